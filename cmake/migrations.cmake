@@ -1,0 +1,21 @@
+# Writes the SQL files of src/core/migrations into one C++ table.
+file(GLOB files CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/core/migrations/*.sql)
+set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${files})
+set(entries "")
+foreach(file ${files})
+    get_filename_component(stem ${file} NAME_WE)
+    string(REGEX MATCH "^0*([1-9][0-9]*)_(.+)$" _ ${stem})
+    set(version ${CMAKE_MATCH_1})
+    set(name ${CMAKE_MATCH_2})
+    file(READ ${file} sql)
+    string(APPEND entries "    {${version}, \"${name}\", R\"sql(${sql})sql\"},\n")
+endforeach()
+set(migrations_table ${CMAKE_BINARY_DIR}/migrations_table.cpp)
+file(CONFIGURE OUTPUT ${migrations_table} @ONLY CONTENT [[
+#include "core/migrations.h"
+
+static constexpr vellamor::Migration table[] = {
+@entries@};
+
+std::span<const vellamor::Migration> vellamor::migrations() { return table; }
+]])

@@ -1,0 +1,8 @@
+#include "app/components.h"
+
+namespace vellamor
+{
+
+void register_components(AppContext&, Router&) {}
+
+}

@@ -1,0 +1,70 @@
+#include "core/bench.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <limits>
+#include <vector>
+
+namespace vellamor
+{
+
+namespace
+{
+
+struct Entry {
+    std::string name;
+    std::function<void()> run;
+};
+
+std::vector<Entry>& entries()
+{
+    static std::vector<Entry> entries;
+    return entries;
+}
+
+}
+
+Bench::Bench(std::string name, std::function<void()> run)
+{
+    entries().push_back({std::move(name), std::move(run)});
+}
+
+void Bench::run_all(const std::string& filter)
+{
+    std::ranges::sort(entries(), {}, &Entry::name);
+    for (const Entry& entry : entries()) {
+        if (entry.name.find(filter) == std::string::npos)
+            continue;
+        fmt::print("{}\n", entry.name);
+        std::fflush(stdout);
+        entry.run();
+    }
+}
+
+double best_ms(const std::function<void()>& work, int runs)
+{
+    double best = std::numeric_limits<double>::infinity();
+    while (runs-- > 0) {
+        const auto start = std::chrono::steady_clock::now();
+        work();
+        const std::chrono::duration<double, std::milli> taken = std::chrono::steady_clock::now() - start;
+        best = std::min(best, taken.count());
+    }
+    return best;
+}
+
+void report(const std::string& what, double value, const std::string& unit)
+{
+    fmt::print("  {:<44}{:>10.2f} {}\n", what, value, unit);
+}
+
+void compare(const std::string& what, double ours, double yardstick, double allowed)
+{
+    fmt::print("  {:<44}{:>10.2f} ms{:>10.2f} ms{:>8.2f} × (at most {})\n", what, ours, yardstick,
+               ours / yardstick, allowed);
+}
+
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "core/database.h"
+#include "core/events.h"
+#include "core/paths.h"
+
+namespace vellamor
+{
+
+// What every operation receives: the services of the core, and through them those that components offer each
+// other. Opened once, before anything else.
+class AppContext
+{
+public:
+    struct Options {
+        std::filesystem::path data_dir;
+    };
+
+    explicit AppContext(Options options);
+
+    const DataPaths paths;
+    Database database;
+    EventBus events;
+};
+
+}

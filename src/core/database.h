@@ -1,0 +1,143 @@
+#pragma once
+
+#include "core/json.h"
+
+#include <condition_variable>
+#include <filesystem>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <type_traits>
+
+namespace SQLite
+{
+class Database;
+class Statement;
+}
+
+namespace vellamor
+{
+
+// What can be asked of a connection. Values are bound by their type: records, lists and maps as JSON text,
+// choices as their text. Rows come back as records, read by column name, or as single values.
+class Queries
+{
+public:
+    template <class T, class... Values>
+    std::vector<T> query(std::string_view sql, const Values&... values)
+    {
+        std::vector<T> rows;
+        run(sql, {cell(values)...}, description<T>, [&]() -> void* { return &rows.emplace_back(); });
+        return rows;
+    }
+
+    template <class T, class... Values>
+    std::optional<T> query_first(std::string_view sql, const Values&... values)
+    {
+        auto rows = query<T>(sql, values...);
+        return rows.empty() ? std::nullopt : std::optional<T>(std::move(rows.front()));
+    }
+
+    // Returns the number of rows changed.
+    template <class... Values>
+    std::int64_t execute(std::string_view sql, const Values&... values)
+    {
+        return run(sql, {cell(values)...});
+    }
+
+    // Writes every member of the record into the column of its name. With a key, a row that has the same
+    // value there is updated instead.
+    template <Record T>
+    void insert(std::string_view table, const T& record)
+    {
+        insert(table, description<T>, &record, {});
+    }
+
+    template <Record T>
+    void insert_or_update(std::string_view table, const T& record, std::string_view key = "id")
+    {
+        insert(table, description<T>, &record, key);
+    }
+
+protected:
+    // Gives the place for the next row, or null when nobody wants it.
+    using NextRow = std::function<void*()>;
+
+    virtual ~Queries() = default;
+    virtual std::int64_t run(std::string_view sql, const std::vector<Json>& values, const Type& row,
+                             const NextRow& next) = 0;
+
+private:
+    template <class T>
+    static Json cell(const T& value)
+    {
+        if constexpr (std::is_convertible_v<const T&, std::string_view>)
+            return Json(std::string_view(value));
+        else
+            return description<T>.cell(&value);
+    }
+
+    std::int64_t run(std::string_view sql, const std::vector<Json>& values);
+    void insert(std::string_view table, const RecordType& type, const void* record, std::string_view key);
+};
+
+class Connection;
+
+// One BEGIN IMMEDIATE. What others should hear of is told after the commit.
+class Transaction final : public Queries
+{
+public:
+    void execute_script(std::string_view sql);
+
+    void after_commit(std::function<void()> announce) { announcements.push_back(std::move(announce)); }
+
+private:
+    friend class Database;
+
+    explicit Transaction(Connection& connection) : connection(connection) {}
+
+    std::int64_t run(std::string_view sql, const std::vector<Json>& values, const Type& row,
+                     const NextRow& next) override;
+
+    Connection& connection;
+    std::vector<std::function<void()>> announcements;
+};
+
+// A pool of connections to one file. Each call outside a transaction is a statement of its own.
+class Database final : public Queries
+{
+public:
+    explicit Database(std::filesystem::path path);
+    ~Database() override;
+
+    // What reads, decides and writes belongs in one of these: nobody else writes meanwhile. It is committed
+    // when the function returns and rolled back when it throws.
+    template <class Function>
+    auto write(Function&& function)
+    {
+        using Result = std::invoke_result_t<Function, Transaction&>;
+        if constexpr (std::is_void_v<Result>) {
+            run_transaction([&](Transaction& transaction) { function(transaction); });
+        } else {
+            std::optional<Result> result;
+            run_transaction([&](Transaction& transaction) { result.emplace(function(transaction)); });
+            return std::move(*result);
+        }
+    }
+
+private:
+    using Lease = std::unique_ptr<Connection, std::function<void(Connection*)>>;
+
+    Lease lease();
+    void run_transaction(const std::function<void(Transaction&)>& function);
+    std::int64_t run(std::string_view sql, const std::vector<Json>& values, const Type& row,
+                     const NextRow& next) override;
+
+    std::filesystem::path path;
+    std::mutex mutex;
+    std::condition_variable returned;
+    std::vector<std::unique_ptr<Connection>> idle;
+    std::size_t open = 0;
+};
+
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "core/describe.h"
+
+namespace vellamor
+{
+
+CHOICE(ErrorCode, INVALID_INPUT, NOT_FOUND, CONFLICT, PERMISSION_DENIED, DEVICE_UNAVAILABLE, DEVICE_BUSY,
+       DISK_FULL, IO, DATABASE, INTEGRITY, CANCELLED, TIMEOUT, NETWORK, OFFLINE, RATE_LIMITED, PROVIDER_ERROR,
+       EGRESS_BLOCKED, PRIVACY_BLOCKED, CONSENT_REQUIRED, REVIEW_REQUIRED, MODEL_MISSING, UNSUPPORTED,
+       EXTERNAL_TOOL, INTERNAL)
+
+// The one failure of the whole backend. The message is a Spanish sentence for the user, the recovery another
+// that says what to do next, the detail is for diagnosis.
+struct AppError : std::exception {
+    ErrorCode code = ErrorCode::INTERNAL;
+    std::string message;
+    std::optional<std::string> detail;
+    std::optional<std::string> recovery;
+    bool retryable = false;
+
+    AppError() = default;
+
+    AppError(ErrorCode code, std::string message) : code(code), message(std::move(message)) {}
+
+    static AppError invalid_input(std::string message);
+    static AppError conflict(std::string message);
+    static AppError not_found(std::string_view what);
+    static AppError internal(std::string detail);
+    static AppError cancelled();
+
+    AppError with_detail(std::string text) &&;
+    AppError with_recovery(std::string text) &&;
+    AppError as_retryable() &&;
+
+    const char* what() const noexcept override { return message.c_str(); }
+
+    // For logs and for the line that a failed start writes: "NotFound: No se ha encontrado: proyecto".
+    std::string text() const;
+};
+RECORD(AppError, code, message, LEFT_OUT(detail), LEFT_OUT(recovery), DEFAULTED(retryable))
+
+// What the edges of the program make of any exception: failures that no component handled more closely get
+// the general text of their kind.
+AppError to_app_error(const std::exception& failure);
+AppError current_app_error();
+
+// The failure that errno tells of, to be thrown.
+std::system_error last_system_error(const std::string& action);
+
+}

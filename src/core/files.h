@@ -1,0 +1,38 @@
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <string>
+#include <string_view>
+
+namespace vellamor
+{
+
+// An open file, closed with its owner.
+class FileHandle
+{
+public:
+    FileHandle(const std::filesystem::path& path, int flags, unsigned mode = 0666);
+    FileHandle(FileHandle&& other) noexcept;
+    FileHandle& operator=(FileHandle&& other) noexcept;
+    ~FileHandle();
+
+    int get() const { return descriptor; }
+
+    // Up to the size asked for; an empty answer is the end of the file.
+    std::size_t read(char* target, std::size_t size) const;
+    void write(std::string_view bytes) const;
+    // Returns once the contents are on the storage device.
+    void flush() const;
+
+private:
+    int descriptor;
+};
+
+std::string read_file(const std::filesystem::path& path);
+void read_in_pieces(const std::filesystem::path& path, const std::function<void(std::string_view)>& use);
+
+// Makes the folders that are missing. Readers see the old contents or all of the new ones.
+void write_file_atomic(const std::filesystem::path& path, std::string_view bytes);
+
+}

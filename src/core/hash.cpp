@@ -1,0 +1,71 @@
+#include "core/hash.h"
+
+#include "core/error.h"
+#include "core/files.h"
+
+#include <openssl/evp.h>
+
+#include <array>
+
+namespace vellamor
+{
+
+std::string to_hex(std::span<const unsigned char> bytes)
+{
+    static constexpr char digits[] = "0123456789abcdef";
+    std::string text;
+    text.reserve(bytes.size() * 2);
+    for (const unsigned char byte : bytes) {
+        text += digits[byte >> 4];
+        text += digits[byte & 15];
+    }
+    return text;
+}
+
+struct Sha256::State {
+    std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)> context{EVP_MD_CTX_new(), EVP_MD_CTX_free};
+};
+
+Sha256::Sha256() : state(std::make_unique<State>())
+{
+    if (EVP_DigestInit_ex(state->context.get(), EVP_sha256(), nullptr) != 1)
+        throw AppError::internal("SHA-256 no disponible");
+}
+
+Sha256::~Sha256() = default;
+
+void Sha256::add(std::string_view bytes)
+{
+    EVP_DigestUpdate(state->context.get(), bytes.data(), bytes.size());
+}
+
+std::string Sha256::digest()
+{
+    std::array<unsigned char, 32> bytes;
+    EVP_DigestFinal_ex(state->context.get(), bytes.data(), nullptr);
+    return to_hex(bytes);
+}
+
+std::string sha256(std::string_view bytes)
+{
+    Sha256 hash;
+    hash.add(bytes);
+    return hash.digest();
+}
+
+std::string sha384(std::string_view bytes)
+{
+    std::array<unsigned char, 48> digest;
+    if (EVP_Digest(bytes.data(), bytes.size(), digest.data(), nullptr, EVP_sha384(), nullptr) != 1)
+        throw AppError::internal("SHA-384 no disponible");
+    return to_hex(digest);
+}
+
+std::string sha256_file(const std::filesystem::path& path)
+{
+    Sha256 hash;
+    read_in_pieces(path, [&](std::string_view piece) { hash.add(piece); });
+    return hash.digest();
+}
+
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <filesystem>
+#include <memory>
+#include <span>
+#include <string>
+#include <string_view>
+
+namespace vellamor
+{
+
+std::string to_hex(std::span<const unsigned char> bytes);
+
+// SHA-256 of data that arrives in pieces, as 64 lower-case hexadecimal digits.
+class Sha256
+{
+public:
+    Sha256();
+    ~Sha256();
+    void add(std::string_view bytes);
+    std::string digest();
+
+private:
+    struct State;
+    std::unique_ptr<State> state;
+};
+
+std::string sha256(std::string_view bytes);
+std::string sha384(std::string_view bytes);
+std::string sha256_file(const std::filesystem::path& path);
+
+}

@@ -1,0 +1,62 @@
+#include "core/json.h"
+
+#include <boost/json/monotonic_resource.hpp>
+#include <boost/json/parser.hpp>
+
+#include <algorithm>
+
+namespace vellamor
+{
+
+void JsonError::inside(std::string_view place)
+{
+    const bool joined = path.empty() || path.front() == '[' || path.front() == '{';
+    path = std::string(place) + (joined ? "" : ".") + path;
+    text = message + " in `" + path + "`";
+}
+
+Json parse_json(std::string_view text)
+{
+    boost::json::parse_options options;
+    options.max_depth = 127;
+    boost::json::parser parser({}, options);
+    // One block for the whole tree: a document is read once, turned into its record and dropped.
+    parser.reset(boost::json::make_shared_resource<boost::json::monotonic_resource>(text.size() * 2 + 1024));
+    boost::system::error_code error;
+    parser.write(text.data(), text.size(), error);
+    if (error)
+        throw JsonError("invalid JSON: " + error.message());
+    return parser.release();
+}
+
+namespace
+{
+
+void sort_members(Json& value)
+{
+    if (auto* array = value.if_array()) {
+        for (Json& element : *array)
+            sort_members(element);
+    } else if (auto* object = value.if_object()) {
+        std::vector<std::pair<std::string, Json>> members;
+        for (auto& member : *object) {
+            sort_members(member.value());
+            members.emplace_back(member.key(), std::move(member.value()));
+        }
+        std::ranges::sort(members, {}, &std::pair<std::string, Json>::first);
+        object->clear();
+        for (auto& [key, member] : members)
+            object->emplace(key, std::move(member));
+    }
+}
+
+}
+
+std::string to_sorted_json(const Json& value)
+{
+    Json sorted = value;
+    sort_members(sorted);
+    return to_json(sorted);
+}
+
+}

@@ -1,0 +1,64 @@
+#include "core/router.h"
+
+#include "core/error.h"
+#include "core/json.h"
+#include "core/typescript.h"
+
+#include <fmt/format.h>
+
+namespace vellamor
+{
+
+void Router::insert(std::string name, Method method)
+{
+    if (methods.contains(name))
+        throw std::logic_error(fmt::format(
+            "comando duplicado: {} (cada componente registra los suyos bajo su propio prefijo)", name));
+    methods.emplace(std::move(name), std::move(method));
+}
+
+void Router::read_arguments(const std::string& name, const Type& type, const Json& args, void* target)
+{
+    try {
+        type.read(args.is_null() ? Json(boost::json::object()) : args, target);
+    } catch (const JsonError& error) {
+        throw AppError::invalid_input("Los argumentos del comando no son válidos.")
+            .with_detail(fmt::format("{}: {}", name, error.what()));
+    }
+}
+
+std::string Router::dispatch(AppContext& context, std::string_view name, const Json& args) const
+{
+    const auto method = methods.find(name);
+    if (method == methods.end())
+        throw AppError(ErrorCode::NOT_FOUND, "Comando desconocido.").with_detail(std::string(name));
+    try {
+        return method->second.call(context, args);
+    } catch (...) {
+        throw current_app_error();
+    }
+}
+
+std::vector<std::string> Router::names() const
+{
+    std::vector<std::string> names;
+    for (const auto& [name, method] : methods)
+        names.push_back(name);
+    return names;
+}
+
+std::string Router::contracts() const
+{
+    TypeScript types;
+    std::map<std::string_view, std::string> results;
+    for (const auto& [name, method] : methods)
+        results[name] = method.result ? types.result(*method.result) : "null";
+    std::string list;
+    for (const auto& [name, method] : methods)
+        list += fmt::format("    \"{}\": {{ args: {}; result: {} }};\n", name,
+                            types.argument(*method.arguments), results[name]);
+    return "// Written by ./dev build from the records and methods of the backend.\n\n" +
+           types.declarations() + "export type Methods = {\n" + list + "};\n";
+}
+
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <cstddef>
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// Text is UTF-8; a character is a Unicode code point.
+//
+// The system folds text in several ways on purpose: stored keys and thresholds depend on each. A rule that
+// folds for one use has its own function beside that use, made of the pieces here.
+namespace vellamor::text
+{
+
+bool is_white_space(char32_t character);
+bool is_letter(char32_t character);
+// A letter, digit or other number: what words are made of.
+bool is_word_character(char32_t character);
+
+// Bad bytes come out as U+FFFD.
+std::u32string to_characters(std::string_view text);
+std::string from_characters(std::u32string_view characters);
+std::string valid_utf8(std::string_view bytes);
+
+std::size_t length(std::string_view text);
+std::string_view first_characters(std::string_view text, std::size_t count);
+
+std::string_view trim(std::string_view text);
+std::vector<std::string_view> split_white_space(std::string_view text);
+std::vector<std::string_view> split(std::string_view text, char separator);
+std::string join(const std::vector<std::string_view>& parts, std::string_view separator);
+// Runs of word characters.
+std::vector<std::string_view> words(std::string_view text);
+std::vector<std::string_view> runs_of(std::string_view text, const std::function<bool(char32_t)>& belongs);
+
+std::string lower(std::string_view text);
+std::string upper(std::string_view text);
+// Canonical decomposition with the marks dropped: "Óptico" becomes "Optico".
+std::string without_marks(std::string_view text);
+
+}

@@ -1,0 +1,28 @@
+#include "core/time.h"
+
+#include <fmt/format.h>
+
+namespace vellamor
+{
+
+std::string to_rfc3339(std::chrono::sys_time<std::chrono::nanoseconds> moment)
+{
+    const auto day = std::chrono::floor<std::chrono::days>(moment);
+    const std::chrono::year_month_day date(day);
+    const std::chrono::hh_mm_ss time(moment - day);
+    std::string text = fmt::format("{:04}-{:02}-{:02}T{:02}:{:02}:{:02}", static_cast<int>(date.year()),
+                                   static_cast<unsigned>(date.month()), static_cast<unsigned>(date.day()),
+                                   time.hours().count(), time.minutes().count(), time.seconds().count());
+    if (time.subseconds().count() != 0) {
+        text += fmt::format(".{:09}", time.subseconds().count());
+        text.erase(text.find_last_not_of('0') + 1);
+    }
+    return text + "Z";
+}
+
+std::string now_rfc3339()
+{
+    return to_rfc3339(std::chrono::system_clock::now());
+}
+
+}

@@ -1,0 +1,11 @@
+import { defineConfig } from "vitest/config";
+
+// Beside the page's files stand its unit tests; tests/ drives the built programs from outside.
+export default defineConfig({
+    test: {
+        include: ["ui/src/**/*.test.{ts,tsx}", "tests/**/*.test.ts"],
+        testTimeout: 60_000,
+        hookTimeout: 60_000,
+        passWithNoTests: true,
+    },
+});
