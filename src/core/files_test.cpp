@@ -1,0 +1,74 @@
+#include "core/files.h"
+
+#include "core/error.h"
+#include "core/hash.h"
+#include "core/id.h"
+#include "core/temporary_folder.h"
+
+#include <gtest/gtest.h>
+
+#include <set>
+#include <thread>
+
+namespace vellamor
+{
+
+TEST(Files, ReadersNeverSeeHalfAFile)
+{
+    const TemporaryFolder folder;
+    const auto path = folder.path() / "a" / "b" / "ñ.json";
+    const std::string contents[] = {std::string(300'000, 'a'), std::string(200'000, 'b')};
+    write_file_atomic(path, contents[0]);
+    {
+        std::vector<std::jthread> writers;
+        for (int index = 0; index < 8; ++index)
+            writers.emplace_back([&, index] {
+                for (int round = 0; round < 5; ++round)
+                    write_file_atomic(path, contents[index % 2]);
+            });
+        for (int round = 0; round < 50; ++round) {
+            const std::string read = read_file(path);
+            EXPECT_TRUE(read == contents[0] || read == contents[1]);
+        }
+    }
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(path.parent_path()), {}), 1);
+}
+
+TEST(Files, FailedWriteLeavesTheTargetAlone)
+{
+    const TemporaryFolder folder;
+    std::filesystem::create_directories(folder.path() / "target" / "full");
+    EXPECT_THROW(write_file_atomic(folder.path() / "target", "x"), std::filesystem::filesystem_error);
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path()), {}), 1);
+    EXPECT_THROW(write_file_atomic("/", "x"), AppError);
+}
+
+TEST(Hash, FileAndTextHaveTheSameDigest)
+{
+    const TemporaryFolder folder;
+    const std::string text((1 << 20) + 1, 'x');
+    write_file_atomic(folder.path() / "x", text);
+    EXPECT_EQ(sha256_file(folder.path() / "x"), sha256(text));
+    EXPECT_EQ(sha256(""), "e3b0c44298fc1c149afbf4c8996fb92427ae41e4649b934ca495991b7852b855");
+}
+
+TEST(Id, IdsOfOneRunSortInTheOrderOfTheirMaking)
+{
+    std::vector<std::string> ids;
+    for (int index = 0; index < 20'000; ++index)
+        ids.push_back(new_id());
+    EXPECT_TRUE(std::ranges::is_sorted(ids));
+    EXPECT_EQ(std::set(ids.begin(), ids.end()).size(), ids.size());
+    EXPECT_EQ(ids[0].size(), 36);
+    EXPECT_EQ(ids[0][14], '7');
+    EXPECT_NE(std::string("89ab").find(ids[0][19]), std::string::npos);
+}
+
+TEST(Id, OnlyPlainIdsBecomePartOfAPath)
+{
+    EXPECT_EQ(as_path_part("Ab-3_z"), "Ab-3_z");
+    for (const char* id : {"", "..", "a/b", "a.b", "ñ", "a b"})
+        EXPECT_THROW(as_path_part(id), AppError) << id;
+}
+
+}
