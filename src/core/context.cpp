@@ -6,7 +6,8 @@ namespace vellamor
 {
 
 AppContext::AppContext(Options options)
-    : paths(DataPaths::create(std::move(options.data_dir))), database(paths.db_path)
+    : paths(DataPaths::create(std::move(options.data_dir))), database(paths.db_path),
+      secrets(std::move(options.secrets))
 {
     migrate(database);
 }

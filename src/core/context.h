@@ -3,6 +3,7 @@
 #include "core/database.h"
 #include "core/events.h"
 #include "core/paths.h"
+#include "core/secrets.h"
 
 namespace vellamor
 {
@@ -14,6 +15,7 @@ class AppContext
 public:
     struct Options {
         std::filesystem::path data_dir;
+        std::shared_ptr<SecretStore> secrets = std::make_shared<KeychainStore>();
     };
 
     explicit AppContext(Options options);
@@ -21,6 +23,7 @@ public:
     const DataPaths paths;
     Database database;
     EventBus events;
+    const std::shared_ptr<SecretStore> secrets;
 };
 
 }

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <map>
+#include <mutex>
+#include <optional>
+#include <string>
+
+namespace vellamor
+{
+
+// Keys and other secrets, by name. They are kept here and nowhere else: never in the database, a setting, a
+// file or a log.
+class SecretStore
+{
+public:
+    virtual ~SecretStore() = default;
+
+    virtual void set(const std::string& name, const std::string& secret) = 0;
+    virtual std::optional<std::string> get(const std::string& name) = 0;
+    // What isn't there counts as removed.
+    virtual void remove(const std::string& name) = 0;
+    // "os-keychain" or "memory", for what tells the user where the keys are.
+    virtual std::string_view backend_id() const = 0;
+};
+
+// The keychain of the user's session. Every call may wait for the user to unlock it. Without one, every call
+// fails: there is no other place for a secret.
+class KeychainStore final : public SecretStore
+{
+public:
+    void set(const std::string& name, const std::string& secret) override;
+    std::optional<std::string> get(const std::string& name) override;
+    void remove(const std::string& name) override;
+
+    std::string_view backend_id() const override { return "os-keychain"; }
+};
+
+// Gone when the program ends. For the development server and tests.
+class MemoryStore final : public SecretStore
+{
+public:
+    void set(const std::string& name, const std::string& secret) override;
+    std::optional<std::string> get(const std::string& name) override;
+    void remove(const std::string& name) override;
+
+    std::string_view backend_id() const override { return "memory"; }
+
+private:
+    std::mutex mutex;
+    std::map<std::string, std::string> secrets;
+};
+
+}
