@@ -1,5 +1,9 @@
 #include "core/events.h"
 
+#include "core/typescript.h"
+
+#include <fmt/format.h>
+
 namespace vellamor
 {
 
@@ -25,6 +29,15 @@ std::string to_event_json(const AppEvent& event)
     std::string text = R"({"type":")" + std::string(alternative.tag) + R"(","payload":)";
     alternative.type->write(text, payload);
     return text + "}";
+}
+
+std::string event_typescript(TypeScript& types)
+{
+    std::string text;
+    for (const Alternative& alternative : description<AppEvent>.alternatives())
+        text += fmt::format("\n    | {{ type: \"{}\"; payload: {} }}", alternative.tag,
+                            types.result(*alternative.type));
+    return text;
 }
 
 void EventBus::publish(AppEvent event)

@@ -47,6 +47,9 @@ VARIANT(AppEvent, "type", (JOB_UPDATED, Job), (ENTITY_CHANGED, EntityChanged),
 // {"type": "ENTITY_CHANGED", "payload": {…}}, as the page receives it.
 std::string to_event_json(const AppEvent& event);
 
+// The same form as a TypeScript type.
+std::string event_typescript(TypeScript& types);
+
 // Tells everybody who listens at this moment. Nobody is waited for: a listener that falls too far behind
 // misses the oldest events, is told how many, and goes on.
 class EventBus

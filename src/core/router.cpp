@@ -1,6 +1,7 @@
 #include "core/router.h"
 
 #include "core/error.h"
+#include "core/events.h"
 #include "core/json.h"
 #include "core/typescript.h"
 
@@ -53,12 +54,14 @@ std::string Router::contracts() const
     std::map<std::string_view, std::string> results;
     for (const auto& [name, method] : methods)
         results[name] = method.result ? types.result(*method.result) : "null";
+    const std::string events = event_typescript(types);
     std::string list;
     for (const auto& [name, method] : methods)
         list += fmt::format("    \"{}\": {{ args: {}; result: {} }};\n", name,
                             types.argument(*method.arguments), results[name]);
     return "// Written by ./dev build from the records and methods of the backend.\n\n" +
-           types.declarations() + "export type Methods = {\n" + list + "};\n";
+           types.declarations() + "export type AppEvent =" + events + ";\n\nexport type Methods = {\n" +
+           list + "};\n";
 }
 
 }

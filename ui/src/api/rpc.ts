@@ -1,11 +1,85 @@
-import type { Methods } from "./contracts";
+import { bridge, localUrl } from "./connection";
+import type { AppError, Methods } from "./contracts";
 
 export type MethodName = keyof Methods;
+export type Arguments<Name extends MethodName> = Methods[Name]["args"];
+export type Result<Name extends MethodName> = Methods[Name]["result"];
 
+// Methods whose arguments may all be left out are called by their name alone.
+export type CallArguments<Name extends MethodName> =
+    Record<string, never> extends Arguments<Name> ? [args?: Arguments<Name>] : [args: Arguments<Name>];
+
+type Reply = { ok: true; data: unknown } | { ok: false; error?: AppError };
+
+export class RpcError extends Error {
+    override readonly name = "RpcError";
+    readonly code: AppError["code"];
+    readonly detail: string | null;
+    readonly recovery: string | null;
+    readonly retryable: boolean;
+
+    constructor(error: AppError) {
+        super(error.message);
+        this.code = error.code;
+        this.detail = error.detail ?? null;
+        this.recovery = error.recovery ?? null;
+        this.retryable = error.retryable;
+    }
+}
+
+function isAppError(failure: unknown): failure is AppError {
+    return typeof failure === "object" && failure !== null && "code" in failure && "message" in failure;
+}
+
+export function toRpcError(failure: unknown): RpcError {
+    if (failure instanceof RpcError) return failure;
+    if (isAppError(failure) && !(failure instanceof Error)) return new RpcError(failure);
+    return new RpcError({
+        code: "INTERNAL",
+        message: "No se ha podido completar la operación.",
+        detail: failure instanceof Error ? failure.message : String(failure),
+        retryable: false,
+    });
+}
+
+async function postToServer(request: string) {
+    const headers = { "content-type": "application/json" };
+    try {
+        const reply = await fetch(localUrl("rpc"), { method: "POST", headers, body: request });
+        return await reply.text();
+    } catch {
+        throw new RpcError({
+            code: "OFFLINE",
+            message: "No hay conexión con el servidor local de desarrollo.",
+            recovery: "Arráncalo con «./dev serve» y vuelve a abrir la página.",
+            retryable: true,
+        });
+    }
+}
+
+function parseReply(text: string): Reply {
+    try {
+        return JSON.parse(text);
+    } catch {
+        throw new RpcError({
+            code: "INTERNAL",
+            message: "Respuesta no válida del servidor local.",
+            retryable: false,
+        });
+    }
+}
+
+// Calls a method of the backend. Every failure is an RpcError.
 export async function rpc<Name extends MethodName>(
     name: Name,
-    args: Methods[Name]["args"],
-): Promise<Methods[Name]["result"]> {
-    const reply = await fetch("/rpc", { method: "POST", body: JSON.stringify({ cmd: name, args }) });
-    return reply.json();
+    ...[args]: CallArguments<Name>
+): Promise<Result<Name>> {
+    const request = JSON.stringify({ cmd: name, args: args ?? null });
+    try {
+        const reply = parseReply(await (bridge ? bridge.call(request) : postToServer(request)));
+        if (!reply.ok) throw reply.error;
+        return reply.data as Result<Name>;
+    } catch (failure) {
+        throw toRpcError(failure);
+    }
 }

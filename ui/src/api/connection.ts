@@ -1,0 +1,42 @@
+// Where the page finds the program that serves it.
+
+// The bridge that the program's window puts into the page before any of its scripts run. It carries the same
+// texts as the development server's address /rpc/TOKEN; events arrive as window events "vellamor://event",
+// whose detail is the event.
+export type Bridge = { call(request: string): Promise<string> };
+
+declare global {
+    interface Window {
+        vellamor?: Bridge;
+    }
+}
+
+export const bridge = globalThis.window?.vellamor;
+export const isInWebview = bridge !== undefined;
+
+// In a browser, addresses are relative to the page, and the development server wrote its token into it.
+const connection = {
+    baseUrl: "",
+    token: globalThis.document?.querySelector<HTMLMetaElement>("meta[name=vellamor-token]")?.content ?? "",
+};
+
+export function configureConnection(baseUrl: string | null, token: string) {
+    connection.baseUrl = isInWebview ? (baseUrl ?? "") : "";
+    connection.token = token;
+}
+
+export function localUrl(route: "rpc" | "events" | "media" | "preview") {
+    return `${connection.baseUrl}/${route}/${connection.token}`;
+}
+
+export function mediaUrl(path: string) {
+    return `${localUrl("media")}?path=${encodeURIComponent(path)}`;
+}
+
+export function previewUrl(id: string) {
+    return `${localUrl("preview")}/${encodeURIComponent(id)}`;
+}
+
+export function previewFrameUrl(id: string) {
+    return `${previewUrl(id)}/frame`;
+}
