@@ -1,13 +1,34 @@
 #include "core/context.h"
 
+#include "core/error.h"
 #include "core/migrations.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
 
 namespace vellamor
 {
 
+namespace
+{
+
+// A second program on the same folder would take the first one's running jobs and recordings for leftovers.
+// The system lets go of the lock when the program ends, however it ends.
+FileHandle lock_folder(const std::filesystem::path& folder)
+{
+    FileHandle file(folder / "vellamor.lock", O_RDWR | O_CREAT);
+    if (flock(file.get(), LOCK_EX | LOCK_NB) == 0)
+        return file;
+    if (errno == EWOULDBLOCK)
+        throw AppError::conflict("Vellamor ya está abierto con esta carpeta de datos.");
+    throw last_system_error("flock");
+}
+
+}
+
 AppContext::AppContext(Options options)
-    : paths(DataPaths::create(std::move(options.data_dir))), database(paths.db_path),
-      secrets(std::move(options.secrets))
+    : dev_mode(options.dev_mode), paths(DataPaths::create(std::move(options.data_dir))),
+      lock(lock_folder(paths.root)), database(paths.db_path), secrets(std::move(options.secrets))
 {
     migrate(database);
 }

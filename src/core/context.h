@@ -2,6 +2,7 @@
 
 #include "core/database.h"
 #include "core/events.h"
+#include "core/files.h"
 #include "core/paths.h"
 #include "core/secrets.h"
 
@@ -10,17 +11,33 @@ namespace vellamor
 
 // What every operation receives: the services of the core, and through them those that components offer each
 // other. Opened once, before anything else.
+//
+// A member may use those above it, since they outlive it: what runs threads stands below what its threads
+// need. None touches the database while it is made; what has to be read at the start is read in the
+// constructor's body, when the schema is there.
 class AppContext
 {
 public:
     struct Options {
         std::filesystem::path data_dir;
         std::shared_ptr<SecretStore> secrets = std::make_shared<KeychainStore>();
+        // Set by the development server only.
+        bool dev_mode = false;
     };
 
+    // Fails when another Vellamor has the data folder open.
     explicit AppContext(Options options);
 
+    // What reads takes the context as well as a transaction.
+    operator Queries&() { return database; }
+
+    const bool dev_mode;
     const DataPaths paths;
+
+private:
+    const FileHandle lock;
+
+public:
     Database database;
     EventBus events;
     const std::shared_ptr<SecretStore> secrets;

@@ -1,0 +1,28 @@
+#include "core/context.h"
+
+#include "core/error.h"
+#include "core/temporary_folder.h"
+
+#include <gtest/gtest.h>
+
+namespace vellamor
+{
+
+TEST(AppContext, ADataFolderIsOpenOnlyOnce)
+{
+    const TemporaryFolder folder;
+    const AppContext::Options options = {.data_dir = folder.path() / "a" / "b"};
+    {
+        const AppContext first(options);
+        EXPECT_TRUE(std::filesystem::is_directory(first.paths.projects_dir));
+        try {
+            const AppContext second(options);
+            FAIL();
+        } catch (const AppError& error) {
+            EXPECT_EQ(error.code, ErrorCode::CONFLICT);
+        }
+    }
+    EXPECT_NO_THROW(AppContext{options});
+}
+
+}
