@@ -67,12 +67,14 @@
 #define VELLAMOR_MEMBER_ITEM(record, item)                                                                   \
     VELLAMOR_BY_FORM(VELLAMOR_MEMBER, VELLAMOR_MEMBER_WITH, record, item)
 
+// The table is a template so that a header costs next to nothing where its records are neither read nor written.
 #define RECORD(record, ...)                                                                                  \
     inline std::string_view name_of(const record*) { return #record; }                                       \
-    inline std::span<const ::vellamor::Member> members_of(const record*)                                     \
+    template <class T = record>                                                                              \
+    std::span<const ::vellamor::Member> members_of(const record*)                                            \
     {                                                                                                        \
         static const ::vellamor::Member members[] = {                                                        \
-            VELLAMOR_EACH(VELLAMOR_MEMBER_ITEM, record, __VA_ARGS__) __VA_OPT__(, )::vellamor::Member()};    \
+            VELLAMOR_EACH(VELLAMOR_MEMBER_ITEM, T, __VA_ARGS__) __VA_OPT__(, )::vellamor::Member()};         \
         return std::span(members).first(std::size(members) - 1);                                             \
     }
 
@@ -107,10 +109,11 @@
     using name = std::variant<VELLAMOR_EACH(VELLAMOR_ALTERNATIVE_TYPE_ITEM, name, __VA_ARGS__)>;             \
     inline std::string_view name_of(const name*) { return #name; }                                           \
     inline std::string_view tag_key_of(const name*) { return key; }                                          \
-    inline std::span<const ::vellamor::Alternative> alternatives_of(const name*)                             \
+    template <class T = name>                                                                                \
+    std::span<const ::vellamor::Alternative> alternatives_of(const name*)                                    \
     {                                                                                                        \
         static constexpr ::vellamor::Alternative alternatives[] = {                                          \
-            VELLAMOR_EACH(VELLAMOR_ALTERNATIVE_ITEM, name, __VA_ARGS__)};                                    \
+            VELLAMOR_EACH(VELLAMOR_ALTERNATIVE_ITEM, T, __VA_ARGS__)};                                    \
         return alternatives;                                                                                 \
     }
 

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "core/describe.h"
+
+namespace vellamor
+{
+
+CHOICE(PieceKind, SHORT_VIDEO_VERTICAL, LONG_VIDEO_HORIZONTAL, SCREEN_TUTORIAL, POST_LINKEDIN, POST_INSTAGRAM,
+       POST_X, POST_FACEBOOK, THREAD, NEWSLETTER, CAROUSEL, SLIDE_DECK, RESEARCH_SUMMARY, VIDEO_CAPTION,
+       SCRIPT)
+CHOICE(WorkflowStatus, PROPOSAL, RESEARCHING, SCRIPT, READY_TO_RECORD, RECORDED, EDITING, REVIEW, APPROVED,
+       EXPORTED, ARCHIVED)
+CHOICE(ReviewStatus, NO_EVALUADO, VERIFICADO, REVISAR, EVIDENCIA_INSUFICIENTE, BLOQUEADO)
+CHOICE(Audience, GENERAL_PUBLIC, PATIENTS, RESIDENTS, SPECIALISTS, RESEARCHERS, PRESS, CONGRESS)
+
+// One publishable unit of a project: a video, a post, a thread, a deck.
+struct ContentPiece {
+    std::string id;
+    std::string project_id;
+    PieceKind kind{};
+    std::string title;
+    WorkflowStatus status{};
+    ReviewStatus review_status{};
+    std::optional<std::string> script_id;
+    std::optional<std::string> session_id;
+    std::optional<std::string> edl_id;
+    std::optional<Audience> audience;
+    std::optional<std::string> scheduled_for;
+    std::optional<std::string> derived_from_piece_id;
+    std::vector<std::string> tags;
+    std::string created_at;
+    std::string updated_at;
+};
+RECORD(ContentPiece, id, project_id, kind, title, status, review_status, script_id, session_id, edl_id,
+       audience, scheduled_for, derived_from_piece_id, tags, created_at, updated_at)
+
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "core/describe.h"
+
+namespace vellamor
+{
+
+struct Word {
+    std::string text;
+    std::int64_t start_ns = 0;
+    std::int64_t end_ns = 0;
+    std::optional<double> confidence;
+};
+RECORD(Word, text, start_ns, end_ns, confidence)
+
+// A segment that was corrected by hand has no words any more.
+struct TranscriptSegment {
+    std::string id;
+    std::int64_t start_ns = 0;
+    std::int64_t end_ns = 0;
+    std::string text;
+    std::vector<Word> words;
+    bool edited = false;
+    std::optional<std::string> speaker;
+};
+RECORD(TranscriptSegment, id, start_ns, end_ns, text, words, DEFAULTED(edited), speaker)
+
+struct TimecodedTranscript {
+    std::uint32_t schema_version = 1;
+    std::string id;
+    std::string session_id;
+    std::string language;
+    std::string engine;
+    std::optional<std::string> model;
+    std::vector<TranscriptSegment> segments;
+    std::string created_at;
+    std::string updated_at;
+};
+RECORD(TimecodedTranscript, schema_version, id, session_id, language, engine, model, segments, created_at,
+       updated_at)
+
+}
