@@ -14,10 +14,15 @@ namespace vellamor
 {
 
 FileHandle::FileHandle(const std::filesystem::path& path, int flags, unsigned mode)
-    : descriptor(open(path.c_str(), flags | O_CLOEXEC, mode))
+    : FileHandle(take(open(path.c_str(), flags | O_CLOEXEC, mode), "open"))
+{
+}
+
+FileHandle FileHandle::take(int descriptor, const std::string& system_call)
 {
     if (descriptor < 0)
-        throw last_system_error("open");
+        throw last_system_error(system_call);
+    return FileHandle(descriptor);
 }
 
 FileHandle::FileHandle(FileHandle&& other) noexcept : descriptor(std::exchange(other.descriptor, -1)) {}

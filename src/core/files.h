@@ -13,6 +13,8 @@ class FileHandle
 {
 public:
     FileHandle(const std::filesystem::path& path, int flags, unsigned mode = 0666);
+    // Takes over a descriptor that a system call has just given, or throws what errno tells of.
+    static FileHandle take(int descriptor, const std::string& system_call);
     FileHandle(FileHandle&& other) noexcept;
     FileHandle& operator=(FileHandle&& other) noexcept;
     ~FileHandle();
@@ -26,6 +28,8 @@ public:
     void flush() const;
 
 private:
+    explicit FileHandle(int descriptor) : descriptor(descriptor) {}
+
     int descriptor;
 };
 
