@@ -19,4 +19,8 @@ struct DataPaths {
     static DataPaths create(std::filesystem::path root);
 };
 
+// The path with every link resolved, which is the form to compare with the folders that are allowed. Its last
+// parts may not exist yet.
+std::filesystem::path normalize_path(const std::filesystem::path& path);
+
 }

@@ -1,0 +1,41 @@
+#include "core/paths.h"
+
+#include "core/error.h"
+#include "core/files.h"
+#include "core/temporary_folder.h"
+
+#include <gtest/gtest.h>
+
+namespace vellamor
+{
+
+TEST(NormalizePath, FollowsLinksAndKeepsWhatIsMissing)
+{
+    const TemporaryFolder folder;
+    const auto root = std::filesystem::canonical(folder.path());
+    std::filesystem::create_directories(root / "real" / "inner");
+    std::filesystem::create_directory_symlink(root / "real" / "inner", root / "link");
+    std::filesystem::create_symlink(root / "gone", root / "dangling");
+    write_file_atomic(root / "file", "");
+
+    const std::pair<std::string, std::string> accepted[] = {
+        {"real", "real"},
+        {"real/", "real"},
+        {"real/./inner//new/file.mp4", "real/inner/new/file.mp4"},
+        {"link/new/", "real/inner/new"},
+        // The parent of where the link leads, not of where it lies.
+        {"link/../new", "real/new"},
+        {"a\\b", "a\\b"},
+        {"file/x", "file/x"},
+    };
+    for (const auto& [given, expected] : accepted)
+        EXPECT_EQ(normalize_path(root / given), root / expected) << given;
+    EXPECT_EQ(normalize_path("/"), "/");
+
+    for (const auto* refused : {"missing/../real", "real/missing/../../..", "dangling", "dangling/x"})
+        EXPECT_THROW(normalize_path(root / refused), std::filesystem::filesystem_error) << refused;
+    EXPECT_THROW(normalize_path("real"), AppError);
+    EXPECT_THROW(normalize_path(""), AppError);
+}
+
+}
