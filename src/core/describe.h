@@ -67,7 +67,7 @@
 #define VELLAMOR_MEMBER_ITEM(record, item)                                                                   \
     VELLAMOR_BY_FORM(VELLAMOR_MEMBER, VELLAMOR_MEMBER_WITH, record, item)
 
-// The table is a template so that a header costs next to nothing where its records are neither read nor written.
+// The table is a template so that a header costs next to nothing where nobody reads or writes its records.
 #define RECORD(record, ...)                                                                                  \
     inline std::string_view name_of(const record*) { return #record; }                                       \
     template <class T = record>                                                                              \
@@ -113,7 +113,7 @@
     std::span<const ::vellamor::Alternative> alternatives_of(const name*)                                    \
     {                                                                                                        \
         static constexpr ::vellamor::Alternative alternatives[] = {                                          \
-            VELLAMOR_EACH(VELLAMOR_ALTERNATIVE_ITEM, T, __VA_ARGS__)};                                    \
+            VELLAMOR_EACH(VELLAMOR_ALTERNATIVE_ITEM, T, __VA_ARGS__)};                                       \
         return alternatives;                                                                                 \
     }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/records/jobs.h"
+#include "core/records/sessions.h"
 
 #include <condition_variable>
 #include <deque>
@@ -10,6 +11,29 @@
 
 namespace vellamor
 {
+
+struct RecordingStateChanged {
+    std::string session_id;
+    SessionState state{};
+};
+RECORD(RecordingStateChanged, session_id, state)
+
+struct IncidentRecorded {
+    std::string session_id;
+    CaptureIncident incident;
+};
+RECORD(IncidentRecorded, session_id, incident)
+
+// Which word of the script the speaker has reached. The mode is "voice", or "fixed" once the speaker was lost
+// and the text goes on at a fixed speed.
+struct PrompterProgress {
+    std::string session_id;
+    std::string script_id;
+    std::uint32_t word_index = 0;
+    double confidence = 0;
+    std::string mode;
+};
+RECORD(PrompterProgress, session_id, script_id, word_index, confidence, mode)
 
 // A stored record was written or deleted.
 struct EntityChanged {
@@ -40,7 +64,9 @@ struct Notice {
 };
 RECORD(Notice, level, message)
 
-VARIANT(AppEvent, "type", (JOB_UPDATED, Job), (ENTITY_CHANGED, EntityChanged),
+VARIANT(AppEvent, "type", (JOB_UPDATED, Job), (RECORDING_STATE_CHANGED, RecordingStateChanged),
+        (CAPTURE_METERS, CaptureMeters), (CAPTURE_INCIDENT, IncidentRecorded),
+        (PROMPTER_PROGRESS, PrompterProgress), (ENTITY_CHANGED, EntityChanged),
         (REVIEW_INVALIDATED, ReviewInvalidated), (GUARDIAN_ALERT_RAISED, GuardianAlertRaised),
         (CONNECTIVITY_CHANGED, ConnectivityChanged), (NOTICE, Notice))
 

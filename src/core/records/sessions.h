@@ -105,4 +105,29 @@ RECORD(RecordingSession, schema_version, id, project_id, title, state, root_dir,
        duration_ns, segment_ms, tracks, markers, incidents, pauses, DEFAULTED(recovered), app_version,
        platform)
 
+struct TrackStatus {
+    std::string track_id;
+    TrackKind kind{};
+    TrackHealth health{};
+    std::uint32_t segments = 0;
+};
+RECORD(TrackStatus, track_id, kind, health, segments)
+
+// How a running recording is doing, told a few times a second. disk_free_bytes is -1 when unknown.
+struct CaptureMeters {
+    std::string session_id;
+    std::int64_t elapsed_ns = 0;
+    std::optional<double> audio_peak_db;
+    std::optional<double> audio_rms_db;
+    bool audio_clipping = false;
+    std::optional<double> video_fps;
+    std::int64_t frames_dropped = 0;
+    std::int64_t disk_free_bytes = 0;
+    std::optional<double> disk_seconds_left;
+    std::int64_t bytes_written = 0;
+    std::vector<TrackStatus> track_health;
+};
+RECORD(CaptureMeters, session_id, elapsed_ns, audio_peak_db, audio_rms_db, audio_clipping, video_fps,
+       frames_dropped, disk_free_bytes, disk_seconds_left, bytes_written, track_health)
+
 }
