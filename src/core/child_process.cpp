@@ -158,9 +158,9 @@ std::optional<std::string> ChildProcess::read_line(const std::stop_token& stop, 
     return output ? output->read_line(stop, until) : std::nullopt;
 }
 
-std::string_view ChildProcess::read(const std::stop_token& stop)
+std::string_view ChildProcess::read(const std::stop_token& stop, Deadline until)
 {
-    return output ? output->read(stop, NEVER) : std::string_view();
+    return output ? output->read(stop, until) : std::string_view();
 }
 
 bool ChildProcess::output_has_ended() const

@@ -51,8 +51,8 @@ public:
     // The next line of the output, without its end and as valid UTF-8. Nothing comes back at the end of the
     // output or when the time is up.
     std::optional<std::string> read_line(const std::stop_token& stop = {}, Deadline until = NEVER);
-    // Some bytes of the output, none at its end. Stay valid until the next read.
-    std::string_view read(const std::stop_token& stop = {});
+    // Some bytes of it, which stay valid until the next call; none at its end or when the time is up.
+    std::string_view read(const std::stop_token& stop = {}, Deadline until = NEVER);
     bool output_has_ended() const;
 
     // False when the time is up before the program has taken everything.

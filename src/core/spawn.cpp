@@ -70,7 +70,7 @@ struct Plan {
 // thread, which is never ended.
 pid_t fork_and_exec(const Plan& plan)
 {
-    static Worker& starter = [] -> Worker& {
+    static Worker& starter = []() -> Worker& {
         // A child that goes away while it is written to is a failed write, not the end of this program.
         std::signal(SIGPIPE, SIG_IGN);
         return *new Worker;
