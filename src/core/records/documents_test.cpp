@@ -1,4 +1,6 @@
 #include "core/json.h"
+#include "core/records/brand_kit.h"
+#include "core/records/decks.h"
 #include "core/records/edls.h"
 #include "core/records/scripts.h"
 #include "core/records/sessions.h"
@@ -60,6 +62,28 @@ const std::string SCRIPT =
     R"("pause_ms":null,"pronunciation":[]}],"estimated_seconds":0.0,"notes":"x"}],"editor_state":"{\"root\":{}}",)"
     R"("variant_of":null,"version":2,"estimated_seconds":12.3,"word_count":7,"created_at":"a","updated_at":"b"})";
 
+const std::string DECK =
+    R"({"schema_version":1,"id":"d","project_id":"p","title":"Estatinas","kind":"CAROUSEL","format":{"id":"STORY_9X16",)"
+    R"("label":"Vertical","kind":"CAROUSEL","width":1080,"height":1920,"safe":{"top":0.14,"right":0.06,"bottom":0.18,)"
+    R"("left":0.06},"safe_note":""},"theme":{"id":"papel","name":"Papel","background":"#FFFFFF","surface":"#EEEEEE",)"
+    R"("text":"#111111","muted":"#777777","accent":"#1F4E79","accent_text":"#FFFFFF","heading_font":"PLEX_SERIF",)"
+    R"("body_font":"PLEX_SANS","logo_path":null,"show_logo":false,"show_page_number":true,"footer_text":""},)"
+    R"("slides":[{"id":"1","name":"Datos","background":null,"elements":[{"id":"e","frame":{"x":0.1,"y":0.0,"w":0.8,)"
+    R"("h":0.5},"content":{"type":"CHART","chart":"BAR","title":"Riesgo","categories":["a","b","c"],)"
+    R"("series":[{"name":"s","values":[3.0,null,2.5]}],"unit":"%","data_source_note":"Ensayo","source_id":null,)"
+    R"("style":{"size":28.0,"bold":false,"align":"LEFT","color":null,"shrink":false}},"locked":false},)"
+    R"({"id":"f","frame":{"x":0.0,"y":0.5,"w":1.0,"h":0.5},"content":{"type":"SHAPE","shape":"LINE","fill":null,)"
+    R"("stroke":"#1F4E79","stroke_width":2.0},"locked":true}],"notes":"","hidden":false}],"revision":4,)"
+    R"("created_at":"a","updated_at":"b"})";
+
+const std::string BRAND_KIT =
+    R"({"schema_version":1,"public_name":"Dra. Ruiz","tagline":"","palette":{"primary":"#1F4E79","secondary":"#2F6E99",)"
+    R"("accent":"#F4C542","text":"#111111","background":"#FFFFFF"},"typography":{"heading":{"source":"BUILTIN",)"
+    R"("family":"PLEX_SERIF"},"body":{"source":"IMPORTED","font_id":"f"}},"logo":{"kind":"NONE"},)"
+    R"("subtitles":{"look":"BRAND_BOX","font":"BODY","size_rel":0.05,"position":"BOTTOM","uppercase":false,)"
+    R"("max_chars_per_line":32,"max_lines":2},"lower_third":{"bar":"PRIMARY","show_logo":true},"safe_margin_pct":8.0,)"
+    R"("slide":{"show_logo":true,"show_page_number":false,"footer":"NAME_AND_TAGLINE"}})";
+
 }
 
 TEST(StoredDocuments, ComeBackAsTheyWereWritten)
@@ -90,6 +114,8 @@ TEST(StoredDocuments, ComeBackAsTheyWereWritten)
     const std::string session = session_with(R"(,"synthetic":false)", R"(,"recovered":true)");
     EXPECT_EQ(read_and_write<RecordingSession>(session), session);
     EXPECT_EQ(read_and_write<Script>(SCRIPT), SCRIPT);
+    EXPECT_EQ(read_and_write<Deck>(DECK), DECK);
+    EXPECT_EQ(read_and_write<BrandKit>(BRAND_KIT), BRAND_KIT);
 }
 
 TEST(StoredDocuments, OlderOnesLackWhatWasAddedLater)

@@ -17,6 +17,17 @@ struct MeshTerm {
 };
 RECORD(MeshTerm, ui, name, retrieved_at)
 
+// The whole heading, kept from the answer in which it came.
+struct MeshDescriptor {
+    std::string ui;
+    std::string name;
+    std::optional<std::string> scope_note;
+    std::vector<std::string> entry_terms;
+    std::vector<std::string> tree_numbers;
+    std::string retrieved_at;
+};
+RECORD(MeshDescriptor, ui, name, scope_note, entry_terms, tree_numbers, retrieved_at)
+
 // A subject whose new literature the author follows.
 struct FocusArea {
     std::string id;

@@ -6,6 +6,8 @@ namespace vellamor
 {
 
 CHOICE(VerticalPosition, TOP, MIDDLE, BOTTOM)
+// The typefaces that come with the program.
+CHOICE(FontFamily, PLEX_SANS, PLEX_SERIF, PLEX_MONO)
 
 // Colours are written "#1A2B3C". Without a background colour the text has an outline in place of a box.
 struct SubtitleStyle {

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "core/describe.h"
+
+namespace vellamor
+{
+
+// rel is the path below the backup's folder, with "/" between its parts.
+struct BackupFile {
+    std::string rel;
+    std::int64_t size = 0;
+    std::string sha256;
+};
+RECORD(BackupFile, rel, size, sha256)
+
+struct BackupProject {
+    std::string id;
+    std::string name;
+    std::string original_root;
+    std::optional<std::string> folder;
+};
+RECORD(BackupProject, id, name, original_root, folder)
+
+// The file manifest.json of a backup: everything that its folder must hold.
+struct BackupManifest {
+    std::uint32_t schema_version = 1;
+    std::string app_version;
+    std::string created_at;
+    bool include_media = false;
+    std::vector<std::int64_t> migrations;
+    BackupFile database;
+    std::vector<BackupProject> projects;
+    std::vector<BackupFile> files;
+    std::int64_t total_bytes = 0;
+};
+RECORD(BackupManifest, schema_version, app_version, created_at, include_media, migrations, database, projects,
+       files, total_bytes)
+
+}
