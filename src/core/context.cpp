@@ -2,6 +2,7 @@
 
 #include "core/error.h"
 #include "core/migrations.h"
+#include "core/settings.h"
 
 #include <fcntl.h>
 #include <sys/file.h>
@@ -24,13 +25,26 @@ FileHandle lock_folder(const std::filesystem::path& folder)
     throw last_system_error("flock");
 }
 
+// A folder may be on a disk that isn't there today; it stays in the setting.
+void authorize_again(AuthorizedFolders& folders, const std::string& folder)
+{
+    try {
+        if (std::filesystem::exists(folder))
+            folders.add_authorized_root(folder);
+    } catch (const std::exception&) {
+    }
+}
+
 }
 
 AppContext::AppContext(Options options)
-    : dev_mode(options.dev_mode), paths(DataPaths::create(std::move(options.data_dir))),
+    : dev_mode(options.dev_mode), paths(DataPaths::create(std::move(options.data_dir))), folders(paths.root),
       lock(lock_folder(paths.root)), database(paths.db_path), secrets(std::move(options.secrets))
 {
     migrate(database);
+    for (const std::string& folder :
+         settings::get_or_default<std::vector<std::string>>(database, "core.authorized_roots", {}))
+        authorize_again(folders, folder);
 }
 
 }

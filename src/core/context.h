@@ -4,7 +4,9 @@
 #include "core/events.h"
 #include "core/files.h"
 #include "core/paths.h"
+#include "core/preview_frames.h"
 #include "core/secrets.h"
+#include "core/services.h"
 
 namespace vellamor
 {
@@ -33,6 +35,7 @@ public:
 
     const bool dev_mode;
     const DataPaths paths;
+    AuthorizedFolders folders;
 
 private:
     const FileHandle lock;
@@ -41,6 +44,8 @@ public:
     Database database;
     EventBus events;
     const std::shared_ptr<SecretStore> secrets;
+    PreviewFrames previews;
+    Services services;
 };
 
 }

@@ -1,6 +1,7 @@
 #include "core/context.h"
 
 #include "core/error.h"
+#include "core/settings.h"
 #include "core/temporary_folder.h"
 
 #include <gtest/gtest.h>
@@ -23,6 +24,18 @@ TEST(AppContext, ADataFolderIsOpenOnlyOnce)
         }
     }
     EXPECT_NO_THROW(AppContext{options});
+}
+
+TEST(AppContext, KnowsTheFoldersThatWereAuthorizedBefore)
+{
+    const TemporaryFolder folder;
+    const AppContext::Options options = {.data_dir = folder.path() / "data"};
+    const std::vector<std::string> roots = {folder.path(), "/no/such", "relative"};
+    {
+        AppContext first(options);
+        settings::set(first, "core.authorized_roots", roots);
+    }
+    EXPECT_EQ(AppContext(options).folders.allowed_roots().size(), 2);
 }
 
 }

@@ -2,6 +2,8 @@
 
 #include "core/error.h"
 
+#include <algorithm>
+
 namespace vellamor
 {
 
@@ -46,6 +48,45 @@ std::filesystem::path normalize_path(const std::filesystem::path& path)
             normal /= *part;
     }
     return normal;
+}
+
+namespace
+{
+
+bool is_within(const std::filesystem::path& path, const std::filesystem::path& folder)
+{
+    return std::ranges::mismatch(folder, path).in1 == folder.end();
+}
+
+}
+
+std::filesystem::path AuthorizedFolders::authorize_path(const std::filesystem::path& path) const
+{
+    if (std::ranges::find(path, "..") != path.end())
+        throw AppError(ErrorCode::PERMISSION_DENIED, "La ruta no está permitida.")
+            .with_detail("la ruta contiene '..'");
+    const std::filesystem::path normal = normalize_path(path);
+    if (std::ranges::none_of(allowed_roots(), [&](const auto& root) { return is_within(normal, root); }))
+        throw AppError(ErrorCode::PERMISSION_DENIED, "La ruta queda fuera de las carpetas autorizadas.")
+            .with_recovery("Elige una carpeta dentro del proyecto o autoriza el destino en Ajustes.");
+    return normal;
+}
+
+std::filesystem::path AuthorizedFolders::add_authorized_root(const std::filesystem::path& folder)
+{
+    const std::filesystem::path normal = normalize_path(folder);
+    const std::lock_guard lock(mutex);
+    if (std::ranges::find(authorized_roots, normal) == authorized_roots.end())
+        authorized_roots.push_back(normal);
+    return normal;
+}
+
+std::vector<std::filesystem::path> AuthorizedFolders::allowed_roots() const
+{
+    std::vector<std::filesystem::path> roots = {normalize_path(data_folder)};
+    const std::lock_guard lock(mutex);
+    roots.insert(roots.end(), authorized_roots.begin(), authorized_roots.end());
+    return roots;
 }
 
 }

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <filesystem>
+#include <mutex>
+#include <vector>
 
 namespace vellamor
 {
@@ -22,5 +24,24 @@ struct DataPaths {
 // The path with every link resolved, which is the form to compare with the folders that are allowed. Its last
 // parts may not exist yet.
 std::filesystem::path normalize_path(const std::filesystem::path& path);
+
+// The folders in which the program reads and writes what it is told to from outside: its data folder, and
+// those that the user has chosen.
+class AuthorizedFolders
+{
+public:
+    explicit AuthorizedFolders(std::filesystem::path data_folder) : data_folder(std::move(data_folder)) {}
+
+    // Returns the normalised path, which is the one to use from there on.
+    std::filesystem::path authorize_path(const std::filesystem::path& path) const;
+    std::filesystem::path add_authorized_root(const std::filesystem::path& folder);
+    // The data folder first.
+    std::vector<std::filesystem::path> allowed_roots() const;
+
+private:
+    const std::filesystem::path data_folder;
+    mutable std::mutex mutex;
+    std::vector<std::filesystem::path> authorized_roots;
+};
 
 }

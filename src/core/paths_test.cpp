@@ -38,4 +38,37 @@ TEST(NormalizePath, FollowsLinksAndKeepsWhatIsMissing)
     EXPECT_THROW(normalize_path(""), AppError);
 }
 
+TEST(AuthorizedFolders, OnlyWhatLiesWithinThemIsAllowed)
+{
+    const TemporaryFolder folder;
+    const auto root = std::filesystem::canonical(folder.path());
+    for (const char* name : {"data", "data2", "chosen/inner"})
+        std::filesystem::create_directories(root / name);
+    std::filesystem::create_symlink(root / "data2", root / "data/link");
+    std::filesystem::create_symlink(root / "chosen", root / "alias");
+
+    AuthorizedFolders folders(root / "data");
+    EXPECT_EQ(folders.add_authorized_root(root / "alias/"), root / "chosen");
+    EXPECT_EQ(folders.add_authorized_root(root / "chosen"), root / "chosen");
+    EXPECT_EQ(folders.allowed_roots().size(), 2);
+
+    const std::pair<std::string, std::string> allowed[] = {
+        {"data", "data"},
+        {"data/./new//folder/", "data/new/folder"},
+        {"alias/inner/new", "chosen/inner/new"},
+    };
+    for (const auto& [given, expected] : allowed)
+        EXPECT_EQ(folders.authorize_path(root / given), root / expected);
+
+    for (const auto* refused : {"data2/file", "data/link/file", "data/../data/file", "data/new/../file"}) {
+        SCOPED_TRACE(refused);
+        try {
+            folders.authorize_path(root / refused);
+            FAIL();
+        } catch (const AppError& error) {
+            EXPECT_EQ(error.code, ErrorCode::PERMISSION_DENIED);
+        }
+    }
+}
+
 }
