@@ -18,6 +18,16 @@ struct IdArg {
 };
 RECORD(IdArg, id)
 
+struct SessionArg {
+    std::string session_id;
+};
+RECORD(SessionArg, session_id)
+
+struct PieceArg {
+    std::string piece_id;
+};
+RECORD(PieceArg, piece_id)
+
 // The table of the backend's methods. A method is a plain function: what it takes and returns tells the
 // router how to read the request and write the reply, and the page's compiler what to expect.
 //

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/describe.h"
+#include "core/records/pieces.h"
 
 namespace vellamor
 {
@@ -45,5 +45,24 @@ struct ReviewEvent {
 };
 RECORD(ReviewEvent, id, piece_id, reviewer_name, decision, note, source_versions, content_hash, signature,
        signed_at)
+
+// What the review of a piece allows: nothing while something blocks, and only a working draft while there are
+// reasons for that.
+struct ExportClearance {
+    std::string piece_id;
+    ReviewStatus review_status{};
+    bool human_approved = false;
+    std::vector<std::string> blocking;
+    std::vector<std::string> draft_only_reasons;
+};
+RECORD(ExportClearance, piece_id, review_status, human_approved, blocking, draft_only_reasons)
+
+// What is printed along with a piece.
+struct CompanionReferences {
+    std::vector<std::string> references;
+    std::vector<std::string> coi_statements;
+    std::vector<std::string> limitations;
+};
+RECORD(CompanionReferences, references, coi_statements, limitations)
 
 }
