@@ -1,8 +1,18 @@
 #include "app/components.h"
 
+#include "core/methods.h"
+
 namespace vellamor
 {
 
-void register_components(AppContext&, Router&) {}
+void register_components(AppContext& context, Router& router)
+{
+    using Register = void (*)(AppContext&, Router&);
+    constexpr Register components[] = {
+        register_core,
+    };
+    for (const Register component : components)
+        component(context, router);
+}
 
 }

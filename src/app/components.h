@@ -6,7 +6,8 @@
 namespace vellamor
 {
 
-// Lets every component register what it offers, in order.
+// Lets every component add its methods to the router, and its job kinds, capabilities and services to the
+// context.
 void register_components(AppContext& context, Router& router);
 
 }

@@ -3,6 +3,7 @@
 #include "core/database.h"
 #include "core/events.h"
 #include "core/files.h"
+#include "core/local_api.h"
 #include "core/paths.h"
 #include "core/preview_frames.h"
 #include "core/secrets.h"
@@ -46,6 +47,7 @@ public:
     const std::shared_ptr<SecretStore> secrets;
     PreviewFrames previews;
     Services services;
+    LocalApi local{dev_mode};
 };
 
 }

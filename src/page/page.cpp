@@ -1,5 +1,7 @@
 #include "page/page.h"
 
+#include "core/http_replies.h"
+
 #include <brotli/decode.h>
 
 #include <algorithm>
@@ -18,17 +20,14 @@ std::string_view content_type_of(std::string_view path)
         {".html", "text/html; charset=utf-8"},
         {".js", "text/javascript; charset=utf-8"},
         {".css", "text/css; charset=utf-8"},
-        {".svg", "image/svg+xml"},
-        {".png", "image/png"},
         {".woff2", "font/woff2"},
         {".woff", "font/woff"},
-        {".json", "application/json"},
         {".wasm", "application/wasm"},
     };
     for (const auto& [ending, type] : types)
         if (path.ends_with(ending))
             return type;
-    return "application/octet-stream";
+    return content_type_for(path);
 }
 
 std::string unpack(std::string_view bytes)

@@ -8,6 +8,15 @@
 namespace vellamor
 {
 
+// The security policy under which the page is served: nothing comes from anywhere but the page's own origin
+// and this machine.
+inline constexpr std::string_view PAGE_POLICY =
+    "default-src 'self'; base-uri 'self'; form-action 'none'; frame-ancestors 'none'; object-src 'none'; "
+    "connect-src 'self' http://127.0.0.1:*; font-src 'self' data:; img-src 'self' data: blob: "
+    "http://127.0.0.1:*; "
+    "media-src 'self' blob: http://127.0.0.1:*; script-src 'self' 'wasm-unsafe-eval'; "
+    "style-src 'self' 'unsafe-inline'; worker-src 'self' blob:";
+
 struct PackedFile {
     std::string_view path;
     std::string_view bytes;

@@ -1,0 +1,28 @@
+#include "app/backend.h"
+
+#include "app/components.h"
+
+#include <cstdlib>
+
+namespace vellamor
+{
+
+std::filesystem::path data_folder()
+{
+    if (const char* chosen = std::getenv("VELLAMOR_DATA_DIR"))
+        return chosen;
+    const char* data = std::getenv("XDG_DATA_HOME");
+    if (data && *data == '/')
+        return std::filesystem::path(data) / "app.vellamor.desktop";
+    const char* home = std::getenv("HOME");
+    if (!home)
+        throw AppError(ErrorCode::NOT_FOUND, "No se ha encontrado la carpeta de datos del usuario.");
+    return std::filesystem::path(home) / ".local/share/app.vellamor.desktop";
+}
+
+Backend::Backend(AppContext::Options options) : context(std::move(options))
+{
+    register_components(context, router);
+}
+
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "core/context.h"
+#include "core/router.h"
+
+namespace vellamor
+{
+
+// VELLAMOR_DATA_DIR, or the program's own folder among the user's data.
+std::filesystem::path data_folder();
+
+// Everything behind the page: the opened context and the methods of every component.
+struct Backend {
+    explicit Backend(AppContext::Options options);
+
+    AppContext context;
+    Router router;
+};
+
+}

@@ -1,0 +1,97 @@
+// The backend without a window: serves the page to a browser, and its methods to whoever has the token.
+#include "app/backend.h"
+#include "core/json.h"
+#include "core/local_server.h"
+#include "core/rpc.h"
+#include "page/page.h"
+
+#include <fmt/format.h>
+#include <semaphore.h>
+
+#include <csignal>
+#include <cstdio>
+
+namespace vellamor
+{
+
+namespace
+{
+
+void call_method(Backend& backend, HttpExchange& exchange)
+{
+    if (!exchange.header(http::field::content_type).starts_with("application/json"))
+        return exchange.reply(http::status::unsupported_media_type);
+    RpcRequest request;
+    http::status refusal = http::status::bad_request;
+    try {
+        const Json body = parse_json(exchange.read_body());
+        refusal = http::status::unprocessable_entity;
+        request = from_value<RpcRequest>(body);
+    } catch (const JsonError& error) {
+        return exchange.reply(refusal, "text/plain; charset=utf-8", error.what());
+    }
+    const std::string result = backend.router.dispatch(backend.context, request.cmd, request.args);
+    exchange.reply(http::status::ok, "application/json", success_reply(result));
+}
+
+void show_page(const AppContext& context, HttpExchange& exchange)
+{
+    PageFile file = page_file(fmt::format("/{}", fmt::join(exchange.path, "/")));
+    constexpr std::string_view place = R"(<meta name="vellamor-token" content=")";
+    if (const std::size_t start = file.contents.find(place); start != std::string::npos)
+        file.contents.insert(start + place.size(), context.local.token);
+    exchange.reply_headers.set("Content-Security-Policy", PAGE_POLICY);
+    exchange.reply_headers.set(http::field::cache_control, "no-store");
+    exchange.reply(http::status::ok, file.content_type, std::move(file.contents));
+}
+
+void serve(Backend& backend, HttpExchange& exchange)
+{
+    if (exchange.method() == http::verb::get)
+        return show_page(backend.context, exchange);
+    if (exchange.method() != http::verb::post || exchange.path.size() != 2 || exchange.path[0] != "rpc")
+        return LocalServer::not_found(exchange);
+    require_token(backend.context, exchange.path[1]);
+    call_method(backend, exchange);
+}
+
+sem_t end_asked_for;
+
+void wait_for_the_end()
+{
+    sem_init(&end_asked_for, 0, 0);
+    for (const int signal : {SIGINT, SIGTERM, SIGHUP})
+        std::signal(signal, [](int) { sem_post(&end_asked_for); });
+    while (sem_wait(&end_asked_for) != 0) {
+    }
+}
+
+std::uint16_t chosen_port()
+{
+    const char* port = std::getenv("VELLAMOR_DEV_PORT");
+    return port ? from_json<std::uint16_t>(port) : 0;
+}
+
+}
+
+}
+
+int main()
+{
+    using namespace vellamor;
+    try {
+        Backend backend({
+            .data_dir = data_folder(),
+            .secrets = std::make_shared<MemoryStore>(),
+            .dev_mode = true,
+        });
+        const LocalServer server(backend.context, chosen_port(),
+                                 [&](HttpExchange& exchange) { serve(backend, exchange); });
+        fmt::print("http://127.0.0.1:{}/\n", backend.context.local.port.load());
+        std::fflush(stdout);
+        wait_for_the_end();
+    } catch (...) {
+        fmt::print(stderr, "{}\n", current_app_error().text());
+        return 1;
+    }
+}

@@ -1,0 +1,68 @@
+import { request } from "node:http";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { Backend } from "./backend";
+
+let backend: Backend;
+beforeAll(async () => {
+    backend = await Backend.start();
+});
+afterAll(() => backend.stop());
+
+function statusWith(headers: Record<string, string>) {
+    return new Promise((resolve, reject) => {
+        request(new URL("/health", backend.url), { headers }, (response) => {
+            resolve(response.statusCode);
+            response.resume();
+        })
+            .on("error", reject)
+            .end();
+    });
+}
+
+test("answers only to its own names", async () => {
+    const { port } = new URL(backend.url);
+    for (const host of [`127.0.0.1:${port}`, `localhost:${port}`])
+        expect(await statusWith({ host }), host).toBe(200);
+    for (const host of ["127.0.0.1", "localhost:1", `LOCALHOST:${port}`, `mala.example:${port}`])
+        expect(await statusWith({ host }), host).toBe(403);
+});
+
+test("answers only who knows the token", async () => {
+    for (const route of ["events"] as const)
+        for (const address of [backend.address(route).slice(0, -1), `${backend.address(route)}a`]) {
+            const response = await fetch(address);
+            expect(response.status, address).toBe(403);
+            expect(await response.json()).toMatchObject({ ok: false, error: { code: "PERMISSION_DENIED" } });
+        }
+    const call = { method: "POST", headers: { "content-type": "application/json" }, body: "{}" };
+    expect((await fetch(backend.address("rpc").slice(0, -1), call)).status).toBe(403);
+});
+
+test("lets only the page's own origins read replies", async () => {
+    const allowed = async (origin: string) =>
+        (await fetch(`${backend.url}health`, { headers: { origin } })).headers.get(
+            "access-control-allow-origin",
+        );
+    expect(await allowed("http://localhost:5173")).toBe("http://localhost:5173");
+    expect(await allowed("http://localhost:5174")).toBeNull();
+});
+
+test("shows the page at every unknown address, with the token in it", async () => {
+    const response = await fetch(`${backend.url}montaje/uno`);
+    expect(response.headers.get("content-security-policy")).toContain("default-src 'self'");
+    expect(await response.text()).toContain(`content="${backend.address("rpc").split("/").pop()}"`);
+});
+
+test("refuses a request that is too large before reading it", async () => {
+    const args = "a".repeat(33 << 20);
+    expect(await backend.request("settings.get", args)).toMatchObject({ error: { code: "INVALID_INPUT" } });
+});
+
+test("ends at once, whoever is still connected", async () => {
+    const other = await Backend.start();
+    const events = await other.events();
+    const start = performance.now();
+    expect(await other.stop()).toBe(0);
+    expect(performance.now() - start).toBeLessThan(1000);
+    await events.end();
+});
