@@ -245,7 +245,11 @@ void Description<double>::read(const Json& value, void* target) const
 {
     if (!value.is_number())
         wrong_type(value, "number");
-    *static_cast<double*>(target) = value.to_number<double>();
+    const auto number = value.to_number<double>();
+    // It would be written as null, and a document that holds it could never be read again.
+    if (!std::isfinite(number))
+        throw JsonError("invalid value: number out of range");
+    *static_cast<double*>(target) = number;
 }
 
 void Description<double>::write(std::string& text, const void* source) const

@@ -90,6 +90,7 @@ TEST(Json, FailuresSayWhatAndWhereButNeverTheValue)
         {R"("id":"ñ\"\n",)", "", "missing field `id`"},
         {R"("ñ\"\n")", "5", "invalid type: integer, expected string in `id`"},
         {"0.7", "null", "invalid type: null, expected number in `size`"},
+        {"0.7", "1e400", "invalid value: number out of range in `size`"},
         {R"("16:9")", R"("secret")", "unknown variant, expected one of `16:9`, `SQUARE` in `ratio`"},
         {R"("kind":"FRAME",)", "", "missing field `kind` in `place`"},
         {"FRAME", "secret", "unknown variant, expected one of `TEXT`, `FRAME`, `NOTHING` in `place`"},
