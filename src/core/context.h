@@ -31,8 +31,8 @@ public:
     // Fails when another Vellamor has the data folder open.
     explicit AppContext(Options options);
 
-    // What reads takes the context as well as a transaction.
-    operator Queries&() { return database; }
+    // What only needs the database takes the context too.
+    operator Database&() { return database; }
 
     const bool dev_mode;
     const DataPaths paths;

@@ -150,16 +150,24 @@ std::int64_t Queries::run(std::string_view sql, const std::vector<Json>& values)
     return run(sql, values, description<Json>, [] { return nullptr; });
 }
 
-void Queries::insert(std::string_view table, const RecordType& type, const void* record, std::string_view key)
+std::vector<Cell> Queries::cells(const RecordType& type, const void* record)
+{
+    std::vector<Cell> row;
+    for (const Member& member : type.members())
+        row.push_back({member.name, member.type->cell(member.in(record))});
+    return row;
+}
+
+void Queries::insert(std::string_view table, const std::vector<Cell>& row, std::string_view key)
 {
     std::vector<std::string> columns;
     std::vector<std::string> updates;
     std::vector<Json> values;
-    for (const Member& member : type.members()) {
-        columns.push_back(fmt::format("\"{}\"", member.name));
-        values.push_back(member.type->cell(member.in(record)));
-        if (member.name != key)
-            updates.push_back(fmt::format("\"{0}\" = excluded.\"{0}\"", member.name));
+    for (const auto& [column, value] : row) {
+        columns.push_back(fmt::format("\"{}\"", column));
+        values.push_back(value);
+        if (column != key && column != "created_at")
+            updates.push_back(fmt::format("\"{0}\" = excluded.\"{0}\"", column));
     }
     std::string sql = fmt::format("INSERT INTO {} ({}) VALUES ({})", table, fmt::join(columns, ", "),
                                   fmt::join(std::vector<char>(columns.size(), '?'), ", "));

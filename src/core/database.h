@@ -18,6 +18,11 @@ class Statement;
 namespace vellamor
 {
 
+struct Cell {
+    std::string_view column;
+    Json value;
+};
+
 // What can be asked of a connection. Values are bound by their type: records, lists and maps as JSON text,
 // choices as their text. Rows come back as records, read by column name, or as single values.
 class Queries
@@ -45,18 +50,23 @@ public:
         return run(sql, {cell(values)...});
     }
 
-    // Writes every member of the record into the column of its name. With a key, a row that has the same
-    // value there is updated instead.
+    // Writes every member of the record into the column of its name.
     template <Record T>
     void insert(std::string_view table, const T& record)
     {
-        insert(table, description<T>, &record, {});
+        insert(table, cells(description<T>, &record), {});
     }
 
+    // A row that has the same value in the key column is updated instead; it keeps its created_at.
     template <Record T>
     void insert_or_update(std::string_view table, const T& record, std::string_view key = "id")
     {
-        insert(table, description<T>, &record, key);
+        insert(table, cells(description<T>, &record), key);
+    }
+
+    void insert_or_update(std::string_view table, const std::vector<Cell>& row, std::string_view key = "id")
+    {
+        insert(table, row, key);
     }
 
 protected:
@@ -78,7 +88,8 @@ private:
     }
 
     std::int64_t run(std::string_view sql, const std::vector<Json>& values);
-    void insert(std::string_view table, const RecordType& type, const void* record, std::string_view key);
+    void insert(std::string_view table, const std::vector<Cell>& row, std::string_view key);
+    static std::vector<Cell> cells(const RecordType& type, const void* record);
 };
 
 class Connection;

@@ -1,0 +1,79 @@
+#include "core/pieces.h"
+
+#include "core/error.h"
+#include "core/search_index.h"
+#include "core/time.h"
+
+#include <fmt/format.h>
+
+namespace vellamor::store
+{
+
+namespace
+{
+
+constexpr std::string_view FILTER_COLUMNS[] = {"project_id", "status", "script_id", "session_id",
+                                               "derived_from_piece_id"};
+
+// Tags that can't be read are no reason to hide the piece.
+const std::string SELECT = "SELECT iif(json_valid(tags), tags, '[]') AS tags, * FROM content_pieces ";
+
+void announce(AppContext& context, Transaction& transaction, const std::string& id)
+{
+    transaction.after_commit([&context, id] { entity_changed(context.events, "piece", id); });
+}
+
+}
+
+void save_piece(AppContext& context, Transaction& transaction, const ContentPiece& piece)
+{
+    ContentPiece stored = piece;
+    stored.updated_at = now_rfc3339();
+    transaction.insert_or_update("content_pieces", stored);
+    projects::reindex(transaction, "piece", piece.id,
+                      {.title = piece.title, .body = "", .project_id = piece.project_id});
+    announce(context, transaction, piece.id);
+}
+
+void save_piece(AppContext& context, const ContentPiece& piece)
+{
+    context.database.write([&](Transaction& transaction) { save_piece(context, transaction, piece); });
+}
+
+void delete_piece(AppContext& context, Transaction& transaction, const std::string& id)
+{
+    transaction.execute("DELETE FROM content_pieces WHERE id = ?", id);
+    projects::unindex(transaction, "piece", id);
+    announce(context, transaction, id);
+}
+
+void delete_piece(AppContext& context, const std::string& id)
+{
+    context.database.write([&](Transaction& transaction) { delete_piece(context, transaction, id); });
+}
+
+std::optional<ContentPiece> find_piece(Queries& database, const std::string& id)
+{
+    return database.query_first<ContentPiece>(SELECT + "WHERE id = ?", id);
+}
+
+ContentPiece get_piece(Queries& database, const std::string& id)
+{
+    auto piece = find_piece(database, id);
+    if (!piece)
+        throw AppError::not_found("pieza");
+    return std::move(*piece);
+}
+
+std::vector<ContentPiece> list_pieces(Queries& database, const std::optional<PieceFilter>& filter)
+{
+    constexpr std::string_view NEWEST_FIRST = "ORDER BY updated_at DESC, id DESC";
+    if (!filter)
+        return database.query<ContentPiece>(fmt::format("{}{}", SELECT, NEWEST_FIRST));
+    if (std::ranges::find(FILTER_COLUMNS, filter->column) == std::end(FILTER_COLUMNS))
+        throw AppError::internal(fmt::format("clave no admitida: {}", filter->column));
+    return database.query<ContentPiece>(
+        fmt::format("{}WHERE {} = ? {}", SELECT, filter->column, NEWEST_FIRST), filter->value);
+}
+
+}

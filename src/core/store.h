@@ -1,0 +1,96 @@
+#pragma once
+
+#include "core/context.h"
+#include "core/documents.h"
+
+// The records of document_kinds() are written and read here only. A write keeps the search index and is
+// announced on the event bus once it is committed. What reads takes the context or a transaction.
+namespace vellamor::store
+{
+
+// Without key and value, the last saved.
+struct StoreListArgs {
+    std::optional<std::string> key;
+    std::optional<std::string> value;
+    std::optional<std::int64_t> limit;
+};
+RECORD(StoreListArgs, key, value, limit)
+
+using NextRecord = std::function<void*()>;
+
+void save(AppContext& context, Transaction& transaction, const DocumentKind& kind, const void* record);
+bool remove(AppContext& context, Transaction& transaction, const DocumentKind& kind, const std::string& id);
+bool find(Queries& database, const DocumentKind& kind, const std::string& id, void* record);
+void list_by(Queries& database, const DocumentKind& kind, std::string_view key, const std::string& value,
+             const NextRecord& next);
+void list_recent(Queries& database, const DocumentKind& kind, std::int64_t limit, const NextRecord& next);
+
+// Inserts the record or replaces the one with its id.
+template <Record T>
+void save(AppContext& context, Transaction& transaction, const T& record)
+{
+    save(context, transaction, kind_of<T>(), &record);
+}
+
+template <Record T>
+void save(AppContext& context, const T& record)
+{
+    context.database.write([&](Transaction& transaction) { save(context, transaction, record); });
+}
+
+// Says whether there was one.
+template <Record T>
+bool remove(AppContext& context, Transaction& transaction, const std::string& id)
+{
+    return remove(context, transaction, kind_of<T>(), id);
+}
+
+template <Record T>
+bool remove(AppContext& context, const std::string& id)
+{
+    return context.database.write(
+        [&](Transaction& transaction) { return remove<T>(context, transaction, id); });
+}
+
+template <Record T>
+std::optional<T> find(Queries& database, const std::string& id)
+{
+    T record{};
+    return find(database, kind_of<T>(), id, &record) ? std::optional<T>(std::move(record)) : std::nullopt;
+}
+
+template <Record T>
+T get(Queries& database, const std::string& id)
+{
+    auto record = find<T>(database, id);
+    if (!record)
+        throw AppError::not_found(kind_of<T>().noun);
+    return std::move(*record);
+}
+
+// All whose key has the value, the last saved first.
+template <Record T>
+std::vector<T> list_by(Queries& database, std::string_view key, const std::string& value)
+{
+    std::vector<T> records;
+    list_by(database, kind_of<T>(), key, value, [&] { return &records.emplace_back(); });
+    return records;
+}
+
+// At least one and at most 10,000, the last saved first.
+template <Record T>
+std::vector<T> list_recent(Queries& database, std::int64_t limit)
+{
+    std::vector<T> records;
+    list_recent(database, kind_of<T>(), limit, [&] { return &records.emplace_back(); });
+    return records;
+}
+
+template <Record T>
+std::vector<T> list(Queries& database, const StoreListArgs& args)
+{
+    return args.key && args.value ? list_by<T>(database, *args.key, *args.value)
+                                  : list_recent<T>(database, args.limit.value_or(500));
+}
+
+}
