@@ -39,12 +39,14 @@ void authorize_again(AuthorizedFolders& folders, const std::string& folder)
 
 AppContext::AppContext(Options options)
     : dev_mode(options.dev_mode), paths(DataPaths::create(std::move(options.data_dir))), folders(paths.root),
-      lock(lock_folder(paths.root)), database(paths.db_path), secrets(std::move(options.secrets))
+      lock(lock_folder(paths.root)), database(paths.db_path), secrets(std::move(options.secrets)),
+      egress(database, {.allow_loopback = options.allow_loopback})
 {
     migrate(database);
     for (const std::string& folder :
          settings::get_or_default<std::vector<std::string>>(database, "core.authorized_roots", {}))
         authorize_again(folders, folder);
+    egress.load_settings();
 }
 
 }

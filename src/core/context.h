@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/database.h"
+#include "core/egress.h"
 #include "core/events.h"
 #include "core/files.h"
 #include "core/local_api.h"
@@ -26,6 +27,8 @@ public:
         std::shared_ptr<SecretStore> secrets = std::make_shared<KeychainStore>();
         // Set by the development server only.
         bool dev_mode = false;
+        // Lets requests go to this machine too. For the development server and tests.
+        bool allow_loopback = false;
     };
 
     // Fails when another Vellamor has the data folder open.
@@ -45,6 +48,7 @@ public:
     Database database;
     EventBus events;
     const std::shared_ptr<SecretStore> secrets;
+    EgressGate egress;
     PreviewFrames previews;
     Services services;
     LocalApi local{dev_mode};

@@ -3,8 +3,6 @@
 #include "core/json.h"
 #include "core/text.h"
 
-#include <charconv>
-
 namespace vellamor
 {
 
@@ -31,12 +29,8 @@ std::optional<double> milliseconds_in(std::string_view line)
 {
     if (!line.starts_with("out_time_us=") && !line.starts_with("out_time_ms="))
         return std::nullopt;
-    const std::string_view value = text::trim(line.substr(line.find('=') + 1));
-    double microseconds = 0;
-    const auto [end, error] = std::from_chars(value.data(), value.data() + value.size(), microseconds);
-    if (error != std::errc() || end != value.data() + value.size() || !std::isfinite(microseconds))
-        return std::nullopt;
-    return microseconds / 1000;
+    const auto microseconds = text::to_number<double>(text::trim(line.substr(line.find('=') + 1)));
+    return microseconds && std::isfinite(*microseconds) ? std::optional(*microseconds / 1000) : std::nullopt;
 }
 
 }

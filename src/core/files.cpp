@@ -82,29 +82,55 @@ std::string read_file(const std::filesystem::path& path)
     return contents;
 }
 
-void write_file_atomic(const std::filesystem::path& path, std::string_view bytes)
+namespace
 {
-    if (!path.has_filename())
-        throw AppError::invalid_input("Ruta sin carpeta.");
-    const std::filesystem::path folder = path.has_parent_path() ? path.parent_path() : ".";
-    std::filesystem::create_directories(folder);
 
+std::filesystem::path folder_of(const std::filesystem::path& path)
+{
+    return path.has_parent_path() ? path.parent_path() : ".";
+}
+
+std::filesystem::path make_folder_for(const std::filesystem::path& target, std::filesystem::path temporary)
+{
+    if (!target.has_filename())
+        throw AppError::invalid_input("Ruta sin carpeta.");
+    std::filesystem::create_directories(folder_of(target));
+    if (!temporary.empty())
+        return temporary;
     // Two writes of one target may overlap, so the process id alone doesn't make the name unique.
     static std::atomic<unsigned> counter = 0;
-    const std::filesystem::path temporary =
-        folder / fmt::format(".{}.tmp-{}-{}", path.filename().string(), getpid(), ++counter);
-    try {
-        const FileHandle file(temporary, O_WRONLY | O_CREAT | O_TRUNC);
-        file.write(bytes);
-        file.flush();
-        std::filesystem::rename(temporary, path);
-    } catch (...) {
-        std::error_code ignored;
+    return folder_of(target) / fmt::format(".{}.tmp-{}-{}", target.filename().string(), getpid(), ++counter);
+}
+
+}
+
+PendingFile::PendingFile(std::filesystem::path target, std::filesystem::path temporary)
+    : target(std::move(target)), temporary(make_folder_for(this->target, std::move(temporary))),
+      file(this->temporary, O_WRONLY | O_CREAT | O_TRUNC)
+{
+}
+
+PendingFile::~PendingFile()
+{
+    std::error_code ignored;
+    if (!temporary.empty())
         std::filesystem::remove(temporary, ignored);
-        throw;
-    }
+}
+
+void PendingFile::put_in_place()
+{
+    file.flush();
+    std::filesystem::rename(temporary, target);
+    temporary.clear();
     // The new name itself must survive a power cut too.
-    FileHandle(folder, O_RDONLY | O_DIRECTORY).flush();
+    FileHandle(folder_of(target), O_RDONLY | O_DIRECTORY).flush();
+}
+
+void write_file_atomic(const std::filesystem::path& path, std::string_view bytes)
+{
+    PendingFile file(path);
+    file.write(bytes);
+    file.put_in_place();
 }
 
 }

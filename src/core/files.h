@@ -36,7 +36,27 @@ private:
 std::string read_file(const std::filesystem::path& path);
 void read_in_pieces(const std::filesystem::path& path, const std::function<void(std::string_view)>& use);
 
-// Makes the folders that are missing. Readers see the old contents or all of the new ones.
+// A file that is written piece by piece under a name of its own, and goes again unless it is put in its
+// place. Readers see the old contents or all of the new ones. Makes the folders that are missing.
+class PendingFile
+{
+public:
+    // Without a temporary name it gets one that no other has.
+    explicit PendingFile(std::filesystem::path target, std::filesystem::path temporary = {});
+    ~PendingFile();
+    PendingFile(const PendingFile&) = delete;
+    PendingFile& operator=(const PendingFile&) = delete;
+
+    void write(std::string_view bytes) const { file.write(bytes); }
+
+    void put_in_place();
+
+private:
+    const std::filesystem::path target;
+    std::filesystem::path temporary;
+    FileHandle file;
+};
+
 void write_file_atomic(const std::filesystem::path& path, std::string_view bytes);
 
 }

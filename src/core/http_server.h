@@ -30,6 +30,9 @@ public:
 
     HttpExchange(Socket& socket, boost::beast::flat_buffer& buffer, Parser& parser, std::stop_token stop);
 
+    // As it came, without its body.
+    const Parser::value_type& request() const { return parser.get(); }
+
     http::verb method() const { return parser.get().method(); }
 
     std::string_view header(http::field name) const { return parser.get()[name]; }

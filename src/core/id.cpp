@@ -2,6 +2,7 @@
 
 #include "core/error.h"
 #include "core/hash.h"
+#include "core/text.h"
 
 #include <openssl/rand.h>
 
@@ -65,11 +66,7 @@ std::string random_hex(std::size_t bytes)
 
 const std::string& as_path_part(const std::string& id)
 {
-    const auto allowed = [](char letter) {
-        return (letter >= 'a' && letter <= 'z') || (letter >= 'A' && letter <= 'Z') ||
-               (letter >= '0' && letter <= '9') || letter == '-' || letter == '_';
-    };
-    if (id.empty() || !std::ranges::all_of(id, allowed))
+    if (!text::is_plain_name(id, "-_"))
         throw AppError::invalid_input("El identificador no es válido.");
     return id;
 }

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <charconv>
 #include <cstddef>
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -15,9 +17,13 @@ namespace vellamor::text
 
 bool is_white_space(char32_t character);
 bool is_letter(char32_t character);
-bool is_upper_case(char32_t character);
 // A letter, digit or other number: what words are made of.
 bool is_word_character(char32_t character);
+
+// These two know ASCII only.
+bool is_plain_letter_or_digit(char character);
+// Not empty, and nothing but letters, digits and the given marks.
+bool is_plain_name(std::string_view text, std::string_view marks);
 
 // Bad bytes come out as U+FFFD.
 std::u32string to_characters(std::string_view text);
@@ -26,8 +32,6 @@ std::string valid_utf8(std::string_view bytes);
 
 std::size_t length(std::string_view text);
 std::string_view first_characters(std::string_view text, std::size_t count);
-// U+0000 when there is none.
-char32_t first_character(std::string_view text);
 
 std::string_view trim(std::string_view text);
 std::vector<std::string_view> split_white_space(std::string_view text);
@@ -41,5 +45,14 @@ std::string lower(std::string_view text);
 std::string upper(std::string_view text);
 // Canonical decomposition with the marks dropped: "Óptico" becomes "Optico".
 std::string without_marks(std::string_view text);
+
+// Nothing unless the whole text is one.
+template <class Number>
+std::optional<Number> to_number(std::string_view text)
+{
+    Number number{};
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+    return error == std::errc() && end == text.data() + text.size() ? std::optional(number) : std::nullopt;
+}
 
 }

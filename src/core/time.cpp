@@ -1,6 +1,11 @@
 #include "core/time.h"
 
+#include "core/error.h"
+
 #include <fmt/format.h>
+
+#include <condition_variable>
+#include <mutex>
 
 namespace vellamor
 {
@@ -18,6 +23,15 @@ std::string to_rfc3339(std::chrono::sys_time<std::chrono::nanoseconds> moment)
         text.erase(text.find_last_not_of('0') + 1);
     }
     return text + "Z";
+}
+
+void sleep_until(Deadline moment, const std::stop_token& stop)
+{
+    std::mutex mutex;
+    std::unique_lock lock(mutex);
+    std::condition_variable_any().wait_until(lock, stop, moment, [] { return false; });
+    if (stop.stop_requested())
+        throw AppError::cancelled();
 }
 
 std::string now_rfc3339()
