@@ -1,6 +1,7 @@
 #include "core/context.h"
 
 #include "core/error.h"
+#include "core/jobs.h"
 #include "core/migrations.h"
 #include "core/settings.h"
 
@@ -43,6 +44,7 @@ AppContext::AppContext(Options options)
       egress(database, {.allow_loopback = options.allow_loopback})
 {
     migrate(database);
+    jobs::mark_interrupted(database);
     for (const std::string& folder :
          settings::get_or_default<std::vector<std::string>>(database, "core.authorized_roots", {}))
         authorize_again(folders, folder);

@@ -4,6 +4,7 @@
 #include "core/egress.h"
 #include "core/events.h"
 #include "core/files.h"
+#include "core/job_runner.h"
 #include "core/local_api.h"
 #include "core/paths.h"
 #include "core/preview_frames.h"
@@ -52,6 +53,9 @@ public:
     PreviewFrames previews;
     Services services;
     LocalApi local{dev_mode};
+    // Heavy jobs wait while it is set.
+    std::atomic<bool> recording_active = false;
+    JobRunner jobs{*this};
 };
 
 }
