@@ -2,6 +2,7 @@
 
 #include "core/error.h"
 #include "core/text.h"
+#include "core/version.h"
 
 #include <curl/curl.h>
 #include <fmt/format.h>
@@ -14,7 +15,7 @@ namespace vellamor
 namespace
 {
 
-constexpr const char* USER_AGENT = "Vellamor/1.0.0 (aplicacion de escritorio)";
+const std::string USER_AGENT = fmt::format("Vellamor/{} (aplicacion de escritorio)", APP_VERSION);
 constexpr long CONNECT_SECONDS = 15;
 constexpr long LONGEST_SILENCE_SECONDS = 60;
 constexpr std::size_t MOST_IDLE_LINES = 4;
@@ -96,7 +97,7 @@ private:
         curl_easy_reset(easy.get());
         set(CURLOPT_URL, exchange->url.c_str());
         set(CURLOPT_PROTOCOLS_STR, "http,https");
-        set(CURLOPT_USERAGENT, USER_AGENT);
+        set(CURLOPT_USERAGENT, USER_AGENT.c_str());
         set(CURLOPT_ACCEPT_ENCODING, "");
         set(CURLOPT_NOSIGNAL, 1L);
         set(CURLOPT_ERRORBUFFER, explanation);

@@ -18,7 +18,7 @@ struct AuditEvent {
     std::string at;
     std::optional<std::string> project_id;
     std::optional<std::string> subject;
-    Json detail;
+    Json detail = boost::json::object();
 };
 RECORD(AuditEvent, id, schema_version, kind, at, project_id, subject, detail)
 

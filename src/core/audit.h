@@ -1,0 +1,15 @@
+#pragma once
+
+#include "core/database.h"
+#include "core/records/audit.h"
+
+namespace vellamor::audit
+{
+
+// Writes down what happened, and returns it as written. The id and the time are given here, and long texts in
+// the detail are left out.
+//
+//     audit::record(context, {.kind = AuditKind::CONSENT_GRANTED, .subject = "consent:" + id});
+AuditEvent record(Queries& database, AuditEvent event);
+
+}

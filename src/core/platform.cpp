@@ -1,0 +1,173 @@
+#include "core/platform.h"
+
+#include "core/context.h"
+#include "core/ffmpeg.h"
+#include "core/version.h"
+
+#include <glib.h>
+#include <spdlog/spdlog.h>
+#include <sys/utsname.h>
+#include <unistd.h>
+
+#include <future>
+
+namespace vellamor::platform
+{
+
+namespace
+{
+
+constexpr std::chrono::seconds LONGEST_KEYCHAIN_PROBE{5};
+
+std::string operating_system_name()
+{
+    const std::unique_ptr<char, decltype(&g_free)> name(g_get_os_info(G_OS_INFO_KEY_PRETTY_NAME), g_free);
+    return name ? name.get() : "";
+}
+
+std::string architecture()
+{
+    utsname system{};
+    return uname(&system) == 0 ? system.machine : "";
+}
+
+std::string display_server()
+{
+    if (std::getenv("WAYLAND_DISPLAY"))
+        return "wayland";
+    return std::getenv("DISPLAY") ? "x11" : "n/a";
+}
+
+Capability ffmpeg_capability(const std::optional<std::string>& version)
+{
+    const auto path = find_tool("ffmpeg");
+    return {
+        .id = "tools.ffmpeg",
+        .label = "FFmpeg",
+        .availability = version ? Availability::AVAILABLE : Availability::MISSING_REQUIREMENT,
+        .note = version.value_or("No se ha encontrado FFmpeg: sin él no hay captura ni exportación."),
+        .implementation = path ? std::optional(path->string()) : std::nullopt,
+    };
+}
+
+// The keychain may wait for somebody to unlock it, which nobody else should have to wait for.
+std::future<void> ask_keychain(const std::shared_ptr<SecretStore>& secrets)
+{
+    std::packaged_task<void()> question([secrets] { secrets->get("sondeo-de-disponibilidad"); });
+    auto answer = question.get_future();
+    std::thread(std::move(question)).detach();
+    return answer;
+}
+
+bool has_answered(std::future<void>& answer, Deadline until)
+{
+    try {
+        if (answer.wait_until(until) != std::future_status::ready)
+            return false;
+        answer.get();
+        return true;
+    } catch (const std::exception&) {
+        return false;
+    }
+}
+
+Capability keychain_capability(std::string_view backend, bool answers)
+{
+    Capability keychain = {.id = "keychain",
+                           .label = "Llavero del sistema",
+                           .availability = {},
+                           .note = {},
+                           .implementation = std::string(backend)};
+    if (backend != "os-keychain") {
+        keychain.availability = Availability::DEGRADED;
+        keychain.note = "Modo de desarrollo: las claves se guardan solo en memoria y se pierden al cerrar.";
+    } else if (answers) {
+        keychain.availability = Availability::AVAILABLE;
+        keychain.note = "Las claves de proveedores se guardan en el llavero del sistema operativo.";
+    } else {
+        keychain.availability = Availability::MISSING_REQUIREMENT;
+        keychain.note = "No se puede acceder al llavero del sistema (¿sesión sin servicio de secretos o "
+                        "llavero bloqueado?). Sin "
+                        "llavero no se guardan claves y Vellamor Cloud queda sin conectar.";
+    }
+    return keychain;
+}
+
+void sort_capabilities(std::vector<Capability>& capabilities)
+{
+    std::ranges::stable_sort(capabilities, {}, &Capability::id);
+}
+
+}
+
+void register_capabilities(AppContext& context, CapabilitySource source)
+{
+    context.services.provide(std::make_shared<CapabilitySource>(std::move(source)));
+}
+
+std::vector<Capability> capabilities(const AppContext& context)
+{
+    std::vector<Capability> all;
+    for (const auto& source : context.services.all<CapabilitySource>())
+        try {
+            std::ranges::move((*source)(), std::back_inserter(all));
+        } catch (const std::exception& failure) {
+            spdlog::warn("un componente no ha podido describir sus capacidades: {}", failure.what());
+        }
+    sort_capabilities(all);
+    return all;
+}
+
+std::pair<HardwareProfile, std::string> classify_profile(std::uint32_t cpu_cores, std::int64_t ram_bytes,
+                                                         bool has_hardware_encoder)
+{
+    const double gigabytes = std::ldexp(static_cast<double>(ram_bytes), -30);
+    const std::string ram = fmt::format("{:.0f} GB de RAM", gigabytes);
+    const std::string machine = fmt::format("{} núcleos y {}", cpu_cores, ram);
+    if (gigabytes < 12)
+        return {HardwareProfile::BASICO,
+                ram + ": grabación y edición manual disponibles; la transcripción local usa "
+                      "el modelo pequeño y los trabajos pesados van de uno en uno."};
+    if (cpu_cores >= 12 && gigabytes >= 30)
+        return {HardwareProfile::PROFESIONAL,
+                machine + ": permite más paralelismo, modelos mayores y efectos experimentales."};
+    if (!has_hardware_encoder && cpu_cores <= 7)
+        return {HardwareProfile::BASICO, machine +
+                                             ": todo el recorrido principal funciona en CPU; los trabajos "
+                                             "pesados van de uno en uno."};
+    return {HardwareProfile::ACELERADO, machine +
+                                            (has_hardware_encoder ? " con codificador por hardware" : "") +
+                                            ": transcripción y render más rápidos."};
+}
+
+PlatformReport report(const AppContext& context)
+{
+    const Deadline until = std::chrono::steady_clock::now() + LONGEST_KEYCHAIN_PROBE;
+    std::future<void> keychain = ask_keychain(context.secrets);
+    PlatformReport report = {
+        .host = context.dev_mode ? HostKind::BROWSER_DEV : HostKind::DESKTOP,
+        .os = "linux",
+        .os_version = operating_system_name(),
+        .arch = architecture(),
+        .display_server = display_server(),
+        .cpu_cores = std::max(1U, std::thread::hardware_concurrency()),
+        .ram_bytes = std::int64_t{sysconf(_SC_PHYS_PAGES)} * sysconf(_SC_PAGE_SIZE),
+        .ffmpeg_version = ffmpeg_version(),
+        .capabilities = capabilities(context),
+        .app_version = std::string(APP_VERSION),
+    };
+    report.capabilities.push_back(ffmpeg_capability(report.ffmpeg_version));
+    report.capabilities.push_back(
+        keychain_capability(context.secrets->backend_id(), has_answered(keychain, until)));
+    sort_capabilities(report.capabilities);
+
+    const bool has_hardware_encoder =
+        std::ranges::any_of(report.capabilities, [](const Capability& capability) {
+            return capability.id == "encode.hw" && capability.availability == Availability::AVAILABLE;
+        });
+    std::tie(report.profile, report.profile_note) =
+        classify_profile(report.cpu_cores, report.ram_bytes, has_hardware_encoder);
+    return report;
+}
+
+}

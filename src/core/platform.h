@@ -1,0 +1,30 @@
+#pragma once
+
+#include "core/records/platform.h"
+
+#include <functional>
+
+namespace vellamor
+{
+
+class AppContext;
+
+namespace platform
+{
+
+// What a component can do on this computer, asked anew for every report.
+using CapabilitySource = std::function<std::vector<Capability>()>;
+
+void register_capabilities(AppContext& context, CapabilitySource source);
+// In the order of their ids.
+std::vector<Capability> capabilities(const AppContext& context);
+
+std::pair<HardwareProfile, std::string> classify_profile(std::uint32_t cpu_cores, std::int64_t ram_bytes,
+                                                         bool has_hardware_encoder);
+
+// Never fails and takes some seconds at most: what can't be found out is reported so.
+PlatformReport report(const AppContext& context);
+
+}
+
+}
