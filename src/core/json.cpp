@@ -52,6 +52,45 @@ void sort_members(Json& value)
 
 }
 
+std::string indented(std::string_view json)
+{
+    std::string text;
+    std::size_t depth = 0;
+    const auto new_line = [&] { text.append(1, '\n').append(2 * depth, ' '); };
+    const auto opens = [](char character) { return character == '{' || character == '['; };
+    const auto closes = [](char character) { return character == '}' || character == ']'; };
+    bool in_string = false;
+    for (std::size_t at = 0; at < json.size(); ++at) {
+        const char character = json[at];
+        if (in_string) {
+            text += character;
+            if (character == '\\')
+                text += json[++at];
+            else if (character == '"')
+                in_string = false;
+            continue;
+        }
+        if (closes(character)) {
+            --depth;
+            if (!opens(json[at - 1]))
+                new_line();
+        }
+        text += character;
+        if (character == '"') {
+            in_string = true;
+        } else if (character == ':') {
+            text += ' ';
+        } else if (character == ',') {
+            new_line();
+        } else if (opens(character)) {
+            ++depth;
+            if (!closes(json[at + 1]))
+                new_line();
+        }
+    }
+    return text;
+}
+
 std::string to_sorted_json(const Json& value)
 {
     Json sorted = value;

@@ -49,6 +49,16 @@ std::string to_json(const T& value)
     return text;
 }
 
+// Takes compact JSON; two blanks for each level, no line break at the end.
+std::string indented(std::string_view json);
+
+// For files that people may open.
+template <class T>
+std::string to_indented_json(const T& value)
+{
+    return indented(to_json(value));
+}
+
 // Members in byte order at every level: for texts whose hash is compared later.
 std::string to_sorted_json(const Json& value);
 

@@ -133,4 +133,18 @@ TEST(Json, SortedTextDoesNotDependOnTheOrderOfMembers)
     EXPECT_EQ(to_sorted_json(parse_json(R"({"b":[{"d":1,"c":2}],"a":0})")), R"({"a":0,"b":[{"c":2,"d":1}]})");
 }
 
+TEST(Json, IndentedTextKeepsOrderAndStrings)
+{
+    EXPECT_EQ(indented(R"({"b":[1,{"a":"x,{\"\\"}],"c":[],"d":{}})"), R"({
+  "b": [
+    1,
+    {
+      "a": "x,{\"\\"
+    }
+  ],
+  "c": [],
+  "d": {}
+})");
+}
+
 }
