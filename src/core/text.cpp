@@ -71,6 +71,11 @@ bool is_letter(char32_t character)
     return u_isUAlphabetic(static_cast<UChar32>(character));
 }
 
+bool is_upper_case(char32_t character)
+{
+    return u_isUUppercase(static_cast<UChar32>(character));
+}
+
 bool is_word_character(char32_t character)
 {
     return is_letter(character) || (U_GET_GC_MASK(static_cast<UChar32>(character)) & U_GC_N_MASK) != 0;
@@ -129,6 +134,12 @@ std::string_view first_characters(std::string_view text, std::size_t count)
     while (count-- > 0 && position < text.size())
         next_character(text, position);
     return text.substr(0, position);
+}
+
+char32_t first_character(std::string_view text)
+{
+    std::size_t position = 0;
+    return text.empty() ? U'\0' : next_character(text, position);
 }
 
 std::vector<std::string_view> runs_of(std::string_view text, const std::function<bool(char32_t)>& belongs)

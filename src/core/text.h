@@ -17,6 +17,7 @@ namespace vellamor::text
 
 bool is_white_space(char32_t character);
 bool is_letter(char32_t character);
+bool is_upper_case(char32_t character);
 // A letter, digit or other number: what words are made of.
 bool is_word_character(char32_t character);
 
@@ -32,6 +33,8 @@ std::string valid_utf8(std::string_view bytes);
 
 std::size_t length(std::string_view text);
 std::string_view first_characters(std::string_view text, std::size_t count);
+// U+0000 when there is none.
+char32_t first_character(std::string_view text);
 
 std::string_view trim(std::string_view text);
 std::vector<std::string_view> split_white_space(std::string_view text);

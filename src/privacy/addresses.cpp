@@ -1,0 +1,69 @@
+#include "core/text.h"
+#include "privacy/passes.h"
+#include "privacy/rules.h"
+
+#include <algorithm>
+
+namespace vellamor::privacy
+{
+
+namespace
+{
+
+// "calle Mayor 5" is an address, "la calle de la paz 5" is none.
+bool has_proper_name(std::string_view address)
+{
+    const auto words = text::split_white_space(address);
+    return text::lower(words.front()).starts_with("c/") ||
+           std::any_of(words.begin() + 1, words.end(), [](std::string_view word) {
+               return text::is_upper_case(text::first_character(word));
+           });
+}
+
+void find_spanish(std::string_view text, Matches& matches)
+{
+    // The blanks before the name are passed once. The name may begin with the last of them, or be nothing but
+    // the last two, which is how "Calle 12 B" is found.
+    static const Pattern pattern(R"( (?i)
+        (?: \b (?: calle | avenida | avda\.? | av\. | plaza | pza\.? | paseo | camino | carretera | ctra\.? | ronda
+                 | travesía | travesia | urbanización | urbanizacion | glorieta | rambla | pasaje | bulevar )
+          | \b c/ )
+        \s*+ (?: de\s++ | del\s++ | de\s+la\s++ | de\s+los\s++ | de\s+las\s++ )?
+        (?: [\p{L}0-9'ºª.\ ]{2,48}? | (?<=\ ) [\p{L}0-9'ºª.\ ]{1,47}? | (?<=\ \ ) )
+        ,? \s*+ (?: n[ºo°.]?\s* | núm\.?\s* | numero\s+ | número\s+ )? \d{1,4} (?: \s? (?: bis | [A-D] ) \b )?
+        (?: ,? \s* (?: \d{1,2} \s? [ºª°] \s? [A-Z]? | piso\s+\d{1,2} | portal\s+\d{1,2}
+                     | esc(?:alera)?\.?\s*\w{1,3} | puerta\s+\w{1,3} | bajo\s?[A-D]? | ático ) ){0,3} )");
+    for (const Match& match : pattern.find_all(text))
+        if (has_proper_name(match[0].of(text)))
+            matches.push_back({&rules::ADDRESS_ES, match[0]});
+}
+
+void find_english(std::string_view text, Matches& matches)
+{
+    static const Pattern pattern(R"( \b \d{1,5} \s+ (?: [A-Z][a-z]+ \s ){1,3}
+        (?: Street | St\.? | Avenue | Ave\.? | Road | Rd\.? | Boulevard | Blvd\.? | Lane | Ln\.? | Drive | Dr\.?
+          | Court | Ct\.? | Way | Place | Pl\.? ) \b
+        (?: ,? \s* (?: Apt | Apartment | Suite | Unit | \# ) \.? \s* \w{1,5} )? )");
+    for (const Match& match : pattern.find_all(text))
+        matches.push_back({&rules::ADDRESS_EN, match[0]});
+}
+
+void find_postcodes(std::string_view text, Matches& matches)
+{
+    static const Pattern pattern(R"( (?i) \b
+        (?: c\.?\s?p\.? | código\ postal | codigo\ postal | zip(?:\ code)? | postcode )
+        \s*+ (?: : \s*+ )? \d{5} \b )");
+    for (const Match& match : pattern.find_all(text))
+        matches.push_back({&rules::POSTCODE, match[0]});
+}
+
+}
+
+void find_addresses(std::string_view text, Matches& matches)
+{
+    find_spanish(text, matches);
+    find_english(text, matches);
+    find_postcodes(text, matches);
+}
+
+}

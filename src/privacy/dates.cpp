@@ -1,0 +1,79 @@
+#include "privacy/passes.h"
+#include "privacy/rules.h"
+#include "privacy/surroundings.h"
+
+#include <algorithm>
+
+namespace vellamor::privacy
+{
+
+namespace
+{
+
+// What the words before a date say that happened then; none when they say nothing.
+const Rule* event_rule(std::string_view text, const Span& date)
+{
+    static constexpr std::string_view births[] = {"nacid", "nacimiento", "f. nac", "f.nac", "fecha nac",
+                                                  "born",  "birth",      "dob",    "nació", "nacio"};
+    static constexpr std::string_view clinical_events[] = {
+        "ingres",   "alta",       "intervenid", "operad",   "falleci",  "consulta", "cita",
+        "admitted", "discharged", "surgery",    "visto el", "vista el", "atendid",  "diagnosticad",
+        "exitus",   "defunción",  "defuncion",  "died",     "seen on",  "acudió",   "acudio"};
+
+    const std::string window = lower_before(text, date.start, 36);
+    if (contains_any(window, births))
+        return &rules::BIRTH_DATE;
+    return contains_any(window, clinical_events) ? &rules::CLINICAL_EVENT_DATE : nullptr;
+}
+
+// Day and month in either order.
+bool is_plausible(std::uint32_t first, std::uint32_t second)
+{
+    return 1 <= first && first <= 31 && 1 <= second && (second <= 12 || (first <= 12 && second <= 31));
+}
+
+void find_numeric(std::string_view text, Matches& matches)
+{
+    static const Pattern pattern(R"( \b ( \d{1,2} ) [/.-] ( \d{1,2} ) [/.-] (?: \d{4} | \d{2} ) \b
+        | \b (?: 19 | 20 ) \d{2} - \d{2} - \d{2} \b )");
+    for (const Match& match : pattern.find_all(text)) {
+        const bool year_first = match[1].size() == 0;
+        if (!year_first &&
+            !is_plausible(to_number(match[1].of(text)).value_or(0), to_number(match[2].of(text)).value_or(0)))
+            continue;
+        if (touches_digit(text, match[0]))
+            continue;
+        const Rule* event = event_rule(text, match[0]);
+        matches.push_back({event ? event : &rules::DATE, match[0]});
+    }
+}
+
+void find_written(std::string_view text, Matches& matches)
+{
+    static const std::string months = "(?: enero | febrero | marzo | abril | mayo | junio | julio | agosto | "
+                                      "septiembre | setiembre | octubre"
+                                      "  | noviembre | diciembre | january | february | march | april | may "
+                                      "| june | july | august | september"
+                                      "  | october | november | december )";
+    static const Pattern pattern(R"( (?i) \b \d{1,2} \s+ (?: de\s+ )? )" + months +
+                                 R"( (?: \s+ (?: de | del ) \s+ \d{4} | ,? \s+ \d{4} )? \b | \b )" + months +
+                                 R"( \s+ \d{1,2} (?: st | nd | rd | th )? ,? \s+ \d{4} \b )");
+    for (const Match& match : pattern.find_all(text)) {
+        const std::string_view date = match[0].of(text);
+        // "3 de mayo" alone is no personal date.
+        const bool has_year = std::ranges::all_of(date.substr(date.size() - 4), is_digit);
+        const Rule* event = event_rule(text, match[0]);
+        if (event || has_year)
+            matches.push_back({event ? event : &rules::DATE_TEXT, match[0]});
+    }
+}
+
+}
+
+void find_dates(std::string_view text, Matches& matches)
+{
+    find_numeric(text, matches);
+    find_written(text, matches);
+}
+
+}

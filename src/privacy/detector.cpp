@@ -1,0 +1,102 @@
+#include "privacy/detector.h"
+
+#include "core/error.h"
+#include "privacy/passes.h"
+
+#include <unicode/bytestream.h>
+#include <unicode/edits.h>
+#include <unicode/normalizer2.h>
+
+#include <algorithm>
+#include <map>
+
+namespace vellamor::privacy
+{
+
+namespace
+{
+
+bool has_priority(const DetectorMatch& first, const DetectorMatch& second)
+{
+    if (first.rule->severity != second.rule->severity)
+        return first.rule->severity > second.rule->severity;
+    if (first.rule->confidence != second.rule->confidence)
+        return first.rule->confidence > second.rule->confidence;
+    if (first.span.size() != second.span.size())
+        return first.span.size() > second.span.size();
+    return first.span.start < second.span.start;
+}
+
+// Of several finds in one place the first by priority stays, whole. The result is in the order of the text.
+Matches without_overlaps(Matches matches)
+{
+    std::ranges::stable_sort(matches, has_priority);
+    std::map<std::size_t, DetectorMatch*> kept;
+    for (DetectorMatch& match : matches) {
+        const auto next = kept.lower_bound(match.span.start);
+        const bool is_free = (next == kept.end() || match.span.end <= next->first) &&
+                             (next == kept.begin() || std::prev(next)->second->span.end <= match.span.start);
+        if (is_free)
+            kept.emplace(match.span.start, &match);
+    }
+
+    Matches result;
+    for (const auto& [start, match] : kept)
+        result.push_back(std::move(*match));
+    return result;
+}
+
+Matches detect_composed(std::string_view text)
+{
+    Matches found;
+    for (const auto pass : {find_identifiers, find_phones, find_addresses, find_dates, find_ages, find_names})
+        pass(text, found);
+
+    Matches kept = without_overlaps(std::move(found));
+    for (DetectorMatch& combination : find_combinations(text, kept))
+        kept.push_back(std::move(combination));
+    std::ranges::stable_sort(kept, {}, &DetectorMatch::span);
+    return kept;
+}
+
+void require(UErrorCode status)
+{
+    if (U_FAILURE(status))
+        throw AppError::internal(u_errorName(status));
+}
+
+}
+
+std::vector<DetectorMatch> detect(std::string_view text)
+{
+    UErrorCode status = U_ZERO_ERROR;
+    const icu::Normalizer2* composition = icu::Normalizer2::getNFCInstance(status);
+    require(status);
+    const icu::StringPiece source(text.data(), static_cast<std::int32_t>(text.size()));
+    if (composition->isNormalizedUTF8(source, status) && U_SUCCESS(status))
+        return detect_composed(text);
+
+    // Text out of PDF files often has its accents as characters of their own, which the patterns don't know.
+    std::string composed;
+    icu::StringByteSink<std::string> sink(&composed);
+    icu::Edits edits;
+    composition->normalizeUTF8(0, source, sink, &edits, status);
+    require(status);
+
+    auto position = edits.getFineIterator();
+    const auto in_source = [&](const Span& span) {
+        const auto move = [&](std::size_t offset) -> std::size_t {
+            return position.sourceIndexFromDestinationIndex(static_cast<std::int32_t>(offset), status);
+        };
+        return Span{move(span.start), move(span.end)};
+    };
+    Matches matches = detect_composed(composed);
+    for (DetectorMatch& match : matches) {
+        match.span = in_source(match.span);
+        std::ranges::transform(match.parts, match.parts.begin(), in_source);
+    }
+    require(status);
+    return matches;
+}
+
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "core/records/privacy.h"
+#include "privacy/pattern.h"
+
+namespace vellamor::privacy
+{
+
+// What a find means: the same for every match of the rule.
+struct Rule {
+    std::string_view name;
+    PrivacyCategory category{};
+    PrivacySeverity severity{};
+    double confidence = 0;
+    std::string_view detector;
+};
+
+inline constexpr std::string_view REGEX = "regex";
+inline constexpr std::string_view HEURISTIC = "heuristic";
+
+struct DetectorMatch {
+    const Rule* rule = nullptr;
+    Span span;
+    // The quasi-identifiers that a combination is made of, in order; empty for every other rule.
+    std::vector<Span> parts;
+};
+
+// Looks for personal and patient data in Spanish and English text, by fixed rules. What it finds comes in the
+// order of the text; only combinations overlap others.
+std::vector<DetectorMatch> detect(std::string_view text);
+
+}

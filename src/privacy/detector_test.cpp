@@ -1,0 +1,135 @@
+#include "privacy/detector.h"
+
+#include <fmt/format.h>
+#include <gtest/gtest.h>
+
+namespace vellamor::privacy
+{
+
+namespace
+{
+
+// "RULE «matched text»" for each match, in order; a combination with its parts.
+std::string found_in(std::string_view text)
+{
+    std::string found;
+    for (const auto& [rule, span, parts] : detect(text)) {
+        found += fmt::format("{}{} «{}»", found.empty() ? "" : ", ", rule->name, span.of(text));
+        for (const Span& part : parts)
+            found += fmt::format(" + {}", part.of(text));
+    }
+    return found;
+}
+
+}
+
+TEST(Detector, WorkedExamples)
+{
+    const struct {
+        std::string_view text;
+        std::string_view found;
+    } cases[] = {
+        {"", ""},
+        {"   \n ", ""},
+
+        {"Escribe a ana.perez+alta@salud.example.es.", "EMAIL «ana.perez+alta@salud.example.es»"},
+        {"12345678Z", "ES_DNI «12345678Z»"},
+        {"12.345.678-Z", "ES_DNI «12.345.678-Z»"},
+        {"12345678A", "ES_DNI_LETRA_NO_VALIDA «12345678A»"},
+        {"DNI: 12345678A", "ES_DNI_ETIQUETADO «12345678A»"},
+        {"12345678 A", ""},
+        {"X1234567L y Y1234567X", "ES_NIE «X1234567L», ES_NIE «Y1234567X»"},
+        {"X1234567A", "ES_NIE_LETRA_NO_VALIDA «X1234567A»"},
+        {"X 1234567 A", ""},
+        {"NHC: 123456", "MRN «NHC: 123456»"},
+        {"Nº de historia clínica AB-12345", "MRN «Nº de historia clínica AB-12345»"},
+        {"episodio # 998877", "HOSPITAL_EPISODE_ID «episodio # 998877»"},
+        {"colegiada nº 2812345", "PROFESSIONAL_LICENSE «colegiada nº 2812345»"},
+        {"en la cama 12B", "BED_ROOM «cama 12B»"},
+        {"Tarjeta sanitaria nº: AB 1234567890", "HEALTH_CARD «Tarjeta sanitaria nº: AB 1234567890»"},
+        {"CIPA 1234567890", "HEALTH_CARD «CIPA 1234567890»"},
+        {"GOPE 850403 123456", "ES_CIP «GOPE 850403 123456»"},
+        {"123-45-6789", "US_SSN «123-45-6789»"},
+        {"1123-45-6789", ""},
+        {"123-45-6789-1", ""},
+        {"ES91 2100 0418 4502 0005 1332", "IBAN «ES91 2100 0418 4502 0005 1332»"},
+        {"pasaporte nº AAA123456", "PASSPORT «pasaporte nº AAA123456»"},
+        {"la matrícula del coche, 1234 BCD", "ES_CAR_PLATE «1234 BCD»"},
+        {"1234 BCD", ""},
+        {"Tarjeta: 4111 1111 1111 1111 ", "PAYMENT_CARD «4111 1111 1111 1111»"},
+        {"Tarjeta: 4111 1111 1111 1112", ""},
+        {"4111 1111 1111 1111", ""},
+
+        {"+34 600 123 456", "PHONE_INTL «+34 600 123 456»"},
+        {"600 123 456", "PHONE_ES «600 123 456»"},
+        {"Tel. 600123456", "PHONE_ES_CONTEXTO «600123456»"},
+        {"600123456", "PHONE_ES_SIN_FORMATO «600123456»"},
+        {"600 000 000 habitantes", ""},
+        {"600 123 456 ext. 3", "PHONE_ES «600 123 456»"},
+        {"DOI 10.1000/600123456", ""},
+        {"(555) 123-4567", "PHONE_US «(555) 123-4567»"},
+
+        {"calle de la paz 5", ""},
+        {"calle Mayor 5", "ADDRESS_ES «calle Mayor 5»"},
+        {"c/ mayor 5", "ADDRESS_ES «c/ mayor 5»"},
+        {"Avda. de la Constitución, nº 12 B, 3º C", "ADDRESS_ES «Avda. de la Constitución, nº 12 B, 3º C»"},
+        {"Calle 12 B", "ADDRESS_ES «Calle 12 B»"},
+        {"221 Baker Street, Apt 2", "ADDRESS_EN «221 Baker Street, Apt 2»"},
+        {"código postal: 28001", "POSTCODE «código postal: 28001»"},
+
+        {"nacido el 03/04/1985", "BIRTH_DATE «03/04/1985»"},
+        {"ingresó el 03/04/2021", "CLINICAL_EVENT_DATE «03/04/2021»"},
+        {"03/04/2021", "DATE «03/04/2021»"},
+        {"2021-04-03", "DATE «2021-04-03»"},
+        {"32/13/2020", ""},
+        {"12/31/2020", "DATE «12/31/2020»"},
+        {"3 de mayo", ""},
+        {"3 de mayo de 2020", "DATE_TEXT «3 de mayo de 2020»"},
+        {"alta el 3 de mayo", "CLINICAL_EVENT_DATE «3 de mayo»"},
+
+        {"Paciente de 45 años", "AGE «de 45 años»"},
+        {"tiene 45 años", "AGE «45 años»"},
+        {"con 45 años", ""},
+        {"45 años de seguimiento", ""},
+        {"Pacientes, paciente con una media de 45 años", ""},
+        {"45 years", ""},
+        {"45 years old", "AGE «45 years old»"},
+        {"92 años de edad", "AGE_OVER_89 «92 años de edad»"},
+        {"Varón, 45 años", "AGE «45 años»"},
+        {"Varón, 45 meses", ""},
+        {"Paciente de 200 meses", "AGE «de 200 meses»"},
+        {"Paciente de 200 años", ""},
+        {"edad: 45", "AGE «edad: 45»"},
+        {"edad: 45 años de edad", "AGE «45 años de edad»"},
+
+        {"Sr. García", "NAME_TITLE_SINGLE «García»"},
+        {"Sra. Ana López", "NAME_TITLE_PRIVATE «Ana López»"},
+        {"Sr. Hospital Clínico", ""},
+        {"Dr. Pérez", "NAME_TITLE_PROFESSIONAL «Pérez»"},
+        {"Dr. Pérez et al.", ""},
+        {"Dr. Pérez (2019)", ""},
+        {"Dra. Ana López, paciente del servicio", "NAME_GIVEN_SURNAME_CLINICAL «Ana López»"},
+        {"paciente llamado Ramón", "NAME_PATIENT_CONTEXT «Ramón»"},
+        {"La paciente Refiere", ""},
+        {"Nombre y apellidos: Zoe O'Brien-Castillo", "NAME_FIELD «Zoe O'Brien-Castillo»"},
+        {"se llama Zoe", "NAME_CALLED «Zoe»"},
+        {"María López", "NAME_GIVEN_SURNAME «María López»"},
+        {"María López, ingresada", "NAME_GIVEN_SURNAME_CLINICAL «María López»"},
+        {"enfermedad de Carlos López", ""},
+        {"Juan Pérez y col.", ""},
+
+        {"Varón de 45 años, vecino de Alcalá, ingresó el 03/04/2021.",
+         "AGE «de 45 años», QUASI_IDENTIFIERS_3 «de 45 años, vecino de Alcalá, ingresó el 03/04/2021» "
+         "+ de 45 años + Alcalá + 03/04/2021, CLINICAL_EVENT_DATE «03/04/2021»"},
+        {"El 03/04/2021 cumplió 45 años.", "DATE «03/04/2021», AGE «45 años»"},
+        {"Paciente del Hospital General, cama 12.", "BED_ROOM «cama 12»"},
+        {"Mujer atendida en el Hospital de la Paz, de profesión maestra.",
+         "QUASI_IDENTIFIERS_2 «Hospital de la Paz, de profesión maestra» + Hospital de la Paz + de profesión "
+         "maestra"},
+    };
+
+    for (const auto& [text, found] : cases)
+        EXPECT_EQ(found_in(text), found) << text;
+}
+
+}

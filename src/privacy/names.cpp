@@ -1,0 +1,226 @@
+#include "core/text.h"
+#include "privacy/name_word.h"
+#include "privacy/passes.h"
+#include "privacy/rules.h"
+#include "privacy/surroundings.h"
+#include "privacy/words.h"
+
+#include <algorithm>
+
+namespace vellamor::privacy
+{
+
+namespace
+{
+
+// A capitalised word and as many more as the quantifier says, with the particles of surnames between them.
+std::string name_of(const std::string& further_words)
+{
+    return NAME_WORD +
+           R"( (?: \s+ (?: de\s+la\s+ | de\s+los\s+ | de\s+las\s+ | del\s+ | de\s+ | la\s+ | y\s+ | van\s+der\s+ | van\s+
+               | von\s+ | da\s+ | dos\s+ | di\s+ )? )" +
+           NAME_WORD + ")" + further_words;
+}
+
+const std::string NAME = "( " + name_of("{0,3}") + " )";
+
+std::string_view first_word(std::string_view name)
+{
+    const std::string_view word = text::split_white_space(name).front();
+    return word.substr(0, word.find('-'));
+}
+
+bool begins_with_given_name(std::string_view name)
+{
+    static const WordList given_names(
+        "maria jose antonio manuel francisco juan david javier daniel carlos jesus alejandro miguel rafael "
+        "pedro "
+        "pablo angel sergio fernando luis jorge alberto alvaro adrian diego raul enrique ramon vicente ivan "
+        "ruben "
+        "oscar andres joaquin santiago eduardo victor roberto mario jaime ignacio marcos hugo salvador "
+        "ricardo "
+        "emilio julio tomas agustin gabriel felix carmen ana isabel dolores pilar teresa rosa josefa "
+        "cristina "
+        "laura marta elena lucia paula sara raquel francisca antonia mercedes julia beatriz nuria silvia "
+        "rosario "
+        "juana irene patricia andrea rocio monica alba sandra sonia alicia susana yolanda marina natalia "
+        "margarita eva inmaculada claudia concepcion encarnacion amparo victoria manuela angela esther "
+        "noelia "
+        "lorena veronica catalina montserrat jordi josep joan marc iker aitor ane nerea xavier begona gloria "
+        "consuelo emilia lourdes fatima mohamed ahmed youssef gonzalo guillermo nicolas martin lucas mateo "
+        "leo "
+        "sofia valeria daniela carla ines clara james john robert michael william richard joseph thomas "
+        "charles "
+        "christopher matthew anthony mark paul steven andrew kenneth george mary jennifer linda elizabeth "
+        "barbara "
+        "susan jessica sarah karen nancy lisa margaret betty ashley emily emma olivia sophia peter brian "
+        "kevin "
+        "jason anna helen");
+    return given_names.contains(first_word(name));
+}
+
+bool is_full_name(std::string_view name)
+{
+    const auto is_capitalised = [](std::string_view word) {
+        return text::is_upper_case(text::first_character(word));
+    };
+    return std::ranges::count_if(text::split_white_space(name), is_capitalised) >= 2;
+}
+
+void add_name(std::string_view text, const Rule& rule, const Span& name, Matches& matches)
+{
+    static const WordList no_names(
+        "varon mujer hombre nino nina con sin de del el la los las un una en que se no male female with "
+        "without "
+        "the a an was is has had who and or al por para su sus este esta esto ese esa como cuando donde "
+        "segun tras "
+        "ante desde hasta entre sobre presenta refiere acude ingresa diagnosticado diagnosticada tratado "
+        "tratada "
+        "adulto adulta joven anciano anciana pediatrico pediatrica oncologico oncologica cronico cronica "
+        "critico "
+        "critica hospital clinica centro servicio unidad universidad instituto fundacion sociedad asociacion "
+        "ministerio tipo grado fase estadio");
+    if (!no_names.contains(first_word(name.of(text))))
+        matches.push_back({&rule, name});
+}
+
+// "Pérez et al.", "Pérez y col.", "Pérez & García", "Pérez (2019)": authors, not patients.
+bool is_cited(std::string_view text, const Span& name)
+{
+    static const Pattern citation(
+        R"( ^ \s* (?: et\ al | y\ col | &\  | \( (?: [0-9]{4} | [0-9]{0,3} $ ) ) )");
+    return citation.occurs_in(lower_after(text, name.end, 16));
+}
+
+void find_titled(std::string_view text, Matches& matches)
+{
+    static const Pattern courtesy(
+        R"( \b (?: D\. | Dña\. | Dª\.? | Don | Doña | Sr\. | Sra\. | Srta\. | Señor | Señora
+        | Mr\.? | Mrs\.? | Ms\.? | Miss ) \s+ )" +
+        NAME);
+    static const Pattern professional(R"( \b (?: Dr\. | Dra\. | Prof\. | Profa\. | Doctor | Doctora ) \s+ )" +
+                                      NAME);
+
+    for (const Match& match : courtesy.find_all(text))
+        add_name(text, is_full_name(match[1].of(text)) ? rules::NAME_TITLE_PRIVATE : rules::NAME_TITLE_SINGLE,
+                 match[1], matches);
+    for (const Match& match : professional.find_all(text))
+        if (!is_cited(text, match[1]))
+            add_name(text, rules::NAME_TITLE_PROFESSIONAL, match[1], matches);
+}
+
+void find_labelled(std::string_view text, Matches& matches)
+{
+    static const Pattern patient(R"( \b (?i: paciente | enfermo | enferma | usuario | usuaria | patient ) \s+
+        (?: (?i: llamad[oa] | de\s+nombre | named | called ) \s+ )? )" +
+                                 NAME);
+    static const Pattern field(
+        R"( \b (?i: nombre (?: \s+y\s+apellidos | \s+completo )? | apellidos | full\s+name
+        | patient\s+name | name | paciente | firmado(?:\s+por)? | fdo\.? | signed(?:\s+by)? ) \s* : \s* )" +
+        NAME);
+    static const Pattern called(
+        R"( \b (?i: se\s+llama(?:ba)? | me\s+llamo | llamad[oa] | de\s+nombre | named | called
+        | my\s+name\s+is | his\s+name\s+is | her\s+name\s+is ) \s+ )" +
+        NAME);
+
+    const auto is_surely_name = [&](const Span& name) {
+        return begins_with_given_name(name.of(text)) || is_full_name(name.of(text));
+    };
+    for (const Match& match : patient.find_all(text))
+        if (is_surely_name(match[1]))
+            add_name(text, rules::NAME_PATIENT_CONTEXT, match[1], matches);
+    for (const Match& match : field.find_all(text))
+        add_name(text, rules::NAME_FIELD, match[1], matches);
+    for (const Match& match : called.find_all(text))
+        add_name(text, is_surely_name(match[1]) ? rules::NAME_CALLED : rules::NAME_CALLED_UNSURE, match[1],
+                 matches);
+}
+
+// "Enfermedad de Carlos López", "Hospital Gregorio Marañón": things that bear a name.
+bool names_a_thing(std::string_view text, const Span& name)
+{
+    static constexpr std::string_view things[] = {"enfermedad de",
+                                                  "síndrome de",
+                                                  "sindrome de",
+                                                  "escala de",
+                                                  "índice de",
+                                                  "indice de",
+                                                  "signo de",
+                                                  "prueba de",
+                                                  "test de",
+                                                  "maniobra de",
+                                                  "criterios de",
+                                                  "clasificación de",
+                                                  "clasificacion de",
+                                                  "ley de",
+                                                  "score de",
+                                                  "puntuación de",
+                                                  "método de",
+                                                  "metodo de",
+                                                  "técnica de",
+                                                  "reflejo de",
+                                                  "fenómeno de",
+                                                  "células de",
+                                                  "ganglio de",
+                                                  "ecuación de",
+                                                  "fórmula de",
+                                                  "tríada de",
+                                                  "triada de",
+                                                  "linfoma de",
+                                                  "disease",
+                                                  "syndrome",
+                                                  "scale",
+                                                  "score",
+                                                  "sign",
+                                                  "criteria",
+                                                  "law",
+                                                  "hospital",
+                                                  "universidad",
+                                                  "university",
+                                                  "fundación",
+                                                  "fundacion",
+                                                  "instituto",
+                                                  "clínica",
+                                                  "clinica",
+                                                  "premio",
+                                                  "calle",
+                                                  "avenida",
+                                                  "plaza"};
+    const std::string window = lower_before(text, name.start, 28);
+    const std::string_view said = text::trim(window);
+    return std::ranges::any_of(things, [&](std::string_view thing) { return said.ends_with(thing); });
+}
+
+bool is_in_clinical_context(std::string_view text, const Span& name)
+{
+    static constexpr std::string_view words[] = {
+        "paciente", "historia cl", "nhc",        "ingres",     "diagnostic",     "diagnóstic", "habitaci",
+        "cama ",    "alta ",       "urgencias",  "intervenid", "operad",         "consulta",   "tratad",
+        "patient",  "admitted",    "discharged", "diagnosed",  "medical record", "ward",       "derivad",
+        "remitid",  "atendid",     "falleci",    "exitus"};
+    return contains_any(lower_before(text, name.start, 70) + ' ' + lower_after(text, name.end, 70), words);
+}
+
+void find_given_names(std::string_view text, Matches& matches)
+{
+    static const Pattern pattern(name_of("{1,3}"));
+    for (const Match& match : pattern.find_all(text)) {
+        if (!begins_with_given_name(match[0].of(text)) || is_cited(text, match[0]) ||
+            names_a_thing(text, match[0]))
+            continue;
+        const bool clinical = is_in_clinical_context(text, match[0]);
+        add_name(text, clinical ? rules::NAME_GIVEN_SURNAME_CLINICAL : rules::NAME_GIVEN_SURNAME, match[0],
+                 matches);
+    }
+}
+
+}
+
+void find_names(std::string_view text, Matches& matches)
+{
+    find_titled(text, matches);
+    find_labelled(text, matches);
+    find_given_names(text, matches);
+}
+
+}

@@ -1,0 +1,92 @@
+#include "core/text.h"
+#include "privacy/passes.h"
+#include "privacy/rules.h"
+#include "privacy/surroundings.h"
+
+#include <algorithm>
+
+namespace vellamor::privacy
+{
+
+namespace
+{
+
+void find_international(std::string_view text, Matches& matches)
+{
+    static const Pattern pattern(R"( (?: \+ | \b 00 ) \d{1,3} [ .-]? (?: \( \d{1,4} \) [ .-]? )?
+        \d{2,4} (?: [ .-]? \d{2,4} ){1,4} \b )");
+    for (const Match& match : pattern.find_all(text)) {
+        const auto digits = std::ranges::count_if(match[0].of(text), is_digit);
+        if (9 <= digits && digits <= 15 && !touches_digit(text, match[0]))
+            matches.push_back({&rules::PHONE_INTL, match[0]});
+    }
+}
+
+// Nine digits that are part of something else: a longer number, a formula, an identifier of the literature.
+bool is_part_of_more(std::string_view text, const Span& number)
+{
+    static constexpr std::string_view references[] = {"isbn", "issn", "doi", "pmid", "nct", "ref."};
+    return touches_digit(text, number) ||
+           std::string_view(",-./=_").find(byte_before(text, number.start)) != std::string_view::npos ||
+           (byte_at(text, number.end) == '-' && is_digit(byte_at(text, number.end + 1))) ||
+           contains_any(lower_before(text, number.start, 12), references);
+}
+
+// A round number, or one that a word follows, rather counts something.
+bool looks_like_amount(std::string_view text, const Span& number)
+{
+    if (number.of(text).ends_with("000"))
+        return true;
+    const std::string window = lower_after(text, number.end, 16);
+    const std::string_view next = text::trim(window);
+    return text::is_letter(text::first_character(next)) && !next.starts_with("ext");
+}
+
+const Rule* spanish_phone(std::string_view text, const Span& number)
+{
+    static constexpr std::string_view labels[] = {"tel",  "tfno",    "tlf",      "móvil",  "movil",
+                                                  "llam", "contact", "whatsapp", "phone",  "call",
+                                                  "cell", "mobile",  "fax",      "celular"};
+    static constexpr std::string_view units[] = {
+        "célula", "celula", "habitante", "persona",   "euro",  "dosis", "unidades", "copias", "ui",
+        "mg",     "ml",     "kg",        "pacientes", "casos", "cells", "people",   "doses"};
+    if (is_part_of_more(text, number))
+        return nullptr;
+    if (contains_any(lower_before(text, number.start, 40), labels))
+        return &rules::PHONE_ES_LABELLED;
+    if (std::ranges::all_of(number.of(text), is_digit))
+        return &rules::PHONE_ES_BARE;
+    if (looks_like_amount(text, number) && contains_any(lower_after(text, number.end, 16), units))
+        return nullptr;
+    return &rules::PHONE_ES;
+}
+
+void find_spanish(std::string_view text, Matches& matches)
+{
+    static const Pattern pattern(R"( \b [6789] \d{2} (?: [ .-]? \d{3} ){2} \b
+        | \b [6789] \d{2} (?: [ .-]? \d{2} ){3} \b
+        | \b [6789] \d (?: [ .-]? \d{3} ){2} [ .-]? \d \b )");
+    for (const Match& match : pattern.find_all(text))
+        if (const Rule* rule = spanish_phone(text, match[0]))
+            matches.push_back({rule, match[0]});
+}
+
+void find_north_american(std::string_view text, Matches& matches)
+{
+    static const Pattern pattern(
+        R"( \( \d{3} \) \s? \d{3} [ .-] \d{4} \b | \b \d{3} [.-] \d{3} [.-] \d{4} \b )");
+    for (const Match& match : pattern.find_all(text))
+        if (!touches_digit(text, match[0]))
+            matches.push_back({&rules::PHONE_US, match[0]});
+}
+
+}
+
+void find_phones(std::string_view text, Matches& matches)
+{
+    find_international(text, matches);
+    find_spanish(text, matches);
+    find_north_american(text, matches);
+}
+
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "privacy/pattern.h"
+
+#include <span>
+
+// What stands around a match decides what it means. Widths are bytes; a character that the edge would cut is
+// taken whole.
+namespace vellamor::privacy
+{
+
+std::string_view before(std::string_view text, std::size_t position, std::size_t width);
+std::string_view after(std::string_view text, std::size_t position, std::size_t width);
+std::string lower_before(std::string_view text, std::size_t position, std::size_t width);
+std::string lower_after(std::string_view text, std::size_t position, std::size_t width);
+
+// The byte there, or 0 outside the text.
+char byte_before(std::string_view text, std::size_t position);
+char byte_at(std::string_view text, std::size_t position);
+
+bool is_digit(char byte);
+bool touches_digit(std::string_view text, const Span& span);
+bool contains_any(std::string_view text, std::span<const std::string_view> words);
+
+// Decimal ASCII digits that fit the number; anything else is none.
+std::optional<std::uint32_t> to_number(std::string_view digits);
+
+}
