@@ -3,6 +3,8 @@
 #include <fmt/format.h>
 #include <gtest/gtest.h>
 
+#include <future>
+
 namespace vellamor::privacy
 {
 
@@ -130,6 +132,40 @@ TEST(Detector, WorkedExamples)
 
     for (const auto& [text, found] : cases)
         EXPECT_EQ(found_in(text), found) << text;
+}
+
+TEST(Detector, KnowsLettersWhoseAccentsStandApart)
+{
+    EXPECT_EQ(found_in("Se llama Ine\u0301s Marti\u0301n y tiene 45 an\u0303os."),
+              "NAME_CALLED «Ine\u0301s Marti\u0301n», AGE «45 an\u0303os»");
+}
+
+TEST(Detector, ServesManyThreadsAtOnce)
+{
+    const std::string text = "Paciente María López, NHC 123456, nacida el 03/04/1985, tel. 600 123 456. ";
+    std::vector<std::future<std::string>> results;
+    for (int thread = 0; thread < 4; ++thread)
+        results.push_back(std::async(std::launch::async, [&] {
+            std::string found;
+            for (int round = 0; round < 50; ++round)
+                found = found_in(text);
+            return found;
+        }));
+    for (auto& result : results)
+        EXPECT_EQ(result.get(), found_in(text));
+}
+
+TEST(Detector, FinishesOnAnyText)
+{
+    const std::pair<std::string_view, std::string_view> texts[] = {
+        {"NHC", " "}, {"calle", " "}, {"a@", "a."}, {"Paciente del Hospital", " de la"},
+        {"", "a."},   {"", "1"}};
+    for (const auto& [start, unit] : texts) {
+        std::string text(start);
+        while (text.size() < 200'000)
+            text += unit;
+        EXPECT_EQ(found_in(text), "") << start << unit;
+    }
 }
 
 }

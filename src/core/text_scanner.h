@@ -1,0 +1,25 @@
+#pragma once
+
+#include "core/records/privacy.h"
+
+namespace vellamor
+{
+
+// What a text belongs to: a script, a deck, an AI request.
+struct ScanSubject {
+    std::string type;
+    std::string id;
+};
+
+// Finds personal and patient data. The privacy component offers it; where nobody does, text counts as
+// unchecked.
+class TextScanner
+{
+public:
+    virtual ~TextScanner() = default;
+
+    // Stores nothing. A scan that cannot be finished throws, so that its text is never taken for clean.
+    virtual TextScanReport scan(const ScanSubject& subject, std::string_view text) = 0;
+};
+
+}

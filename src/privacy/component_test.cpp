@@ -1,0 +1,35 @@
+#include "privacy/component.h"
+
+#include "core/settings.h"
+#include "core/temporary_folder.h"
+#include "core/text_scanner.h"
+#include "privacy/resolution_memory.h"
+
+#include <gtest/gtest.h>
+
+namespace vellamor
+{
+
+TEST(PrivacyComponent, DecisionsOutliveTheProgram)
+{
+    const TemporaryFolder folder;
+    const AppContext::Options options = {.data_dir = folder.path() / "data"};
+    const auto scan = [](AppContext& context) {
+        Router router;
+        register_privacy(context, router);
+        return context.services.find<TextScanner>()->scan({"script", "1"}, "600 123 456").findings.at(0);
+    };
+    {
+        AppContext context(options);
+        EXPECT_EQ(scan(context).resolution, FindingResolution::PENDING);
+        const privacy::ResolutionMemory memory(
+            settings::get<std::string>(context, "privacy.fingerprint_salt").value(), {});
+        context.database.execute("INSERT INTO privacy_memory (fingerprint, scope, resolution, created_at) "
+                                 "VALUES (?, 'GLOBAL', 'DISMISSED_FALSE_POSITIVE', '')",
+                                 memory.fingerprint(PrivacyCategory::PHONE, "600123456"));
+    }
+    AppContext context(options);
+    EXPECT_EQ(scan(context).resolution, FindingResolution::DISMISSED_FALSE_POSITIVE);
+}
+
+}

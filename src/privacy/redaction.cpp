@@ -1,0 +1,68 @@
+#include "privacy/scanner.h"
+
+#include <algorithm>
+
+namespace vellamor::privacy
+{
+
+namespace
+{
+
+struct Replacement {
+    Span span;
+    std::string_view placeholder;
+};
+
+std::string_view placeholder_of(PrivacyCategory category)
+{
+    static constexpr std::string_view placeholders[] = {"[DNI/NIE]",
+                                                        "[TELÉFONO]",
+                                                        "[CORREO]",
+                                                        "[DIRECCIÓN]",
+                                                        "[NOMBRE]",
+                                                        "[FECHA O EDAD]",
+                                                        "[Nº DE HISTORIA]",
+                                                        "[ID HOSPITALARIO]",
+                                                        "[TARJETA SANITARIA]",
+                                                        "[DATO IDENTIFICATIVO]",
+                                                        "[DATO PERSONAL]"};
+    return placeholders[static_cast<std::size_t>(category)];
+}
+
+bool needs_attention(const PrivacyFinding& finding)
+{
+    if (finding.resolution == FindingResolution::DISMISSED_FALSE_POSITIVE ||
+        finding.resolution == FindingResolution::ACCEPTED_RISK)
+        return false;
+    return finding.severity != PrivacySeverity::LOW || finding.category == PrivacyCategory::COMBINATION;
+}
+
+}
+
+std::string redact_text(std::string_view text, const std::vector<ScannedFinding>& scanned)
+{
+    std::vector<Replacement> replacements;
+    for (const auto& [finding, fingerprint, spans] : scanned)
+        if (needs_attention(finding))
+            for (const Span& span : spans)
+                replacements.push_back({span, placeholder_of(finding.category)});
+    std::ranges::stable_sort(replacements, [](const Replacement& first, const Replacement& second) {
+        return first.span.start != second.span.start ? first.span.start < second.span.start
+                                                     : first.span.end > second.span.end;
+    });
+
+    std::string redacted;
+    std::size_t position = 0;
+    for (const auto& [span, placeholder] : replacements) {
+        if (span.start >= position) {
+            redacted += text.substr(position, span.start - position);
+            redacted += placeholder;
+        }
+        // One that began inside another may reach further: the rest of it goes too.
+        position = std::max(position, span.end);
+    }
+    redacted += text.substr(position);
+    return redacted;
+}
+
+}

@@ -1,0 +1,106 @@
+#include "privacy/scanner.h"
+
+#include "core/id.h"
+#include "core/text.h"
+#include "core/time.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+namespace vellamor::privacy
+{
+
+namespace
+{
+
+constexpr std::string_view DISCLAIMER =
+    "El análisis es local y automático: puede pasar por alto datos personales o marcar texto que no lo es. "
+    "No "
+    "garantiza el anonimato; revisa siempre el contenido antes de compartirlo.";
+
+std::string mask_word(std::string_view word)
+{
+    std::u32string characters = text::to_characters(word);
+    const std::size_t length = characters.size();
+    const std::size_t first = length < 4 ? 0 : length < 7 ? 1 : 2;
+    const std::size_t last = length < 7 ? 0 : 2;
+    const std::size_t hidden = length - first - last;
+    characters.replace(first, hidden, std::min<std::size_t>(hidden, 8), U'•');
+    return text::from_characters(characters);
+}
+
+std::string masked_parts(std::string_view text, const std::vector<Span>& parts)
+{
+    std::vector<std::string> masked;
+    for (const Span& part : parts)
+        masked.push_back(mask_excerpt(part.of(text)));
+    return fmt::format("{} datos combinados: {}", parts.size(), fmt::join(masked, " · "));
+}
+
+}
+
+std::string mask_excerpt(std::string_view text)
+{
+    std::vector<std::string> masked;
+    for (const std::string_view word : text::split_white_space(text)) {
+        if (masked.size() == 6)
+            break;
+        masked.push_back(mask_word(word));
+    }
+    return fmt::format("{}", fmt::join(masked, " "));
+}
+
+ScannedFinding Scanner::finding_of(const ScanSubject& subject, std::string_view text,
+                                   const DetectorMatch& match, FindingLocation location) const
+{
+    const std::string_view data = match.span.of(text);
+    const std::string fingerprint = memory->fingerprint(match.rule->category, data);
+    const FindingResolution resolution = memory->recall(subject, fingerprint);
+    const std::string now = now_rfc3339();
+    return {.finding = {.id = new_id(),
+                        .subject_type = subject.type,
+                        .subject_id = subject.id,
+                        .category = match.rule->category,
+                        .severity = match.rule->severity,
+                        .location = std::move(location),
+                        .excerpt_masked =
+                            match.parts.empty() ? mask_excerpt(data) : masked_parts(text, match.parts),
+                        .detector = std::string(match.rule->detector),
+                        .rule = std::string(match.rule->name),
+                        .confidence = match.rule->confidence,
+                        .resolution = resolution,
+                        .resolved_at =
+                            resolution == FindingResolution::PENDING ? std::nullopt : std::optional(now),
+                        .created_at = now},
+            .fingerprint = fingerprint,
+            .spans = match.parts.empty() ? std::vector{match.span} : match.parts};
+}
+
+std::vector<ScannedFinding> Scanner::find(const ScanSubject& subject, std::string_view text) const
+{
+    std::vector<ScannedFinding> scanned;
+    std::size_t position = 0;
+    std::uint32_t characters = 0;
+    for (const DetectorMatch& match : detect(text)) {
+        // Matches come in the order of the text, so that each stretch is counted once.
+        characters += text::length(text.substr(position, match.span.start - position));
+        position = match.span.start;
+        const auto length = static_cast<std::uint32_t>(text::length(match.span.of(text)));
+        scanned.push_back(finding_of(subject, text, match, TextLocation{characters, characters + length}));
+    }
+    return scanned;
+}
+
+TextScanReport Scanner::scan(const ScanSubject& subject, std::string_view text)
+{
+    const std::vector<ScannedFinding> scanned = find(subject, text);
+    TextScanReport report{.redacted_text = redact_text(text, scanned), .disclaimer = std::string(DISCLAIMER)};
+    for (const ScannedFinding& item : scanned)
+        report.findings.push_back(item.finding);
+    report.critical_pending =
+        static_cast<std::uint32_t>(std::ranges::count_if(report.findings, is_critical_pending));
+    return report;
+}
+
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "privacy/detector.h"
+#include "privacy/resolution_memory.h"
+
+namespace vellamor::privacy
+{
+
+struct ScannedFinding {
+    PrivacyFinding finding;
+    std::string fingerprint;
+    // What redaction replaces in the scanned text.
+    std::vector<Span> spans;
+};
+
+// Makes findings of what the detector recognises, with the decisions remembered from earlier scans.
+class Scanner final : public TextScanner
+{
+public:
+    explicit Scanner(std::shared_ptr<ResolutionMemory> memory) : memory(std::move(memory)) {}
+
+    TextScanReport scan(const ScanSubject& subject, std::string_view text) override;
+
+    std::vector<ScannedFinding> find(const ScanSubject& subject, std::string_view text) const;
+    // For text that was read from somewhere else, such as a frame.
+    ScannedFinding finding_of(const ScanSubject& subject, std::string_view text, const DetectorMatch& match,
+                              FindingLocation location) const;
+
+private:
+    const std::shared_ptr<ResolutionMemory> memory;
+};
+
+// Enough of each word to recognise the data by, never the whole.
+std::string mask_excerpt(std::string_view text);
+
+// The text with a placeholder for everything that needs attention still.
+std::string redact_text(std::string_view text, const std::vector<ScannedFinding>& scanned);
+
+}
