@@ -24,11 +24,10 @@ std::optional<std::size_t> start_of_spanish_age(std::string_view text, std::size
     static const Pattern verb(
         R"( (?i) \b ( tiene | ten[ií]a | cumple | cumpli[oó] | cumplidos | con ) \s+ $ )");
     static const Pattern of(R"( (?i) (?: ( \p{L}+ ) [\s,]* )? \b ( de ) \s+ $ )");
-    static const WordList duration_words(
-        "media plazo antes mediana periodo estudio despues promedio duracion programa garantia seguimiento "
-        "tratamiento ensayo supervivencia evolucion intervalo experiencia antiguedad tras durante fue son "
-        "mas es "
-        "menos");
+    static const WordList duration_words(R"(
+        media plazo antes mediana periodo estudio despues promedio duracion programa garantia
+        seguimiento tratamiento ensayo supervivencia evolucion intervalo experiencia antiguedad tras
+        durante fue son mas es menos)");
 
     std::string_view context = before(text, number, 64);
     if (const auto end = context.find_last_of(".!?;\n"); end != std::string_view::npos)

@@ -50,11 +50,10 @@ void find_numeric(std::string_view text, Matches& matches)
 
 void find_written(std::string_view text, Matches& matches)
 {
-    static const std::string months = "(?: enero | febrero | marzo | abril | mayo | junio | julio | agosto | "
-                                      "septiembre | setiembre | octubre"
-                                      "  | noviembre | diciembre | january | february | march | april | may "
-                                      "| june | july | august | september"
-                                      "  | october | november | december )";
+    static const std::string months = R"( (?:
+        enero | febrero | marzo | abril | mayo | junio | julio | agosto | septiembre | setiembre | octubre
+        | noviembre | diciembre | january | february | march | april | may | june | july | august | september
+        | october | november | december ) )";
     static const Pattern pattern(R"( (?i) \b \d{1,2} \s+ (?: de\s+ )? )" + months +
                                  R"( (?: \s+ (?: de | del ) \s+ \d{4} | ,? \s+ \d{4} )? \b | \b )" + months +
                                  R"( \s+ \d{1,2} (?: st | nd | rd | th )? ,? \s+ \d{4} \b )");

@@ -117,6 +117,11 @@ TEST(Detector, WorkedExamples)
         {"se llama Zoe", "NAME_CALLED «Zoe»"},
         {"María López", "NAME_GIVEN_SURNAME «María López»"},
         {"María López, ingresada", "NAME_GIVEN_SURNAME_CLINICAL «María López»"},
+        {"Ayer María López, mi vecina", "NAME_GIVEN_SURNAME «María López»"},
+        {"Hospital Ramón y Cajal", ""},
+        {"En el Hospital Universitario Ramón y Cajal", ""},
+        {"Nombre: Ana\nApellidos: García López\nFecha de ingreso: ayer",
+         "NAME_FIELD «Ana», NAME_FIELD «García López»"},
         {"enfermedad de Carlos López", ""},
         {"Juan Pérez y col.", ""},
 
@@ -138,6 +143,8 @@ TEST(Detector, KnowsLettersWhoseAccentsStandApart)
 {
     EXPECT_EQ(found_in("Se llama Ine\u0301s Marti\u0301n y tiene 45 an\u0303os."),
               "NAME_CALLED «Ine\u0301s Marti\u0301n», AGE «45 an\u0303os»");
+    EXPECT_EQ(found_in("\xFF\xC3 Ine\u0301s Marti\u0301n\xFF"),
+              "NAME_GIVEN_SURNAME «Ine\u0301s Marti\u0301n»");
 }
 
 TEST(Detector, ServesManyThreadsAtOnce)

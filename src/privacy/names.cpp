@@ -13,11 +13,14 @@ namespace vellamor::privacy
 namespace
 {
 
+// In a form the label of the next line is no part of the name: "Nombre: Ana" above "Apellidos: García".
+const std::string NO_LABEL_BELOW = R"( (?! \h*+ \R \s*+ \p{L} [\p{L}\h]{0,30}+ : ) )";
+
 // A capitalised word and as many more as the quantifier says, with the particles of surnames between them.
 std::string name_of(const std::string& further_words)
 {
-    return NAME_WORD +
-           R"( (?: \s+ (?: de\s+la\s+ | de\s+los\s+ | de\s+las\s+ | del\s+ | de\s+ | la\s+ | y\s+ | van\s+der\s+ | van\s+
+    return NAME_WORD + "(?:" + NO_LABEL_BELOW +
+           R"( \s+ (?: de\s+la\s+ | de\s+los\s+ | de\s+las\s+ | del\s+ | de\s+ | la\s+ | y\s+ | van\s+der\s+ | van\s+
                | von\s+ | da\s+ | dos\s+ | di\s+ )? )" +
            NAME_WORD + ")" + further_words;
 }
@@ -32,30 +35,21 @@ std::string_view first_word(std::string_view name)
 
 bool begins_with_given_name(std::string_view name)
 {
-    static const WordList given_names(
-        "maria jose antonio manuel francisco juan david javier daniel carlos jesus alejandro miguel rafael "
-        "pedro "
-        "pablo angel sergio fernando luis jorge alberto alvaro adrian diego raul enrique ramon vicente ivan "
-        "ruben "
-        "oscar andres joaquin santiago eduardo victor roberto mario jaime ignacio marcos hugo salvador "
-        "ricardo "
-        "emilio julio tomas agustin gabriel felix carmen ana isabel dolores pilar teresa rosa josefa "
-        "cristina "
-        "laura marta elena lucia paula sara raquel francisca antonia mercedes julia beatriz nuria silvia "
-        "rosario "
-        "juana irene patricia andrea rocio monica alba sandra sonia alicia susana yolanda marina natalia "
-        "margarita eva inmaculada claudia concepcion encarnacion amparo victoria manuela angela esther "
-        "noelia "
-        "lorena veronica catalina montserrat jordi josep joan marc iker aitor ane nerea xavier begona gloria "
-        "consuelo emilia lourdes fatima mohamed ahmed youssef gonzalo guillermo nicolas martin lucas mateo "
-        "leo "
-        "sofia valeria daniela carla ines clara james john robert michael william richard joseph thomas "
-        "charles "
-        "christopher matthew anthony mark paul steven andrew kenneth george mary jennifer linda elizabeth "
-        "barbara "
-        "susan jessica sarah karen nancy lisa margaret betty ashley emily emma olivia sophia peter brian "
-        "kevin "
-        "jason anna helen");
+    static const WordList given_names(R"(
+        maria jose antonio manuel francisco juan david javier daniel carlos jesus alejandro miguel
+        rafael pedro pablo angel sergio fernando luis jorge alberto alvaro adrian diego raul enrique
+        ramon vicente ivan ruben oscar andres joaquin santiago eduardo victor roberto mario jaime
+        ignacio marcos hugo salvador ricardo emilio julio tomas agustin gabriel felix carmen ana
+        isabel dolores pilar teresa rosa josefa cristina laura marta elena lucia paula sara raquel
+        francisca antonia mercedes julia beatriz nuria silvia rosario juana irene patricia andrea
+        rocio monica alba sandra sonia alicia susana yolanda marina natalia margarita eva inmaculada
+        claudia concepcion encarnacion amparo victoria manuela angela esther noelia lorena veronica
+        catalina montserrat jordi josep joan marc iker aitor ane nerea xavier begona gloria consuelo
+        emilia lourdes fatima mohamed ahmed youssef gonzalo guillermo nicolas martin lucas mateo leo
+        sofia valeria daniela carla ines clara james john robert michael william richard joseph
+        thomas charles christopher matthew anthony mark paul steven andrew kenneth george mary
+        jennifer linda elizabeth barbara susan jessica sarah karen nancy lisa margaret betty ashley
+        emily emma olivia sophia peter brian kevin jason anna helen)");
     return given_names.contains(first_word(name));
 }
 
@@ -69,17 +63,14 @@ bool is_full_name(std::string_view name)
 
 void add_name(std::string_view text, const Rule& rule, const Span& name, Matches& matches)
 {
-    static const WordList no_names(
-        "varon mujer hombre nino nina con sin de del el la los las un una en que se no male female with "
-        "without "
-        "the a an was is has had who and or al por para su sus este esta esto ese esa como cuando donde "
-        "segun tras "
-        "ante desde hasta entre sobre presenta refiere acude ingresa diagnosticado diagnosticada tratado "
-        "tratada "
-        "adulto adulta joven anciano anciana pediatrico pediatrica oncologico oncologica cronico cronica "
-        "critico "
-        "critica hospital clinica centro servicio unidad universidad instituto fundacion sociedad asociacion "
-        "ministerio tipo grado fase estadio");
+    static const WordList no_names(R"(
+        varon mujer hombre nino nina con sin de del el la los las un una en que se no male female
+        with without the a an was is has had who and or al por para su sus este esta esto ese esa
+        como cuando donde segun tras ante desde hasta entre sobre presenta refiere acude ingresa
+        diagnosticado diagnosticada tratado tratada adulto adulta joven anciano anciana pediatrico
+        pediatrica oncologico oncologica cronico cronica critico critica hospital clinica centro
+        servicio unidad universidad instituto fundacion sociedad asociacion ministerio tipo grado
+        fase estadio)");
     if (!no_names.contains(first_word(name.of(text))))
         matches.push_back({&rule, name});
 }
@@ -116,8 +107,8 @@ void find_labelled(std::string_view text, Matches& matches)
                                  NAME);
     static const Pattern field(
         R"( \b (?i: nombre (?: \s+y\s+apellidos | \s+completo )? | apellidos | full\s+name
-        | patient\s+name | name | paciente | firmado(?:\s+por)? | fdo\.? | signed(?:\s+by)? ) \s* : \s* )" +
-        NAME);
+        | patient\s+name | name | paciente | firmado(?:\s+por)? | fdo\.? | signed(?:\s+by)? ) \s* : )" +
+        NO_LABEL_BELOW + R"( \s* )" + NAME);
     static const Pattern called(
         R"( \b (?i: se\s+llama(?:ba)? | me\s+llamo | llamad[oa] | de\s+nombre | named | called
         | my\s+name\s+is | his\s+name\s+is | her\s+name\s+is ) \s+ )" +
@@ -139,56 +130,14 @@ void find_labelled(std::string_view text, Matches& matches)
 // "Enfermedad de Carlos López", "Hospital Gregorio Marañón": things that bear a name.
 bool names_a_thing(std::string_view text, const Span& name)
 {
-    static constexpr std::string_view things[] = {"enfermedad de",
-                                                  "síndrome de",
-                                                  "sindrome de",
-                                                  "escala de",
-                                                  "índice de",
-                                                  "indice de",
-                                                  "signo de",
-                                                  "prueba de",
-                                                  "test de",
-                                                  "maniobra de",
-                                                  "criterios de",
-                                                  "clasificación de",
-                                                  "clasificacion de",
-                                                  "ley de",
-                                                  "score de",
-                                                  "puntuación de",
-                                                  "método de",
-                                                  "metodo de",
-                                                  "técnica de",
-                                                  "reflejo de",
-                                                  "fenómeno de",
-                                                  "células de",
-                                                  "ganglio de",
-                                                  "ecuación de",
-                                                  "fórmula de",
-                                                  "tríada de",
-                                                  "triada de",
-                                                  "linfoma de",
-                                                  "disease",
-                                                  "syndrome",
-                                                  "scale",
-                                                  "score",
-                                                  "sign",
-                                                  "criteria",
-                                                  "law",
-                                                  "hospital",
-                                                  "universidad",
-                                                  "university",
-                                                  "fundación",
-                                                  "fundacion",
-                                                  "instituto",
-                                                  "clínica",
-                                                  "clinica",
-                                                  "premio",
-                                                  "calle",
-                                                  "avenida",
-                                                  "plaza"};
-    const std::string window = lower_before(text, name.start, 28);
-    const std::string_view said = text::trim(window);
-    return std::ranges::any_of(things, [&](std::string_view thing) { return said.ends_with(thing); });
+    static const Pattern thing(R"( (?i) (?:
+          (?: enfermedad | s[ií]ndrome | escala | [ií]ndice | signo | prueba | test | maniobra | criterios
+            | clasificaci[oó]n | ley | score | puntuación | m[eé]todo | técnica | reflejo | fenómeno | células
+            | ganglio | ecuación | fórmula | tr[ií]ada | linfoma )\ de
+        | disease | syndrome | scale | score | sign | criteria | law | hospital | universidad | university
+        | fundaci[oó]n | instituto | cl[ií]nica | premio | calle | avenida | plaza
+        ) \s* $ )");
+    return thing.occurs_in(before(text, name.start, 28));
 }
 
 bool is_in_clinical_context(std::string_view text, const Span& name)
@@ -201,15 +150,29 @@ bool is_in_clinical_context(std::string_view text, const Span& name)
     return contains_any(lower_before(text, name.start, 70) + ' ' + lower_after(text, name.end, 70), words);
 }
 
+bool begins_sentence(std::string_view text, std::size_t position)
+{
+    static const Pattern words_before(R"( [\p{L}\p{N},] [^\S\n]* $ )");
+    return !words_before.occurs_in(before(text, position, 16));
+}
+
 void find_given_names(std::string_view text, Matches& matches)
 {
     static const Pattern pattern(name_of("{1,3}"));
-    for (const Match& match : pattern.find_all(text)) {
-        if (!begins_with_given_name(match[0].of(text)) || is_cited(text, match[0]) ||
-            names_a_thing(text, match[0]))
+    std::size_t from = 0;
+    while (const auto match = pattern.find(text, from)) {
+        const Span name = match->front();
+        from = name.end;
+        if (!begins_with_given_name(name.of(text))) {
+            // The capital letter of "Ayer María López" says nothing: the name may begin with the next word.
+            if (begins_sentence(text, name.start))
+                from = name.start + first_word(name.of(text)).size();
             continue;
-        const bool clinical = is_in_clinical_context(text, match[0]);
-        add_name(text, clinical ? rules::NAME_GIVEN_SURNAME_CLINICAL : rules::NAME_GIVEN_SURNAME, match[0],
+        }
+        if (is_cited(text, name) || names_a_thing(text, name))
+            continue;
+        const bool clinical = is_in_clinical_context(text, name);
+        add_name(text, clinical ? rules::NAME_GIVEN_SURNAME_CLINICAL : rules::NAME_GIVEN_SURNAME, name,
                  matches);
     }
 }

@@ -14,6 +14,9 @@ namespace
 constexpr std::size_t STACK_AT_FIRST = 32 * 1024;
 // Address space only: what a search doesn't touch costs no memory.
 constexpr std::size_t STACK_AT_MOST = 64 * 1024 * 1024;
+// A search that takes more is given up. Ours need a few steps for each character of the longest texts.
+constexpr std::uint32_t STEPS_AT_MOST = 10'000'000;
+constexpr std::uint32_t HEAP_KB_AT_MOST = 256 * 1024;
 
 std::string description(int error)
 {
@@ -42,6 +45,8 @@ struct Workspace {
     {
         if (!match || !context)
             throw std::bad_alloc();
+        pcre2_set_match_limit(context.get(), STEPS_AT_MOST);
+        pcre2_set_heap_limit(context.get(), HEAP_KB_AT_MOST);
         // Without a stack of its own a search gets by with 32 KB of the thread's.
         if (stack)
             pcre2_jit_stack_assign(context.get(), nullptr, stack.get());

@@ -16,8 +16,7 @@ namespace
 
 constexpr std::string_view DISCLAIMER =
     "El análisis es local y automático: puede pasar por alto datos personales o marcar texto que no lo es. "
-    "No "
-    "garantiza el anonimato; revisa siempre el contenido antes de compartirlo.";
+    "No garantiza el anonimato; revisa siempre el contenido antes de compartirlo.";
 
 std::string mask_word(std::string_view word)
 {
