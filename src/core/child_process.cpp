@@ -26,22 +26,22 @@ constexpr std::chrono::seconds LONGEST_WAIT_AFTER_KILL{3};
 // Waits until one of them is ready. False when the time is up.
 bool wait_for(std::vector<pollfd>& watched, const std::stop_token& stop, Deadline until)
 {
-    const FileHandle wake = FileHandle::take(eventfd(0, EFD_CLOEXEC), "eventfd");
-    const std::stop_callback on_stop(stop, [&] { eventfd_write(wake.get(), 1); });
-    watched.push_back({.fd = wake.get(), .events = POLLIN, .revents = 0});
+    std::optional<FileHandle> wake;
+    if (stop.stop_possible()) {
+        wake = FileHandle::take(eventfd(0, EFD_CLOEXEC), "eventfd");
+        watched.push_back({.fd = wake->get(), .events = POLLIN, .revents = 0});
+    }
+    const std::stop_callback on_stop(stop, [&] { eventfd_write(wake->get(), 1); });
     int ready = 0;
-    while (ready == 0) {
-        using std::chrono::milliseconds;
-        const auto left = std::chrono::ceil<milliseconds>(until - std::chrono::steady_clock::now());
-        ready = poll(watched.data(), watched.size(),
-                     static_cast<int>(std::clamp(left, milliseconds(0), milliseconds(60'000)).count()));
+    do {
+        // As much as poll can take.
+        const auto left = std::clamp<std::chrono::nanoseconds>(until - std::chrono::steady_clock::now(),
+                                                               std::chrono::hours(0), std::chrono::hours(24));
+        const auto milliseconds = std::chrono::ceil<std::chrono::milliseconds>(left).count();
+        ready = poll(watched.data(), watched.size(), static_cast<int>(milliseconds));
         if (ready < 0 && errno != EINTR)
             throw last_system_error("poll");
-        if (ready == 0 && left <= milliseconds(60'000))
-            break;
-        ready = std::max(ready, 0);
-    }
-    watched.pop_back();
+    } while (ready <= 0 && std::chrono::steady_clock::now() < until);
     if (stop.stop_requested())
         throw AppError::cancelled();
     return ready > 0;

@@ -36,7 +36,7 @@ public:
         bool gives_output = false;
         // What is longer is cut off there.
         std::size_t longest_line = 1 << 20;
-        // Called with each line of the error output, on a thread of its own.
+        // Called with each line of the error output, on a thread of its own. Throws nothing.
         std::function<void(std::string_view line)> on_error_line = {};
     };
 
