@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { createInterface } from "node:readline";
@@ -49,6 +49,12 @@ export class Backend {
         const [code] = await ended;
         if (this.ownsDataDir) rmSync(this.dataDir, { recursive: true });
         return code as number | null;
+    }
+
+    // In bytes, as the system counts what the program holds at this moment.
+    memory() {
+        const status = readFileSync(`/proc/${this.process.pid}/status`, "utf8");
+        return Number(status.match(/VmRSS:\s+(\d+)/)?.[1]) * 1024;
     }
 
     address(route: "rpc" | "media" | "events" | "preview", rest = "") {

@@ -1,4 +1,6 @@
+import { closeSync, ftruncateSync, openSync, writeFileSync, writeSync } from "node:fs";
 import { request } from "node:http";
+import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { Backend } from "./backend";
 
@@ -28,7 +30,7 @@ test("answers only to its own names", async () => {
 });
 
 test("answers only who knows the token", async () => {
-    for (const route of ["events"] as const)
+    for (const route of ["media", "events"] as const)
         for (const address of [backend.address(route).slice(0, -1), `${backend.address(route)}a`]) {
             const response = await fetch(address);
             expect(response.status, address).toBe(403);
@@ -56,6 +58,49 @@ test("shows the page at every unknown address, with the token in it", async () =
 test("refuses a request that is too large before reading it", async () => {
     const args = "a".repeat(33 << 20);
     expect(await backend.request("settings.get", args)).toMatchObject({ error: { code: "INVALID_INPUT" } });
+});
+
+test("plays any part of a recording that is larger than the memory it may take", async () => {
+    const path = join(backend.dataDir, "Grabación 1+2.MP4");
+    const size = 5 * 2 ** 30;
+    const far = 2 ** 32 + 100;
+    const file = openSync(path, "w");
+    ftruncateSync(file, size);
+    writeSync(file, "marca", far);
+    closeSync(file);
+
+    const part = (range: string) => fetch(backend.media(path), { headers: { range } });
+    const response = await part(`bytes=${far}-${far + 4}`);
+    expect(response.status).toBe(206);
+    expect(response.headers.get("content-type")).toBe("video/mp4");
+    expect(response.headers.get("content-range")).toBe(`bytes ${far}-${far + 4}/${size}`);
+    expect(await response.text()).toBe("marca");
+
+    const refused = await part(`bytes=${size}-`);
+    expect(refused.status).toBe(416);
+    expect(refused.headers.get("content-range")).toBe(`bytes */${size}`);
+
+    // Players ask for everything from a place on and hang up when they have enough.
+    const before = backend.memory();
+    for (let i = 0; i < 8; ++i) {
+        const rest = await part(`bytes=${i}-`);
+        const reader = rest.body?.getReader();
+        for (let read = 0; read < 64 << 20; ) read += (await reader?.read())?.value?.length ?? 0;
+        await reader?.cancel();
+    }
+    expect(backend.memory() - before).toBeLessThan(64 << 20);
+});
+
+test("serves files of the allowed folders only", async () => {
+    const folder = join(backend.dataDir, "proyectos");
+    const empty = join(folder, "vacío.txt");
+    writeFileSync(empty, "");
+    expect((await fetch(backend.media(empty), { headers: { range: "bytes=0-" } })).status).toBe(200);
+    expect((await fetch(backend.address("media"))).status).toBe(400);
+    expect((await fetch(backend.media(`${empty}.no`))).status).toBe(404);
+    expect((await fetch(backend.media(folder))).status).toBe(404);
+    expect((await fetch(backend.media("/etc/hostname"))).status).toBe(403);
+    expect((await fetch(backend.media(`${folder}/../vellamor.sqlite`))).status).toBe(403);
 });
 
 test("ends at once, whoever is still connected", async () => {

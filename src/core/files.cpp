@@ -4,6 +4,7 @@
 
 #include <fcntl.h>
 #include <fmt/format.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <atomic>
@@ -37,6 +38,20 @@ FileHandle::~FileHandle()
 {
     if (descriptor >= 0)
         close(descriptor);
+}
+
+std::optional<std::uint64_t> FileHandle::size() const
+{
+    struct stat status = {};
+    if (fstat(descriptor, &status) != 0)
+        throw last_system_error("fstat");
+    return S_ISREG(status.st_mode) ? std::optional<std::uint64_t>(status.st_size) : std::nullopt;
+}
+
+void FileHandle::seek(std::uint64_t position) const
+{
+    if (lseek(descriptor, static_cast<off_t>(position), SEEK_SET) < 0)
+        throw last_system_error("lseek");
 }
 
 std::size_t FileHandle::read(char* target, std::size_t size) const

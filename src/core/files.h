@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -21,6 +22,9 @@ public:
 
     int get() const { return descriptor; }
 
+    // Nothing when it is no file but a folder, a pipe or a device.
+    std::optional<std::uint64_t> size() const;
+    void seek(std::uint64_t position) const;
     // Up to the size asked for; an empty answer is the end of the file.
     std::size_t read(char* target, std::size_t size) const;
     void write(std::string_view bytes) const;

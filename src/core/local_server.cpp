@@ -1,8 +1,10 @@
 #include "core/local_server.h"
 
 #include "core/context.h"
+#include "core/http_replies.h"
 #include "core/rpc.h"
 
+#include <fcntl.h>
 #include <fmt/format.h>
 #include <openssl/crypto.h>
 
@@ -53,17 +55,99 @@ http::status status_of(ErrorCode code)
     }
 }
 
+// A piece at a time, so that memory doesn't grow with the recording.
+void send_part(HttpExchange& exchange, const FileHandle& file, ByteRange range)
+{
+    std::vector<char> piece(256 << 10);
+    file.seek(range.first);
+    for (std::uint64_t left = range.last - range.first + 1; left > 0;) {
+        const std::size_t size = file.read(piece.data(), std::min<std::uint64_t>(left, piece.size()));
+        if (size == 0)
+            throw std::runtime_error("the file has become shorter");
+        exchange.write({piece.data(), size});
+        left -= size;
+    }
+}
+
+void send_media(AppContext& context, HttpExchange& exchange)
+{
+    const auto asked = exchange.query.find("path");
+    if (asked == exchange.query.end())
+        throw AppError::invalid_input("Falta la ruta del archivo.");
+    const std::filesystem::path path = context.folders.authorize_path(asked->second);
+    // What is no file, such as a pipe, must not keep the request waiting.
+    const FileHandle file(path, O_RDONLY | O_NONBLOCK);
+    const std::optional<std::uint64_t> known_size = file.size();
+    if (!known_size)
+        throw AppError::not_found("archivo");
+
+    const std::uint64_t size = *known_size;
+    const std::string_view wanted = exchange.header(http::field::range);
+    const std::optional<ByteRange> range = parse_range(wanted, size);
+    if (!wanted.empty() && !range && size > 0) {
+        exchange.reply_headers.set(http::field::content_range, fmt::format("bytes */{}", size));
+        return exchange.reply(http::status::range_not_satisfiable);
+    }
+    exchange.reply_headers.set(http::field::accept_ranges, "bytes");
+    exchange.reply_headers.set("X-Content-Type-Options", "nosniff");
+    if (range)
+        exchange.reply_headers.set(http::field::content_range,
+                                   fmt::format("bytes {}-{}/{}", range->first, range->last, size));
+    const ByteRange part = range.value_or(ByteRange{0, size - 1});
+    exchange.begin_reply(range ? http::status::partial_content : http::status::ok, content_type_for(path),
+                         size == 0 ? 0 : part.last - part.first + 1);
+    if (size > 0 && exchange.method() != http::verb::head)
+        send_part(exchange, file, part);
+}
+
+void send_preview_frame(AppContext& context, HttpExchange& exchange)
+{
+    const PreviewFrames::Frame frame = context.previews.latest(exchange.path[2]);
+    if (!frame)
+        return exchange.reply(http::status::no_content);
+    exchange.reply(http::status::ok, "image/jpeg", *frame);
+}
+
+// How long a stream waits before it looks whether anybody is still there.
+constexpr std::chrono::seconds LONGEST_SILENCE(15);
+
+void stream_preview(AppContext& context, HttpExchange& exchange)
+{
+    const std::string& id = exchange.path[2];
+    PreviewFrames::Subscription frames = context.previews.subscribe(id);
+    PreviewFrames::Frame frame = context.previews.latest(id);
+    exchange.begin_reply(http::status::ok, "multipart/x-mixed-replace; boundary=vellamorframe");
+    while (!frames.has_ended() && !exchange.stop.stop_requested() && !exchange.is_client_gone()) {
+        if (frame)
+            exchange.write(
+                fmt::format("--vellamorframe\r\nContent-Type: image/jpeg\r\nContent-Length: {}\r\n\r\n{}\r\n",
+                            frame->size(), *frame));
+        frame = frames.next(exchange.stop, LONGEST_SILENCE);
+    }
+}
+
 void stream_events(AppContext& context, HttpExchange& exchange)
 {
-    constexpr std::chrono::seconds longest_silence(15);
     EventBus::Subscription events = context.events.subscribe();
-    exchange.reply_headers.set(http::field::cache_control, "no-store");
     exchange.begin_reply(http::status::ok, "text/event-stream");
     while (!exchange.stop.stop_requested() && !events.is_closed()) {
-        const auto received = events.next(exchange.stop, longest_silence);
+        const auto received = events.next(exchange.stop, LONGEST_SILENCE);
         exchange.write(received ? fmt::format("data: {}\n\n", to_event_json(*received->event)) : ":\n\n");
     }
 }
+
+struct Route {
+    // "*" is any one part; the first of them is the token.
+    std::vector<std::string_view> path;
+    void (*serve)(AppContext&, HttpExchange&);
+};
+
+const Route ROUTES[] = {
+    {{"media", "*"}, send_media},
+    {{"preview", "*", "*"}, stream_preview},
+    {{"preview", "*", "*", "frame"}, send_preview_frame},
+    {{"events", "*"}, stream_events},
+};
 
 }
 
@@ -102,14 +186,21 @@ void LocalServer::answer(HttpExchange& exchange) const
 void LocalServer::route(HttpExchange& exchange) const
 {
     const std::vector<std::string>& path = exchange.path;
-    const bool is_get = exchange.method() == http::verb::get || exchange.method() == http::verb::head;
-    if (is_get && path.size() == 1 && path[0] == "health")
+    if (exchange.method() != http::verb::get && exchange.method() != http::verb::head)
+        return others(exchange);
+    if (path.size() == 1 && path[0] == "health")
         return exchange.reply(http::status::ok, "text/plain; charset=utf-8", "ok");
-    if (is_get && path.size() == 2 && path[0] == "events") {
-        require_token(context, path[1]);
-        return stream_events(context, exchange);
-    }
-    others(exchange);
+    const auto is_asked_for = [&](const Route& route) {
+        return std::ranges::equal(
+            path, route.path, [](const auto& part, auto wanted) { return wanted == "*" || part == wanted; });
+    };
+    const Route* route = std::ranges::find_if(ROUTES, is_asked_for);
+    if (route == std::end(ROUTES))
+        return others(exchange);
+    require_token(context, path[1]);
+    // Recordings change while they are made.
+    exchange.reply_headers.set(http::field::cache_control, "no-store");
+    route->serve(context, exchange);
 }
 
 }

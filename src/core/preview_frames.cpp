@@ -37,16 +37,25 @@ void PreviewFrames::remove(const std::string& id)
     changed.notify_all();
 }
 
-PreviewFrames::Frame PreviewFrames::Subscription::next(const std::stop_token& stop)
+PreviewFrames::Frame PreviewFrames::Subscription::next(const std::stop_token& stop,
+                                                       std::chrono::milliseconds longest)
 {
     std::unique_lock lock(previews.mutex);
-    const auto preview = [&] { return previews.previews.find(id); };
-    const auto ended = [&] { return preview() == previews.previews.end(); };
-    if (!previews.changed.wait(lock, stop, [&] { return ended() || preview()->second.version != seen; }) ||
-        ended())
+    auto preview = previews.previews.find(id);
+    const auto has_changed = [&] {
+        preview = previews.previews.find(id);
+        return preview == previews.previews.end() || preview->second.version != seen;
+    };
+    if (!previews.changed.wait_for(lock, stop, longest, has_changed) || preview == previews.previews.end())
         return nullptr;
-    seen = preview()->second.version;
-    return preview()->second.frame;
+    seen = preview->second.version;
+    return preview->second.frame;
+}
+
+bool PreviewFrames::Subscription::has_ended() const
+{
+    const std::lock_guard lock(previews.mutex);
+    return !previews.previews.contains(id);
 }
 
 }

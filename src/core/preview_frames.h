@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <condition_variable>
 #include <map>
 #include <memory>
@@ -20,9 +21,10 @@ public:
     class Subscription
     {
     public:
-        // Waits for a picture later than the last one given. Null once the preview has ended or a stop is
-        // asked for.
-        Frame next(const std::stop_token& stop);
+        // Waits for a picture later than the last one given. Null once the preview has ended, a stop is asked
+        // for or the time is up.
+        Frame next(const std::stop_token& stop, std::chrono::milliseconds longest = std::chrono::hours(24));
+        bool has_ended() const;
 
     private:
         friend class PreviewFrames;
