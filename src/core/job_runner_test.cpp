@@ -67,6 +67,29 @@ TEST_F(JobRunnerTest, JobRunsWithItsPayloadAndLeavesItsResult)
     EXPECT_EQ(jobs::list(context, {}).size(), 1);
 }
 
+TEST_F(JobRunnerTest, ProgressIsToldAFewTimesASecondAtMost)
+{
+    std::chrono::steady_clock::duration taken{};
+    context.jobs.add("test.chatty", JobClass::LIGHT, [&](AppContext&, const JobHandle& job) {
+        const auto start = std::chrono::steady_clock::now();
+        for (int report = 0; report < 500; ++report)
+            job.progress(report / 500.0, "Contando");
+        taken = std::chrono::steady_clock::now() - start;
+    });
+    const std::string id = context.jobs.enqueue({.kind = "test.chatty", .title = ""}).id;
+    while (jobs::get(context, id).state != JobState::SUCCEEDED)
+        std::this_thread::sleep_for(1ms);
+
+    // Events come in order: once another job is told, all of this one has been.
+    context.jobs.add("test.quiet", JobClass::LIGHT, [](AppContext&, const JobHandle&) {});
+    context.jobs.enqueue({.kind = "test.quiet", .title = ""});
+    int told = 0;
+    while (std::get<Job>(*subscription.next({}, 60s).value().event).id == id)
+        ++told;
+    // Queued, running, the first report and the end, and one more for every 200 ms.
+    EXPECT_LE(told, 4 + taken / 200ms);
+}
+
 TEST_F(JobRunnerTest, FailureIsKeptWithTheJob)
 {
     context.jobs.add("test.refuse", JobClass::LIGHT,
