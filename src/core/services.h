@@ -11,9 +11,9 @@ namespace vellamor
 
 // What components offer each other, by the interface through which it is called. The interfaces live in core.
 //
-//     context.services.provide<TextScanner>(std::make_shared<Detector>(context));
+//     context.services.provide<TextScanner>(std::make_shared<Scanner>(memory));
 //     if (const auto scanner = context.services.find<TextScanner>())
-//         scanner->scan(text);
+//         scanner->scan({"script", id}, text);
 class Services
 {
 public:

@@ -19,9 +19,8 @@ const std::string NO_LABEL_BELOW = R"( (?! \h*+ \R \s*+ \p{L} [\p{L}\h]{0,30}+ :
 // A capitalised word and as many more as the quantifier says, with the particles of surnames between them.
 std::string name_of(const std::string& further_words)
 {
-    return NAME_WORD + "(?:" + NO_LABEL_BELOW +
-           R"( \s+ (?: de\s+la\s+ | de\s+los\s+ | de\s+las\s+ | del\s+ | de\s+ | la\s+ | y\s+ | van\s+der\s+ | van\s+
-               | von\s+ | da\s+ | dos\s+ | di\s+ )? )" +
+    return NAME_WORD + "(?:" + NO_LABEL_BELOW + R"( \s++
+        (?: (?: de\s+la | de\s+los | de\s+las | del | de | la | y | van\s+der | van | von | da | dos | di ) \s++ )? )" +
            NAME_WORD + ")" + further_words;
 }
 
