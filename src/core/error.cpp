@@ -32,6 +32,11 @@ AppError AppError::internal(std::string detail)
     return AppError(ErrorCode::INTERNAL, "Se ha producido un error interno.").with_detail(std::move(detail));
 }
 
+AppError AppError::io(std::string detail)
+{
+    return AppError(ErrorCode::IO, "Error de lectura o escritura en disco.").with_detail(std::move(detail));
+}
+
 AppError AppError::cancelled()
 {
     return {ErrorCode::CANCELLED, "Operación cancelada."};
@@ -84,7 +89,7 @@ AppError from_io_error(const std::system_error& failure)
             return AppError(ErrorCode::DISK_FULL, "No queda espacio en el disco de destino.")
                 .with_recovery(
                     "Libera espacio o elige otro destino. Los originales ya escritos se conservan.");
-        return {ErrorCode::IO, "Error de lectura o escritura en disco."};
+        return AppError::io({});
     };
     return error().with_detail(fmt::format("{} (error {})", failure.what(), code.value()));
 }

@@ -27,6 +27,8 @@ struct AppError : std::exception {
     static AppError conflict(std::string message);
     static AppError not_found(std::string_view what);
     static AppError internal(std::string detail);
+    // A file that can't be read or written, or doesn't hold what it should.
+    static AppError io(std::string detail);
     static AppError cancelled();
 
     AppError with_detail(std::string text) &&;

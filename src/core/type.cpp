@@ -114,14 +114,27 @@ void write_string(std::string& text, std::string_view value)
     text += '"';
 }
 
-void write_number(std::string& text, double number)
+template <std::floating_point Number>
+Number read_number(const Json& value)
+{
+    if (!value.is_number())
+        wrong_type(value, "number");
+    const auto number = static_cast<Number>(value.to_number<double>());
+    // It would be written as null, and a document that holds it could never be read again.
+    if (!std::isfinite(number))
+        throw JsonError("invalid value: number out of range");
+    return number;
+}
+
+template <std::floating_point Number>
+void write_number(std::string& text, Number number)
 {
     if (!std::isfinite(number)) {
         text += "null";
         return;
     }
     char buffer[32];
-    const double size = std::abs(number);
+    const Number size = std::abs(number);
     const bool plain = size == 0 || (size >= 1e-5 && size < 1e16);
     const auto end = std::to_chars(buffer, std::end(buffer), number,
                                    plain ? std::chars_format::fixed : std::chars_format::scientific)
@@ -243,18 +256,22 @@ Json Description<bool>::cell(const void* source) const
 
 void Description<double>::read(const Json& value, void* target) const
 {
-    if (!value.is_number())
-        wrong_type(value, "number");
-    const auto number = value.to_number<double>();
-    // It would be written as null, and a document that holds it could never be read again.
-    if (!std::isfinite(number))
-        throw JsonError("invalid value: number out of range");
-    *static_cast<double*>(target) = number;
+    *static_cast<double*>(target) = read_number<double>(value);
 }
 
 void Description<double>::write(std::string& text, const void* source) const
 {
     write_number(text, *static_cast<const double*>(source));
+}
+
+void Description<float>::read(const Json& value, void* target) const
+{
+    *static_cast<float*>(target) = read_number<float>(value);
+}
+
+void Description<float>::write(std::string& text, const void* source) const
+{
+    write_number(text, *static_cast<const float*>(source));
 }
 
 void Description<std::string>::read(const Json& value, void* target) const

@@ -242,6 +242,15 @@ struct Description<double> final : Type {
     std::string typescript(TypeScript&) const override { return "number"; }
 };
 
+// Written with the digits that tell it from its neighbours among the 32-bit numbers: 0.93.
+template <>
+struct Description<float> final : Type {
+    void read(const Json& value, void* target) const override;
+    void write(std::string& text, const void* source) const override;
+
+    std::string typescript(TypeScript&) const override { return "number"; }
+};
+
 template <>
 struct Description<std::string> final : Type {
     void read(const Json& value, void* target) const override;

@@ -120,6 +120,9 @@ TEST(Json, NumbersAreWrittenShortAndPlain)
                                                     {1e22, "1e+22"},        {NAN, "null"}};
     for (const auto& [number, text] : cases)
         EXPECT_EQ(to_json(number), text);
+    EXPECT_EQ(to_json(0.93F), "0.93");
+    EXPECT_EQ(from_json<float>("0.93"), 0.93F);
+    EXPECT_THROW(from_json<float>("1e39"), JsonError);
     EXPECT_EQ(to_json(INT64_MIN), "-9223372036854775808");
 }
 

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <span>
+#include <vector>
+
+namespace vellamor
+{
+
+struct Sound {
+    // The mean of all channels, from -1 to 1.
+    std::vector<float> samples;
+    std::uint32_t sample_rate = 0;
+};
+
+// Takes PCM of 16, 24 and 32 bits and 32-bit floats.
+Sound read_wav(const std::filesystem::path& path);
+
+// One channel of 16-bit PCM, on the storage device when this returns.
+void write_wav(const std::filesystem::path& path, std::uint32_t sample_rate,
+               std::span<const std::int16_t> samples);
+
+}
