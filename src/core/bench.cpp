@@ -67,4 +67,16 @@ void compare(const std::string& what, double ours, double yardstick, double allo
                ours / yardstick, allowed);
 }
 
+void compare(const std::string& what, const std::function<void()>& ours,
+             const std::function<void()>& yardstick, double allowed, int runs)
+{
+    double ours_ms = std::numeric_limits<double>::infinity();
+    double yardstick_ms = ours_ms;
+    while (runs-- > 0) {
+        yardstick_ms = std::min(yardstick_ms, best_ms(yardstick, 1));
+        ours_ms = std::min(ours_ms, best_ms(ours, 1));
+    }
+    compare(what, ours_ms, yardstick_ms, allowed);
+}
+
 }

@@ -23,5 +23,8 @@ double best_ms(const std::function<void()>& work, int runs = 7);
 void report(const std::string& what, double value, const std::string& unit);
 // Ours beside a yardstick measured in the same run, and how many times the yardstick is allowed.
 void compare(const std::string& what, double ours, double yardstick, double allowed);
+// Runs both in turns, so that whatever else the machine does slows both alike.
+void compare(const std::string& what, const std::function<void()>& ours,
+             const std::function<void()>& yardstick, double allowed, int runs = 7);
 
 }

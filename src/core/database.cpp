@@ -101,7 +101,10 @@ public:
         : database(path.string(), SQLite::OPEN_READWRITE | SQLite::OPEN_CREATE | SQLite::OPEN_NOMUTEX,
                    BUSY_TIMEOUT_MS)
     {
-        database.exec("PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA foreign_keys = ON");
+        // Large sorts stay in memory: they are faster there, and leave nothing of the user's in files
+        // elsewhere.
+        database.exec("PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA foreign_keys = ON; "
+                      "PRAGMA temp_store = MEMORY");
     }
 
     std::int64_t run(std::string_view sql, const std::vector<Json>& values, const Type& row,

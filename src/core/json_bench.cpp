@@ -38,11 +38,11 @@ const Bench transcript_bench("JSON: a transcript of 5 MB, beside plain Boost.JSO
     report("size", static_cast<double>(text.size()) / 1e6, "MB");
 
     boost::json::value plain;
-    const double plain_read = best_ms([&] { plain = boost::json::parse(text); });
-    std::string plain_text;
-    const double plain_write = best_ms([&] { plain_text = boost::json::serialize(plain); });
-    compare("read", best_ms([&] { from_json<Transcript>(text); }), plain_read, 2);
-    compare("write", best_ms([&] { plain_text = to_json(transcript); }), plain_write, 2);
+    std::string written;
+    compare(
+        "read", [&] { from_json<Transcript>(text); }, [&] { plain = boost::json::parse(text); }, 2);
+    compare(
+        "write", [&] { written = to_json(transcript); }, [&] { written = boost::json::serialize(plain); }, 2);
 });
 
 }

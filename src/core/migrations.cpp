@@ -36,7 +36,11 @@ void apply(Database& database, const Migration& migration)
 {
     const auto start = std::chrono::steady_clock::now();
     database.write([&](Transaction& transaction) {
-        transaction.execute_script(migration.sql);
+        try {
+            transaction.execute_script(migration.sql);
+        } catch (const std::exception& cause) {
+            throw failure(migration.version, cause.what());
+        }
         transaction.execute(
             fmt::format("INSERT INTO schema_migrations (version, description, success, checksum, "
                         "execution_time) VALUES (?, ?, 1, X'{}', -1)",

@@ -40,12 +40,13 @@ std::vector<SearchHit> search(Queries& database, const SearchArgs& args)
     const auto terms = query_terms(args.query);
     if (!terms)
         return {};
+    // The index sorts by rank itself, so that the rest is looked at for the best rows only.
     return database.query<SearchHit>(
         "SELECT entity_type, entity_id, project_id, title, snippet(search_index, 4, '‹', '›', '…', 12) AS "
-        "snippet FROM search_index WHERE search_index MATCH ?1 AND (?2 = '[]' OR entity_type IN (SELECT "
-        "value FROM json_each(?2))) AND (?3 IS NULL OR project_id = ?3) AND (project_id IS NULL OR "
-        "project_id NOT IN (SELECT id FROM projects WHERE deleted_at IS NOT NULL)) ORDER BY "
-        "bm25(search_index, 0, 0, 0, 5.0, 1.0) LIMIT ?4",
+        "snippet FROM search_index WHERE search_index MATCH ?1 AND rank MATCH 'bm25(0, 0, 0, 5.0, 1.0)' AND "
+        "(?2 = '[]' OR entity_type IN (SELECT value FROM json_each(?2))) AND (?3 IS NULL OR project_id = ?3) "
+        "AND (project_id IS NULL OR project_id NOT IN (SELECT id FROM projects WHERE deleted_at IS NOT "
+        "NULL)) ORDER BY rank LIMIT ?4",
         *terms, args.entity_types.value_or(std::vector<std::string>()), args.project_id,
         std::clamp<std::int64_t>(args.limit.value_or(30), 1, 200));
 }

@@ -17,16 +17,6 @@ Json cell_of(const DocumentKind& kind, const void* record, std::string_view name
     return member->type->cell(member->in(record));
 }
 
-void decode(const DocumentKind& kind, const std::string& data, void* record)
-{
-    try {
-        kind.record.read(parse_json(data), record);
-    } catch (const JsonError& cause) {
-        throw AppError(ErrorCode::INTEGRITY, "Un registro guardado no tiene el formato esperado.")
-            .with_detail(fmt::format("{}: {}", kind.table, cause.what()));
-    }
-}
-
 }
 
 void save(AppContext& context, Transaction& transaction, const DocumentKind& kind, const void* record)
@@ -58,33 +48,39 @@ bool remove(AppContext& context, Transaction& transaction, const DocumentKind& k
     return true;
 }
 
-bool find(Queries& database, const DocumentKind& kind, const std::string& id, void* record)
+std::optional<std::string> find(Queries& database, const DocumentKind& kind, const std::string& id)
 {
-    const auto data =
-        database.query_first<std::string>(fmt::format("SELECT data FROM {} WHERE id = ?", kind.table), id);
-    if (data)
-        decode(kind, *data, record);
-    return data.has_value();
+    return database.query_first<std::string>(fmt::format("SELECT data FROM {} WHERE id = ?", kind.table), id);
 }
 
-void list_by(Queries& database, const DocumentKind& kind, std::string_view key, const std::string& value,
-             const NextRecord& next)
+std::vector<std::string> list_by(Queries& database, const DocumentKind& kind, std::string_view key,
+                                 const std::string& value)
 {
     if (std::ranges::find(kind.keys, key) == kind.keys.end())
         throw AppError::internal(fmt::format("clave no indexada en {}: {}", kind.table, key));
-    const std::string sql =
-        fmt::format("SELECT data FROM {} WHERE {} = ? ORDER BY updated_at DESC, id DESC", kind.table, key);
-    for (const std::string& data : database.query<std::string>(sql, value))
-        decode(kind, data, next());
+    return database.query<std::string>(
+        fmt::format("SELECT data FROM {} WHERE {} = ? ORDER BY updated_at DESC, id DESC", kind.table, key),
+        value);
 }
 
-void list_recent(Queries& database, const DocumentKind& kind, std::int64_t limit, const NextRecord& next)
+std::vector<std::string> list_recent(Queries& database, const DocumentKind& kind, std::int64_t limit)
 {
-    const std::string sql =
-        fmt::format("SELECT data FROM {} ORDER BY updated_at DESC, id DESC LIMIT ?", kind.table);
-    for (const std::string& data :
-         database.query<std::string>(sql, std::clamp<std::int64_t>(limit, 1, 10'000)))
-        decode(kind, data, next());
+    // The rows are picked first, so that no document is carried through the sorting only to be left out.
+    return database.query<std::string>(
+        fmt::format("SELECT data FROM {0} WHERE rowid IN (SELECT rowid FROM {0} ORDER BY updated_at DESC, id "
+                    "DESC LIMIT ?) ORDER BY updated_at DESC, id DESC",
+                    kind.table),
+        std::clamp<std::int64_t>(limit, 1, 10'000));
+}
+
+void decode(const DocumentKind& kind, const std::string& data, void* record)
+{
+    try {
+        kind.record.read(parse_json(data), record);
+    } catch (const JsonError& cause) {
+        throw AppError(ErrorCode::INTEGRITY, "Un registro guardado no tiene el formato esperado.")
+            .with_detail(fmt::format("{}: {}", kind.table, cause.what()));
+    }
 }
 
 }

@@ -16,14 +16,24 @@ struct StoreListArgs {
 };
 RECORD(StoreListArgs, key, value, limit)
 
-using NextRecord = std::function<void*()>;
-
 void save(AppContext& context, Transaction& transaction, const DocumentKind& kind, const void* record);
 bool remove(AppContext& context, Transaction& transaction, const DocumentKind& kind, const std::string& id);
-bool find(Queries& database, const DocumentKind& kind, const std::string& id, void* record);
-void list_by(Queries& database, const DocumentKind& kind, std::string_view key, const std::string& value,
-             const NextRecord& next);
-void list_recent(Queries& database, const DocumentKind& kind, std::int64_t limit, const NextRecord& next);
+
+// The stored texts, and one of them as its record.
+std::optional<std::string> find(Queries& database, const DocumentKind& kind, const std::string& id);
+std::vector<std::string> list_by(Queries& database, const DocumentKind& kind, std::string_view key,
+                                 const std::string& value);
+std::vector<std::string> list_recent(Queries& database, const DocumentKind& kind, std::int64_t limit);
+void decode(const DocumentKind& kind, const std::string& data, void* record);
+
+template <Record T>
+std::vector<T> decode(const std::vector<std::string>& rows)
+{
+    std::vector<T> records(rows.size());
+    for (std::size_t index = 0; index < rows.size(); ++index)
+        decode(kind_of<T>(), rows[index], &records[index]);
+    return records;
+}
 
 // Inserts the record or replaces the one with its id.
 template <Record T>
@@ -55,8 +65,10 @@ bool remove(AppContext& context, const std::string& id)
 template <Record T>
 std::optional<T> find(Queries& database, const std::string& id)
 {
-    T record{};
-    return find(database, kind_of<T>(), id, &record) ? std::optional<T>(std::move(record)) : std::nullopt;
+    std::optional<T> record;
+    if (const auto data = find(database, kind_of<T>(), id))
+        decode(kind_of<T>(), *data, &record.emplace());
+    return record;
 }
 
 template <Record T>
@@ -72,18 +84,14 @@ T get(Queries& database, const std::string& id)
 template <Record T>
 std::vector<T> list_by(Queries& database, std::string_view key, const std::string& value)
 {
-    std::vector<T> records;
-    list_by(database, kind_of<T>(), key, value, [&] { return &records.emplace_back(); });
-    return records;
+    return decode<T>(list_by(database, kind_of<T>(), key, value));
 }
 
 // At least one and at most 10,000, the last saved first.
 template <Record T>
 std::vector<T> list_recent(Queries& database, std::int64_t limit)
 {
-    std::vector<T> records;
-    list_recent(database, kind_of<T>(), limit, [&] { return &records.emplace_back(); });
-    return records;
+    return decode<T>(list_recent(database, kind_of<T>(), limit));
 }
 
 template <Record T>
