@@ -237,6 +237,11 @@ void Database::run_transaction(const std::function<void(Transaction&)>& function
 {
     std::vector<std::function<void()>> announcements;
     {
+        thread_local const Database* writing = nullptr;
+        if (writing == this)
+            throw std::logic_error("a transaction within another would wait for itself");
+        writing = this;
+        const auto done = std::shared_ptr<void>(nullptr, [](void*) { writing = nullptr; });
         const Lease connection = lease();
         Transaction transaction(*connection);
         connection->execute("BEGIN IMMEDIATE");

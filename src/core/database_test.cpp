@@ -92,4 +92,13 @@ TEST_F(DatabaseTest, TransactionsTakeTurnsAndAreUndoneByAFailure)
     EXPECT_EQ(announced, 1);
 }
 
+TEST_F(DatabaseTest, ATransactionWithinAnotherFailsAtOnce)
+{
+    const auto nest = [&](Transaction&) { database.write([](Transaction&) {}); };
+    EXPECT_THROW(database.write(nest), std::logic_error);
+    database.write([&](Transaction& transaction) {
+        transaction.after_commit([&] { database.write([](Transaction&) {}); });
+    });
+}
+
 }
