@@ -3,20 +3,20 @@
 namespace vellamor
 {
 
-void MemoryStore::set(const std::string& name, const std::string& secret)
+void MemoryStore::set(const std::string& name, const std::string& secret, const std::stop_token&)
 {
     const std::scoped_lock lock(mutex);
     secrets.insert_or_assign(name, secret);
 }
 
-std::optional<std::string> MemoryStore::get(const std::string& name)
+std::optional<std::string> MemoryStore::get(const std::string& name, const std::stop_token&)
 {
     const std::scoped_lock lock(mutex);
     const auto found = secrets.find(name);
     return found == secrets.end() ? std::nullopt : std::optional(found->second);
 }
 
-void MemoryStore::remove(const std::string& name)
+void MemoryStore::remove(const std::string& name, const std::stop_token&)
 {
     const std::scoped_lock lock(mutex);
     secrets.erase(name);

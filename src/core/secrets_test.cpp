@@ -1,6 +1,8 @@
 #include "core/secrets.h"
 
+#include "core/child_process.h"
 #include "core/error.h"
+#include "core/temporary_folder.h"
 
 #include <gtest/gtest.h>
 
@@ -32,6 +34,34 @@ TEST(SecretsTest, MemoryKeepsTheLastSecretOfEachName)
 {
     MemoryStore store;
     expect_to_keep_secrets(store);
+}
+
+// Runs itself once more, in a session that has a keychain of its own.
+TEST(SecretsTest, TheKeychainKeepsTheLastSecretOfEachName)
+{
+    if (std::getenv("VELLAMOR_TEST_KEYCHAIN")) {
+        KeychainStore store;
+        expect_to_keep_secrets(store);
+        return;
+    }
+    const TemporaryFolder folder;
+    ChildProcess session({
+        .program = "/usr/bin/dbus-run-session",
+        .arguments = {"--", "sh", "-c",
+                      "printf x | gnome-keyring-daemon --unlock --components=secrets && exec \"$0\" \"$1\"",
+                      std::filesystem::read_symlink("/proc/self/exe"),
+                      "--gtest_filter=SecretsTest.TheKeychain*"},
+        .environment = {{"HOME", folder.path()},
+                        {"XDG_DATA_HOME", folder.path()},
+                        {"XDG_RUNTIME_DIR", folder.path()},
+                        {"VELLAMOR_TEST_KEYCHAIN", "1"}},
+        .gives_output = true,
+    });
+    std::string output;
+    while (const auto line = session.read_line())
+        output += *line + "\n";
+    EXPECT_EQ(session.wait(), 0) << output << session.error_output();
+    EXPECT_NE(output.find("[  PASSED  ] 1 test."), output.npos) << output;
 }
 
 TEST(SecretsTest, WithoutAKeychainNothingIsStored)
