@@ -3,6 +3,8 @@
 
 #include <libsecret/secret.h>
 
+#include <future>
+
 namespace vellamor
 {
 
@@ -25,7 +27,7 @@ struct Release {
 
     void operator()(GError* error) const { g_error_free(error); }
 
-    void operator()(void* object) const { g_object_unref(object); }
+    void operator()(SecretService* service) const { g_object_unref(service); }
 };
 template <class T>
 using Owned = std::unique_ptr<T, Release>;
@@ -39,78 +41,48 @@ AppError keychain_error(std::string detail)
             "proveedores.");
 }
 
-// One call's way to the keychain. It is opened afresh each time, so that one that started late or was
-// restarted is found. The session's own service is asked for, since the library would otherwise fall back on
-// a file.
-class Keychain
+// Runs a function of the library, which all end in a way to cancel them and a place for their failure.
+template <class Function, class... Arguments>
+auto call(Function function, Arguments... arguments)
 {
-public:
-    // Every function of the library ends in a way to cancel it and a place for its failure.
-    template <class Function, class... Arguments>
-    auto call(Function function, Arguments... arguments)
-    {
-        GError* failure = nullptr;
-        const auto result = function(arguments..., cancellable.get(), &failure);
-        if (!failure)
-            return result;
-        const Owned<GError> error(failure);
-        if (g_cancellable_is_cancelled(cancellable.get()))
-            throw AppError::cancelled();
-        throw keychain_error(error->message);
-    }
-
-    explicit Keychain(const std::stop_token& stop)
-        : cancel(stop, [this] { g_cancellable_cancel(cancellable.get()); }),
-          service(call(secret_service_open_sync, SECRET_TYPE_SERVICE, nullptr, SECRET_SERVICE_OPEN_SESSION))
-    {
-    }
-
-    // Asks the user to unlock what is locked. Who declines leaves it locked, which is a failure and not the
-    // same as an entry that isn't there.
-    Owned<GList> find(const std::string& name)
-    {
-        constexpr auto FLAGS = static_cast<SecretSearchFlags>(SECRET_SEARCH_ALL | SECRET_SEARCH_UNLOCK |
-                                                              SECRET_SEARCH_LOAD_SECRETS);
-        Owned<GList> items(
-            call(secret_service_search_sync, service.get(), &SCHEMA, attributes(name).get(), FLAGS));
-        for (const GList* item = items.get(); item; item = item->next)
-            if (secret_item_get_locked(SECRET_ITEM(item->data)))
-                throw keychain_error("el llavero sigue bloqueado");
-        return items;
-    }
-
-    static Owned<GHashTable> attributes(const std::string& name)
-    {
-        return Owned<GHashTable>(
-            secret_attributes_build(&SCHEMA, "service", SERVICE_NAME, "account", name.c_str(), nullptr));
-    }
-
-private:
-    Owned<GCancellable> cancellable{g_cancellable_new()};
-    std::stop_callback<std::function<void()>> cancel;
-
-public:
-    const Owned<SecretService> service;
-};
-
+    GError* failure = nullptr;
+    const auto result = function(arguments..., nullptr, &failure);
+    if (failure)
+        throw keychain_error(Owned<GError>(failure)->message);
+    return result;
 }
 
-void KeychainStore::set(const std::string& name, const std::string& secret, const std::stop_token& stop)
+// Opened afresh each time, so that a keychain that started late or was restarted is found. The session's own
+// service is asked for, since the library would otherwise fall back on a file.
+Owned<SecretService> open_keychain()
 {
-    Keychain keychain(stop);
-    const Owned<SecretValue> value(
-        secret_value_new(secret.data(), static_cast<gssize>(secret.size()), "text/plain"));
-    const std::string label = "Vellamor: " + name;
-    if (!keychain.call(secret_service_store_sync, keychain.service.get(), &SCHEMA,
-                       Keychain::attributes(name).get(), SECRET_COLLECTION_DEFAULT, label.c_str(),
-                       value.get()))
-        throw keychain_error("el llavero no ha guardado la clave");
+    return Owned<SecretService>(
+        call(secret_service_open_sync, SECRET_TYPE_SERVICE, nullptr, SECRET_SERVICE_OPEN_SESSION));
 }
 
-std::optional<std::string> KeychainStore::get(const std::string& name, const std::stop_token& stop)
+Owned<GHashTable> attributes(const std::string& name)
 {
-    Keychain keychain(stop);
-    const auto items = keychain.find(name);
+    return Owned<GHashTable>(
+        secret_attributes_build(&SCHEMA, "service", SERVICE_NAME, "account", name.c_str(), nullptr));
+}
+
+// Asks the user to unlock what is locked. Who declines leaves it locked, which is a failure and not the same
+// as an entry that isn't there. What is found can be used as long as the keychain is open.
+Owned<GList> find(SecretService& keychain, const std::string& name)
+{
+    constexpr auto FLAGS =
+        static_cast<SecretSearchFlags>(SECRET_SEARCH_ALL | SECRET_SEARCH_UNLOCK | SECRET_SEARCH_LOAD_SECRETS);
+    Owned<GList> items(call(secret_service_search_sync, &keychain, &SCHEMA, attributes(name).get(), FLAGS));
+    for (const GList* item = items.get(); item; item = item->next)
+        if (secret_item_get_locked(SECRET_ITEM(item->data)))
+            throw keychain_error("el llavero sigue bloqueado");
+    return items;
+}
+
+std::optional<std::string> read(const std::string& name)
+{
+    const auto keychain = open_keychain();
+    const auto items = find(*keychain, name);
     if (!items)
         return std::nullopt;
     const Owned<SecretValue> value(secret_item_get_secret(SECRET_ITEM(items->data)));
@@ -121,12 +93,38 @@ std::optional<std::string> KeychainStore::get(const std::string& name, const std
     return std::string(bytes, size);
 }
 
-void KeychainStore::remove(const std::string& name, const std::stop_token& stop)
+}
+
+void KeychainStore::set(const std::string& name, const std::string& secret)
 {
-    Keychain keychain(stop);
-    const auto items = keychain.find(name);
+    const auto keychain = open_keychain();
+    const Owned<SecretValue> value(
+        secret_value_new(secret.data(), static_cast<gssize>(secret.size()), "text/plain"));
+    const std::string label = "Vellamor: " + name;
+    if (!call(secret_service_store_sync, keychain.get(), &SCHEMA, attributes(name).get(),
+              SECRET_COLLECTION_DEFAULT, label.c_str(), value.get()))
+        throw keychain_error("el llavero no ha guardado la clave");
+}
+
+std::optional<std::string> KeychainStore::get(const std::string& name, const std::stop_token& stop)
+{
+    // Once the library waits for the user, cancelling makes it wait for ever. So it is left to it, on a
+    // thread of its own that ends with the user's answer.
+    std::packaged_task<std::optional<std::string>()> question([name] { return read(name); });
+    auto answer = question.get_future();
+    std::thread(std::move(question)).detach();
+    while (answer.wait_for(std::chrono::milliseconds(100)) != std::future_status::ready)
+        if (stop.stop_requested())
+            throw AppError::cancelled();
+    return answer.get();
+}
+
+void KeychainStore::remove(const std::string& name)
+{
+    const auto keychain = open_keychain();
+    const auto items = find(*keychain, name);
     for (const GList* item = items.get(); item; item = item->next)
-        keychain.call(secret_item_delete_sync, SECRET_ITEM(item->data));
+        call(secret_item_delete_sync, SECRET_ITEM(item->data));
 }
 
 }

@@ -50,15 +50,6 @@ Capability ffmpeg_capability(const std::optional<std::string>& version)
     };
 }
 
-// The keychain may wait for somebody to unlock it, which nobody else should have to wait for.
-std::future<void> ask_keychain(const std::shared_ptr<SecretStore>& secrets)
-{
-    std::packaged_task<void()> question([secrets] { secrets->get("sondeo-de-disponibilidad"); });
-    auto answer = question.get_future();
-    std::thread(std::move(question)).detach();
-    return answer;
-}
-
 bool has_answered(std::future<void>& answer, Deadline until)
 {
     try {
@@ -143,7 +134,11 @@ std::pair<HardwareProfile, std::string> classify_profile(std::uint32_t cpu_cores
 PlatformReport report(const AppContext& context)
 {
     const Deadline until = std::chrono::steady_clock::now() + LONGEST_KEYCHAIN_PROBE;
-    std::future<void> keychain = ask_keychain(context.secrets);
+    // The keychain may wait for somebody to unlock it, which nobody else should have to wait for.
+    std::packaged_task<void(std::stop_token)> question(
+        [&](const std::stop_token& stop) { context.secrets->get("sondeo-de-disponibilidad", stop); });
+    std::future<void> keychain = question.get_future();
+    const std::jthread asking(std::move(question));
     PlatformReport report = {
         .host = context.dev_mode ? HostKind::BROWSER_DEV : HostKind::DESKTOP,
         .os = "linux",

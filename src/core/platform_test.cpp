@@ -11,7 +11,10 @@ namespace
 struct BrokenKeychain final : SecretStore {
     void set(const std::string&, const std::string&) override {}
 
-    std::optional<std::string> get(const std::string&) override { throw AppError::internal("locked"); }
+    std::optional<std::string> get(const std::string&, const std::stop_token&) override
+    {
+        throw AppError::internal("locked");
+    }
 
     void remove(const std::string&) override {}
 

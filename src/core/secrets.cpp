@@ -3,7 +3,7 @@
 namespace vellamor
 {
 
-void MemoryStore::set(const std::string& name, const std::string& secret, const std::stop_token&)
+void MemoryStore::set(const std::string& name, const std::string& secret)
 {
     const std::scoped_lock lock(mutex);
     secrets.insert_or_assign(name, secret);
@@ -16,7 +16,7 @@ std::optional<std::string> MemoryStore::get(const std::string& name, const std::
     return found == secrets.end() ? std::nullopt : std::optional(found->second);
 }
 
-void MemoryStore::remove(const std::string& name, const std::stop_token&)
+void MemoryStore::remove(const std::string& name)
 {
     const std::scoped_lock lock(mutex);
     secrets.erase(name);

@@ -10,17 +10,16 @@ namespace vellamor
 {
 
 // Keys and other secrets, by name. They are kept here and nowhere else: never in the database, a setting, a
-// file or a log. Any call may wait for the user to unlock the keychain, until a stop is asked for.
+// file or a log. Any call may wait for the user to unlock the keychain.
 class SecretStore
 {
 public:
     virtual ~SecretStore() = default;
 
-    virtual void set(const std::string& name, const std::string& secret,
-                     const std::stop_token& stop = {}) = 0;
+    virtual void set(const std::string& name, const std::string& secret) = 0;
     virtual std::optional<std::string> get(const std::string& name, const std::stop_token& stop = {}) = 0;
     // What isn't there counts as removed.
-    virtual void remove(const std::string& name, const std::stop_token& stop = {}) = 0;
+    virtual void remove(const std::string& name) = 0;
     // "os-keychain" or "memory", for what tells the user where the keys are.
     virtual std::string_view backend_id() const = 0;
 };
@@ -29,9 +28,9 @@ public:
 class KeychainStore final : public SecretStore
 {
 public:
-    void set(const std::string& name, const std::string& secret, const std::stop_token& stop = {}) override;
+    void set(const std::string& name, const std::string& secret) override;
     std::optional<std::string> get(const std::string& name, const std::stop_token& stop = {}) override;
-    void remove(const std::string& name, const std::stop_token& stop = {}) override;
+    void remove(const std::string& name) override;
 
     std::string_view backend_id() const override { return "os-keychain"; }
 };
@@ -40,9 +39,9 @@ public:
 class MemoryStore final : public SecretStore
 {
 public:
-    void set(const std::string& name, const std::string& secret, const std::stop_token& stop = {}) override;
+    void set(const std::string& name, const std::string& secret) override;
     std::optional<std::string> get(const std::string& name, const std::stop_token& stop = {}) override;
-    void remove(const std::string& name, const std::stop_token& stop = {}) override;
+    void remove(const std::string& name) override;
 
     std::string_view backend_id() const override { return "memory"; }
 
