@@ -84,10 +84,11 @@ int main()
             .data_dir = data_folder(),
             .secrets = std::make_shared<MemoryStore>(),
             .dev_mode = true,
+            .allow_loopback = std::getenv("VELLAMOR_EGRESS_ALLOW_LOOPBACK") != nullptr,
         });
         const LocalServer server(backend.context, chosen_port(),
                                  [&](HttpExchange& exchange) { serve(backend, exchange); });
-        fmt::print("http://127.0.0.1:{}/\n", backend.context.local.port.load());
+        fmt::print("{}/\n", *backend.context.local.address());
         std::fflush(stdout);
         wait_for_the_end();
     } catch (...) {

@@ -41,4 +41,13 @@ AuditEvent record(Queries& database, AuditEvent event)
     return event;
 }
 
+std::vector<AuditEvent> list(Queries& database, const AuditListArgs& args)
+{
+    // A damaged detail must not hide what happened. Of two columns of one name the first counts.
+    return database.query<AuditEvent>(
+        "SELECT iif(json_valid(detail), detail, 'null') AS detail, * FROM audit_events "
+        "WHERE (?1 IS NULL OR kind = ?1) ORDER BY at DESC, id DESC LIMIT ?2",
+        args.kind, std::clamp<std::int64_t>(args.limit.value_or(200), 1, 1000));
+}
+
 }

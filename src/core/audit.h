@@ -12,4 +12,13 @@ namespace vellamor::audit
 //     audit::record(context, {.kind = AuditKind::CONSENT_GRANTED, .subject = "consent:" + id});
 AuditEvent record(Queries& database, AuditEvent event);
 
+struct AuditListArgs {
+    std::optional<AuditKind> kind;
+    std::optional<std::int64_t> limit;
+};
+RECORD(AuditListArgs, kind, limit)
+
+// The newest first.
+std::vector<AuditEvent> list(Queries& database, const AuditListArgs& args);
+
 }

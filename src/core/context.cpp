@@ -4,6 +4,7 @@
 #include "core/jobs.h"
 #include "core/migrations.h"
 #include "core/settings.h"
+#include "core/text.h"
 
 #include <fcntl.h>
 #include <sys/file.h>
@@ -26,6 +27,13 @@ FileHandle lock_folder(const std::filesystem::path& folder)
     throw last_system_error("flock");
 }
 
+const std::string AUTHORIZED_FOLDERS = "core.authorized_roots";
+
+std::vector<std::string> stored_folders(Queries& database)
+{
+    return settings::get_or_default<std::vector<std::string>>(database, AUTHORIZED_FOLDERS, {});
+}
+
 // A folder may be on a disk that isn't there today; it stays in the setting.
 void authorize_again(AuthorizedFolders& folders, const std::string& folder)
 {
@@ -45,10 +53,22 @@ AppContext::AppContext(Options options)
 {
     migrate(database);
     jobs::mark_interrupted(database);
-    for (const std::string& folder :
-         settings::get_or_default<std::vector<std::string>>(database, "core.authorized_roots", {}))
+    for (const std::string& folder : stored_folders(database))
         authorize_again(folders, folder);
     egress.load_settings();
+}
+
+std::string AppContext::authorize_for_good(const std::filesystem::path& folder)
+{
+    const std::string name = text::valid_utf8(folders.add_authorized_root(folder).string());
+    database.write([&](Transaction& transaction) {
+        std::vector<std::string> stored = stored_folders(transaction);
+        if (std::ranges::find(stored, name) != stored.end())
+            return;
+        stored.push_back(name);
+        settings::set(transaction, AUTHORIZED_FOLDERS, stored);
+    });
+    return name;
 }
 
 }

@@ -35,6 +35,10 @@ public:
     // Fails when another Vellamor has the data folder open.
     explicit AppContext(Options options);
 
+    // Remembers a folder that the user has chosen, for the next starts too. Returns it as it is known from
+    // now on.
+    std::string authorize_for_good(const std::filesystem::path& folder);
+
     // What only needs the database takes the context too.
     operator Database&() { return database; }
 

@@ -2,9 +2,12 @@
 
 #include "core/id.h"
 
+#include <fmt/format.h>
+
 #include <atomic>
 #include <cstdlib>
 #include <cstring>
+#include <optional>
 
 namespace vellamor
 {
@@ -17,6 +20,11 @@ struct LocalApi {
     const std::string token;
     // None until the server listens.
     std::atomic<std::uint16_t> port = 0;
+
+    std::optional<std::string> address() const
+    {
+        return port == 0 ? std::nullopt : std::optional(fmt::format("http://127.0.0.1:{}", port.load()));
+    }
 
 private:
     static std::string chosen_token(bool dev_mode)

@@ -12,11 +12,14 @@ namespace vellamor::store
 namespace
 {
 
-constexpr std::string_view FILTER_COLUMNS[] = {"project_id", "status", "script_id", "session_id",
-                                               "derived_from_piece_id"};
-
-// Tags that can't be read are no reason to hide the piece.
-const std::string SELECT = "SELECT iif(json_valid(tags), tags, '[]') AS tags, * FROM content_pieces ";
+constexpr std::string_view KEYS[] = {"project_id", "status", "script_id", "session_id",
+                                     "derived_from_piece_id"};
+const Listing PIECES = {
+    // Tags that can't be read are no reason to hide the piece.
+    .columns = "iif(json_valid(tags), tags, '[]') AS tags, *",
+    .table = "content_pieces",
+    .keys = KEYS,
+};
 
 void announce(AppContext& context, Transaction& transaction, const std::string& id)
 {
@@ -54,7 +57,8 @@ void delete_piece(AppContext& context, const std::string& id)
 
 std::optional<ContentPiece> find_piece(Queries& database, const std::string& id)
 {
-    return database.query_first<ContentPiece>(SELECT + "WHERE id = ?", id);
+    return database.query_first<ContentPiece>(
+        fmt::format("SELECT {} FROM {} WHERE id = ?", PIECES.columns, PIECES.table), id);
 }
 
 ContentPiece get_piece(Queries& database, const std::string& id)
@@ -65,15 +69,9 @@ ContentPiece get_piece(Queries& database, const std::string& id)
     return std::move(*piece);
 }
 
-std::vector<ContentPiece> list_pieces(Queries& database, const std::optional<PieceFilter>& filter)
+std::vector<ContentPiece> list_pieces(Queries& database, const std::optional<Filter>& filter)
 {
-    constexpr std::string_view NEWEST_FIRST = "ORDER BY updated_at DESC, id DESC";
-    if (!filter)
-        return database.query<ContentPiece>(fmt::format("{}{}", SELECT, NEWEST_FIRST));
-    if (std::ranges::find(FILTER_COLUMNS, filter->column) == std::end(FILTER_COLUMNS))
-        throw AppError::internal(fmt::format("clave no admitida: {}", filter->column));
-    return database.query<ContentPiece>(
-        fmt::format("{}WHERE {} = ? {}", SELECT, filter->column, NEWEST_FIRST), filter->value);
+    return list_rows<ContentPiece>(database, PIECES, filter);
 }
 
 }

@@ -1,18 +1,13 @@
 #pragma once
 
 #include "core/context.h"
+#include "core/listing.h"
 #include "core/records/pieces.h"
 
 // Content pieces, which have a table with a column for each member. A write keeps the search index and is
 // announced once it is committed.
 namespace vellamor::store
 {
-
-// Pieces whose column holds the value.
-struct PieceFilter {
-    std::string_view column;
-    std::string value;
-};
 
 // An existing piece keeps its created_at; updated_at is always the time of the save.
 void save_piece(AppContext& context, Transaction& transaction, const ContentPiece& piece);
@@ -24,6 +19,6 @@ void delete_piece(AppContext& context, const std::string& id);
 std::optional<ContentPiece> find_piece(Queries& database, const std::string& id);
 ContentPiece get_piece(Queries& database, const std::string& id);
 // The last saved first.
-std::vector<ContentPiece> list_pieces(Queries& database, const std::optional<PieceFilter>& filter = {});
+std::vector<ContentPiece> list_pieces(Queries& database, const std::optional<Filter>& filter = {});
 
 }

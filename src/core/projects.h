@@ -19,6 +19,7 @@ struct NewProject {
     std::optional<std::string> line_id;
     std::optional<std::string> series_id;
 };
+RECORD(NewProject, name, DEFAULTED(description), line_id, series_id)
 
 // With its folders.
 Project create(AppContext& context, const NewProject& wanted);

@@ -53,24 +53,15 @@ std::optional<std::string> find(Queries& database, const DocumentKind& kind, con
     return database.query_first<std::string>(fmt::format("SELECT data FROM {} WHERE id = ?", kind.table), id);
 }
 
-std::vector<std::string> list_by(Queries& database, const DocumentKind& kind, std::string_view key,
-                                 const std::string& value)
+std::vector<std::string> list(Queries& database, const DocumentKind& kind,
+                              const std::optional<Filter>& filter, std::int64_t limit)
 {
-    if (std::ranges::find(kind.keys, key) == kind.keys.end())
-        throw AppError::internal(fmt::format("clave no indexada en {}: {}", kind.table, key));
-    return database.query<std::string>(
-        fmt::format("SELECT data FROM {} WHERE {} = ? ORDER BY updated_at DESC, id DESC", kind.table, key),
-        value);
-}
-
-std::vector<std::string> list_recent(Queries& database, const DocumentKind& kind, std::int64_t limit)
-{
-    // The rows are picked first, so that no document is carried through the sorting only to be left out.
-    return database.query<std::string>(
-        fmt::format("SELECT data FROM {0} WHERE rowid IN (SELECT rowid FROM {0} ORDER BY updated_at DESC, id "
-                    "DESC LIMIT ?) ORDER BY updated_at DESC, id DESC",
-                    kind.table),
-        std::clamp<std::int64_t>(limit, 1, 10'000));
+    return list_rows<std::string>(database,
+                                  {.columns = "data",
+                                   .table = kind.table,
+                                   .keys = kind.keys,
+                                   .refusal = fmt::format("clave no indexada en {}", kind.table)},
+                                  filter, limit);
 }
 
 void decode(const DocumentKind& kind, const std::string& data, void* record)

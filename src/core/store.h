@@ -2,28 +2,20 @@
 
 #include "core/context.h"
 #include "core/documents.h"
+#include "core/listing.h"
 
 // The records of document_kinds() are written and read here only. A write keeps the search index and is
 // announced on the event bus once it is committed. What reads takes the context or a transaction.
 namespace vellamor::store
 {
 
-// Without key and value, the last saved.
-struct StoreListArgs {
-    std::optional<std::string> key;
-    std::optional<std::string> value;
-    std::optional<std::int64_t> limit;
-};
-RECORD(StoreListArgs, key, value, limit)
-
 void save(AppContext& context, Transaction& transaction, const DocumentKind& kind, const void* record);
 bool remove(AppContext& context, Transaction& transaction, const DocumentKind& kind, const std::string& id);
 
 // The stored texts, and one of them as its record.
 std::optional<std::string> find(Queries& database, const DocumentKind& kind, const std::string& id);
-std::vector<std::string> list_by(Queries& database, const DocumentKind& kind, std::string_view key,
-                                 const std::string& value);
-std::vector<std::string> list_recent(Queries& database, const DocumentKind& kind, std::int64_t limit);
+std::vector<std::string> list(Queries& database, const DocumentKind& kind,
+                              const std::optional<Filter>& filter, std::int64_t limit);
 void decode(const DocumentKind& kind, const std::string& data, void* record);
 
 template <Record T>
@@ -84,21 +76,21 @@ T get(Queries& database, const std::string& id)
 template <Record T>
 std::vector<T> list_by(Queries& database, std::string_view key, const std::string& value)
 {
-    return decode<T>(list_by(database, kind_of<T>(), key, value));
+    return decode<T>(list(database, kind_of<T>(), Filter{key, value}, ALL_ROWS));
 }
 
 // At least one and at most 10,000, the last saved first.
 template <Record T>
 std::vector<T> list_recent(Queries& database, std::int64_t limit)
 {
-    return decode<T>(list_recent(database, kind_of<T>(), limit));
+    return decode<T>(list(database, kind_of<T>(), {}, at_most(limit)));
 }
 
 template <Record T>
 std::vector<T> list(Queries& database, const StoreListArgs& args)
 {
     return args.key && args.value ? list_by<T>(database, *args.key, *args.value)
-                                  : list_recent<T>(database, args.limit.value_or(500));
+                                  : list_recent<T>(database, args.usual_limit());
 }
 
 }

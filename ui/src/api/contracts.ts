@@ -1,5 +1,19 @@
 // Written by ./dev build from the records and methods of the backend.
 
+export type Affiliation = {
+    organization: string;
+    role: string | null;
+    department: string | null;
+    start_year: number | null;
+    end_year: number | null;
+    origin: DataOrigin;
+};
+
+export type AllowedHost = {
+    host: string;
+    category: EgressCategory;
+};
+
 export type AppError = {
     code: ErrorCode;
     message: string;
@@ -7,6 +21,125 @@ export type AppError = {
     recovery?: string | null;
     retryable: boolean;
 };
+
+export type AspectPreset = "VERTICAL9X16" | "SQUARE1X1" | "PORTRAIT4X5" | "HORIZONTAL16X9";
+
+export type Asset = {
+    id: string;
+    project_id: string | null;
+    class: AssetClass;
+    kind: AssetKind;
+    path: string;
+    size_bytes: number;
+    sha256: string | null;
+    mime: string | null;
+    duration_ms: number | null;
+    width: number | null;
+    height: number | null;
+    derived_from: string | null;
+    license: string | null;
+    present: boolean;
+    created_at: string;
+};
+
+export type AssetClass = "ORIGINAL" | "PROXY" | "DERIVED" | "EXPORT" | "IMPORTED";
+
+export type AssetKind = "VIDEO" | "AUDIO" | "IMAGE" | "SUBTITLE" | "DOCUMENT" | "WAVEFORM" | "MANIFEST" | "TRANSCRIPT" | "SLIDES" | "FONT" | "OTHER";
+
+export type AssetLicense = {
+    resource: string;
+    license: string;
+    source_url: string | null;
+};
+
+export type Audience = "GENERAL_PUBLIC" | "PATIENTS" | "RESIDENTS" | "SPECIALISTS" | "RESEARCHERS" | "PRESS" | "CONGRESS";
+
+export type AudioProcessing = {
+    normalize: boolean;
+    target_lufs: number;
+    limiter: boolean;
+    limiter_ceiling_db: number;
+    noise_reduction: number;
+};
+
+export type AuditEvent = {
+    id: string;
+    schema_version: number;
+    kind: AuditKind;
+    at: string;
+    project_id: string | null;
+    subject: string | null;
+    detail: unknown;
+};
+
+export type AuditKind = "SOURCE_VALIDATED" | "CLAIM_REVIEWED" | "PRIVACY_BLOCKED" | "EXPORT_COMPLETED" | "EXPORT_BLOCKED" | "RECOVERY_SUCCESS" | "MODEL_CHANGED" | "USER_APPROVED" | "CONSENT_GRANTED" | "CONSENT_REVOKED" | "EGRESS_BLOCKED" | "ORIGINAL_DELETED" | "PROJECT_DELETED" | "RECORDING_STARTED" | "RECORDING_FINALIZED" | "BACKUP_CREATED" | "BACKUP_RESTORED";
+
+export type AuditListArgs = {
+    kind?: AuditKind | null;
+    limit?: number | null;
+};
+
+export type Author = {
+    family: string;
+    given: string | null;
+    orcid: string | null;
+};
+
+export type Availability = "AVAILABLE" | "DEGRADED" | "UNTESTED" | "MISSING_REQUIREMENT" | "UNSUPPORTED" | "EXPERIMENTAL";
+
+export type Bootstrap = {
+    schema_version: number;
+    platform: PlatformReport;
+    identity: Identity;
+    default_project: Project;
+    local_base_url: string | null;
+    local_token: string;
+    data_dir: string;
+    offline_mode: boolean;
+    interrupted_jobs: number;
+};
+
+export type BrandProfile = {
+    identity_id: string;
+    full_name: string;
+    professional_title: string;
+    specialty: string;
+    bio: string;
+    affiliations: Affiliation[];
+    voice: BrandVoice;
+    visual: VisualIdentity;
+    name_image_consent: boolean;
+    name_image_consent_at: string | null;
+    occupation: string;
+    focus_areas: FocusArea[];
+    onboarding_completed_at: string | null;
+    updated_at: string;
+};
+
+export type BrandVoice = {
+    formality: number;
+    technical_level: number;
+    pace_wpm: number;
+    own_expressions: string[];
+    forbidden_expressions: string[];
+    allowed_hooks: string[];
+    default_cta: string;
+    grammatical_person: GrammaticalPerson;
+    approved_examples: string[];
+    preferred_length_words: number;
+};
+
+export type CandidateStatus = "PROPOSED" | "ACCEPTED" | "REJECTED" | "EDITED" | "MERGED";
+
+export type Capability = {
+    id: string;
+    label: string;
+    availability: Availability;
+    note: string;
+    implementation: string | null;
+};
+
+export type CaptureBackend = "LINUX_V4L2" | "LINUX_ALSA" | "LINUX_PULSE" | "LINUX_X11" | "LINUX_PORTAL" | "MACOS_AVFOUNDATION" | "MACOS_SCREEN_CAPTURE_KIT" | "WINDOWS_DSHOW" | "WINDOWS_WASAPI" | "WINDOWS_GRAPHICS_CAPTURE" | "BROWSER" | "SYNTHETIC" | "IMPORTED";
 
 export type CaptureIncident = {
     at_ns: number;
@@ -31,9 +164,228 @@ export type CaptureMeters = {
     track_health: TrackStatus[];
 };
 
+export type CitationItem = {
+    source_id: string;
+    claim_id: string | null;
+    label: string;
+};
+
+export type Claim = {
+    id: string;
+    piece_id: string | null;
+    script_id: string | null;
+    script_block_id: string | null;
+    media_time_range: TimeRange | null;
+    session_id: string | null;
+    text: string;
+    kind: ClaimKind;
+    structure: ClaimStructure;
+    evidence_type: EvidenceType;
+    links: ClaimLink[];
+    status: ReviewStatus;
+    validation_level: ValidationLevel;
+    findings: ReviewFinding[];
+    needs_rereview: boolean;
+    reviewed_fingerprint: string | null;
+    created_at: string;
+    updated_at: string;
+};
+
+export type ClaimKind = "FACTUAL" | "INTERPRETATION" | "OPINION" | "RECOMMENDATION";
+
+export type ClaimLink = {
+    source_id: string;
+    evidence_span_id: string | null;
+    relation: EvidenceRelation;
+    source_version: number;
+};
+
+export type ClaimStructure = {
+    population: string | null;
+    intervention: string | null;
+    comparator: string | null;
+    outcome: string | null;
+    absolute_effect: string | null;
+    relative_effect: string | null;
+    timeframe: string | null;
+    uncertainty: string | null;
+};
+
+export type ClipCandidate = {
+    id: string;
+    session_id: string;
+    title: string;
+    range: TimeRange;
+    handle_before_ns: number;
+    handle_after_ns: number;
+    transcript_segment_ids: string[];
+    source_text: string;
+    topic: string;
+    scores: ClipScores;
+    editorial_safety: EditorialSafety;
+    rationale: string;
+    confidence: number;
+    proposed_by: string;
+    status: CandidateStatus;
+    claim_ids: string[];
+    created_at: string;
+};
+
+export type ClipScores = {
+    hook: number;
+    educational_value: number;
+    rigor: number;
+    narrative_autonomy: number;
+};
+
+export type ConflictDisclosure = {
+    id: string;
+    identity_id: string;
+    entity: string;
+    relationship: string;
+    products: string[];
+    topics: string[];
+    period_start: string | null;
+    period_end: string | null;
+    statement: string;
+    sponsored_content: boolean;
+    created_at: string;
+    updated_at: string;
+};
+
 export type ConnectivityChanged = {
     online: boolean;
 };
+
+export type ContentPiece = {
+    id: string;
+    project_id: string;
+    kind: PieceKind;
+    title: string;
+    status: WorkflowStatus;
+    review_status: ReviewStatus;
+    script_id: string | null;
+    session_id: string | null;
+    edl_id: string | null;
+    audience: Audience | null;
+    scheduled_for: string | null;
+    derived_from_piece_id: string | null;
+    tags: string[];
+    created_at: string;
+    updated_at: string;
+};
+
+export type CursorHighlightItem = {
+    radius_rel: number;
+    color: string;
+};
+
+export type DataOrigin = "MANUAL" | "ORCID" | "PUBMED" | "CROSSREF" | "OPENALEX" | "IMPORTED" | "DERIVED";
+
+export type DirArg = {
+    dir: string;
+};
+
+export type Easing = "LINEAR" | "EASE_IN_OUT" | "HOLD";
+
+export type EditDecisionList = {
+    schema_version: number;
+    id: string;
+    piece_id: string;
+    session_id: string;
+    title: string;
+    aspect: AspectPreset;
+    width: number;
+    height: number;
+    fps: number;
+    duration_ns: number;
+    tracks: EdlTrack[];
+    audio: AudioProcessing;
+    burn_subtitles: boolean;
+    revision: number;
+    clip_candidate_id: string | null;
+    created_at: string;
+    updated_at: string;
+};
+
+export type EditorialLine = {
+    id: string;
+    identity_id: string;
+    name: string;
+    audience: Audience;
+    keywords: string[];
+    pubmed_queries: string[];
+    cadence_days: number;
+    exclusions: string[];
+    evidence_types: EvidenceType[];
+    language_notes: string;
+    archived: boolean;
+    created_at: string;
+    updated_at: string;
+};
+
+export type EditorialSafety = {
+    passed: boolean;
+    issues: SafetyIssue[];
+};
+
+export type EdlItem = {
+    id: string;
+    timeline: TimeRange;
+    kind: EdlItemKind;
+    enabled: boolean;
+};
+
+export type EdlItemKind = 
+    | { type: "MEDIA" } & MediaItem
+    | { type: "SUBTITLE" } & SubtitleItem
+    | { type: "TITLE" } & TitleItem
+    | { type: "CITATION" } & CitationItem
+    | { type: "MASK" } & MaskItem
+    | { type: "ZOOM" } & ZoomItem
+    | { type: "TRANSITION" } & TransitionItem
+    | { type: "SUBTITLE_EMPHASIS" } & SubtitleEmphasisItem
+    | { type: "REGION_HIGHLIGHT" } & RegionHighlightItem
+    | { type: "CURSOR_HIGHLIGHT" } & CursorHighlightItem
+    | { type: "IMAGE" } & ImageItem
+    | { type: "MARKER" } & MarkerItem;
+
+export type EdlTrack = {
+    id: string;
+    kind: EdlTrackKind;
+    name: string;
+    items: EdlItem[];
+    muted: boolean;
+    locked: boolean;
+    hidden: boolean;
+};
+
+export type EdlTrackKind = "VIDEO" | "SCREEN" | "WEBCAM" | "AUDIO" | "SUBTITLES" | "TITLES" | "CITATIONS" | "OVERLAYS" | "MASKS" | "MARKERS" | "TRANSITIONS";
+
+export type EgressCategory = "BIBLIOGRAPHY" | "AI_TEXT" | "MODEL_DOWNLOAD" | "AUDIO_TRANSCRIPTION";
+
+export type EgressLogEntry = {
+    id: string;
+    at: string;
+    category: EgressCategory;
+    host: string;
+    method: string;
+    path: string;
+    verdict: EgressVerdict;
+    request_bytes: number;
+    content_type: string | null;
+    status: number | null;
+    consent_id: string | null;
+    origin: string;
+};
+
+export type EgressStatus = {
+    offline_mode: boolean;
+    allowed_hosts: AllowedHost[];
+    recent: EgressLogEntry[];
+};
+
+export type EgressVerdict = "ALLOWED" | "BLOCKED_HOST" | "BLOCKED_CONTENT_TYPE" | "BLOCKED_PRIVACY" | "BLOCKED_NO_CONSENT" | "BLOCKED_OFFLINE_MODE" | "BLOCKED_SCHEME";
 
 export type EntityChanged = {
     entity: string;
@@ -42,8 +394,172 @@ export type EntityChanged = {
 
 export type ErrorCode = "INVALID_INPUT" | "NOT_FOUND" | "CONFLICT" | "PERMISSION_DENIED" | "DEVICE_UNAVAILABLE" | "DEVICE_BUSY" | "DISK_FULL" | "IO" | "DATABASE" | "INTEGRITY" | "CANCELLED" | "TIMEOUT" | "NETWORK" | "OFFLINE" | "RATE_LIMITED" | "PROVIDER_ERROR" | "EGRESS_BLOCKED" | "PRIVACY_BLOCKED" | "CONSENT_REQUIRED" | "REVIEW_REQUIRED" | "MODEL_MISSING" | "UNSUPPORTED" | "EXTERNAL_TOOL" | "INTERNAL";
 
+export type EvidenceRelation = "SUPPORTS" | "PARTIALLY_SUPPORTS" | "CONTRADICTS" | "CONTEXT";
+
+export type EvidenceSpan = {
+    id: string;
+    source_id: string;
+    location: SpanLocation;
+    quote: string;
+    char_start: number | null;
+    char_end: number | null;
+    quote_verified: boolean;
+    created_at: string;
+};
+
+export type EvidenceType = "GUIDELINE" | "SYSTEMATIC_REVIEW" | "META_ANALYSIS" | "RANDOMIZED_TRIAL" | "OBSERVATIONAL" | "CASE_REPORT" | "NARRATIVE_REVIEW" | "PREPRINT" | "EDITORIAL" | "OTHER" | "UNKNOWN";
+
+export type ExportJob = {
+    id: string;
+    job_id: string;
+    piece_id: string;
+    edl_id: string;
+    edl_revision: number;
+    batch_id: string | null;
+    settings: ExportSettings;
+    output_dir: string;
+    output_file: string | null;
+    review_status_at_export: ReviewStatus;
+    validation: ExportValidation | null;
+    completed: boolean;
+    created_at: string;
+    finished_at: string | null;
+};
+
+export type ExportSettings = {
+    aspect: AspectPreset;
+    width: number;
+    height: number;
+    fps: number;
+    crf: number;
+    audio_kbps: number;
+    audio_sample_rate: number;
+    burn_subtitles: boolean;
+    write_srt: boolean;
+    write_vtt: boolean;
+    write_cover: boolean;
+    write_companion_text: boolean;
+};
+
+export type ExportValidation = {
+    passed: boolean;
+    video_codec: string;
+    pixel_format: string;
+    audio_codec: string;
+    audio_sample_rate: number;
+    width: number;
+    height: number;
+    fps: number;
+    duration_ms: number;
+    expected_duration_ms: number;
+    av_duration_delta_ms: number;
+    faststart: boolean;
+    black_frame_ranges: TimeRange[];
+    max_true_peak_db: number | null;
+    sha256: string;
+    size_bytes: number;
+    failures: string[];
+    warnings: string[];
+};
+
+export type FindingLocation = 
+    | { type: "TEXT" } & TextLocation
+    | { type: "FRAME" } & FrameLocation
+    | { type: "TRANSCRIPT" } & TranscriptLocation;
+
+export type FindingResolution = "PENDING" | "DISMISSED_FALSE_POSITIVE" | "REDACTED" | "ACCEPTED_RISK";
+
+export type FocusArea = {
+    id: string;
+    label: string;
+    kind: FocusAreaKind;
+    mesh_terms: MeshTerm[];
+    keywords: string[];
+    include_guidelines: boolean;
+    audience: Audience | null;
+    line_id: string | null;
+    created_at: string;
+    updated_at: string;
+};
+
+export type FocusAreaKind = "SPECIALTY" | "TOPIC";
+
+export type FrameLocation = {
+    range: TimeRange;
+    rect: NormRect;
+    track_id: string;
+};
+
+export type GrammaticalPerson = "FIRST" | "THIRD";
+
 export type GuardianAlertRaised = {
     alert_id: string;
+};
+
+export type HardwareProfile = "BASICO" | "ACELERADO" | "PROFESIONAL";
+
+export type HistoryArgs = {
+    entity_type: string;
+    entity_id: string;
+};
+
+export type HistoryEntry = {
+    version: number;
+    summary: string;
+    created_at: string;
+};
+
+export type HostKind = "DESKTOP" | "BROWSER_DEV";
+
+export type IdArg = {
+    id: string;
+};
+
+export type Idea = {
+    id: string;
+    identity_id: string;
+    line_id: string | null;
+    title: string;
+    summary: string;
+    origin: IdeaOrigin;
+    origin_ref: string;
+    origin_date: string;
+    audience: Audience | null;
+    suggested_kind: PieceKind | null;
+    rationale: string;
+    source_ids: string[];
+    status: IdeaStatus;
+    priority: number;
+    relevance: number;
+    tags: string[];
+    decision_reason: string | null;
+    postponed_until: string | null;
+    converted_script_id: string | null;
+    created_at: string;
+    updated_at: string;
+};
+
+export type IdeaOrigin = "OWN_PUBLICATION" | "PUBMED_QUERY" | "OPENALEX" | "CROSSREF" | "GUIDELINE" | "HEALTH_DAY" | "AUDIENCE_QUESTION" | "VERIFIED_MISINFORMATION" | "MANUAL" | "REUSED_TALK";
+
+export type IdeaStatus = "NEW" | "ACCEPTED" | "POSTPONED" | "DISCARDED" | "CONVERTED";
+
+export type Identity = {
+    id: string;
+    display_name: string;
+    orcid_id: string | null;
+    created_at: string;
+    updated_at: string;
+};
+
+export type IdentityUpdateArgs = {
+    display_name: string;
+    orcid_id?: string | null;
+};
+
+export type ImageItem = {
+    asset_id: string;
+    placement: NormRect;
+    opacity: number;
 };
 
 export type IncidentKind = "DEVICE_DISCONNECTED" | "DEVICE_CHANGED" | "DEVICE_BUSY" | "PERMISSION_REVOKED" | "DROPPED_FRAMES" | "ENCODER_OVERLOAD" | "DISK_LOW" | "DISK_FULL" | "PROCESS_CRASHED" | "SYSTEM_SUSPEND" | "DISPLAY_CHANGED" | "BATTERY_LOW" | "PROTECTED_WINDOW" | "OTHER";
@@ -76,13 +592,159 @@ export type JobClass = "HEAVY" | "NETWORK" | "LIGHT";
 
 export type JobState = "QUEUED" | "RUNNING" | "SUCCEEDED" | "FAILED" | "CANCELLED" | "INTERRUPTED";
 
+export type JobsListArgs = {
+    only_active?: boolean;
+    limit?: number | null;
+};
+
 export type KeyArg = {
     key: string;
+};
+
+export type Keyframe = {
+    at_ns: number;
+    value: number;
+    easing: Easing;
+};
+
+export type LowerThirdStyle = {
+    font: string;
+    text_color: string;
+    bar_color: string;
+    show_logo: boolean;
+};
+
+export type MarkerItem = {
+    label: string;
+};
+
+export type MarkerKind = "SCRIPT_CHANGE" | "SCENE_START" | "GOOD_TAKE" | "BAD_TAKE" | "IMPROVISATION" | "PAUSE" | "RESUME" | "INCIDENT" | "USER";
+
+export type MaskEffect = "BLUR" | "PIXELATE" | "SOLID";
+
+export type MaskItem = {
+    effect: MaskEffect;
+    x: Keyframe[];
+    y: Keyframe[];
+    w: Keyframe[];
+    h: Keyframe[];
+    strength: number;
+    needs_manual_review: boolean;
+    privacy_finding_id: string | null;
+};
+
+export type MediaItem = {
+    session_id: string;
+    track_id: string;
+    source: TimeRange;
+    crop: NormRect | null;
+    placement: NormRect | null;
+    shape: MediaShape | null;
+    gain_db: number;
+    muted: boolean;
+};
+
+export type MediaShape = "RECTANGLE" | "ROUNDED" | "CIRCLE";
+
+export type MeshTerm = {
+    ui: string;
+    name: string;
+    retrieved_at: string;
+};
+
+export type NewProject = {
+    name: string;
+    description?: string;
+    line_id?: string | null;
+    series_id?: string | null;
+};
+
+export type NormRect = {
+    x: number;
+    y: number;
+    w: number;
+    h: number;
 };
 
 export type Notice = {
     level: string;
     message: string;
+};
+
+export type OfflineArgs = {
+    offline: boolean;
+};
+
+export type PieceKind = "SHORT_VIDEO_VERTICAL" | "LONG_VIDEO_HORIZONTAL" | "SCREEN_TUTORIAL" | "POST_LINKEDIN" | "POST_INSTAGRAM" | "POST_X" | "POST_FACEBOOK" | "THREAD" | "NEWSLETTER" | "CAROUSEL" | "SLIDE_DECK" | "RESEARCH_SUMMARY" | "VIDEO_CAPTION" | "SCRIPT";
+
+export type PlatformReport = {
+    host: HostKind;
+    os: string;
+    os_version: string;
+    arch: string;
+    display_server: string;
+    cpu_cores: number;
+    ram_bytes: number;
+    profile: HardwareProfile;
+    profile_note: string;
+    ffmpeg_version: string | null;
+    capabilities: Capability[];
+    app_version: string;
+};
+
+export type PrivacyCategory = "NIF_NIE" | "PHONE" | "EMAIL" | "ADDRESS" | "PERSON_NAME" | "AGE_OR_DATE" | "MEDICAL_RECORD_NUMBER" | "HOSPITAL_ID" | "HEALTH_CARD_NUMBER" | "COMBINATION" | "OTHER";
+
+export type PrivacyFinding = {
+    id: string;
+    subject_type: string;
+    subject_id: string;
+    category: PrivacyCategory;
+    severity: PrivacySeverity;
+    location: FindingLocation;
+    excerpt_masked: string;
+    detector: string;
+    rule: string;
+    confidence: number;
+    resolution: FindingResolution;
+    resolved_at: string | null;
+    resolution_note: string | null;
+    created_at: string;
+};
+
+export type PrivacySeverity = "LOW" | "MEDIUM" | "CRITICAL";
+
+export type Project = {
+    id: string;
+    identity_id: string;
+    line_id: string | null;
+    series_id: string | null;
+    name: string;
+    description: string;
+    root_dir: string;
+    status: WorkflowStatus;
+    tags: string[];
+    archived: boolean;
+    created_at: string;
+    updated_at: string;
+};
+
+export type ProjectListArgs = {
+    include_archived?: boolean;
+};
+
+export type ProjectPatch = {
+    name?: string | null;
+    description?: string | null;
+    status?: WorkflowStatus | null;
+    tags?: string[] | null;
+    archived?: boolean | null;
+    line_id?: string | null;
+    series_id?: string | null;
+};
+
+export type ProjectUpdateArgs = {
+    id: string;
+    patch: ProjectPatch;
 };
 
 export type PrompterProgress = {
@@ -93,9 +755,73 @@ export type PrompterProgress = {
     mode: string;
 };
 
+export type PronunciationHint = {
+    term: string;
+    say_as: string;
+};
+
+export type RecordingSession = {
+    schema_version: number;
+    id: string;
+    project_id: string | null;
+    title: string;
+    state: SessionState;
+    root_dir: string;
+    started_at: string;
+    ended_at: string | null;
+    duration_ns: number;
+    segment_ms: number;
+    tracks: Track[];
+    markers: SessionMarker[];
+    incidents: CaptureIncident[];
+    pauses: TimeRange[];
+    recovered: boolean;
+    app_version: string;
+    platform: string;
+};
+
 export type RecordingStateChanged = {
     session_id: string;
     state: SessionState;
+};
+
+export type RegionHighlightItem = {
+    x: Keyframe[];
+    y: Keyframe[];
+    w: Keyframe[];
+    h: Keyframe[];
+    focus: boolean;
+    dim_opacity: number;
+    color: string | null;
+    needs_manual_review: boolean;
+};
+
+export type ReviewDecision = "APPROVED" | "CHANGES_REQUESTED" | "EXCLUDED";
+
+export type ReviewEvent = {
+    id: string;
+    piece_id: string;
+    reviewer_name: string;
+    decision: ReviewDecision;
+    note: string;
+    source_versions: SourceVersionRef[];
+    content_hash: string;
+    signature: string;
+    signed_at: string;
+};
+
+export type ReviewFinding = {
+    id: string;
+    rule: string;
+    severity: ReviewSeverity;
+    message: string;
+    claim_id: string | null;
+    source_id: string | null;
+    sentence: string | null;
+    suggestion: string | null;
+    detector: string;
+    resolved: boolean;
+    resolution_note: string | null;
 };
 
 export type ReviewInvalidated = {
@@ -103,11 +829,242 @@ export type ReviewInvalidated = {
     reason: string;
 };
 
+export type ReviewSeverity = "INFO" | "REVIEW" | "BLOCKING";
+
+export type ReviewStatus = "NO_EVALUADO" | "VERIFICADO" | "REVISAR" | "EVIDENCIA_INSUFICIENTE" | "BLOQUEADO";
+
+export type SafetyIssue = {
+    rule: string;
+    message: string;
+    range: TimeRange | null;
+    blocking: boolean;
+};
+
+export type Scene = {
+    id: string;
+    title: string;
+    blocks: ScriptBlock[];
+    estimated_seconds: number;
+    notes: string;
+};
+
+export type Script = {
+    id: string;
+    project_id: string | null;
+    line_id: string | null;
+    series_id: string | null;
+    title: string;
+    kind: PieceKind;
+    audience: Audience;
+    status: ScriptStatus;
+    scenes: Scene[];
+    editor_state: string | null;
+    variant_of: string | null;
+    version: number;
+    estimated_seconds: number;
+    word_count: number;
+    created_at: string;
+    updated_at: string;
+};
+
+export type ScriptBlock = {
+    id: string;
+    kind: ScriptBlockKind;
+    text: string;
+    claim_ids: string[];
+    source_ids: string[];
+    pause_ms: number | null;
+    pronunciation: PronunciationHint[];
+};
+
+export type ScriptBlockKind = "HOOK" | "CONTEXT" | "THESIS" | "EXPLANATION" | "EVIDENCE_LIMITS" | "CLOSING" | "CALL_TO_ACTION" | "NOTE" | "FREE";
+
+export type ScriptStatus = "DRAFT" | "APPROVED" | "ARCHIVED";
+
+export type SearchArgs = {
+    query: string;
+    entity_types?: string[] | null;
+    project_id?: string | null;
+    limit?: number | null;
+};
+
+export type SearchHit = {
+    entity_type: string;
+    entity_id: string;
+    project_id: string | null;
+    title: string;
+    snippet: string;
+};
+
+export type SearchStrategy = {
+    id: string;
+    focus_area_id: string;
+    provider: string;
+    purpose: StrategyPurpose;
+    query: string;
+    explanation: string;
+    origin: StrategyOrigin;
+    enabled: boolean;
+    recency_days: number;
+    last_run_at: string | null;
+    last_outcome: string | null;
+    last_result_count: number | null;
+    created_at: string;
+    updated_at: string;
+};
+
+export type Segment = {
+    index: number;
+    file: string;
+    start_ns: number;
+    end_ns: number;
+    size_bytes: number;
+    sha256: string;
+    recovered: boolean;
+};
+
+export type SessionMarker = {
+    id: string;
+    at_ns: number;
+    kind: MarkerKind;
+    label: string;
+    script_id: string | null;
+    scene_id: string | null;
+};
+
 export type SessionState = "IDLE" | "PREFLIGHT" | "READY" | "RECORDING" | "PAUSED" | "FINALIZING" | "RECOVERABLE" | "READY_TO_EDIT" | "FAILED";
 
 export type SettingSetArgs = {
     key: string;
     value: unknown;
+};
+
+export type SourceNotice = "RETRACTED" | "EXPRESSION_OF_CONCERN" | "CORRECTED" | "PREPRINT" | "HAS_PUBLISHED_VERSION" | "WITHDRAWN";
+
+export type SourceProvider = "PUBMED" | "CROSSREF" | "OPENALEX" | "ORCID" | "MANUAL";
+
+export type SourceRecord = {
+    id: string;
+    provider: SourceProvider;
+    confirmed_by: SourceProvider[];
+    title: string;
+    authors: Author[];
+    journal: string | null;
+    year: number | null;
+    volume: string | null;
+    issue: string | null;
+    pages: string | null;
+    doi: string | null;
+    pmid: string | null;
+    pmcid: string | null;
+    openalex_id: string | null;
+    canonical_url: string;
+    abstract_text: string | null;
+    publication_types: string[];
+    evidence_type: EvidenceType;
+    text_availability: TextAvailability;
+    license: string | null;
+    notices: SourceNotice[];
+    validation_status: SourceValidationStatus;
+    validation_level: ValidationLevel;
+    retrieved_at: string;
+    last_checked_at: string;
+    version: number;
+    language: string | null;
+    funders: string[];
+};
+
+export type SourceValidationStatus = "PENDING" | "VALIDATED" | "NOT_FOUND" | "MISMATCH" | "UNREACHABLE";
+
+export type SourceVersionRef = {
+    source_id: string;
+    version: number;
+};
+
+export type SpanLocation = "TITLE" | "ABSTRACT" | "FULL_TEXT";
+
+export type StoreListArgs = {
+    key?: string | null;
+    value?: string | null;
+    limit?: number | null;
+};
+
+export type StrategyOrigin = "RULES" | "USER_EDITED" | "AI_PROPOSED";
+
+export type StrategyPurpose = "ARTICLES" | "GUIDELINES";
+
+export type SubtitleEmphasisItem = {
+    words: string[];
+};
+
+export type SubtitleItem = {
+    text: string;
+};
+
+export type SubtitleStyle = {
+    font: string;
+    size_rel: number;
+    color: string;
+    outline_color: string;
+    background_color: string | null;
+    max_chars_per_line: number;
+    max_lines: number;
+    position: VerticalPosition;
+    uppercase: boolean;
+};
+
+export type TextAvailability = "METADATA_ONLY" | "ABSTRACT" | "FULL_TEXT";
+
+export type TextLocation = {
+    char_start: number;
+    char_end: number;
+};
+
+export type TimeRange = {
+    start_ns: number;
+    end_ns: number;
+};
+
+export type TimecodedTranscript = {
+    schema_version: number;
+    id: string;
+    session_id: string;
+    language: string;
+    engine: string;
+    model: string | null;
+    segments: TranscriptSegment[];
+    created_at: string;
+    updated_at: string;
+};
+
+export type TitleItem = {
+    text: string;
+    subtitle: string | null;
+    style: string;
+};
+
+export type Track = {
+    id: string;
+    session_id: string;
+    kind: TrackKind;
+    backend: CaptureBackend;
+    device_id: string;
+    device_label: string;
+    dir: string;
+    codec: string;
+    container: string;
+    width: number | null;
+    height: number | null;
+    fps: number | null;
+    sample_rate: number | null;
+    channels: number | null;
+    offset_ns: number;
+    clock_source: string;
+    health: TrackHealth;
+    segments: Segment[];
+    frames_captured: number;
+    frames_dropped: number;
+    synthetic: boolean;
 };
 
 export type TrackHealth = "OK" | "DEGRADED" | "STALLED" | "LOST" | "STOPPED";
@@ -119,6 +1076,62 @@ export type TrackStatus = {
     kind: TrackKind;
     health: TrackHealth;
     segments: number;
+};
+
+export type TranscriptLocation = {
+    range: TimeRange;
+};
+
+export type TranscriptSegment = {
+    id: string;
+    start_ns: number;
+    end_ns: number;
+    text: string;
+    words: Word[];
+    edited: boolean;
+    speaker: string | null;
+};
+
+export type TransitionItem = {
+    style: TransitionStyle;
+    duration_ms: number;
+};
+
+export type TransitionStyle = "FADE" | "CROSSFADE" | "DIP_TO_BLACK";
+
+export type ValidationLevel = "NONE" | "EXISTENCE_METADATA" | "TITLE_ABSTRACT" | "FULL_TEXT" | "HUMAN_EDITORIAL";
+
+export type VerticalPosition = "TOP" | "MIDDLE" | "BOTTOM";
+
+export type VisualIdentity = {
+    logo_asset_id: string | null;
+    primary_color: string;
+    secondary_color: string;
+    text_color: string;
+    background_color: string;
+    heading_font: string;
+    body_font: string;
+    safe_margin_pct: number;
+    subtitle_style: SubtitleStyle;
+    lower_third_style: LowerThirdStyle;
+    asset_licenses: AssetLicense[];
+};
+
+export type Word = {
+    text: string;
+    start_ns: number;
+    end_ns: number;
+    confidence: number | null;
+};
+
+export type WorkflowStatus = "PROPOSAL" | "RESEARCHING" | "SCRIPT" | "READY_TO_RECORD" | "RECORDED" | "EDITING" | "REVIEW" | "APPROVED" | "EXPORTED" | "ARCHIVED";
+
+export type ZoomItem = {
+    scale: Keyframe[];
+    center_x: Keyframe[];
+    center_y: Keyframe[];
+    auto: boolean;
+    needs_manual_review: boolean;
 };
 
 export type AppEvent =
@@ -134,6 +1147,60 @@ export type AppEvent =
     | { type: "NOTICE"; payload: Notice };
 
 export type Methods = {
+    "app.bootstrap": { args: Record<string, never>; result: Bootstrap };
+    "app.platform": { args: Record<string, never>; result: PlatformReport };
+    "audit.list": { args: AuditListArgs; result: AuditEvent[] };
+    "egress.set_offline": { args: OfflineArgs; result: boolean };
+    "egress.status": { args: Record<string, never>; result: EgressStatus };
+    "identity.get": { args: Record<string, never>; result: Identity };
+    "identity.update": { args: IdentityUpdateArgs; result: Identity };
+    "jobs.cancel": { args: IdArg; result: Job };
+    "jobs.get": { args: IdArg; result: Job };
+    "jobs.list": { args: JobsListArgs; result: Job[] };
+    "jobs.retry": { args: IdArg; result: Job };
+    "paths.authorize_dir": { args: DirArg; result: string };
+    "projects.create": { args: NewProject; result: Project };
+    "projects.default": { args: Record<string, never>; result: Project };
+    "projects.get": { args: IdArg; result: Project };
+    "projects.list": { args: ProjectListArgs; result: Project[] };
+    "projects.update": { args: ProjectUpdateArgs; result: Project };
+    "search.query": { args: SearchArgs; result: SearchHit[] };
     "settings.get": { args: KeyArg; result: unknown };
     "settings.set": { args: SettingSetArgs; result: null };
+    "store.asset": { args: IdArg; result: Asset };
+    "store.assets": { args: StoreListArgs; result: Asset[] };
+    "store.brand_profile": { args: Record<string, never>; result: BrandProfile | null };
+    "store.claim": { args: IdArg; result: Claim };
+    "store.claims": { args: StoreListArgs; result: Claim[] };
+    "store.clip_candidate": { args: IdArg; result: ClipCandidate };
+    "store.clip_candidates": { args: StoreListArgs; result: ClipCandidate[] };
+    "store.conflict": { args: IdArg; result: ConflictDisclosure };
+    "store.conflicts": { args: StoreListArgs; result: ConflictDisclosure[] };
+    "store.edl": { args: IdArg; result: EditDecisionList };
+    "store.edls": { args: StoreListArgs; result: EditDecisionList[] };
+    "store.evidence_span": { args: IdArg; result: EvidenceSpan };
+    "store.evidence_spans": { args: StoreListArgs; result: EvidenceSpan[] };
+    "store.export": { args: IdArg; result: ExportJob };
+    "store.exports": { args: StoreListArgs; result: ExportJob[] };
+    "store.history": { args: HistoryArgs; result: HistoryEntry[] };
+    "store.idea": { args: IdArg; result: Idea };
+    "store.ideas": { args: StoreListArgs; result: Idea[] };
+    "store.line": { args: IdArg; result: EditorialLine };
+    "store.lines": { args: StoreListArgs; result: EditorialLine[] };
+    "store.piece": { args: IdArg; result: ContentPiece };
+    "store.pieces": { args: StoreListArgs; result: ContentPiece[] };
+    "store.privacy_finding": { args: IdArg; result: PrivacyFinding };
+    "store.privacy_findings": { args: StoreListArgs; result: PrivacyFinding[] };
+    "store.review_event": { args: IdArg; result: ReviewEvent };
+    "store.review_events": { args: StoreListArgs; result: ReviewEvent[] };
+    "store.script": { args: IdArg; result: Script };
+    "store.scripts": { args: StoreListArgs; result: Script[] };
+    "store.search_strategies": { args: StoreListArgs; result: SearchStrategy[] };
+    "store.search_strategy": { args: IdArg; result: SearchStrategy };
+    "store.session": { args: IdArg; result: RecordingSession };
+    "store.sessions": { args: StoreListArgs; result: RecordingSession[] };
+    "store.source": { args: IdArg; result: SourceRecord };
+    "store.sources": { args: StoreListArgs; result: SourceRecord[] };
+    "store.transcript": { args: IdArg; result: TimecodedTranscript };
+    "store.transcripts": { args: StoreListArgs; result: TimecodedTranscript[] };
 };
