@@ -1,5 +1,5 @@
-# Writes the SQL files of src/core/migrations into one C++ table.
-file(GLOB files CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/core/migrations/*.sql)
+# Writes the SQL files of src/core/store/migrations into one C++ table.
+file(GLOB files CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/core/store/migrations/*.sql)
 set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${files})
 set(entries "")
 foreach(file ${files})
@@ -12,7 +12,7 @@ foreach(file ${files})
 endforeach()
 set(migrations_table ${CMAKE_BINARY_DIR}/migrations_table.cpp)
 file(CONFIGURE OUTPUT ${migrations_table} @ONLY CONTENT [[
-#include "core/migrations.h"
+#include "core/store/migrations.h"
 
 static constexpr vellamor::Migration table[] = {
 @entries@};

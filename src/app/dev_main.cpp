@@ -1,8 +1,8 @@
 // The backend without a window: serves the page to a browser, and its methods to whoever has the token.
 #include "app/backend.h"
 #include "core/json.h"
-#include "core/local_server.h"
 #include "core/rpc.h"
+#include "core/server/local_server.h"
 #include "page/page.h"
 
 #include <fmt/format.h>

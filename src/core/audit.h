@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/database.h"
 #include "core/records/audit.h"
+#include "core/store/database.h"
 
 namespace vellamor::audit
 {

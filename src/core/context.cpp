@@ -1,9 +1,9 @@
 #include "core/context.h"
 
 #include "core/error.h"
-#include "core/jobs.h"
-#include "core/migrations.h"
+#include "core/jobs/jobs.h"
 #include "core/settings.h"
+#include "core/store/migrations.h"
 #include "core/text.h"
 
 #include <fcntl.h>

@@ -1,15 +1,15 @@
 #pragma once
 
-#include "core/database.h"
-#include "core/egress.h"
+#include "core/egress/egress.h"
 #include "core/events.h"
 #include "core/files.h"
-#include "core/job_runner.h"
-#include "core/local_api.h"
+#include "core/jobs/job_runner.h"
 #include "core/paths.h"
-#include "core/preview_frames.h"
 #include "core/secrets.h"
+#include "core/server/local_api.h"
+#include "core/server/preview_frames.h"
 #include "core/services.h"
+#include "core/store/database.h"
 
 namespace vellamor
 {

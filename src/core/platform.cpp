@@ -1,7 +1,7 @@
 #include "core/platform.h"
 
 #include "core/context.h"
-#include "core/ffmpeg.h"
+#include "core/process/ffmpeg.h"
 #include "core/version.h"
 
 #include <glib.h>

@@ -1,7 +1,7 @@
 #include "core/secrets.h"
 
-#include "core/child_process.h"
 #include "core/error.h"
+#include "core/process/child_process.h"
 #include "core/temporary_folder.h"
 
 #include <gtest/gtest.h>

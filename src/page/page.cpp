@@ -1,6 +1,6 @@
 #include "page/page.h"
 
-#include "core/http_replies.h"
+#include "core/server/http_replies.h"
 
 #include <brotli/decode.h>
 

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "core/egress/request.h"
+
+#include <memory>
+#include <mutex>
+
+namespace vellamor
+{
+
+struct HttpRequest {
+    using Sink = std::function<void(std::string_view piece)>;
+
+    std::string method;
+    std::string url;
+    Headers headers;
+    std::optional<std::string> body;
+    // To the last byte of the reply. Without one, a minute of silence ends the exchange.
+    std::optional<std::chrono::milliseconds> time_limit;
+    bool use_proxy = true;
+    // Called once status and headers are there. What it returns takes the body; without that, the response
+    // does.
+    std::function<Sink(const EgressResponse& head)> on_head;
+    std::stop_token stop;
+};
+
+// Never names the address, whose query may hold a key.
+struct HttpFailure : std::exception {
+    enum Kind { TIMEOUT, CONNECTION, OTHER };
+
+    HttpFailure(Kind kind, std::string detail) : kind(kind), detail(std::move(detail)) {}
+
+    const char* what() const noexcept override { return detail.c_str(); }
+
+    Kind kind;
+    std::string detail;
+};
+
+// Speaks HTTP and knows no rules. Only the outbound gate has one: everybody else sends through that.
+class HttpClient
+{
+public:
+    HttpClient();
+    ~HttpClient();
+
+    // Follows no redirects. Throws HttpFailure when no whole reply came, AppError::cancelled() as soon as a
+    // stop is asked for, and whatever the exchange's functions throw.
+    EgressResponse exchange(const HttpRequest& exchange);
+
+private:
+    class Line;
+
+    std::mutex mutex;
+    // Their connections stay open for the next request.
+    std::vector<std::unique_ptr<Line>> idle;
+};
+
+}

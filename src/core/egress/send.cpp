@@ -1,0 +1,274 @@
+#include "core/egress/egress.h"
+#include "core/id.h"
+#include "core/text.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+namespace vellamor
+{
+
+namespace
+{
+
+using namespace std::chrono_literals;
+
+constexpr auto FIRST_PAUSE = 500ms;
+constexpr std::chrono::milliseconds LONGEST_PAUSE_ASKED_FOR = 30s;
+constexpr int MOST_REDIRECTS = 5;
+
+bool is_token(std::string_view text)
+{
+    return text::is_plain_name(text, "!#$%&'*+-.^_`|~");
+}
+
+bool is_header_value(std::string_view text)
+{
+    return std::ranges::none_of(text, [](char character) {
+        return (static_cast<unsigned char>(character) < ' ' && character != '\t') || character == '\x7F';
+    });
+}
+
+// A line end in any of these would begin a header, or a whole request, of someone else's making.
+void require_form(const EgressRequest& request)
+{
+    if (!is_token(method_of(request)))
+        throw AppError::invalid_input("Método HTTP no válido.");
+    const auto* body = std::get_if<TextBody>(&request.body);
+    if (!std::ranges::all_of(
+            request.headers,
+            [](const auto& header) { return is_token(header.first) && is_header_value(header.second); }) ||
+        (body && !is_header_value(body->content_type)))
+        throw AppError::invalid_input("Cabecera HTTP no válida.");
+}
+
+std::string form_text(const AudioForm& form, const std::string& boundary)
+{
+    std::string text;
+    text.reserve(form.audio.bytes().size() + 1024);
+    for (const auto& [name, value] : form.fields)
+        text += fmt::format("--{}\r\nContent-Disposition: form-data; name=\"{}\"\r\n\r\n{}\r\n", boundary,
+                            name, value);
+    text += fmt::format("--{}\r\nContent-Disposition: form-data; name=\"file\"; filename=\"audio.{}\"\r\n"
+                        "Content-Type: {}\r\n\r\n",
+                        boundary, extension_of(form.audio.kind()), content_type_of(form.audio.kind()));
+    text += form.audio.bytes();
+    text += fmt::format("\r\n--{}--\r\n", boundary);
+    return text;
+}
+
+bool has_header(const Headers& headers, std::string_view name)
+{
+    return std::ranges::any_of(headers,
+                               [&](const auto& header) { return text::lower(header.first) == name; });
+}
+
+std::optional<std::chrono::milliseconds> time_limit_of(const EgressRequest& request)
+{
+    if (request.time_limit || request.sink)
+        return request.time_limit;
+    if (std::holds_alternative<AudioForm>(request.body))
+        return 3min;
+    return std::holds_alternative<TextBody>(request.body) ? 2min : 30s;
+}
+
+HttpRequest http_request_for(const EgressRequest& request)
+{
+    HttpRequest exchange{.method = method_of(request),
+                         .headers = request.headers,
+                         .time_limit = time_limit_of(request),
+                         .stop = request.stop};
+    if (const auto* body = std::get_if<TextBody>(&request.body)) {
+        exchange.body = body->text;
+        if (!has_header(request.headers, "content-type"))
+            exchange.headers.emplace_back("content-type", body->content_type);
+    }
+    if (const auto* form = std::get_if<AudioForm>(&request.body)) {
+        std::string id = new_id();
+        std::erase(id, '-');
+        const std::string boundary = "vellamor-" + id;
+        exchange.body = form_text(*form, boundary);
+        exchange.headers.emplace_back("content-type", "multipart/form-data; boundary=" + boundary);
+    }
+    return exchange;
+}
+
+// Nothing in it but what is asked for: no text, no key.
+bool is_bare(const EgressRequest& request)
+{
+    constexpr std::string_view HARMLESS[] = {"accept", "accept-language", "if-none-match",
+                                             "if-modified-since", "range"};
+    return std::holds_alternative<std::monostate>(request.body) &&
+           std::ranges::all_of(request.headers, [&](const auto& header) {
+               return std::ranges::find(HARMLESS, text::lower(header.first)) != std::end(HARMLESS);
+           });
+}
+
+bool is_passing(int status)
+{
+    return status == 429 || (status >= 500 && status < 600);
+}
+
+std::chrono::milliseconds pause_asked_for(const EgressResponse& response)
+{
+    std::string text = response.header("retry-after").value_or("");
+    if (text.starts_with('+'))
+        text.erase(0, 1);
+    // May also be a date, which nobody waits for.
+    const auto seconds = text::to_number<std::uint64_t>(text).value_or(0);
+    return std::chrono::seconds(std::min<std::uint64_t>(seconds, LONGEST_PAUSE_ASKED_FOR / 1s));
+}
+
+AppError network_error(const HttpFailure& failure)
+{
+    const auto error = [&]() -> AppError {
+        switch (failure.kind) {
+        case HttpFailure::TIMEOUT:
+            return {ErrorCode::TIMEOUT, "El servicio externo no ha respondido a tiempo."};
+        case HttpFailure::CONNECTION:
+            return AppError(ErrorCode::OFFLINE, "No hay conexión con el servicio externo.")
+                .with_recovery("Comprueba la conexión. Lo ya guardado sigue disponible sin conexión.");
+        default:
+            return {ErrorCode::NETWORK, "Error de red al contactar con el servicio externo."};
+        }
+    };
+    return error().with_detail(failure.detail).as_retryable();
+}
+
+AppError redirect_error(std::string detail)
+{
+    return AppError(ErrorCode::EGRESS_BLOCKED, "El servicio ha redirigido a un destino no permitido.")
+        .with_detail(std::move(detail));
+}
+
+}
+
+// An allowed request, from its first attempt to its line in the log.
+class EgressGate::Sending
+{
+public:
+    Sending(EgressGate& gate, const EgressRequest& request, const EgressDecision& decision)
+        : gate(gate), request(request), address(*decision.address), min_gap(decision.destination.min_gap)
+    {
+    }
+
+    // What has left the machine is logged, whatever became of it.
+    ~Sending() { log(); }
+
+    EgressResponse run()
+    {
+        const std::string method = method_of(request);
+        const unsigned most_retries = method == "GET" || method == "HEAD" ? request.max_retries : 0;
+        for (unsigned retries = 0;; ++retries) {
+            may_retry = retries < most_retries;
+            wait_for_turn();
+            auto pause = FIRST_PAUSE * (1 << retries);
+            try {
+                EgressResponse response = follow();
+                if (status != 0)
+                    return response;
+                pause = std::max(pause, pause_asked_for(response));
+            } catch (const HttpFailure& failure) {
+                if (!may_retry || status != 0 || failure.kind == HttpFailure::OTHER)
+                    throw network_error(failure);
+                pause *= 2;
+            }
+            sleep_until(std::chrono::steady_clock::now() + pause, request.stop);
+        }
+    }
+
+private:
+    void wait_for_turn()
+    {
+        sleep_until(gate.pacing.take_turn(address.host, min_gap), request.stop);
+        // Someone who has gone offline meanwhile relies on it.
+        if (gate.policy.is_cut_off(address.host))
+            throw has_left ? blocked_error(EgressVerdict::BLOCKED_OFFLINE_MODE, address.host)
+                           : gate.refuse(request, EgressVerdict::BLOCKED_OFFLINE_MODE);
+        has_left = true;
+    }
+
+    EgressResponse follow()
+    {
+        HttpRequest exchange = http_request_for(request);
+        exchange.on_head = [this](const EgressResponse& head) { return receive(head); };
+        url::Address target = address;
+        for (int redirects = 0;; ++redirects) {
+            exchange.url = target.text();
+            exchange.use_proxy = !url::is_this_machine(target.host);
+            EgressResponse response = gate.client.exchange(exchange);
+            if (!leads_on(response))
+                return response;
+            if (redirects == MOST_REDIRECTS)
+                throw redirect_error("demasiadas redirecciones");
+            target = next_target(target, response);
+            // Only 307 and 308 ask for the same once more.
+            if (response.status <= 303 && exchange.method != "HEAD") {
+                exchange.method = "GET";
+                exchange.body.reset();
+            }
+        }
+    }
+
+    bool leads_on(const EgressResponse& response) const
+    {
+        constexpr int REDIRECTS[] = {301, 302, 303, 307, 308};
+        return std::ranges::find(REDIRECTS, response.status) != std::end(REDIRECTS) &&
+               response.headers.contains("location") && !std::holds_alternative<AudioForm>(request.body);
+    }
+
+    url::Address next_target(const url::Address& page, const EgressResponse& response) const
+    {
+        const auto target = url::resolve(page, *response.header("location"));
+        // A text or a key was meant for one host and goes to no other.
+        if (target && gate.policy.allows_redirect(*target) &&
+            (target->host == address.host || is_bare(request)))
+            return *target;
+        throw redirect_error("redirección a destino no permitido: " + (target ? target->host : ""));
+    }
+
+    // A status is noted once the reply is the one that ends the request.
+    HttpRequest::Sink receive(const EgressResponse& head)
+    {
+        if (leads_on(head) || (may_retry && is_passing(head.status)))
+            return nullptr;
+        status = head.status;
+        if (!request.sink || !head.succeeded())
+            return nullptr;
+        // It may take an hour, and shows in the log from its beginning.
+        log();
+        return [this, &head](std::string_view piece) { request.sink(head, piece); };
+    }
+
+    void log()
+    {
+        if (std::exchange(has_left, false))
+            gate.log(request, EgressVerdict::ALLOWED, status);
+    }
+
+    EgressGate& gate;
+    const EgressRequest& request;
+    const url::Address address;
+    const std::chrono::milliseconds min_gap;
+    bool may_retry = false;
+    bool has_left = false;
+    int status = 0;
+};
+
+EgressResponse EgressGate::send(const EgressRequest& request)
+{
+    require_form(request);
+    const EgressDecision decision = policy.evaluate(request);
+    if (decision.verdict != EgressVerdict::ALLOWED)
+        throw refuse(request, decision.verdict);
+    EgressResponse response = Sending(*this, request, decision).run();
+    if (response.status == 429 && request.category != EgressCategory::AUDIO_TRANSCRIPTION)
+        throw AppError(ErrorCode::RATE_LIMITED,
+                       fmt::format("«{}» ha limitado temporalmente las peticiones.", decision.address->host))
+            .with_recovery("Espera unos minutos y vuelve a intentarlo.")
+            .as_retryable();
+    return response;
+}
+
+}

@@ -1,0 +1,109 @@
+#include "core/process/ffmpeg.h"
+
+#include "core/json.h"
+#include "core/text.h"
+
+namespace vellamor
+{
+
+namespace
+{
+
+constexpr std::chrono::seconds LONGEST_VERSION_RUN{5};
+constexpr double MOST_BEFORE_THE_END = 0.999;
+
+std::filesystem::path path_of(std::string_view tool, std::string_view shown_name)
+{
+    if (auto path = find_tool(tool))
+        return *std::move(path);
+    throw AppError(ErrorCode::EXTERNAL_TOOL,
+                   fmt::format("No se ha encontrado {} en este equipo.", shown_name))
+        .with_recovery(
+            "Los instaladores de Vellamor incluyen FFmpeg: reinstala la aplicación. En una compilación "
+            "propia, instala FFmpeg (con libx264) o indica su ruta en la variable VELLAMOR_FFMPEG. Sin "
+            "FFmpeg no hay captura ni exportación.");
+}
+
+// Both keys carry microseconds, whatever the second is called.
+std::optional<double> milliseconds_in(std::string_view line)
+{
+    if (!line.starts_with("out_time_us=") && !line.starts_with("out_time_ms="))
+        return std::nullopt;
+    const auto microseconds = text::to_number<double>(text::trim(line.substr(line.find('=') + 1)));
+    return microseconds && std::isfinite(*microseconds) ? std::optional(*microseconds / 1000) : std::nullopt;
+}
+
+}
+
+std::filesystem::path ffmpeg_path()
+{
+    return path_of("ffmpeg", "FFmpeg");
+}
+
+std::filesystem::path ffprobe_path()
+{
+    return path_of("ffprobe", "ffprobe");
+}
+
+ToolOutput run_ffmpeg(const FfmpegRun& run)
+{
+    std::vector<std::string> arguments = {"-hide_banner", "-nostdin",  "-nostats", "-loglevel",
+                                          "error",        "-progress", "pipe:1"};
+    arguments.insert(arguments.end(), run.arguments.begin(), run.arguments.end());
+    double furthest = 0;
+    const auto tell = [&](std::string_view line) {
+        const auto reached = milliseconds_in(line);
+        if (!reached)
+            return;
+        furthest = std::max(furthest, *reached);
+        std::optional<double> fraction;
+        if (run.total_ms && *run.total_ms > 0)
+            fraction = std::min(furthest / *run.total_ms, MOST_BEFORE_THE_END);
+        run.job.progress(fraction);
+    };
+    ToolOutput output = run_tool({.program = ffmpeg_path(),
+                                  .arguments = std::move(arguments),
+                                  .folder = run.folder,
+                                  .environment = run.environment},
+                                 {.stop = run.job.token, .on_line = tell});
+    if (!output.succeeded())
+        throw tool_error("FFmpeg", output);
+    return output;
+}
+
+Json ffprobe_json(const std::filesystem::path& file, const std::stop_token& stop)
+{
+    const ToolOutput run = run_tool(
+        {.program = ffprobe_path(),
+         .arguments = {"-v", "error", "-print_format", "json", "-show_format", "-show_streams", file}},
+        {.stop = stop});
+    if (!run.succeeded())
+        throw tool_error("ffprobe", run);
+    return parse_json(run.output);
+}
+
+std::optional<std::string> ffmpeg_version()
+{
+    try {
+        const ToolOutput run = run_tool({.program = ffmpeg_path(), .arguments = {"-version"}},
+                                        {.time_limit = LONGEST_VERSION_RUN});
+        if (run.output.empty())
+            return std::nullopt;
+        return text::valid_utf8(text::trim(text::split(run.output, '\n').front()));
+    } catch (const std::exception&) {
+        // Whoever asks wants to know what there is, not why there is nothing.
+        return std::nullopt;
+    }
+}
+
+std::vector<std::string> file_input_args(const std::filesystem::path& file)
+{
+    return {"-protocol_whitelist", "file,pipe", "-i", file};
+}
+
+std::vector<std::string> concat_input_args(const std::filesystem::path& list)
+{
+    return {"-protocol_whitelist", "file,pipe", "-f", "concat", "-safe", "0", "-i", list};
+}
+
+}

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "core/describe.h"
+#include "core/jobs/job_handle.h"
+#include "core/process/tools.h"
+
+namespace vellamor
+{
+
+// Both throw what tells the user to install it.
+std::filesystem::path ffmpeg_path();
+std::filesystem::path ffprobe_path();
+
+struct FfmpegRun {
+    std::vector<std::string> arguments;
+    std::filesystem::path folder = {};
+    std::vector<std::pair<std::string, std::string>> environment = {};
+    // How long the result will last; without it there is no fraction to tell.
+    std::optional<double> total_ms = {};
+    // Is told how far the run has come, and ends it when it is cancelled.
+    JobHandle job = {};
+};
+
+ToolOutput run_ffmpeg(const FfmpegRun& run);
+
+// What ffprobe says of a file: its "format" and its "streams".
+Json ffprobe_json(const std::filesystem::path& file, const std::stop_token& stop = {});
+
+// The first line that ffmpeg prints about itself. Nothing when it can't be had within a few seconds.
+std::optional<std::string> ffmpeg_version();
+
+// Inputs are local files only, whatever a file may name inside.
+std::vector<std::string> file_input_args(const std::filesystem::path& file);
+std::vector<std::string> concat_input_args(const std::filesystem::path& list);
+
+}

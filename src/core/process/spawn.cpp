@@ -1,0 +1,162 @@
+#include "core/process/spawn.h"
+
+#include "core/error.h"
+#include "core/worker.h"
+
+#include <fcntl.h>
+#include <sys/prctl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <future>
+#include <linux/close_range.h>
+
+namespace vellamor
+{
+
+namespace
+{
+
+struct Pipe {
+    FileHandle reader;
+    FileHandle writer;
+
+    static Pipe create()
+    {
+        int ends[2];
+        if (pipe2(ends, O_CLOEXEC) != 0)
+            throw last_system_error("pipe");
+        return {.reader = FileHandle::take(ends[0], "pipe"), .writer = FileHandle::take(ends[1], "pipe")};
+    }
+};
+
+// Everything the new process needs, made ready beforehand: between fork and exec nothing may allocate, since
+// another thread may have held the lock for it.
+struct Plan {
+    pid_t parent;
+    const char* program;
+    const char* folder;
+    char* const* arguments;
+    char* const* environment;
+    int streams[3];
+    int failure;
+};
+
+[[noreturn]] void become_program(const Plan& plan)
+{
+    const auto prepare = [&] {
+        // Should the parent be gone already, the signal won't come any more.
+        if (prctl(PR_SET_PDEATHSIG, SIGKILL) != 0 || getppid() != plan.parent || setpgid(0, 0) != 0)
+            return false;
+        for (int stream = 0; stream < 3; ++stream)
+            if (dup2(plan.streams[stream], stream) < 0)
+                return false;
+        // Libraries open files without marking them; a lock on one must not live on in a child.
+        close_range(3, ~0U, CLOSE_RANGE_CLOEXEC);
+        std::signal(SIGPIPE, SIG_DFL);
+        sigset_t none;
+        sigemptyset(&none);
+        return sigprocmask(SIG_SETMASK, &none, nullptr) == 0 && (!plan.folder || chdir(plan.folder) == 0);
+    };
+    if (prepare())
+        execve(plan.program, plan.arguments, plan.environment);
+    const int error = errno;
+    [[maybe_unused]] const auto written = write(plan.failure, &error, sizeof error);
+    _exit(127);
+}
+
+// The signal at the parent's death follows the thread that started the child, so they all come from one
+// thread, which is never ended.
+pid_t fork_and_exec(const Plan& plan)
+{
+    static Worker& starter = []() -> Worker& {
+        // A child that goes away while it is written to is a failed write, not the end of this program.
+        std::signal(SIGPIPE, SIG_IGN);
+        return *new Worker;
+    }();
+    std::promise<std::pair<pid_t, int>> result;
+    starter.post([&] {
+        const pid_t process = fork();
+        if (process == 0)
+            become_program(plan);
+        result.set_value({process, errno});
+    });
+    const auto [process, error] = result.get_future().get();
+    if (process < 0)
+        throw std::system_error(error, std::generic_category(), "fork");
+    return process;
+}
+
+std::vector<std::string> merged_environment(const std::vector<std::pair<std::string, std::string>>& added)
+{
+    std::map<std::string, std::string> variables;
+    for (char** entry = environ; *entry; ++entry) {
+        const std::string text = *entry;
+        const auto equals = std::min(text.find('='), text.size());
+        variables.emplace(text.substr(0, equals), text.substr(equals));
+    }
+    for (const auto& [name, value] : added)
+        variables[name] = "=" + value;
+    std::vector<std::string> entries;
+    for (const auto& [name, value] : variables)
+        entries.push_back(name + value);
+    return entries;
+}
+
+std::vector<char*> pointers_to(std::vector<std::string>& texts)
+{
+    std::vector<char*> pointers;
+    for (std::string& text : texts)
+        pointers.push_back(text.data());
+    pointers.push_back(nullptr);
+    return pointers;
+}
+
+}
+
+Spawned spawn(const ChildProcess::Options& options)
+{
+    std::vector<std::string> arguments = options.arguments;
+    arguments.insert(arguments.begin(), options.program);
+    std::vector<std::string> environment = merged_environment(options.environment);
+    const auto argument_pointers = pointers_to(arguments);
+    const auto environment_pointers = pointers_to(environment);
+    // A relative path is meant as seen from here, not from the folder in which the program is to run.
+    const std::string program = std::filesystem::absolute(options.program);
+
+    const FileHandle null_device("/dev/null", O_RDWR);
+    const auto pipe_if = [](bool wanted) { return wanted ? std::optional(Pipe::create()) : std::nullopt; };
+    auto input = pipe_if(options.takes_input);
+    auto output = pipe_if(options.gives_output);
+    Pipe errors = Pipe::create();
+    std::optional failure = Pipe::create();
+
+    const pid_t process = fork_and_exec({
+        .parent = getpid(),
+        .program = program.c_str(),
+        .folder = options.folder.empty() ? nullptr : options.folder.c_str(),
+        .arguments = argument_pointers.data(),
+        .environment = environment_pointers.data(),
+        .streams = {(input ? input->reader : null_device).get(),
+                    (output ? output->writer : null_device).get(), errors.writer.get()},
+        .failure = failure->writer.get(),
+    });
+    const FileHandle outcome = std::move(failure->reader);
+    failure.reset();
+    // Stays empty when the program starts, since that closes the pipe.
+    int error = 0;
+    if (outcome.read(reinterpret_cast<char*>(&error), sizeof error) != 0) {
+        waitpid(process, nullptr, 0);
+        throw std::system_error(error, std::generic_category());
+    }
+
+    Spawned spawned{.process = process, .input = {}, .output = {}, .errors = std::move(errors.reader)};
+    if (input)
+        spawned.input = std::move(input->writer);
+    if (output)
+        spawned.output = std::move(output->reader);
+    return spawned;
+}
+
+}

@@ -1,0 +1,215 @@
+#include "core/server/http_server.h"
+
+#include "core/error.h"
+
+#include <boost/asio/write.hpp>
+#include <boost/url/parse.hpp>
+#include <boost/url/url_view.hpp>
+#include <poll.h>
+#include <spdlog/spdlog.h>
+
+#include <chrono>
+
+namespace vellamor
+{
+
+using boost::asio::ip::tcp;
+using boost::system::error_code;
+
+HttpExchange::HttpExchange(Socket& socket, boost::beast::flat_buffer& buffer, Parser& parser,
+                           std::stop_token stop)
+    : stop(std::move(stop)), socket(socket), buffer(buffer), parser(parser),
+      keeps_alive(parser.get().keep_alive())
+{
+    const auto target = boost::urls::parse_origin_form(parser.get().target());
+    if (!target)
+        return;
+    for (const auto& segment : target->segments())
+        path.push_back(segment);
+    for (const auto& parameter : target->params())
+        query.try_emplace(parameter.key, parameter.value);
+}
+
+std::string HttpExchange::read_body()
+{
+    const auto too_large = AppError::invalid_input("La petición es demasiado grande.");
+    if (parser.content_length().value_or(0) > MOST_BODY_BYTES)
+        throw too_large;
+    parser.body_limit(MOST_BODY_BYTES);
+    if (boost::beast::iequals(header(http::field::expect), "100-continue"))
+        boost::asio::write(socket, boost::asio::buffer(std::string_view("HTTP/1.1 100 Continue\r\n\r\n")));
+    error_code error;
+    http::read(socket, buffer, parser, error);
+    if (error == http::error::body_limit)
+        throw too_large;
+    if (error)
+        throw boost::system::system_error(error);
+    return std::move(parser.get().body());
+}
+
+template <class Body>
+http::response<Body> HttpExchange::head(http::status status, std::string_view content_type)
+{
+    http::response<Body> response(status, parser.get().version());
+    for (const auto& field : reply_headers)
+        response.insert(field.name_string(), field.value());
+    if (!content_type.empty())
+        response.set(http::field::content_type, content_type);
+    begun = true;
+    return response;
+}
+
+void HttpExchange::reply(http::status status, std::string_view content_type, std::string body)
+{
+    auto response = head<http::string_body>(status, content_type);
+    response.body() = std::move(body);
+    response.prepare_payload();
+    response.keep_alive(can_be_followed());
+    http::response_serializer<http::string_body> serializer(response);
+    if (method() == http::verb::head)
+        http::write_header(socket, serializer);
+    else
+        http::write(socket, serializer);
+}
+
+void HttpExchange::begin_reply(http::status status, std::string_view content_type,
+                               std::optional<std::uint64_t> length)
+{
+    auto response = head<http::empty_body>(status, content_type);
+    if (length)
+        response.content_length(*length);
+    else
+        keeps_alive = false;
+    response.keep_alive(can_be_followed());
+    http::response_serializer<http::empty_body> serializer(response);
+    http::write_header(socket, serializer);
+}
+
+void HttpExchange::write(std::string_view bytes)
+{
+    boost::asio::write(socket, boost::asio::buffer(bytes));
+}
+
+bool HttpExchange::is_client_gone() const
+{
+    pollfd state = {.fd = socket.native_handle(), .events = POLLRDHUP, .revents = 0};
+    return poll(&state, 1, 0) > 0;
+}
+
+class HttpServer::Connection
+{
+public:
+    Connection(tcp::socket accepted, const HttpHandler& handler, std::stop_token stop)
+        : socket(std::move(accepted)), thread([this, &handler, stop = std::move(stop)] {
+              serve(handler, stop);
+              shutdown(socket.native_handle(), SHUT_RDWR);
+              done = true;
+          })
+    {
+    }
+
+    ~Connection() { thread.join(); }
+
+    bool is_done() const { return done; }
+
+    // Whatever waits for the client returns at once.
+    void interrupt() { shutdown(socket.native_handle(), SHUT_RDWR); }
+
+private:
+    void serve(const HttpHandler& handler, const std::stop_token& stop);
+    void close_gently();
+
+    tcp::socket socket;
+    std::atomic<bool> done = false;
+    std::thread thread;
+};
+
+void HttpServer::Connection::serve(const HttpHandler& handler, const std::stop_token& stop)
+{
+    boost::beast::flat_buffer buffer;
+    while (!stop.stop_requested()) {
+        HttpExchange::Parser parser;
+        parser.body_limit(boost::none);
+        error_code error;
+        http::read_header(socket, buffer, parser, error);
+        if (error)
+            return;
+        HttpExchange exchange(socket, buffer, parser, stop);
+        try {
+            handler(exchange);
+        } catch (const std::exception&) {
+            // The client is gone, or the reply broke off: the end of the connection tells it.
+            return;
+        }
+        if (!exchange.can_be_followed())
+            return close_gently();
+    }
+}
+
+// A client that is still sending would lose the reply if the connection just closed.
+void HttpServer::Connection::close_gently()
+{
+    constexpr std::chrono::seconds longest(2);
+    const auto end = std::chrono::steady_clock::now() + longest;
+    const timeval pause = {.tv_sec = 1, .tv_usec = 0};
+    setsockopt(socket.native_handle(), SOL_SOCKET, SO_RCVTIMEO, &pause, sizeof pause);
+    shutdown(socket.native_handle(), SHUT_WR);
+    std::vector<char> waste(1 << 16);
+    while (recv(socket.native_handle(), waste.data(), waste.size(), 0) > 0)
+        if (std::chrono::steady_clock::now() > end)
+            return;
+}
+
+namespace
+{
+
+tcp::acceptor listen_on(boost::asio::io_context& context, std::uint16_t port)
+{
+    try {
+        return {context, {boost::asio::ip::address_v4::loopback(), port}};
+    } catch (const boost::system::system_error& failure) {
+        throw AppError(ErrorCode::IO, "No se ha podido abrir el servidor local.")
+            .with_detail(failure.code().message());
+    }
+}
+
+}
+
+HttpServer::HttpServer(std::uint16_t port, HttpHandler handler)
+    : handler(std::move(handler)), acceptor(listen_on(context, port)),
+      accepting([this] { accept_connections(); })
+{
+}
+
+HttpServer::~HttpServer()
+{
+    stopping.request_stop();
+    shutdown(acceptor.native_handle(), SHUT_RDWR);
+    accepting.join();
+    for (Connection& connection : connections)
+        connection.interrupt();
+}
+
+void HttpServer::accept_connections()
+{
+    while (true) {
+        tcp::socket socket(context);
+        error_code error;
+        acceptor.accept(socket, error);
+        if (stopping.stop_requested())
+            return;
+        try {
+            if (error)
+                throw boost::system::system_error(error);
+            socket.set_option(tcp::no_delay(true), error);
+            std::erase_if(connections, [](const Connection& connection) { return connection.is_done(); });
+            connections.emplace_back(std::move(socket), handler, stopping.get_token());
+        } catch (const std::exception& failure) {
+            // Too many open files or threads: some end soon.
+            spdlog::warn("el servidor local no ha podido atender una conexión: {}", failure.what());
+            std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        }
+    }
+}
+
+}

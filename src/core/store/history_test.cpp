@@ -1,0 +1,53 @@
+#include "core/store/history.h"
+
+#include "core/context_fixture.h"
+#include "core/records/scripts.h"
+
+#include <thread>
+
+namespace vellamor::store
+{
+
+using HistoryTest = ContextFixture;
+
+TEST_F(HistoryTest, VersionsCountFromOneForEachEntity)
+{
+    const auto keep = [&](std::string_view type, std::string_view summary, const std::string& title) {
+        return context.database.write([&](Transaction& transaction) {
+            return record_history(transaction, type, "a", summary, Script{.id = "a", .title = title});
+        });
+    };
+    EXPECT_EQ(keep("script", "Creación", "Uno"), 1);
+    EXPECT_EQ(keep("script", "", "Dos"), 2);
+    EXPECT_EQ(keep("piece", "", ""), 1);
+
+    const auto versions = history(context, "script", "a");
+    ASSERT_EQ(versions.size(), 2);
+    EXPECT_EQ(versions[0].version, 2);
+    EXPECT_EQ(versions[1].summary, "Creación");
+    EXPECT_TRUE(history(context, "Script", "a").empty());
+    EXPECT_EQ(history_version<Script>(context, "script", "a", 1).title, "Uno");
+    for (const std::uint32_t missing : {0u, 3u})
+        EXPECT_THROW(history_version<Script>(context, "script", "a", missing), AppError);
+    context.database.execute("UPDATE entity_history SET snapshot = '{}'");
+    EXPECT_THROW(history_version<Script>(context, "script", "a", 1), JsonError);
+}
+
+TEST_F(HistoryTest, NoNumberIsGivenTwice)
+{
+    {
+        std::vector<std::jthread> threads;
+        for (int index = 0; index < 20; ++index)
+            threads.emplace_back([&] {
+                context.database.write([](Transaction& transaction) {
+                    record_history(transaction, "script", "a", "", Script{.id = "a"});
+                });
+            });
+    }
+    std::uint32_t expected = 20;
+    for (const HistoryEntry& entry : history(context, "script", "a"))
+        EXPECT_EQ(entry.version, expected--);
+    EXPECT_EQ(expected, 0);
+}
+
+}

@@ -1,0 +1,111 @@
+#include "core/store/migrations.h"
+
+#include "core/error.h"
+#include "core/temporary_folder.h"
+
+#include <gtest/gtest.h>
+
+namespace vellamor
+{
+
+namespace
+{
+
+class MigrationsTest : public testing::Test
+{
+protected:
+    std::vector<std::string> ledger()
+    {
+        return database.query<std::string>(
+            "SELECT version || ' ' || description || ' ' || installed_on || ' ' || execution_time || ' ' || "
+            "length(checksum) || ' ' || success FROM schema_migrations ORDER BY version");
+    }
+
+    std::vector<int> versions()
+    {
+        return database.query<int>("SELECT version FROM schema_migrations ORDER BY version");
+    }
+
+    std::string failure(std::span<const Migration> set = migrations())
+    {
+        try {
+            migrate(database, set);
+        } catch (const AppError& error) {
+            EXPECT_EQ(error.text(),
+                      "Database: No se han podido aplicar las migraciones de la base de datos.");
+            return error.detail.value();
+        }
+        return "";
+    }
+
+    const TemporaryFolder folder;
+    Database database{folder.path() / "a.sqlite"};
+};
+
+}
+
+TEST_F(MigrationsTest, EachIsAppliedOnce)
+{
+    migrate(database);
+    EXPECT_EQ(versions(),
+              (std::vector{1, 2, 3, 10, 20, 25, 26, 30, 31, 40, 41, 42, 50, 51, 60, 61, 70, 71, 90}));
+    const auto first = ledger();
+    EXPECT_TRUE(first[1].starts_with("2 shared documents 2")) << first[1];
+    EXPECT_TRUE(first[1].ends_with(" 48 1")) << first[1];
+    migrate(database);
+    EXPECT_EQ(ledger(), first);
+}
+
+TEST_F(MigrationsTest, ADatabaseThatDoesNotFitIsLeftAlone)
+{
+    migrate(database, migrations().first(2));
+    const std::pair<std::string, std::string> cases[] = {
+        {"UPDATE schema_migrations SET success = 0 WHERE version = 2", "migración 2: quedó a medias"},
+        {"INSERT INTO schema_migrations VALUES (100, '', '', 1, '', 0)",
+         "migración 100: la base de datos es de una versión posterior del programa"},
+        {"UPDATE schema_migrations SET checksum = X'00' WHERE version = 1",
+         "migración 1: ha cambiado después de aplicarse"},
+    };
+    database.execute("CREATE TABLE kept AS SELECT * FROM schema_migrations");
+    for (const auto& [damage, detail] : cases) {
+        database.execute(damage);
+        const auto before = ledger();
+        EXPECT_EQ(failure(), detail);
+        EXPECT_EQ(ledger(), before);
+        database.execute("DELETE FROM schema_migrations");
+        database.execute("INSERT INTO schema_migrations SELECT * FROM kept");
+    }
+    EXPECT_EQ(failure(), "");
+}
+
+TEST_F(MigrationsTest, AFailedOneLeavesNothingAndIsTriedAgain)
+{
+    Migration set[] = {{1, "a", "CREATE TABLE a (x)"},
+                       {2, "b", "CREATE TABLE b (x); INSERT INTO c VALUES (1)"}};
+    EXPECT_EQ(failure(set), "migración 2: no such table: c");
+    EXPECT_EQ(versions(), std::vector{1});
+    set[1].sql = "CREATE TABLE b (x)";
+    migrate(database, set);
+    EXPECT_EQ(versions(), (std::vector{1, 2}));
+}
+
+TEST_F(MigrationsTest, DecksMadeFromAPublicationAreLinkedToItsPiece)
+{
+    const auto* const link = std::ranges::find(migrations(), 71, &Migration::version).operator->();
+    migrate(database, migrations().first(link - migrations().data()));
+    database.execute("INSERT INTO identities VALUES ('i', '', NULL, '', '')");
+    database.execute("INSERT INTO projects (id, identity_id, name, root_dir, created_at, updated_at) VALUES "
+                     "('p', 'i', '', '', '', '')");
+    for (const auto* id : {"linked", "loose"})
+        database.execute(
+            "INSERT INTO decks (id, project_id, title, kind, data, created_at, updated_at) VALUES "
+            "(?, 'p', '', 'CAROUSEL', '{\"a\":1}', '', '')",
+            id);
+    database.execute("INSERT INTO publication_meta (piece_id, script_id, platform, deck_id, created_at, "
+                     "updated_at) VALUES ('piece', 's', 'x', 'linked', '', '')");
+    migrate(database);
+    EXPECT_EQ(database.query<std::string>("SELECT COALESCE(piece_id, '-') || data FROM decks ORDER BY id"),
+              (std::vector<std::string>{R"(piece{"a":1,"piece_id":"piece"})", R"(-{"a":1})"}));
+}
+
+}

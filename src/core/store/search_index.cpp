@@ -1,0 +1,65 @@
+#include "core/store/search_index.h"
+
+#include "core/hash.h"
+#include "core/text.h"
+
+#include <fmt/format.h>
+
+namespace vellamor::projects
+{
+
+namespace
+{
+
+constexpr std::size_t MOST_WORDS = 12;
+
+// The index finds rows by their words and their number only. A number made of the entity spares each save a
+// walk through the whole index.
+std::int64_t row_of(std::string_view entity_type, const std::string& id)
+{
+    return std::stoll(sha256(fmt::format("{}\n{}", entity_type, id)).substr(0, 15), nullptr, 16);
+}
+
+}
+
+void reindex(Transaction& transaction, std::string_view entity_type, const std::string& id,
+             const IndexEntry& entry)
+{
+    transaction.execute("INSERT OR REPLACE INTO search_index (rowid, entity_type, entity_id, project_id, "
+                        "title, body) VALUES (?, ?, ?, ?, ?, ?)",
+                        row_of(entity_type, id), entity_type, id, entry.project_id, entry.title, entry.body);
+}
+
+void unindex(Transaction& transaction, std::string_view entity_type, const std::string& id)
+{
+    transaction.execute("DELETE FROM search_index WHERE rowid = ?", row_of(entity_type, id));
+}
+
+std::vector<SearchHit> search(Queries& database, const SearchArgs& args)
+{
+    const auto terms = query_terms(args.query);
+    if (!terms)
+        return {};
+    // The index sorts by rank itself, so that the rest is looked at for the best rows only.
+    return database.query<SearchHit>(
+        "SELECT entity_type, entity_id, project_id, title, snippet(search_index, 4, '‹', '›', '…', 12) AS "
+        "snippet FROM search_index WHERE search_index MATCH ?1 AND rank MATCH 'bm25(0, 0, 0, 5.0, 1.0)' AND "
+        "(?2 = '[]' OR entity_type IN (SELECT value FROM json_each(?2))) AND (?3 IS NULL OR project_id = ?3) "
+        "AND (project_id IS NULL OR project_id NOT IN (SELECT id FROM projects WHERE deleted_at IS NOT "
+        "NULL)) ORDER BY rank LIMIT ?4",
+        *terms, args.entity_types.value_or(std::vector<std::string>()), args.project_id,
+        std::clamp<std::int64_t>(args.limit.value_or(30), 1, 200));
+}
+
+std::optional<std::string> query_terms(std::string_view text)
+{
+    auto words = text::words(text);
+    if (words.empty())
+        return std::nullopt;
+    words.resize(std::min(words.size(), MOST_WORDS));
+    // In quotes no word is taken for an operator, and with the star each may be the beginning of a longer
+    // one.
+    return fmt::format("\"{}\"*", fmt::join(words, "\"* \""));
+}
+
+}

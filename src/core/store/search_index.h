@@ -1,0 +1,44 @@
+#pragma once
+
+#include "core/describe.h"
+#include "core/store/database.h"
+
+namespace vellamor::projects
+{
+
+struct IndexEntry {
+    std::string title;
+    std::string body;
+    std::optional<std::string> project_id;
+};
+
+// Everything that can be searched for has one entry, written in the transaction that writes the thing itself.
+// The entries of a project stay while it is in the trash, where a search passes them over.
+void reindex(Transaction& transaction, std::string_view entity_type, const std::string& id,
+             const IndexEntry& entry);
+void unindex(Transaction& transaction, std::string_view entity_type, const std::string& id);
+
+struct SearchArgs {
+    std::string query;
+    std::optional<std::vector<std::string>> entity_types;
+    std::optional<std::string> project_id;
+    std::optional<std::int64_t> limit;
+};
+RECORD(SearchArgs, query, entity_types, project_id, limit)
+
+struct SearchHit {
+    std::string entity_type;
+    std::string entity_id;
+    std::optional<std::string> project_id;
+    std::string title;
+    std::string snippet;
+};
+RECORD(SearchHit, entity_type, entity_id, project_id, title, snippet)
+
+// What holds every word of the query, or longer words that begin with them, best first.
+std::vector<SearchHit> search(Queries& database, const SearchArgs& args);
+
+// The query in the words of the index: nothing when the text has no word.
+std::optional<std::string> query_terms(std::string_view text);
+
+}

@@ -1,0 +1,96 @@
+#pragma once
+
+#include "core/context.h"
+#include "core/store/documents.h"
+#include "core/store/listing.h"
+
+// The records of document_kinds() are written and read here only. A write keeps the search index and is
+// announced on the event bus once it is committed. What reads takes the context or a transaction.
+namespace vellamor::store
+{
+
+void save(AppContext& context, Transaction& transaction, const DocumentKind& kind, const void* record);
+bool remove(AppContext& context, Transaction& transaction, const DocumentKind& kind, const std::string& id);
+
+// The stored texts, and one of them as its record.
+std::optional<std::string> find(Queries& database, const DocumentKind& kind, const std::string& id);
+std::vector<std::string> list(Queries& database, const DocumentKind& kind,
+                              const std::optional<Filter>& filter, std::int64_t limit);
+void decode(const DocumentKind& kind, const std::string& data, void* record);
+
+template <Record T>
+std::vector<T> decode(const std::vector<std::string>& rows)
+{
+    std::vector<T> records(rows.size());
+    for (std::size_t index = 0; index < rows.size(); ++index)
+        decode(kind_of<T>(), rows[index], &records[index]);
+    return records;
+}
+
+// Inserts the record or replaces the one with its id.
+template <Record T>
+void save(AppContext& context, Transaction& transaction, const T& record)
+{
+    save(context, transaction, kind_of<T>(), &record);
+}
+
+template <Record T>
+void save(AppContext& context, const T& record)
+{
+    context.database.write([&](Transaction& transaction) { save(context, transaction, record); });
+}
+
+// Says whether there was one.
+template <Record T>
+bool remove(AppContext& context, Transaction& transaction, const std::string& id)
+{
+    return remove(context, transaction, kind_of<T>(), id);
+}
+
+template <Record T>
+bool remove(AppContext& context, const std::string& id)
+{
+    return context.database.write(
+        [&](Transaction& transaction) { return remove<T>(context, transaction, id); });
+}
+
+template <Record T>
+std::optional<T> find(Queries& database, const std::string& id)
+{
+    std::optional<T> record;
+    if (const auto data = find(database, kind_of<T>(), id))
+        decode(kind_of<T>(), *data, &record.emplace());
+    return record;
+}
+
+template <Record T>
+T get(Queries& database, const std::string& id)
+{
+    auto record = find<T>(database, id);
+    if (!record)
+        throw AppError::not_found(kind_of<T>().noun);
+    return std::move(*record);
+}
+
+// All whose key has the value, the last saved first.
+template <Record T>
+std::vector<T> list_by(Queries& database, std::string_view key, const std::string& value)
+{
+    return decode<T>(list(database, kind_of<T>(), Filter{key, value}, ALL_ROWS));
+}
+
+// At least one and at most 10,000, the last saved first.
+template <Record T>
+std::vector<T> list_recent(Queries& database, std::int64_t limit)
+{
+    return decode<T>(list(database, kind_of<T>(), {}, at_most(limit)));
+}
+
+template <Record T>
+std::vector<T> list(Queries& database, const StoreListArgs& args)
+{
+    return args.key && args.value ? list_by<T>(database, *args.key, *args.value)
+                                  : list_recent<T>(database, args.usual_limit());
+}
+
+}

@@ -1,0 +1,161 @@
+#include "core/bench.h"
+#include "core/hash.h"
+#include "core/id.h"
+#include "core/records/claims.h"
+#include "core/store/store.h"
+#include "core/temporary_folder.h"
+
+#include <fmt/format.h>
+#include <sqlite3.h>
+
+namespace vellamor
+{
+
+namespace
+{
+
+// The yardstick: sqlite3 itself, with statements that are prepared once.
+class BareStatement
+{
+public:
+    BareStatement(sqlite3* database, const std::string& sql)
+    {
+        if (sqlite3_prepare_v2(database, sql.c_str(), -1, &statement, nullptr) != SQLITE_OK)
+            throw std::runtime_error(sqlite3_errmsg(database));
+    }
+
+    ~BareStatement() { sqlite3_finalize(statement); }
+
+    std::vector<std::string> run(const std::vector<std::string_view>& values = {})
+    {
+        int index = 0;
+        for (const std::string_view value : values)
+            sqlite3_bind_text(statement, ++index, value.data(), static_cast<int>(value.size()),
+                              SQLITE_STATIC);
+        std::vector<std::string> texts;
+        while (sqlite3_step(statement) == SQLITE_ROW)
+            for (int column = 0; column < sqlite3_column_count(statement); ++column) {
+                const auto* text = reinterpret_cast<const char*>(sqlite3_column_text(statement, column));
+                texts.emplace_back(text ? text : "");
+            }
+        if (sqlite3_reset(statement) != SQLITE_OK)
+            throw std::runtime_error(sqlite3_errmsg(sqlite3_db_handle(statement)));
+        return texts;
+    }
+
+private:
+    sqlite3_stmt* statement = nullptr;
+};
+
+// A new data folder, open in both ways.
+struct Data {
+    TemporaryFolder folder;
+    AppContext context{{.data_dir = folder.path(), .secrets = std::make_shared<MemoryStore>()}};
+    std::unique_ptr<sqlite3, decltype(&sqlite3_close)> bare = {open_bare(), sqlite3_close};
+
+    sqlite3* open_bare() const
+    {
+        sqlite3* database = nullptr;
+        sqlite3_open(context.paths.db_path.c_str(), &database);
+        sqlite3_exec(database,
+                     "PRAGMA synchronous = NORMAL; PRAGMA foreign_keys = ON; PRAGMA temp_store = MEMORY",
+                     nullptr, nullptr, nullptr);
+        return database;
+    }
+};
+
+std::vector<Claim> make_claims(int count)
+{
+    std::vector<Claim> claims;
+    for (int index = 0; index < count; ++index) {
+        Claim& claim = claims.emplace_back();
+        claim.id = new_id();
+        claim.session_id = "s";
+        claim.text =
+            fmt::format("Dormir menos de {} horas sube la tensión arterial un {} %", index % 9, index);
+        claim.links.push_back({.source_id = new_id()});
+        claim.created_at = claim.updated_at = "2026-03-01T09:30:00Z";
+    }
+    return claims;
+}
+
+// What a save does, without the store.
+class BareClaims
+{
+public:
+    explicit BareClaims(sqlite3* database)
+        : begin(database, "BEGIN IMMEDIATE"), commit(database, "COMMIT"),
+          insert(database,
+                 "INSERT INTO claims (id, session_id, status, data, created_at, updated_at) VALUES (?, ?, ?, "
+                 "?, ?, ?) ON CONFLICT (id) DO UPDATE SET session_id = excluded.session_id, status = "
+                 "excluded.status, data = excluded.data, updated_at = excluded.updated_at"),
+          index(database, "INSERT OR REPLACE INTO search_index (rowid, entity_type, entity_id, title, body) "
+                          "VALUES (CAST(? AS INTEGER), 'claim', ?, ?, ?)")
+    {
+    }
+
+    void save(const Claim& claim, const std::string& data)
+    {
+        begin.run();
+        insert.run({claim.id, "s", "NO_EVALUADO", data, claim.created_at, claim.updated_at});
+        const auto row = std::stoll(sha256(claim.id).substr(0, 15), nullptr, 16);
+        index.run({std::to_string(row), claim.id, claim.text, claim.text});
+        commit.run();
+    }
+
+private:
+    BareStatement begin;
+    BareStatement commit;
+    BareStatement insert;
+    BareStatement index;
+};
+
+const Bench documents("store: 10,000 claims, beside the same SQL through bare sqlite3", [] {
+    constexpr int AT_ONCE = 1'000;
+    const auto claims = make_claims(10'000);
+    std::vector<std::string> texts;
+    for (const Claim& claim : claims)
+        texts.push_back(to_json(claim));
+    Data data;
+    const Data yardstick;
+    BareClaims bare(yardstick.bare.get());
+    std::size_t next = 0;
+    std::size_t next_bare = 0;
+    compare(
+        "save 1,000 more",
+        [&] {
+            for (int count = 0; count < AT_ONCE; ++count)
+                store::save(data.context, claims[next++]);
+        },
+        [&] {
+            for (int count = 0; count < AT_ONCE; ++count, ++next_bare)
+                bare.save(claims[next_bare], texts[next_bare]);
+        },
+        2, 10);
+
+    BareStatement select(data.bare.get(),
+                         "SELECT data FROM claims ORDER BY updated_at DESC, id DESC LIMIT 10000");
+    compare(
+        "list all", [&] { store::list_recent<Claim>(data.context, 10'000); }, [&] { select.run(); }, 2);
+});
+
+const Bench search("search: 100,000 entries, beside the same query through bare sqlite3", [] {
+    Data data;
+    data.context.database.write([](Transaction& transaction) {
+        for (const Claim& claim : make_claims(100'000))
+            projects::reindex(transaction, "claim", claim.id,
+                              {.title = claim.text, .body = claim.text, .project_id = {}});
+    });
+    BareStatement bare(data.bare.get(),
+                       "SELECT entity_type, entity_id, project_id, title, snippet(search_index, 4, '‹', '›', "
+                       "'…', 12) FROM search_index WHERE search_index MATCH ? ORDER BY bm25(search_index, 0, "
+                       "0, 0, 5.0, 1.0) LIMIT 30");
+    for (const std::string query : {"tension", "arterial 9999"})
+        compare(
+            query, [&] { projects::search(data.context, {.query = query}); },
+            [&] { bare.run({*projects::query_terms(query)}); }, 1.5);
+});
+
+}
+
+}

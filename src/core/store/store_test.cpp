@@ -1,0 +1,198 @@
+#include "core/store/store.h"
+
+#include "core/context_fixture.h"
+#include "core/records/claims.h"
+#include "core/records/ideas.h"
+#include "core/records/profiles.h"
+#include "core/records/scripts.h"
+#include "core/records/sessions.h"
+#include "core/records/transcripts.h"
+#include "core/router.h"
+
+namespace vellamor::store
+{
+
+namespace
+{
+
+using StoreTest = ContextFixture;
+
+using Row = std::map<std::string, std::string>;
+
+template <class Function>
+AppError failure_of(Function&& function)
+{
+    try {
+        function();
+    } catch (const std::exception& failure) {
+        return to_app_error(failure);
+    }
+    return {};
+}
+
+Script script_with(const std::vector<std::string>& texts)
+{
+    Script script{.id = "s", .title = "Estatinas"};
+    for (const std::string& text : texts)
+        script.scenes.push_back({.blocks = {{.text = text}}});
+    return script;
+}
+
+}
+
+TEST_F(StoreTest, EveryKindFitsItsTable)
+{
+    for (const DocumentKind& kind : document_kinds()) {
+        std::vector<std::string_view> expected = {"id", "data", "created_at", "updated_at"};
+        expected.insert(expected.begin() + 1, kind.keys.begin(), kind.keys.end());
+        const auto columns =
+            context.database.query<std::string>("SELECT name FROM pragma_table_info(?)", kind.table);
+        EXPECT_TRUE(std::ranges::equal(columns, expected)) << kind.table;
+        for (const std::string_view name : kind.keys)
+            EXPECT_TRUE(std::ranges::count(kind.record.members(), name, &Member::name)) << name;
+    }
+}
+
+TEST_F(StoreTest, ASaveReplacesTheRecordAndItsKeys)
+{
+    Script script = script_with({"a"});
+    script.line_id = "l";
+    script.updated_at = "2020-01-01T00:00:00Z";
+    save(context, script);
+    const auto times = [&] {
+        return context.database
+            .query_first<std::string>("SELECT created_at || ' ' || updated_at FROM scripts WHERE id = 's'")
+            .value();
+    };
+    const std::string first = times();
+    script.line_id = {};
+    script.status = ScriptStatus::APPROVED;
+    save(context, script);
+
+    EXPECT_EQ(to_json(get<Script>(context, "s")), to_json(script));
+    EXPECT_TRUE(list_by<Script>(context, "line_id", "l").empty());
+    EXPECT_TRUE(list_by<Script>(context, "line_id", "").empty());
+    EXPECT_EQ(list_by<Script>(context, "status", "APPROVED").size(), 1);
+    EXPECT_EQ(times().substr(0, first.find(' ')), first.substr(0, first.find(' ')));
+    EXPECT_NE(times(), first);
+    EXPECT_EQ(announced(), std::vector(2, changed("script", "s")));
+}
+
+TEST_F(StoreTest, WhatAFailedTransactionWroteIsNeitherFoundNorAnnounced)
+{
+    save(context, script_with({"antes"}));
+    announced();
+    EXPECT_THROW(context.database.write([&](Transaction& transaction) {
+        save(context, transaction, script_with({"después"}));
+        remove<Script>(context, transaction, "s");
+        throw AppError::cancelled();
+    }),
+                 AppError);
+    EXPECT_EQ(get<Script>(context, "s").scenes[0].blocks[0].text, "antes");
+    EXPECT_EQ(projects::search(context, {.query = "antes"}).size(), 1);
+    EXPECT_TRUE(announced().empty());
+}
+
+TEST_F(StoreTest, SearchableKindsKeepOneEntryEach)
+{
+    std::string long_text;
+    for (int index = 0; index < 130; ++index)
+        long_text += "ñ";
+    const auto check = [&](const auto& record, const std::string& title, const std::string& body) {
+        save(context, record);
+        save(context, record);
+        const auto entries = context.database.query<std::string>(
+            "SELECT title || '|' || body || '|' || COALESCE(project_id, '-') FROM search_index");
+        EXPECT_EQ(entries, std::vector{title + "|" + body});
+        using Kept = std::remove_cvref_t<decltype(record)>;
+        EXPECT_TRUE(remove<Kept>(context, record.id));
+        EXPECT_EQ(context.database.query_first<int>("SELECT count(*) FROM search_index"), 0);
+    };
+    check(RecordingSession{.id = "1", .project_id = "p", .title = "Consulta"}, "Consulta", "|p");
+    check(script_with({"  uno ", "", "   ", "dos"}), "Estatinas", "uno\n\ndos|-");
+    check(TimecodedTranscript{.id = "1", .segments = {{.text = "a "}, {.text = "b"}}}, "Transcripción",
+          "a  b|-");
+    check(SourceRecord{.id = "1", .title = "T"}, "T", "    |-");
+    check(SourceRecord{.id = "1",
+                       .title = "T",
+                       .authors = {{.family = "Gil"}, {.family = "Ruiz"}},
+                       .journal = "J",
+                       .doi = "10.1/x",
+                       .pmid = "7",
+                       .abstract_text = "A"},
+          "T", "Gil Ruiz J 10.1/x 7 A|-");
+    check(Claim{.id = "1", .text = long_text}, long_text.substr(0, 240), long_text + "|-");
+    check(Idea{.id = "1", .title = "I"}, "I", " |-");
+}
+
+TEST_F(StoreTest, OneProfileIsKeptForEachIdentity)
+{
+    EXPECT_FALSE(find<BrandProfile>(context, "i"));
+    save(context, BrandProfile{.identity_id = "i", .full_name = "Ana"});
+    save(context, BrandProfile{.identity_id = "i", .full_name = "Eva"});
+    EXPECT_EQ(find<BrandProfile>(context, "i")->full_name, "Eva");
+    EXPECT_EQ(announced().back(), changed("brand_profile", "i"));
+}
+
+TEST_F(StoreTest, RemovingSaysWhetherThereWasOne)
+{
+    EXPECT_FALSE(remove<Script>(context, "s"));
+    EXPECT_TRUE(announced().empty());
+    save(context, script_with({}));
+    EXPECT_TRUE(remove<Script>(context, "s"));
+    EXPECT_FALSE(find<Script>(context, "s"));
+    EXPECT_EQ(announced(), std::vector(2, changed("script", "s")));
+}
+
+TEST_F(StoreTest, ListsHaveTheLastSavedFirst)
+{
+    for (const auto* id : {"a", "c", "b", "d"})
+        save(context, Claim{.id = id});
+    context.database.execute("UPDATE claims SET updated_at = 'x' WHERE id <> 'd'");
+    std::string ids;
+    for (const Claim& claim : list_recent<Claim>(context, 3))
+        ids += claim.id;
+    EXPECT_EQ(ids, "cba");
+    EXPECT_EQ(list_recent<Claim>(context, -5).size(), 1);
+    EXPECT_EQ(list_recent<Claim>(context, 20'000).size(), 4);
+}
+
+TEST_F(StoreTest, FailuresNameTheKind)
+{
+    save(context, Claim{.id = "a", .session_id = "x' OR 1 = 1 --"});
+    EXPECT_TRUE(list_by<Claim>(context, "session_id", "' OR 1 = 1 --").empty());
+    for (const auto* key : {"Status", "status ", "id", "data", "doi", "1 = 1 OR id"}) {
+        const AppError error = failure_of([&] { list_by<Claim>(context, key, ""); });
+        EXPECT_EQ(error.code, ErrorCode::INTERNAL);
+        EXPECT_EQ(error.detail, std::string("clave no indexada en claims: ") + key);
+    }
+    EXPECT_EQ(failure_of([&] { get<Claim>(context, "b"); }).text(), "NotFound: No se ha encontrado: claim");
+
+    for (const auto* damaged : {"", "{}", "null", "{", "[1] 2"}) {
+        context.database.execute("UPDATE claims SET data = ?", damaged);
+        const AppError error = failure_of([&] { get<Claim>(context, "a"); });
+        EXPECT_EQ(error.text(), "Integrity: Un registro guardado no tiene el formato esperado.");
+        EXPECT_TRUE(error.detail->starts_with("claims: ")) << *error.detail;
+        EXPECT_EQ(failure_of([&] { list_recent<Claim>(context, 9); }).code, ErrorCode::INTEGRITY);
+    }
+}
+
+TEST_F(StoreTest, ThePageReadsEveryListedKind)
+{
+    Router router;
+    for (const DocumentKind& kind : document_kinds())
+        kind.register_methods(kind, router);
+    EXPECT_EQ(router.names().size(), 30);
+    const Idea idea{.id = "a", .line_id = "l"};
+    save(context, idea);
+    save(context, Idea{.id = "b"});
+    EXPECT_EQ(router.dispatch(context, "store.idea", parse_json(R"({"id":"a"})")), to_json(idea));
+    EXPECT_EQ(
+        router.dispatch(context, "store.ideas", parse_json(R"({"key":"line_id","value":"l","limit":0})")),
+        "[" + to_json(idea) + "]");
+    // A key without a value is no filter.
+    const std::string all = router.dispatch(context, "store.ideas", parse_json(R"({"key":"nothing"})"));
+    EXPECT_EQ(from_json<std::vector<Idea>>(all).size(), 2);
+}
+
+}
