@@ -1,0 +1,83 @@
+import type { ComponentProps } from "react";
+import { Icon } from "./Icon";
+import type { IconName } from "./icons";
+import { names } from "./names";
+import { Tooltip } from "./Tooltip";
+import "./button.css";
+
+export type ButtonVariant = "secondary" | "primary" | "ghost" | "rec";
+export type ControlSize = "sm" | "md" | "lg";
+
+type Look = { variant?: ButtonVariant; size?: ControlSize };
+
+// A link that looks like a button takes the same classes.
+export function buttonClass({ variant = "secondary", size = "md" }: Look = {}) {
+    return names(
+        "vm-btn",
+        variant !== "secondary" && `vm-btn--${variant}`,
+        size !== "md" && `vm-btn--${size}`,
+    );
+}
+
+type ButtonProps = ComponentProps<"button"> & Look & { icon?: IconName; busy?: boolean };
+
+export function Button({
+    variant,
+    size,
+    icon,
+    busy = false,
+    disabled,
+    className,
+    children,
+    ...rest
+}: ButtonProps) {
+    return (
+        <button
+            type="button"
+            {...rest}
+            className={names(buttonClass({ variant, size }), className)}
+            disabled={disabled || busy}
+            aria-busy={busy || undefined}
+        >
+            {busy ? <span className="vm-spinner" aria-hidden /> : icon && <Icon name={icon} />}
+            {children}
+        </button>
+    );
+}
+
+type IconButtonProps = Omit<ButtonProps, "children" | "icon"> & {
+    icon: IconName;
+    label: string;
+    shortcut?: string;
+};
+
+export function IconButton({
+    icon,
+    label,
+    shortcut,
+    variant = "ghost",
+    size,
+    busy,
+    disabled,
+    className,
+    ...rest
+}: IconButtonProps) {
+    return (
+        <Tooltip content={label} shortcut={shortcut}>
+            <button
+                type="button"
+                {...rest}
+                className={names(buttonClass({ variant, size }), "vm-btn--icon", className)}
+                disabled={disabled || busy}
+                aria-busy={busy || undefined}
+                aria-label={label}
+            >
+                {busy ? (
+                    <span className="vm-spinner" aria-hidden />
+                ) : (
+                    <Icon name={icon} size={size === "lg" ? 20 : 16} />
+                )}
+            </button>
+        </Tooltip>
+    );
+}

@@ -1,0 +1,68 @@
+import type { ReactNode } from "react";
+import { Icon } from "./Icon";
+import type { IconName } from "./icons";
+import { names } from "./names";
+import "./page.css";
+
+type PageProps = {
+    title: string;
+    description?: ReactNode;
+    actions?: ReactNode;
+    flush?: boolean;
+    children: ReactNode;
+};
+
+// What a view consists of: a heading that stays and a body that scrolls.
+export function Page({ title, description, actions, flush, children }: PageProps) {
+    return (
+        <section className="vm-page" aria-labelledby="page-title">
+            <header className="vm-page__header">
+                <div>
+                    <h1 className="vm-page__title" id="page-title">
+                        {title}
+                    </h1>
+                    {description && <p className="vm-page__desc">{description}</p>}
+                </div>
+                {actions && <div className="vm-page__actions">{actions}</div>}
+            </header>
+            <div className={names("vm-page__body", flush && "vm-page__body--flush")}>{children}</div>
+        </section>
+    );
+}
+
+type PanelProps = {
+    title?: ReactNode;
+    actions?: ReactNode;
+    flush?: boolean;
+    className?: string;
+    children: ReactNode;
+};
+
+export function Panel({ title, actions, flush, className, children }: PanelProps) {
+    return (
+        <section className={names("vm-panel", className)}>
+            {(title || actions) && (
+                <header className="vm-panel__header">
+                    {title && <h2 className="vm-panel__title">{title}</h2>}
+                    {actions && <div className="vm-row">{actions}</div>}
+                </header>
+            )}
+            <div className={names("vm-panel__body", flush && "vm-panel__body--flush")}>{children}</div>
+        </section>
+    );
+}
+
+type EmptyProps = { icon: IconName; title: string; body?: ReactNode; action?: ReactNode };
+
+export function Empty({ icon, title, body, action }: EmptyProps) {
+    return (
+        <div className="vm-empty">
+            <span className="vm-empty__icon">
+                <Icon name={icon} size={28} />
+            </span>
+            <h2 className="vm-empty__title">{title}</h2>
+            {body && <p className="vm-empty__body">{body}</p>}
+            {action && <div className="vm-row">{action}</div>}
+        </div>
+    );
+}
