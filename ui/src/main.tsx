@@ -1,4 +1,22 @@
+import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
+import "@fontsource/ibm-plex-sans/400.css";
+import "@fontsource/ibm-plex-sans/500.css";
+import "@fontsource/ibm-plex-sans/600.css";
+import "@fontsource/ibm-plex-mono/400.css";
+import "@fontsource/ibm-plex-mono/500.css";
+import "./kit/tokens.css";
+import "./kit/base.css";
+import "./kit/layout.css";
+import { App } from "./App";
+import { boot } from "./shell/boot";
+
+void boot();
 
 const root = document.getElementById("root");
-if (root) createRoot(root).render(<h1>Vellamor</h1>);
+if (root)
+    createRoot(root).render(
+        <StrictMode>
+            <App />
+        </StrictMode>,
+    );

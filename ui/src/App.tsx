@@ -1,0 +1,42 @@
+import { QueryClientProvider } from "@tanstack/react-query";
+import { BrowserRouter } from "react-router";
+import { queries } from "./hooks/queries";
+import { Notice } from "./kit/Notice";
+import { Spinner } from "./kit/Progress";
+import { TooltipProvider } from "./kit/Tooltip";
+import { Notices } from "./shell/Notices";
+import { Shell } from "./shell/Shell";
+import { useShell } from "./shell/state";
+import "./app.css";
+
+export function App() {
+    const isReady = useShell(({ boot }) => boot !== null);
+    const error = useShell(({ bootError }) => bootError);
+    if (error)
+        return (
+            <main className="boot">
+                <Notice
+                    tone="warn"
+                    title="Vellamor no ha podido arrancar"
+                    body={error.message}
+                    recovery={error.recovery}
+                />
+            </main>
+        );
+    if (!isReady)
+        return (
+            <main className="boot">
+                <Spinner label="Abriendo tu estudio…" />
+            </main>
+        );
+    return (
+        <QueryClientProvider client={queries}>
+            <TooltipProvider>
+                <BrowserRouter>
+                    <Shell />
+                </BrowserRouter>
+                <Notices />
+            </TooltipProvider>
+        </QueryClientProvider>
+    );
+}

@@ -1,0 +1,47 @@
+import { useRef, useState } from "react";
+import { type RpcError, toRpcError } from "../api/rpc";
+import { notify } from "../shell/notices";
+
+type Options = {
+    // For places that show the error themselves.
+    quiet?: boolean;
+};
+
+// Something that the user starts. While it runs it cannot be started again; a failure is told in a notice, which
+// offers another try where that may help.
+export function useAction<Args extends unknown[]>(
+    work: (...args: Args) => Promise<unknown>,
+    { quiet = false }: Options = {},
+) {
+    const [busy, setBusy] = useState(false);
+    const [error, setError] = useState<RpcError | null>(null);
+    const running = useRef(false);
+    const last = useRef<Args>(null);
+
+    async function run(...args: Args) {
+        if (running.current) return;
+        running.current = true;
+        last.current = args;
+        setBusy(true);
+        setError(null);
+        try {
+            await work(...args);
+        } catch (failure) {
+            const known = toRpcError(failure);
+            setError(known);
+            if (!quiet)
+                notify.error(known, {
+                    action: known.retryable ? { label: "Reintentar", run: retry } : undefined,
+                });
+        } finally {
+            running.current = false;
+            setBusy(false);
+        }
+    }
+
+    function retry() {
+        if (last.current) void run(...last.current);
+    }
+
+    return { run, retry, busy, error };
+}

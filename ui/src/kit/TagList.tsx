@@ -1,0 +1,77 @@
+import { useRef, useState } from "react";
+import { Button } from "./Button";
+import { Field } from "./Field";
+import { Icon } from "./Icon";
+import "./tag-list.css";
+
+type Props = {
+    label: string;
+    hint?: string;
+    items: string[];
+    onChange: (items: string[]) => void;
+    placeholder?: string;
+    disabled?: boolean;
+};
+
+// A list of short texts that the user writes one by one.
+export function TagList({ label, hint, items, onChange, placeholder, disabled }: Props) {
+    const [text, setText] = useState("");
+    const field = useRef<HTMLInputElement>(null);
+    const item = text.trim();
+
+    function add() {
+        const known = items.some((other) => other.toLocaleLowerCase("es") === item.toLocaleLowerCase("es"));
+        if (item && !known) onChange([...items, item]);
+        setText("");
+    }
+
+    function remove(removed: string) {
+        onChange(items.filter((other) => other !== removed));
+        field.current?.focus();
+    }
+
+    return (
+        <div className="vm-tags">
+            <Field label={label} hint={hint}>
+                {(ties) => (
+                    <span className="vm-tags__entry">
+                        <input
+                            {...ties}
+                            {...{ placeholder, disabled }}
+                            ref={field}
+                            type="text"
+                            className="vm-input"
+                            value={text}
+                            onChange={(event) => setText(event.target.value)}
+                            onKeyDown={(event) => {
+                                if (event.key !== "Enter" || event.nativeEvent.isComposing) return;
+                                event.preventDefault();
+                                add();
+                            }}
+                        />
+                        <Button disabled={disabled || !item} onClick={add}>
+                            Añadir
+                        </Button>
+                    </span>
+                )}
+            </Field>
+            {items.length > 0 && (
+                <ul className="vm-row" aria-label={`${label} (lista)`}>
+                    {items.map((entry) => (
+                        <li key={entry} className="vm-tags__item">
+                            {entry}
+                            <button
+                                type="button"
+                                disabled={disabled}
+                                aria-label={`Quitar «${entry}»`}
+                                onClick={() => remove(entry)}
+                            >
+                                <Icon name="x" size={12} />
+                            </button>
+                        </li>
+                    ))}
+                </ul>
+            )}
+        </div>
+    );
+}

@@ -1,0 +1,65 @@
+const twoDigits = (value: number) => String(value).padStart(2, "0");
+
+// A media time: "mm:ss", or "hh:mm:ss" from one hour on.
+export function formatDuration(nanoseconds: number, options: { hours?: boolean; tenths?: boolean } = {}) {
+    const milliseconds = Math.max(0, Math.round(nanoseconds / 1_000_000));
+    const seconds = Math.floor(milliseconds / 1000);
+    const hours = Math.floor(seconds / 3600);
+    const parts = [Math.floor(seconds / 60) % 60, seconds % 60];
+    if (hours > 0 || options.hours) parts.unshift(hours);
+    const tenths = options.tenths ? `.${Math.floor((milliseconds % 1000) / 100)}` : "";
+    return parts.map(twoDigits).join(":") + tenths;
+}
+
+const units = ["B", "KB", "MB", "GB", "TB"];
+const whole = new Intl.NumberFormat("es-ES", { maximumFractionDigits: 0 });
+const oneDecimal = new Intl.NumberFormat("es-ES", { maximumFractionDigits: 1 });
+
+export function formatSize(bytes: number) {
+    let size = Math.max(0, bytes);
+    let unit = 0;
+    while (size >= 1024 && unit < units.length - 1) {
+        size /= 1024;
+        unit++;
+    }
+    return `${(size >= 100 || unit === 0 ? whole : oneDecimal).format(size)} ${units[unit]}`;
+}
+
+const day = { day: "numeric", month: "short", year: "numeric" } as const;
+const dateOnly = new Intl.DateTimeFormat("es-ES", day);
+const dateAndTime = new Intl.DateTimeFormat("es-ES", { ...day, hour: "2-digit", minute: "2-digit" });
+
+// A day without a time, "2026-03-01", is that day wherever the user is.
+function parseDate(text: string) {
+    return new Date(/^\d{4}-\d{2}-\d{2}$/.test(text) ? `${text}T00:00` : text);
+}
+
+export function formatDate(text: string | null | undefined, options: { time?: boolean } = {}) {
+    const date = parseDate(text ?? "");
+    if (Number.isNaN(date.getTime())) return "—";
+    return (options.time ? dateAndTime : dateOnly).format(date);
+}
+
+const weekday = new Intl.DateTimeFormat("es-ES", { weekday: "short", day: "numeric", month: "short" });
+
+// The day of a calendar: "lun, 2 mar".
+export function formatDay(text: string) {
+    const date = parseDate(text);
+    return Number.isNaN(date.getTime()) ? text : weekday.format(date);
+}
+
+// How long a text or a clip takes. Columns keep the seconds aligned: "2 min 05 s".
+export function formatLength(seconds: number, options: { aligned?: boolean } = {}) {
+    if (!Number.isFinite(seconds) || seconds <= 0) return options.aligned ? "—" : "0 s";
+    const total = Math.round(seconds);
+    const rest = total % 60;
+    if (total < 60) return `${total} s`;
+    const minutes = `${Math.floor(total / 60)} min`;
+    if (options.aligned) return `${minutes} ${twoDigits(rest)} s`;
+    return rest ? `${minutes} ${rest} s` : minutes;
+}
+
+// "1 tarea", "3 tareas".
+export function count(amount: number, one: string, several: string) {
+    return `${whole.format(amount)} ${amount === 1 ? one : several}`;
+}

@@ -1,0 +1,100 @@
+// What the interface shows for the codes of the backend's records. A code that a table lacks is shown as it is.
+export function labelOf(table: Readonly<Record<string, string>>, code: string) {
+    return table[code] ?? code;
+}
+
+export const optionsOf = <Code extends string>(table: Readonly<Record<Code, string>>) =>
+    (Object.entries(table) as [Code, string][]).map(([value, label]) => ({ value, label }));
+
+export const audiences = {
+    GENERAL_PUBLIC: "Público general",
+    PATIENTS: "Pacientes",
+    RESIDENTS: "Residentes (MIR)",
+    SPECIALISTS: "Especialistas",
+    RESEARCHERS: "Investigadores",
+    PRESS: "Prensa",
+    CONGRESS: "Congreso",
+};
+
+export const ideaOrigins = {
+    OWN_PUBLICATION: "Publicación propia",
+    PUBMED_QUERY: "PubMed",
+    OPENALEX: "OpenAlex",
+    CROSSREF: "Crossref",
+    GUIDELINE: "Guía",
+    HEALTH_DAY: "Efeméride sanitaria",
+    AUDIENCE_QUESTION: "Duda de la audiencia",
+    VERIFIED_MISINFORMATION: "Desinformación contrastada",
+    MANUAL: "Idea propia",
+    REUSED_TALK: "Charla reutilizada",
+};
+
+// As the names of groups of ideas.
+export const ideaGroups = {
+    NEW: "Nuevas",
+    ACCEPTED: "Aceptadas",
+    POSTPONED: "Pospuestas",
+    DISCARDED: "Descartadas",
+    CONVERTED: "Con guion",
+};
+
+export const sourceNotices = {
+    RETRACTED: "Retractado",
+    EXPRESSION_OF_CONCERN: "Expresión de preocupación",
+    CORRECTED: "Corregido",
+    PREPRINT: "Preprint",
+    HAS_PUBLISHED_VERSION: "Tiene versión publicada",
+    WITHDRAWN: "Retirado",
+};
+
+export const sessionStates = {
+    IDLE: "Sin iniciar",
+    PREFLIGHT: "Preparando",
+    READY: "Lista para grabar",
+    RECORDING: "Grabando",
+    PAUSED: "En pausa",
+    FINALIZING: "Finalizando",
+    RECOVERABLE: "Recuperable",
+    READY_TO_EDIT: "Lista para montar",
+    FAILED: "Con error",
+};
+
+export const jobStates = {
+    QUEUED: "En cola",
+    RUNNING: "En curso",
+    SUCCEEDED: "Terminado",
+    FAILED: "Con error",
+    CANCELLED: "Cancelado",
+    INTERRUPTED: "Interrumpido",
+};
+
+export const aiTasks = {
+    SCRIPT_DRAFT: "Borradores de guion",
+    HOOK_ALTERNATIVES: "Ganchos alternativos",
+    REWRITE: "Reescritura y tono",
+    PLATFORM_ADAPTATION: "Adaptación por plataforma",
+    CLIP_PROPOSAL: "Propuestas de clip",
+    CLAIM_EXTRACTION: "Extracción de afirmaciones",
+    CLAIM_CHECK: "Contraste de afirmaciones",
+    HARD_QUESTIONS: "Preguntas difíciles",
+    COMMENT_REPLY: "Respuestas a comentarios",
+    TOPIC_ANALYSIS: "Análisis de temas",
+    SUMMARY: "Resúmenes",
+    EDIT_ASSISTANT: "Asistente de montaje",
+};
+
+export const privacySeverities = { CRITICAL: "Crítico", MEDIUM: "Aviso", LOW: "Informativo" };
+
+export const privacyCategories = {
+    NIF_NIE: "DNI / NIE",
+    PHONE: "Teléfono",
+    EMAIL: "Correo electrónico",
+    ADDRESS: "Dirección",
+    PERSON_NAME: "Nombre de persona",
+    AGE_OR_DATE: "Fecha o edad",
+    MEDICAL_RECORD_NUMBER: "Número de historia clínica",
+    HOSPITAL_ID: "Identificador hospitalario",
+    HEALTH_CARD_NUMBER: "Tarjeta sanitaria",
+    COMBINATION: "Combinación identificativa",
+    OTHER: "Otro dato personal",
+};

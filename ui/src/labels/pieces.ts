@@ -1,0 +1,101 @@
+import { reviewStatuses } from "../kit/Badge";
+import type { IconName } from "../kit/icons";
+import { sessionStates } from "./labels";
+
+// In the order in which a piece moves forward.
+export const workflowStatuses = {
+    PROPOSAL: "Propuesta",
+    RESEARCHING: "En investigación",
+    SCRIPT: "Guion",
+    READY_TO_RECORD: "Lista para grabar",
+    RECORDED: "Grabada",
+    EDITING: "Montando",
+    REVIEW: "Revisión",
+    APPROVED: "Aprobada",
+    EXPORTED: "Exportada",
+    ARCHIVED: "Archivada",
+};
+
+export type WorkflowStatus = keyof typeof workflowStatuses;
+
+// These two are the outcome of a review and of an export.
+export const statusesSetByHand = (Object.keys(workflowStatuses) as WorkflowStatus[]).filter(
+    (status) => status !== "APPROVED" && status !== "EXPORTED",
+);
+
+type KindEntry = { label: string; icon: IconName; medium?: "video" | "text" };
+
+export const pieceKinds = {
+    SHORT_VIDEO_VERTICAL: { label: "Vídeo corto vertical", icon: "clapper", medium: "video" },
+    LONG_VIDEO_HORIZONTAL: { label: "Vídeo largo horizontal", icon: "clapper", medium: "video" },
+    SCREEN_TUTORIAL: { label: "Tutorial de pantalla", icon: "monitor", medium: "video" },
+    POST_LINKEDIN: { label: "Post de LinkedIn", icon: "text", medium: "text" },
+    POST_INSTAGRAM: { label: "Post de Instagram", icon: "text", medium: "text" },
+    POST_X: { label: "Post de X", icon: "text", medium: "text" },
+    POST_FACEBOOK: { label: "Post de Facebook", icon: "text", medium: "text" },
+    THREAD: { label: "Hilo", icon: "list", medium: "text" },
+    NEWSLETTER: { label: "Newsletter", icon: "send", medium: "text" },
+    CAROUSEL: { label: "Carrusel", icon: "slides", medium: "text" },
+    SLIDE_DECK: { label: "Diapositivas", icon: "slides" },
+    RESEARCH_SUMMARY: { label: "Resumen de investigación", icon: "book", medium: "text" },
+    VIDEO_CAPTION: { label: "Texto del vídeo", icon: "text", medium: "text" },
+    SCRIPT: { label: "Guion", icon: "pen" },
+} satisfies Record<string, KindEntry>;
+
+export type PieceKind = keyof typeof pieceKinds;
+
+const mediumOf = (kind: PieceKind) => (pieceKinds[kind] as KindEntry).medium;
+
+type Piece = {
+    id: string;
+    kind: PieceKind;
+    status: WorkflowStatus;
+    script_id?: string | null;
+    session_id?: string | null;
+};
+
+export function pieceStatusLabel({ status, kind }: Pick<Piece, "status" | "kind">) {
+    return status === "SCRIPT" && mediumOf(kind) === "text" ? "Borrador" : workflowStatuses[status];
+}
+
+// Where the work on a piece goes on: an address, and what the button that leads there says.
+export function whereToOpen(piece: Piece): { to: string; label: string } {
+    const { id, kind, status, script_id: script, session_id: session } = piece;
+    const medium = mediumOf(kind);
+    if (medium === "text" && script)
+        return { to: `/publicaciones?pieza=${id}`, label: "Abrir en Publicaciones" };
+    if (status === "REVIEW" || status === "APPROVED")
+        return { to: `/revision?pieza=${id}`, label: "Abrir en Revisión" };
+    if (medium === "video" && session) return { to: `/montaje?pieza=${id}`, label: "Abrir en Montaje" };
+    if (medium === "video" && script)
+        return { to: `/plato?guion=${script}&preparar=1`, label: "Grabar en Plató" };
+    if (medium !== "video" && script)
+        return { to: `/escritorio?guion=${script}`, label: "Abrir en Escritorio" };
+    if (kind === "CAROUSEL" || kind === "SLIDE_DECK") return { to: "/laminas", label: "Abrir en Láminas" };
+    return { to: `/archivo?pieza=${id}`, label: "Ver en Archivo" };
+}
+
+const ownTags = ["estado-previo:", "efeméride:", "clip:"];
+
+// The tags that the user gave, without those that the program keeps for itself.
+export function visibleTags(tags: string[]) {
+    return tags.filter((tag) => !ownTags.some((start) => tag.startsWith(start)));
+}
+
+// For places that show the status of whatever record they are given.
+export const statuses: Record<string, string> = {
+    DRAFT: "Borrador",
+    NEW: "Nueva",
+    ACCEPTED: "Aceptada",
+    POSTPONED: "Pospuesta",
+    DISCARDED: "Descartada",
+    CONVERTED: "Con guion",
+    PENDING: "Pendiente de validar",
+    VALIDATED: "Validada",
+    NOT_FOUND: "No encontrada en el proveedor",
+    MISMATCH: "Metadatos discordantes",
+    UNREACHABLE: "No se pudo comprobar",
+    ...Object.fromEntries(Object.entries(reviewStatuses).map(([code, { label }]) => [code, label])),
+    ...sessionStates,
+    ...workflowStatuses,
+};

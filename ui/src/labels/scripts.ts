@@ -1,0 +1,27 @@
+export const scriptBlocks = {
+    HOOK: { label: "Gancho", guidance: "Una sola idea, clara, que anuncie de qué va. Sin promesas." },
+    CONTEXT: { label: "Contexto", guidance: "Por qué importa ahora y a quién afecta." },
+    THESIS: { label: "Tesis", guidance: "La afirmación principal. Enlaza la fuente que la respalda." },
+    EXPLANATION: { label: "Explicación", guidance: "Cómo lo sabemos: población, comparación, magnitud." },
+    EVIDENCE_LIMITS: {
+        label: "Límites",
+        guidance: "Qué no se sabe, a quién no aplica, qué tipo de estudio es.",
+    },
+    CLOSING: { label: "Cierre", guidance: "La idea que debe quedar, con la misma cautela que la tesis." },
+    CALL_TO_ACTION: {
+        label: "Llamada a la acción",
+        guidance: "Qué puede hacer la audiencia: consultar, leer la fuente.",
+    },
+    NOTE: { label: "Nota", guidance: "Nota para improvisar. No se lee en el teleprompter." },
+    FREE: { label: "Texto", guidance: "Escribe aquí." },
+};
+
+export const scriptStatuses = { DRAFT: "Borrador", APPROVED: "Aprobado", ARCHIVED: "Archivado" };
+
+export const questionPersonas = {
+    PATIENT: "Paciente",
+    CRITIC: "Crítico",
+    COLLEAGUE: "Colega",
+    JOURNALIST: "Periodista",
+    SCIENTIFIC_COMMITTEE: "Comité científico",
+};

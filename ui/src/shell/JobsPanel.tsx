@@ -1,0 +1,90 @@
+import { type RefObject, useEffect, useEffectEvent, useRef } from "react";
+import type { Job } from "../api/contracts";
+import { rpc } from "../api/rpc";
+import { useAction } from "../hooks/useAction";
+import { Button } from "../kit/Button";
+import { formatDate } from "../kit/format";
+import { Progress } from "../kit/Progress";
+import { jobStates, labelOf } from "../labels/labels";
+import { byCreation, isActive } from "./jobs";
+import { useShell } from "./state";
+
+const MOST_SHOWN = 12;
+
+function JobRow({ job }: { job: Job }) {
+    const cancel = useAction(() => rpc("jobs.cancel", { id: job.id }));
+    const retry = useAction(() => rpc("jobs.retry", { id: job.id }));
+    const active = isActive(job);
+    const details = [
+        labelOf(jobStates, job.state),
+        job.step,
+        job.error?.message,
+        !active && job.finished_at && formatDate(job.finished_at, { time: true }),
+    ];
+    const canRetry = ["FAILED", "CANCELLED", "INTERRUPTED"].includes(job.state);
+    return (
+        <li className="vm-list__item jobs-row">
+            <div>
+                <p className="jobs-title">{job.title}</p>
+                <p className="muted">{details.filter(Boolean).join(" · ")}</p>
+                {active && (
+                    <Progress
+                        label={`Progreso de ${job.title}`}
+                        value={job.state === "RUNNING" ? job.progress : null}
+                    />
+                )}
+            </div>
+            {active && job.cancellable && (
+                <Button size="sm" busy={cancel.busy} onClick={cancel.run}>
+                    Cancelar
+                </Button>
+            )}
+            {canRetry && (
+                <Button size="sm" busy={retry.busy} onClick={retry.run}>
+                    Reintentar
+                </Button>
+            )}
+        </li>
+    );
+}
+
+type Props = { button: RefObject<HTMLButtonElement | null>; onClose: () => void };
+
+export function JobsPanel({ button, onClose }: Props) {
+    const panel = useRef<HTMLElement>(null);
+    const jobs = useShell((state) => state.jobs);
+    const newest = Object.values(jobs).sort(byCreation).reverse().slice(0, MOST_SHOWN);
+
+    const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+        if (event.key !== "Escape") return;
+        if (panel.current?.contains(document.activeElement)) button.current?.focus();
+        onClose();
+    });
+    const onMouseDown = useEffectEvent(({ target }: MouseEvent) => {
+        const isInside = [panel, button].some(({ current }) => current?.contains(target as Node));
+        if (!isInside) onClose();
+    });
+    useEffect(() => {
+        const listening = new AbortController();
+        window.addEventListener("keydown", (event) => onKeyDown(event), listening);
+        window.addEventListener("mousedown", (event) => onMouseDown(event), listening);
+        return () => listening.abort();
+    }, []);
+
+    return (
+        <section className="jobs-panel" aria-label="Tareas" ref={panel}>
+            {newest.length === 0 ? (
+                <p className="jobs-none">
+                    No hay tareas recientes. Aquí verás transcripciones, renders y descargas con su progreso
+                    real.
+                </p>
+            ) : (
+                <ul className="vm-list">
+                    {newest.map((job) => (
+                        <JobRow key={job.id} job={job} />
+                    ))}
+                </ul>
+            )}
+        </section>
+    );
+}

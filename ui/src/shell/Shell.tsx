@@ -1,0 +1,95 @@
+import { useEffect } from "react";
+import { Link, NavLink, useLocation, useNavigate } from "react-router";
+import { IconButton } from "../kit/Button";
+import { Icon } from "../kit/Icon";
+import { Key } from "../kit/Key";
+import { mainNavigation, type Section, secondaryNavigation, sectionForPath } from "./navigation";
+import { Palette } from "./Palette";
+import { StatusBar } from "./StatusBar";
+import { setPaletteOpen, useShell } from "./state";
+import { useShortcuts } from "./useShortcuts";
+import { preloadView, Views } from "./Views";
+import "./shell.css";
+
+function NavigationList({ sections }: { sections: Section[] }) {
+    return (
+        <ul>
+            {sections.map(({ to, label, icon, shortcut }) => (
+                <li key={to}>
+                    <NavLink
+                        to={to}
+                        end={to === "/"}
+                        className="shell-link"
+                        onPointerEnter={() => preloadView(to)}
+                    >
+                        <Icon name={icon} />
+                        {label}
+                        {shortcut && <kbd aria-hidden>{shortcut.at(-1)}</kbd>}
+                    </NavLink>
+                </li>
+            ))}
+        </ul>
+    );
+}
+
+function TopBar({ section }: { section: Section | undefined }) {
+    const navigate = useNavigate();
+    return (
+        <header className="shell-top">
+            <nav className="shell-path" aria-label="Ruta">
+                <Link to="/">Vellamor</Link>
+                <Icon name="chevronRight" size={12} />
+                <span aria-current="page">{section?.label ?? "Ruta desconocida"}</span>
+            </nav>
+            <button
+                type="button"
+                className="shell-search"
+                aria-label="Buscar y ejecutar acciones"
+                aria-keyshortcuts="Control+K"
+                onClick={() => setPaletteOpen(true)}
+            >
+                <Icon name="search" />
+                <span>Buscar o ir a…</span>
+                <Key>Ctrl</Key>
+                <Key>K</Key>
+            </button>
+            <IconButton
+                icon="keyboard"
+                label="Atajos de teclado"
+                onClick={() => navigate("/ajustes?seccion=atajos")}
+            />
+        </header>
+    );
+}
+
+export function Shell() {
+    const section = sectionForPath(useLocation().pathname);
+    const paletteOpen = useShell((state) => state.paletteOpen);
+    const awaitsKey = useShortcuts();
+
+    useEffect(() => {
+        document.title = section && section.to !== "/" ? `${section.label} · Vellamor` : "Vellamor";
+    }, [section]);
+
+    return (
+        <div className="shell">
+            <a className="shell-skip" href="#contenido">
+                Saltar al contenido
+            </a>
+            <nav className="shell-nav" aria-label="Principal" data-awaits-key={awaitsKey || undefined}>
+                <Link className="shell-brand" to="/">
+                    <img src="/favicon.svg" width={22} height={22} alt="" />
+                    Vellamor
+                </Link>
+                <NavigationList sections={mainNavigation} />
+                <NavigationList sections={secondaryNavigation} />
+            </nav>
+            <TopBar section={section} />
+            <main className="shell-main" id="contenido" tabIndex={-1}>
+                <Views />
+            </main>
+            <StatusBar />
+            {paletteOpen && <Palette />}
+        </div>
+    );
+}

@@ -1,0 +1,83 @@
+import { useRef, useState } from "react";
+import { Link } from "react-router";
+import { isInWebview } from "../api/connection";
+import { Icon } from "../kit/Icon";
+import { Progress } from "../kit/Progress";
+import { JobsPanel } from "./JobsPanel";
+import { activeJobs } from "./jobs";
+import { useShell } from "./state";
+import "./status-bar.css";
+
+function Recording() {
+    const state = useShell(({ recording }) => recording?.state);
+    if (state !== "RECORDING" && state !== "PAUSED") return null;
+    const isPaused = state === "PAUSED";
+    return (
+        <Link
+            className="status-recording"
+            to="/plato"
+            aria-label={isPaused ? "Grabación en pausa. Ir al Plató" : "Grabando. Ir al Plató"}
+        >
+            {isPaused ? "PAUSA" : "REC"}
+        </Link>
+    );
+}
+
+function jobsLabel(amount: number) {
+    if (amount === 0) return "Sin tareas en curso";
+    return amount === 1 ? "1 tarea en curso" : `${amount} tareas en curso`;
+}
+
+function Jobs() {
+    const jobs = useShell((state) => state.jobs);
+    const [open, setOpen] = useState(false);
+    const button = useRef<HTMLButtonElement>(null);
+    const active = activeJobs(jobs);
+    const oldest = active[0];
+    return (
+        <>
+            <button
+                ref={button}
+                type="button"
+                className="status-item"
+                aria-expanded={open}
+                onClick={() => setOpen(!open)}
+            >
+                <Icon name="layers" size={14} />
+                {jobsLabel(active.length)}
+            </button>
+            {oldest && (
+                <span className="status-job">
+                    <span>{oldest.step || oldest.title}</span>
+                    <Progress
+                        label={oldest.title}
+                        value={oldest.state === "RUNNING" ? oldest.progress : null}
+                    />
+                </span>
+            )}
+            {open && <JobsPanel button={button} onClose={() => setOpen(false)} />}
+        </>
+    );
+}
+
+export function StatusBar() {
+    const offlineMode = useShell((state) => state.offlineMode);
+    const platform = useShell(({ boot }) => boot?.platform);
+    return (
+        <footer className="status">
+            <Recording />
+            <Jobs />
+            <span className="status-gap" />
+            <Link className="status-item" to="/ajustes?seccion=privacidad">
+                <Icon name={offlineMode ? "wifiOff" : "wifi"} size={14} />
+                {offlineMode ? "Sin conexión" : "Servicios en la nube activos"}
+            </Link>
+            {!isInWebview && <span className="status-item">Navegador de desarrollo · captura limitada</span>}
+            {platform && (
+                <span className="status-item mono">
+                    v{platform.app_version} · {platform.os}
+                </span>
+            )}
+        </footer>
+    );
+}

@@ -1,0 +1,65 @@
+import { type ComponentType, lazy, Suspense } from "react";
+import { Route, Routes, useLocation } from "react-router";
+import { isInWebview } from "../api/connection";
+import { Empty } from "../kit/Page";
+import { Spinner } from "../kit/Progress";
+import { OnboardingGate } from "./OnboardingGate";
+import { ViewBoundary } from "./ViewBoundary";
+
+// Every folder of views/ is a view, loaded when its address /FOLDER is first shown. The kit is for developers.
+const chunks = import.meta.glob<{ default: ComponentType }>("../views/*/index.tsx");
+const views = Object.entries(chunks)
+    .map(([file, load]) => ({ name: file.split("/").at(-2) ?? "", load, View: lazy(load) }))
+    .filter(({ name }) => name !== "kit" || !isInWebview);
+
+const HOME = "inicio";
+
+// Loads the code of a view that is likely to be opened next.
+export function preloadView(path: string) {
+    const name = path.slice(1) || HOME;
+    void views.find((view) => view.name === name)?.load();
+}
+
+function Unknown() {
+    return (
+        <Empty
+            icon="search"
+            title="Esta ruta no existe"
+            body="Vuelve a Inicio o usa la búsqueda (Ctrl + K) para encontrar lo que necesitas."
+        />
+    );
+}
+
+export function Views() {
+    const [, first] = useLocation().pathname.split("/");
+    return (
+        <ViewBoundary key={first}>
+            <Suspense
+                fallback={
+                    <div className="shell-waiting">
+                        <Spinner label="Cargando…" />
+                    </div>
+                }
+            >
+                <Routes>
+                    {views.map(({ name, View }) =>
+                        name === HOME ? (
+                            <Route
+                                key={name}
+                                index
+                                element={
+                                    <OnboardingGate>
+                                        <View />
+                                    </OnboardingGate>
+                                }
+                            />
+                        ) : (
+                            <Route key={name} path={`${name}/*`} element={<View />} />
+                        ),
+                    )}
+                    <Route path="*" element={<Unknown />} />
+                </Routes>
+            </Suspense>
+        </ViewBoundary>
+    );
+}

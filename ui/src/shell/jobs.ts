@@ -1,0 +1,25 @@
+import type { Job } from "../api/contracts";
+import { rpc } from "../api/rpc";
+
+export function isActive({ state }: Job) {
+    return state === "QUEUED" || state === "RUNNING";
+}
+
+export const byCreation = (one: Job, other: Job) =>
+    one.created_at < other.created_at ? -1 : Number(one.created_at > other.created_at);
+
+// The oldest first.
+export function activeJobs(jobs: Record<string, Job>) {
+    return Object.values(jobs).filter(isActive).sort(byCreation);
+}
+
+// Waits until the job has ended, or gives it as it stands when the time is up. It asks instead of listening, so that
+// no lost event can leave anybody waiting.
+export async function waitForJob(id: string, milliseconds = 30 * 60_000): Promise<Job> {
+    const end = Date.now() + milliseconds;
+    for (;;) {
+        const job = await rpc("jobs.get", { id });
+        if (!isActive(job) || Date.now() >= end) return job;
+        await new Promise((resume) => setTimeout(resume, 400));
+    }
+}

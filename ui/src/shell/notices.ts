@@ -1,0 +1,57 @@
+import { create } from "zustand";
+import { RpcError } from "../api/rpc";
+import type { NoticeTone } from "../kit/Notice";
+
+type NoticeAction = { label: string; run: () => void };
+
+export type NoticeItem = {
+    id: number;
+    tone: NoticeTone;
+    title: string;
+    body?: string;
+    action?: NoticeAction;
+};
+
+const MOST_SHOWN = 4;
+
+// A block notice stays until the user closes it.
+const lifetimes: Partial<Record<NoticeTone, number>> = { info: 5_000, ok: 5_000, warn: 9_000 };
+
+export const useNotices = create<{ items: NoticeItem[] }>(() => ({ items: [] }));
+
+export function dismissNotice(id: number) {
+    useNotices.setState(({ items }) => ({ items: items.filter((item) => item.id !== id) }));
+}
+
+let lastId = 0;
+
+function push(notice: Omit<NoticeItem, "id">) {
+    const id = ++lastId;
+    useNotices.setState(({ items }) => ({ items: [...items, { ...notice, id }].slice(-MOST_SHOWN) }));
+    const lifetime = lifetimes[notice.tone];
+    if (lifetime) setTimeout(() => dismissNotice(id), lifetime);
+}
+
+const show = (tone: NoticeTone) => (title: string, body?: string) => push({ tone, title, body });
+
+const blockingCodes = ["PRIVACY_BLOCKED", "EGRESS_BLOCKED", "REVIEW_REQUIRED"];
+
+type ErrorOptions = { title?: string; action?: NoticeAction };
+
+export const notify = {
+    info: show("info"),
+    ok: show("ok"),
+    warn: show("warn"),
+    block: show("block"),
+
+    // What the user cancelled needs no notice.
+    error(failure: unknown, { title = "No se ha podido completar la operación", action }: ErrorOptions = {}) {
+        if (!(failure instanceof RpcError)) {
+            const body = failure instanceof Error ? failure.message : undefined;
+            return push({ tone: "warn", title, body, action });
+        }
+        if (failure.code === "CANCELLED") return;
+        const tone = blockingCodes.includes(failure.code) ? "block" : "warn";
+        push({ tone, title: failure.message, body: failure.recovery ?? undefined, action });
+    },
+};

@@ -1,0 +1,59 @@
+import { useEffect, useState } from "react";
+import { useNavigate } from "react-router";
+import { sectionForKey } from "./navigation";
+import { setPaletteOpen } from "./state";
+
+const SEQUENCE_LASTS = 1_200;
+
+function isEditable(element: Element | null) {
+    return (
+        element instanceof HTMLElement &&
+        (element.isContentEditable || element.matches("input, textarea, select"))
+    );
+}
+
+// Ctrl+K opens the palette from anywhere; "G" and a letter lead to a section. Tells whether that letter is awaited.
+export function useShortcuts() {
+    const navigate = useNavigate();
+    const [awaitsKey, setAwaitsKey] = useState(false);
+
+    useEffect(() => {
+        let sequenceEnd = 0;
+        let lapse: ReturnType<typeof setTimeout>;
+
+        function expectKey(milliseconds: number) {
+            clearTimeout(lapse);
+            sequenceEnd = Date.now() + milliseconds;
+            setAwaitsKey(milliseconds > 0);
+            if (milliseconds > 0) lapse = setTimeout(() => setAwaitsKey(false), milliseconds);
+        }
+
+        function onKeyDown(event: KeyboardEvent) {
+            const key = event.key.toLowerCase();
+            if ((event.ctrlKey || event.metaKey) && key === "k") {
+                event.preventDefault();
+                return setPaletteOpen(true);
+            }
+            if (event.ctrlKey || event.metaKey || event.altKey) return;
+            if (isEditable(document.activeElement) || document.querySelector("dialog[open]")) return;
+            if (Date.now() < sequenceEnd) {
+                expectKey(0);
+                const section = sectionForKey(key);
+                if (!section) return;
+                event.preventDefault();
+                navigate(section.to);
+                // What had the focus may be gone with the old view.
+                return document.getElementById("contenido")?.focus();
+            }
+            if (key === "g") expectKey(SEQUENCE_LASTS);
+        }
+
+        window.addEventListener("keydown", onKeyDown);
+        return () => {
+            window.removeEventListener("keydown", onKeyDown);
+            clearTimeout(lapse);
+        };
+    }, [navigate]);
+
+    return awaitsKey;
+}
