@@ -32,18 +32,22 @@ export function Page({ title, description, actions, flush, children }: PageProps
 
 type PanelProps = {
     title?: ReactNode;
+    description?: ReactNode;
     actions?: ReactNode;
     flush?: boolean;
     className?: string;
     children: ReactNode;
 };
 
-export function Panel({ title, actions, flush, className, children }: PanelProps) {
+export function Panel({ title, description, actions, flush, className, children }: PanelProps) {
     return (
         <section className={names("vm-panel", className)}>
             {(title || actions) && (
                 <header className="vm-panel__header">
-                    {title && <h2 className="vm-panel__title">{title}</h2>}
+                    <div>
+                        {title && <h2 className="vm-panel__title">{title}</h2>}
+                        {description && <p className="vm-panel__desc">{description}</p>}
+                    </div>
                     {actions && <div className="vm-row">{actions}</div>}
                 </header>
             )}
@@ -52,15 +56,23 @@ export function Panel({ title, actions, flush, className, children }: PanelProps
     );
 }
 
-type EmptyProps = { icon: IconName; title: string; body?: ReactNode; action?: ReactNode };
+type EmptyProps = {
+    icon: IconName;
+    title: string;
+    body?: ReactNode;
+    action?: ReactNode;
+    // Where it stands for the whole view, its title is the heading of the page.
+    isPage?: boolean;
+};
 
-export function Empty({ icon, title, body, action }: EmptyProps) {
+export function Empty({ icon, title, body, action, isPage }: EmptyProps) {
+    const Title = isPage ? "h1" : "h2";
     return (
         <div className="vm-empty">
             <span className="vm-empty__icon">
                 <Icon name={icon} size={28} />
             </span>
-            <h2 className="vm-empty__title">{title}</h2>
+            <Title className="vm-empty__title">{title}</Title>
             {body && <p className="vm-empty__body">{body}</p>}
             {action && <div className="vm-row">{action}</div>}
         </div>

@@ -44,14 +44,15 @@ function TopBar({ section }: { section: Section | undefined }) {
             <button
                 type="button"
                 className="shell-search"
-                aria-label="Buscar y ejecutar acciones"
+                aria-description="Buscar y ejecutar acciones"
                 aria-keyshortcuts="Control+K"
                 onClick={() => setPaletteOpen(true)}
             >
                 <Icon name="search" />
                 <span>Buscar o ir a…</span>
-                <Key>Ctrl</Key>
-                <Key>K</Key>
+                <span aria-hidden>
+                    <Key>Ctrl</Key> <Key>K</Key>
+                </span>
             </button>
             <IconButton
                 icon="keyboard"

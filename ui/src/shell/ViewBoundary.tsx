@@ -14,6 +14,7 @@ export class ViewBoundary extends Component<{ children: ReactNode }, { failed: b
         if (!this.state.failed) return this.props.children;
         return (
             <Empty
+                isPage
                 icon="triangle"
                 title="Esta vista no se ha podido mostrar"
                 body="Lo que ya estaba guardado sigue a salvo en este equipo."

@@ -23,6 +23,7 @@ export function preloadView(path: string) {
 function Unknown() {
     return (
         <Empty
+            isPage
             icon="search"
             title="Esta ruta no existe"
             body="Vuelve a Inicio o usa la búsqueda (Ctrl + K) para encontrar lo que necesitas."

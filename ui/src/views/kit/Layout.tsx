@@ -5,6 +5,7 @@ import { ConfirmDialog, Dialog } from "../../kit/Dialog";
 import { Input } from "../../kit/Field";
 import { Icon } from "../../kit/Icon";
 import { Empty, Panel } from "../../kit/Page";
+import { Table } from "../../kit/Table";
 import { notify } from "../../shell/notices";
 
 const sources = [
@@ -56,26 +57,17 @@ export function Layout() {
     return (
         <>
             <Panel title="Tabla" flush actions={<Button size="sm">Actualizar</Button>}>
-                <table className="vm-table">
-                    <thead>
-                        <tr>
-                            <th>Fuente</th>
-                            <th>Año</th>
-                            <th>Revisión</th>
+                <Table columns={["Fuente", "Año", "Revisión"]}>
+                    {sources.map(({ title, year, status }) => (
+                        <tr key={title}>
+                            <td>{title}</td>
+                            <td className="mono">{year}</td>
+                            <td>
+                                <StatusChip status={status} />
+                            </td>
                         </tr>
-                    </thead>
-                    <tbody>
-                        {sources.map(({ title, year, status }) => (
-                            <tr key={title}>
-                                <td>{title}</td>
-                                <td className="mono">{year}</td>
-                                <td>
-                                    <StatusChip status={status} />
-                                </td>
-                            </tr>
-                        ))}
-                    </tbody>
-                </table>
+                    ))}
+                </Table>
             </Panel>
             <Panel title="Lista" flush>
                 <div className="vm-toolbar">

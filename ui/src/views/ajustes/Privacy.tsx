@@ -1,0 +1,147 @@
+import { useState } from "react";
+import type { EgressCategory, EgressRecord, EgressVerdict } from "../../api/contracts";
+import { rpc } from "../../api/rpc";
+import { useAction } from "../../hooks/useAction";
+import { useMethod } from "../../hooks/useMethod";
+import { Button } from "../../kit/Button";
+import { formatDate, formatSize } from "../../kit/format";
+import { Icon } from "../../kit/Icon";
+import type { IconName } from "../../kit/icons";
+import { Loaded } from "../../kit/Loaded";
+import { Notice } from "../../kit/Notice";
+import { Panel } from "../../kit/Page";
+import { ScrollArea, Table } from "../../kit/Table";
+import { Switch } from "../../kit/Toggle";
+import { shellStore, useShell } from "../../shell/state";
+
+const purposes: Record<EgressCategory, string> = {
+    BIBLIOGRAPHY: "Consultas bibliográficas",
+    AI_TEXT: "Texto a servicios de IA en la nube",
+    MODEL_DOWNLOAD: "Descarga de modelos locales",
+    AUDIO_TRANSCRIPTION: "Audio al servicio de transcripción de Vellamor",
+};
+
+const verdicts: Record<EgressVerdict, { label: string; icon: IconName; tone: string }> = {
+    ALLOWED: { label: "Permitida", icon: "check", tone: "ok" },
+    BLOCKED_HOST: { label: "Bloqueada: destino no permitido", icon: "octagon", tone: "review" },
+    BLOCKED_CONTENT_TYPE: { label: "Bloqueada: no era texto", icon: "octagon", tone: "review" },
+    BLOCKED_PRIVACY: { label: "Detenida: posibles datos de pacientes", icon: "octagon", tone: "review" },
+    BLOCKED_NO_CONSENT: { label: "Bloqueada: sin autorización", icon: "octagon", tone: "review" },
+    BLOCKED_OFFLINE_MODE: { label: "Bloqueada: modo sin conexión", icon: "wifiOff", tone: "muted" },
+    BLOCKED_SCHEME: { label: "Bloqueada: no era HTTPS", icon: "octagon", tone: "review" },
+};
+
+const useEgressStatus = () => useMethod("egress.status", {}, { changes: ["connection"] });
+
+function Connection() {
+    const offlineMode = useShell((state) => state.offlineMode);
+    const [wanted, setWanted] = useState(offlineMode);
+    const change = useAction(async (offline: boolean) => {
+        setWanted(offline);
+        await rpc("egress.set_offline", { offline });
+        shellStore.setState({ offlineMode: offline });
+    });
+    return (
+        <Panel title="Conexión">
+            <Switch
+                label="Modo sin conexión"
+                description="Con el modo activado Vellamor no se conecta a nada: ni Vellamor Cloud, ni bibliografía, ni descargas. Siguen funcionando la grabación, el montaje, las plantillas y las reglas. Ojo: sin conexión no verás retractaciones ni novedades posteriores a la última comprobación."
+                checked={change.busy ? wanted : offlineMode}
+                disabled={change.busy}
+                onCheckedChange={change.run}
+            />
+        </Panel>
+    );
+}
+
+function AllowedHosts() {
+    return (
+        <Panel
+            flush
+            title="Destinos permitidos"
+            description="Cualquier otra dirección se bloquea. Vellamor Cloud viene configurado; los demás destinos de IA aparecen al añadir un proveedor propio y desaparecen al eliminarlo."
+        >
+            <Loaded from={useEgressStatus()} label="Cargando destinos…">
+                {({ allowed_hosts: hosts }) => (
+                    <Table columns={["Destino", "Para qué se usa"]}>
+                        {hosts.map(({ host, category }) => (
+                            <tr key={`${host} ${category}`}>
+                                <td className="mono">{host.startsWith(".") ? `*${host}` : host}</td>
+                                <td>{purposes[category]}</td>
+                            </tr>
+                        ))}
+                    </Table>
+                )}
+            </Loaded>
+        </Panel>
+    );
+}
+
+function LogRow({ record }: { record: EgressRecord }) {
+    const { label, icon, tone } = verdicts[record.verdict];
+    return (
+        <tr className="ajustes-log">
+            <td>{formatDate(record.at, { time: true })}</td>
+            <td>
+                <span
+                    className="ajustes-verdict"
+                    style={{ "--tone": `var(--${tone})` } as React.CSSProperties}
+                >
+                    <Icon name={icon} size={14} />
+                    {label}
+                    {record.status !== null && ` (${record.status})`}
+                </span>
+            </td>
+            <td className="mono">{record.host}</td>
+            <td className="mono">
+                {record.method} {record.path}
+            </td>
+            <td>
+                {record.request_bytes > 0 ? `${formatSize(record.request_bytes)} de texto` : "Sin cuerpo"}
+            </td>
+            <td className="mono">{record.origin}</td>
+        </tr>
+    );
+}
+
+function Log() {
+    const status = useEgressStatus();
+    return (
+        <Panel
+            flush
+            title="Registro de salida"
+            description="Últimas conexiones y bloqueos. No guarda contenidos, parámetros ni claves: solo destino, ruta, tamaño y resultado."
+            actions={
+                <Button size="sm" icon="refresh" busy={status.isFetching} onClick={() => status.refetch()}>
+                    Actualizar
+                </Button>
+            }
+        >
+            <Loaded from={status} label="Cargando registro…">
+                {({ recent }) =>
+                    recent.length === 0 ? (
+                        <Notice title="Vellamor todavía no se ha conectado a nada desde este equipo" />
+                    ) : (
+                        <ScrollArea label="Registro de salida" maxHeight="26rem">
+                            <Table columns={["Cuándo", "Resultado", "Destino", "Ruta", "Enviado", "Origen"]}>
+                                {recent.map((record) => (
+                                    <LogRow key={record.id} record={record} />
+                                ))}
+                            </Table>
+                        </ScrollArea>
+                    )
+                }
+            </Loaded>
+        </Panel>
+    );
+}
+
+export function Privacy() {
+    return (
+        <>
+            <Connection />
+            <AllowedHosts />
+            <Log />
+        </>
+    );
+}

@@ -1,0 +1,35 @@
+import { Link, useSearchParams } from "react-router";
+import { Icon } from "../../kit/Icon";
+import { Page } from "../../kit/Page";
+import { sections } from "./sections";
+import "./ajustes.css";
+
+export default function Ajustes() {
+    const [search] = useSearchParams();
+    const current = sections.find(({ slug }) => slug === search.get("seccion")) ?? sections[0];
+    return (
+        <div className="ajustes">
+            <nav className="ajustes-list" aria-label="Secciones de ajustes">
+                <p>Ajustes</p>
+                <ul>
+                    {sections.map(({ slug, label, icon }) => (
+                        <li key={slug}>
+                            <Link
+                                to={`?seccion=${slug}`}
+                                aria-current={slug === current.slug ? "page" : undefined}
+                            >
+                                <Icon name={icon} />
+                                {label}
+                            </Link>
+                        </li>
+                    ))}
+                </ul>
+            </nav>
+            <Page key={current.slug} title={current.label} description={current.lead}>
+                <div className="vm-stack">
+                    <current.Body />
+                </div>
+            </Page>
+        </div>
+    );
+}
