@@ -3,7 +3,7 @@ import { BrowserRouter } from "react-router";
 import { queries } from "./hooks/queries";
 import { Notice } from "./kit/Notice";
 import { Spinner } from "./kit/Progress";
-import { TooltipProvider } from "./kit/Tooltip";
+import { TooltipLayer } from "./kit/Tooltip";
 import { Notices } from "./shell/Notices";
 import { Shell } from "./shell/Shell";
 import { useShell } from "./shell/state";
@@ -31,12 +31,11 @@ export function App() {
         );
     return (
         <QueryClientProvider client={queries}>
-            <TooltipProvider>
-                <BrowserRouter>
-                    <Shell />
-                </BrowserRouter>
-                <Notices />
-            </TooltipProvider>
+            <BrowserRouter>
+                <Shell />
+            </BrowserRouter>
+            <Notices />
+            <TooltipLayer />
         </QueryClientProvider>
     );
 }

@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { Icon } from "./Icon";
 import type { IconName } from "./icons";
 import { names } from "./names";
-import { Tooltip } from "./Tooltip";
+import { tooltip } from "./Tooltip";
 import "./badge.css";
 
 type BadgeProps = { tone?: "neutral" | "accent" | "outline"; icon?: IconName; children: ReactNode };
@@ -47,11 +47,13 @@ type ChipProps = { status: ReviewStatus; compact?: boolean };
 export function StatusChip({ status, compact }: ChipProps) {
     const { label, icon, help } = reviewStatuses[status];
     return (
-        <Tooltip content={help}>
-            <span className={`vm-chip vm-chip--${status.toLowerCase().replaceAll("_", "-")}`}>
-                <Icon name={icon} size={14} />
-                <span className={compact ? "sr-only" : undefined}>{label}</span>
-            </span>
-        </Tooltip>
+        <span
+            className={`vm-chip vm-chip--${status.toLowerCase().replaceAll("_", "-")}`}
+            aria-description={help}
+            {...tooltip(help)}
+        >
+            <Icon name={icon} size={14} />
+            <span className={compact ? "sr-only" : undefined}>{label}</span>
+        </span>
     );
 }

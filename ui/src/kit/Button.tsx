@@ -2,7 +2,7 @@ import type { ComponentProps } from "react";
 import { Icon } from "./Icon";
 import type { IconName } from "./icons";
 import { names } from "./names";
-import { Tooltip } from "./Tooltip";
+import { tooltip } from "./Tooltip";
 import "./button.css";
 
 export type ButtonVariant = "secondary" | "primary" | "ghost" | "rec";
@@ -63,21 +63,20 @@ export function IconButton({
     ...rest
 }: IconButtonProps) {
     return (
-        <Tooltip content={label} shortcut={shortcut}>
-            <button
-                type="button"
-                {...rest}
-                className={names(buttonClass({ variant, size }), "vm-btn--icon", className)}
-                disabled={disabled || busy}
-                aria-busy={busy || undefined}
-                aria-label={label}
-            >
-                {busy ? (
-                    <span className="vm-spinner" aria-hidden />
-                ) : (
-                    <Icon name={icon} size={size === "lg" ? 20 : 16} />
-                )}
-            </button>
-        </Tooltip>
+        <button
+            type="button"
+            {...tooltip(label, shortcut)}
+            {...rest}
+            className={names(buttonClass({ variant, size }), "vm-btn--icon", className)}
+            disabled={disabled || busy}
+            aria-busy={busy || undefined}
+            aria-label={label}
+        >
+            {busy ? (
+                <span className="vm-spinner" aria-hidden />
+            ) : (
+                <Icon name={icon} size={size === "lg" ? 20 : 16} />
+            )}
+        </button>
     );
 }

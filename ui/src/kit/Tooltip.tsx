@@ -1,38 +1,105 @@
-import * as Radix from "radix-ui/tooltip";
-import { type ReactNode, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { Key } from "./Key";
-import { overlayRoot } from "./overlays";
 import "./tooltip.css";
 
-// One for the page: once a tooltip has opened, its neighbours open without delay.
-export function TooltipProvider({ children }: { children: ReactNode }) {
-    return (
-        <Radix.Provider delayDuration={400} skipDelayDuration={150}>
-            {children}
-        </Radix.Provider>
-    );
+const DELAY = 400;
+// Whoever moves on to the next control within this time has the tooltips in mind and need not wait again.
+const GRACE = 150;
+const GAP = 6;
+const MARGIN = 8;
+
+type Shown = { anchor: Element; text: string; shortcut?: string };
+
+// The attributes that give an element a tooltip: <button {...tooltip("Deshacer", "Ctrl Z")}>
+export function tooltip(text: string, shortcut?: string) {
+    return { "data-tooltip": text, "data-shortcut": shortcut };
 }
 
-type Props = { content: ReactNode; shortcut?: string; children: ReactNode };
+function anchorOf({ target }: Event) {
+    return target instanceof Element ? target.closest<HTMLElement>("[data-tooltip]") : null;
+}
 
-export function Tooltip({ content, shortcut, children }: Props) {
-    const [open, setOpen] = useState(false);
+// Above its anchor, or below where there is no room, and never outside the window.
+function place(bubble: HTMLElement, anchor: Element) {
+    const { left, top, bottom, width } = anchor.getBoundingClientRect();
+    const above = top - GAP - bubble.offsetHeight;
+    const rightmost = window.innerWidth - MARGIN - bubble.offsetWidth;
+    const centred = left + (width - bubble.offsetWidth) / 2;
+    bubble.style.top = `${above >= MARGIN ? above : bottom + GAP}px`;
+    bubble.style.left = `${Math.max(MARGIN, Math.min(centred, rightmost))}px`;
+}
+
+// The one tooltip of the page. That it is shared keeps lists with hundreds of buttons light.
+export function TooltipLayer() {
+    const bubble = useRef<HTMLDivElement>(null);
+    const [shown, setShown] = useState<Shown | null>(null);
+
+    useEffect(() => {
+        let anchor: HTMLElement | null = null;
+        let timer: ReturnType<typeof setTimeout>;
+        let isOpen = false;
+        let closedAt = Number.NEGATIVE_INFINITY;
+
+        function close() {
+            clearTimeout(timer);
+            if (isOpen) closedAt = performance.now();
+            isOpen = false;
+            setShown(null);
+        }
+
+        function open(next: HTMLElement) {
+            const { tooltip: text = "", shortcut } = next.dataset;
+            isOpen = true;
+            setShown({ anchor: next, text, shortcut });
+        }
+
+        function onPointerOver(event: Event) {
+            const next = anchorOf(event);
+            if (next === anchor) return;
+            anchor = next;
+            const isFollowing = isOpen || performance.now() - closedAt < GRACE;
+            close();
+            if (next) timer = setTimeout(() => open(next), isFollowing ? 0 : DELAY);
+        }
+
+        function onFocusIn(event: Event) {
+            const next = anchorOf(event);
+            close();
+            if (next?.matches(":focus-visible")) open(next);
+        }
+
+        const listening = new AbortController();
+        const options = { capture: true, signal: listening.signal };
+        document.addEventListener("pointerover", onPointerOver, options);
+        document.addEventListener("focusin", onFocusIn, options);
+        for (const type of ["focusout", "pointerdown", "keydown", "scroll"])
+            document.addEventListener(type, close, options);
+        document.documentElement.addEventListener("pointerleave", close, options);
+        return () => {
+            listening.abort();
+            clearTimeout(timer);
+        };
+    }, []);
+
+    useEffect(() => {
+        const element = bubble.current;
+        if (!shown || !element) return;
+        // As a popover it lies over everything, modal dialogs included.
+        element.showPopover();
+        place(element, shown.anchor);
+        return () => element.hidePopover();
+    }, [shown]);
+
     return (
-        <Radix.Root open={open} onOpenChange={setOpen}>
-            <Radix.Trigger asChild>{children}</Radix.Trigger>
-            {open && (
-                <Radix.Portal container={overlayRoot()}>
-                    <Radix.Content className="vm-tooltip" sideOffset={6} collisionPadding={8}>
-                        {content}
-                        {shortcut && (
-                            <>
-                                {" "}
-                                <Key>{shortcut}</Key>
-                            </>
-                        )}
-                    </Radix.Content>
-                </Radix.Portal>
+        // Anchors say the same in their name or description.
+        <div ref={bubble} popover="manual" className="vm-tooltip" aria-hidden>
+            {shown?.text}
+            {shown?.shortcut && (
+                <>
+                    {" "}
+                    <Key>{shown.shortcut}</Key>
+                </>
             )}
-        </Radix.Root>
+        </div>
     );
 }

@@ -1,7 +1,7 @@
 import { create } from "zustand";
 
 // The modal dialogs that are open, the topmost last. A modal makes the rest of the page unreachable and lies over
-// it, so tooltips and notices have to be drawn inside the topmost one.
+// it, so notices have to be drawn inside the topmost one.
 const useDialogs = create<HTMLElement[]>(() => []);
 
 export function pushDialog(dialog: HTMLElement) {
@@ -9,8 +9,6 @@ export function pushDialog(dialog: HTMLElement) {
     return () => useDialogs.setState((open) => open.filter((other) => other !== dialog), true);
 }
 
-const topmost = (open: HTMLElement[]) => open.at(-1) ?? document.body;
-
-export const overlayRoot = () => topmost(useDialogs.getState());
-
-export const useOverlayRoot = () => useDialogs(topmost);
+export function useOverlayRoot() {
+    return useDialogs((open) => open.at(-1)) ?? document.body;
+}

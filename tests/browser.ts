@@ -1,0 +1,44 @@
+import { execFileSync } from "node:child_process";
+import axe from "axe-core";
+import { type Browser, chromium, type Page } from "playwright-core";
+import { expect } from "vitest";
+import type { Backend } from "./backend";
+
+let browser: Promise<Browser> | undefined;
+
+function startBrowser() {
+    return chromium.launch({
+        executablePath: execFileSync("which", ["chromium"], { encoding: "utf8" }).trim(),
+        args: ["--disable-quic", "--disable-sync"],
+    });
+}
+
+export async function closeBrowser() {
+    await (await browser)?.close();
+    browser = undefined;
+}
+
+// The page of the backend, in a window of the smallest size that it has to fit. Whatever breaks in it breaks the test.
+export async function openPage(backend: Backend, path = "/") {
+    browser ??= startBrowser();
+    const context = await (await browser).newContext({
+        viewport: { width: 1280, height: 800 },
+        reducedMotion: "reduce",
+        locale: "es-ES",
+    });
+    const page = await context.newPage();
+    page.on("pageerror", (error) => {
+        throw error;
+    });
+    await page.goto(new URL(path, backend.url).href);
+    return page;
+}
+
+export async function expectAccessible(page: Page) {
+    await page.evaluate(axe.source);
+    const violations = await page.evaluate(async () => {
+        const { violations } = await (window as unknown as { axe: typeof axe }).axe.run();
+        return violations.map(({ id, nodes }) => ({ id, nodes: nodes.map(({ html }) => html) }));
+    });
+    expect(violations, page.url()).toEqual([]);
+}

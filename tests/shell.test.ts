@@ -1,0 +1,116 @@
+import { join } from "node:path";
+import { DatabaseSync } from "node:sqlite";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { mainNavigation, secondaryNavigation } from "../ui/src/shell/navigation";
+import { Backend } from "./backend";
+import { closeBrowser, expectAccessible, openPage } from "./browser";
+
+let backend: Backend;
+let page: Page;
+beforeAll(async () => {
+    backend = await Backend.start();
+    page = await openPage(backend, "/ideas");
+});
+afterAll(async () => {
+    await closeBrowser();
+    await backend.stop();
+});
+
+const heading = (name: string) => page.getByRole("heading", { name, exact: true, level: 1 });
+const address = () => new URL(page.url());
+
+test("a new user begins with the welcome view, and the way back does not lead there again", async () => {
+    await heading("Ideas").waitFor();
+    await page.getByRole("link", { name: "Inicio" }).click();
+    await heading("Bienvenida").waitFor();
+    expect(address().pathname).toBe("/bienvenida");
+    await page.goBack();
+    await heading("Ideas").waitFor();
+});
+
+test("every section opens by mouse, says where one is, and is accessible", async () => {
+    for (const { to, label } of [...mainNavigation, ...secondaryNavigation].slice(1)) {
+        await page.getByRole("link", { name: label, exact: true }).click();
+        await page.waitForURL(`**${to}`);
+        expect(await page.title()).toBe(`${label} · Vellamor`);
+        await page.getByLabel("Ruta").getByText(label).waitFor();
+        await page.locator("#page-title").waitFor();
+        await expectAccessible(page);
+    }
+    await page.goto(new URL("/nada", backend.url).href);
+    await heading("Esta ruta no existe").waitFor();
+    expect(await page.title()).toBe("Vellamor");
+    await expectAccessible(page);
+});
+
+test("G and a letter lead to a section, but not while typing", async () => {
+    await page.keyboard.press("g");
+    await page.keyboard.press("x");
+    await page.keyboard.press("d");
+    expect(address().pathname).toBe("/nada");
+    await page.keyboard.press("g");
+    await page.keyboard.press("D");
+    await heading("Ideas").waitFor();
+    await page.keyboard.press("Control+k");
+    await page.keyboard.type("gm");
+    expect(await page.getByRole("combobox").inputValue()).toBe("gm");
+    await page.keyboard.press("Escape");
+    expect(address().pathname).toBe("/ideas");
+});
+
+test("the palette finds sections and stored projects without regard to accents", async () => {
+    const project = await backend.call("projects.create", { name: "Sal y tensión arterial" });
+    await page.keyboard.press("Control+k");
+    await page.keyboard.type("revision");
+    await page.getByRole("option", { name: "Revisión Afirmaciones", selected: true }).waitFor();
+    await page.getByRole("combobox").fill("tension");
+    await page.getByRole("option", { name: "Sal y tensión arterial" }).waitFor();
+    await expectAccessible(page);
+    await page.keyboard.press("ArrowUp");
+    await page.keyboard.press("ArrowDown");
+    await page.keyboard.press("Enter");
+    await heading("Archivo").waitFor();
+    expect(address().search).toBe(`?proyecto=${project.id}`);
+    await page.keyboard.press("Control+k");
+    await page.keyboard.type("zzz");
+    await page.getByText("Sin resultados para «zzz».").waitFor();
+    await page.keyboard.press("Escape");
+});
+
+test("offline mode shows everywhere at once, whoever switches it", async () => {
+    await page.getByRole("link", { name: "Servicios en la nube activos" }).click();
+    const offline = page.getByRole("switch", { name: "Modo sin conexión" });
+    await offline.click();
+    await page.getByRole("link", { name: "Sin conexión" }).waitFor();
+    expect((await backend.call("egress.status")).offline_mode).toBe(true);
+    await backend.call("egress.set_offline", { offline: false });
+    await page.getByRole("link", { name: "Servicios en la nube activos" }).waitFor();
+    expect(await offline.isChecked()).toBe(false);
+});
+
+test("what is typed saves itself", async () => {
+    await page.goto(new URL("/kit#datos", backend.url).href);
+    await page.getByRole("textbox", { name: "Nota" }).fill("Sal, con calma");
+    await page.getByText("Guardado", { exact: true }).waitFor();
+    expect(await backend.call("settings.get", { key: "ui.kit.nota" })).toBe("Sal, con calma");
+});
+
+test("every part of the kit is accessible", async () => {
+    for (const tab of ["Base", "Controles", "Avisos y estados", "Estructura"]) {
+        await page.getByRole("tab", { name: tab }).click();
+        await expectAccessible(page);
+    }
+});
+
+test("a failed start says what went wrong", async () => {
+    const broken = await Backend.start();
+    const database = new DatabaseSync(join(broken.dataDir, "vellamor.sqlite"));
+    database.exec("DROP TABLE projects");
+    database.close();
+    const failed = await openPage(broken);
+    await failed.getByText("Vellamor no ha podido arrancar").waitFor();
+    await failed.getByText("Error en la base de datos local.").waitFor();
+    await expectAccessible(failed);
+    await broken.stop();
+});
