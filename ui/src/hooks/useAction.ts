@@ -1,6 +1,6 @@
 import { useRef, useState } from "react";
 import { type RpcError, toRpcError } from "../api/rpc";
-import { notify } from "../shell/notices";
+import { notify } from "../shell/notify";
 
 type Options = {
     // For places that show the error themselves.

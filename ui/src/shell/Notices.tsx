@@ -2,7 +2,7 @@ import { createPortal } from "react-dom";
 import { Button, IconButton } from "../kit/Button";
 import { Notice } from "../kit/Notice";
 import { useOverlayRoot } from "../kit/overlays";
-import { dismissNotice, type NoticeItem, useNotices } from "./notices";
+import { dismissNotice, type NoticeItem, useNotices } from "./notify";
 import "./notices.css";
 
 function Toast({ id, tone, title, body, action }: NoticeItem) {

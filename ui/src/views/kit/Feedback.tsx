@@ -3,7 +3,7 @@ import { Button } from "../../kit/Button";
 import { Notice } from "../../kit/Notice";
 import { Panel } from "../../kit/Page";
 import { Progress, Spinner } from "../../kit/Progress";
-import { notify } from "../../shell/notices";
+import { notify } from "../../shell/notify";
 
 const statuses = Object.keys(reviewStatuses) as ReviewStatus[];
 

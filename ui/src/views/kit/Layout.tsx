@@ -6,7 +6,7 @@ import { Input } from "../../kit/Field";
 import { Icon } from "../../kit/Icon";
 import { Empty, Panel } from "../../kit/Page";
 import { Table } from "../../kit/Table";
-import { notify } from "../../shell/notices";
+import { notify } from "../../shell/notify";
 
 const sources = [
     { title: "Reducción de sodio y presión arterial", year: 2024, status: "VERIFICADO" },

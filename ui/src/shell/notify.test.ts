@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { ErrorCode } from "../api/contracts";
 import { RpcError } from "../api/rpc";
-import { notify, useNotices } from "./notices";
+import { notify, useNotices } from "./notify";
 
 const shown = () => useNotices.getState().items.map(({ tone, title }) => `${tone}: ${title}`);
 
