@@ -55,6 +55,36 @@ void serve(Backend& backend, HttpExchange& exchange)
     call_method(backend, exchange);
 }
 
+struct PauseArgs {
+    std::string title;
+    double seconds = 0;
+    bool fails = false;
+};
+RECORD(PauseArgs, title, seconds, DEFAULTED(fails))
+
+void pause(const JobHandle& job, const PauseArgs& args)
+{
+    constexpr int STEPS = 20;
+    for (int step = 0; step < STEPS; ++step) {
+        job.progress(double(step) / STEPS, fmt::format("Paso {} de {}", step + 1, STEPS));
+        std::this_thread::sleep_for(std::chrono::duration<double>(args.seconds / STEPS));
+        job.check_cancelled();
+    }
+    if (args.fails)
+        throw AppError(ErrorCode::IO, "El trabajo de prueba ha fallado, como se le pidió.");
+}
+
+// A job that only takes its time, to try out what the page makes of jobs.
+void add_pause(Backend& backend)
+{
+    backend.context.jobs.add(
+        "dev.pause", JobClass::LIGHT,
+        [](AppContext&, const JobHandle& job, const PauseArgs& args) { pause(job, args); });
+    backend.router.add("dev.pause", [](AppContext& context, const PauseArgs& args) {
+        return context.jobs.enqueue({.kind = "dev.pause", .title = args.title, .payload = to_json(args)});
+    });
+}
+
 sem_t end_asked_for;
 
 void wait_for_the_end()
@@ -86,6 +116,7 @@ int main()
             .dev_mode = true,
             .allow_loopback = std::getenv("VELLAMOR_EGRESS_ALLOW_LOOPBACK") != nullptr,
         });
+        add_pause(backend);
         const LocalServer server(backend.context, chosen_port(),
                                  [&](HttpExchange& exchange) { serve(backend, exchange); });
         fmt::print("{}/\n", *backend.context.local.address());

@@ -1,10 +1,13 @@
 import { rpc } from "../../api/rpc";
 import { useAutosave } from "../../hooks/useAutosave";
+import { useJob } from "../../hooks/useJob";
 import { useMethod } from "../../hooks/useMethod";
 import { TextArea } from "../../kit/Field";
 import { Loaded } from "../../kit/Loaded";
 import { Panel } from "../../kit/Page";
+import { Progress } from "../../kit/Progress";
 import { SaveMark } from "../../kit/SaveMark";
+import { jobStates } from "../../labels/labels";
 
 const key = "ui.kit.nota";
 
@@ -23,13 +26,34 @@ function Note({ saved }: { saved: string }) {
     );
 }
 
+function FollowedJob({ id }: { id: string }) {
+    const job = useJob(id);
+    if (!job) return null;
+    return (
+        <div className="vm-stack">
+            <p>
+                {job.title}: {jobStates[job.state]} <span className="muted">{job.step}</span>
+            </p>
+            <Progress label={job.title} value={job.progress} />
+        </div>
+    );
+}
+
 export function Hooks() {
     const note = useMethod("settings.get", { key }, { changes: [] });
+    const newest = useMethod("jobs.list", { limit: 1 });
     return (
-        <Panel title="Guardado automático">
-            <Loaded from={note} label="Cargando nota…">
-                {(saved) => <Note saved={typeof saved === "string" ? saved : ""} />}
-            </Loaded>
-        </Panel>
+        <>
+            <Panel title="Guardado automático">
+                <Loaded from={note} label="Cargando nota…">
+                    {(saved) => <Note saved={typeof saved === "string" ? saved : ""} />}
+                </Loaded>
+            </Panel>
+            <Panel title="El último trabajo, seguido hasta su final">
+                <Loaded from={newest} label="Buscando trabajos…">
+                    {([job]) => (job ? <FollowedJob id={job.id} /> : "Todavía no hay ninguno.")}
+                </Loaded>
+            </Panel>
+        </>
     );
 }
