@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import type { ReviewStatus } from "../api/contracts";
 import { Icon } from "./Icon";
 import type { IconName } from "./icons";
 import { names } from "./names";
@@ -16,7 +17,7 @@ export function Badge({ tone = "neutral", icon, children }: BadgeProps) {
     );
 }
 
-export const reviewStatuses = {
+export const reviewStatuses: Record<ReviewStatus, { label: string; icon: IconName; help: string }> = {
     VERIFICADO: {
         label: "Verificado",
         icon: "checkDouble",
@@ -38,9 +39,7 @@ export const reviewStatuses = {
         icon: "octagon",
         help: "Riesgo bloqueante: exige corrección o exclusión.",
     },
-} satisfies Record<string, { label: string; icon: IconName; help: string }>;
-
-export type ReviewStatus = keyof typeof reviewStatuses;
+};
 
 type ChipProps = { status: ReviewStatus; compact?: boolean };
 

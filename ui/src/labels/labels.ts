@@ -1,3 +1,14 @@
+import type {
+    Audience,
+    IdeaOrigin,
+    IdeaStatus,
+    JobState,
+    PrivacyCategory,
+    PrivacySeverity,
+    SessionState,
+    SourceNotice,
+} from "../api/contracts";
+
 // What the interface shows for the codes of the backend's records. A code that a table lacks is shown as it is.
 export function labelOf(table: Readonly<Record<string, string>>, code: string) {
     return table[code] ?? code;
@@ -6,7 +17,7 @@ export function labelOf(table: Readonly<Record<string, string>>, code: string) {
 export const optionsOf = <Code extends string>(table: Readonly<Record<Code, string>>) =>
     (Object.entries(table) as [Code, string][]).map(([value, label]) => ({ value, label }));
 
-export const audiences = {
+export const audiences: Record<Audience, string> = {
     GENERAL_PUBLIC: "Público general",
     PATIENTS: "Pacientes",
     RESIDENTS: "Residentes (MIR)",
@@ -16,7 +27,7 @@ export const audiences = {
     CONGRESS: "Congreso",
 };
 
-export const ideaOrigins = {
+export const ideaOrigins: Record<IdeaOrigin, string> = {
     OWN_PUBLICATION: "Publicación propia",
     PUBMED_QUERY: "PubMed",
     OPENALEX: "OpenAlex",
@@ -30,7 +41,7 @@ export const ideaOrigins = {
 };
 
 // As the names of groups of ideas.
-export const ideaGroups = {
+export const ideaGroups: Record<IdeaStatus, string> = {
     NEW: "Nuevas",
     ACCEPTED: "Aceptadas",
     POSTPONED: "Pospuestas",
@@ -38,7 +49,7 @@ export const ideaGroups = {
     CONVERTED: "Con guion",
 };
 
-export const sourceNotices = {
+export const sourceNotices: Record<SourceNotice, string> = {
     RETRACTED: "Retractado",
     EXPRESSION_OF_CONCERN: "Expresión de preocupación",
     CORRECTED: "Corregido",
@@ -47,7 +58,7 @@ export const sourceNotices = {
     WITHDRAWN: "Retirado",
 };
 
-export const sessionStates = {
+export const sessionStates: Record<SessionState, string> = {
     IDLE: "Sin iniciar",
     PREFLIGHT: "Preparando",
     READY: "Lista para grabar",
@@ -59,7 +70,7 @@ export const sessionStates = {
     FAILED: "Con error",
 };
 
-export const jobStates = {
+export const jobStates: Record<JobState, string> = {
     QUEUED: "En cola",
     RUNNING: "En curso",
     SUCCEEDED: "Terminado",
@@ -83,9 +94,13 @@ export const aiTasks = {
     EDIT_ASSISTANT: "Asistente de montaje",
 };
 
-export const privacySeverities = { CRITICAL: "Crítico", MEDIUM: "Aviso", LOW: "Informativo" };
+export const privacySeverities: Record<PrivacySeverity, string> = {
+    CRITICAL: "Crítico",
+    MEDIUM: "Aviso",
+    LOW: "Informativo",
+};
 
-export const privacyCategories = {
+export const privacyCategories: Record<PrivacyCategory, string> = {
     NIF_NIE: "DNI / NIE",
     PHONE: "Teléfono",
     EMAIL: "Correo electrónico",

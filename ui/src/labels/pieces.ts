@@ -1,9 +1,10 @@
+import type { ContentPiece, PieceKind, WorkflowStatus } from "../api/contracts";
 import { reviewStatuses } from "../kit/Badge";
 import type { IconName } from "../kit/icons";
 import { sessionStates } from "./labels";
 
 // In the order in which a piece moves forward.
-export const workflowStatuses = {
+export const workflowStatuses: Record<WorkflowStatus, string> = {
     PROPOSAL: "Propuesta",
     RESEARCHING: "En investigación",
     SCRIPT: "Guion",
@@ -16,8 +17,6 @@ export const workflowStatuses = {
     ARCHIVED: "Archivada",
 };
 
-export type WorkflowStatus = keyof typeof workflowStatuses;
-
 // These two are the outcome of a review and of an export.
 export const statusesSetByHand = (Object.keys(workflowStatuses) as WorkflowStatus[]).filter(
     (status) => status !== "APPROVED" && status !== "EXPORTED",
@@ -25,7 +24,7 @@ export const statusesSetByHand = (Object.keys(workflowStatuses) as WorkflowStatu
 
 type KindEntry = { label: string; icon: IconName; medium?: "video" | "text" };
 
-export const pieceKinds = {
+export const pieceKinds: Record<PieceKind, KindEntry> = {
     SHORT_VIDEO_VERTICAL: { label: "Vídeo corto vertical", icon: "clapper", medium: "video" },
     LONG_VIDEO_HORIZONTAL: { label: "Vídeo largo horizontal", icon: "clapper", medium: "video" },
     SCREEN_TUTORIAL: { label: "Tutorial de pantalla", icon: "monitor", medium: "video" },
@@ -40,28 +39,18 @@ export const pieceKinds = {
     RESEARCH_SUMMARY: { label: "Resumen de investigación", icon: "book", medium: "text" },
     VIDEO_CAPTION: { label: "Texto del vídeo", icon: "text", medium: "text" },
     SCRIPT: { label: "Guion", icon: "pen" },
-} satisfies Record<string, KindEntry>;
-
-export type PieceKind = keyof typeof pieceKinds;
-
-const mediumOf = (kind: PieceKind) => (pieceKinds[kind] as KindEntry).medium;
-
-type Piece = {
-    id: string;
-    kind: PieceKind;
-    status: WorkflowStatus;
-    script_id?: string | null;
-    session_id?: string | null;
 };
 
+type Piece = Pick<ContentPiece, "id" | "kind" | "status" | "script_id" | "session_id">;
+
 export function pieceStatusLabel({ status, kind }: Pick<Piece, "status" | "kind">) {
-    return status === "SCRIPT" && mediumOf(kind) === "text" ? "Borrador" : workflowStatuses[status];
+    return status === "SCRIPT" && pieceKinds[kind].medium === "text" ? "Borrador" : workflowStatuses[status];
 }
 
 // Where the work on a piece goes on: an address, and what the button that leads there says.
 export function whereToOpen(piece: Piece): { to: string; label: string } {
     const { id, kind, status, script_id: script, session_id: session } = piece;
-    const medium = mediumOf(kind);
+    const medium = pieceKinds[kind].medium;
     if (medium === "text" && script)
         return { to: `/publicaciones?pieza=${id}`, label: "Abrir en Publicaciones" };
     if (status === "REVIEW" || status === "APPROVED")

@@ -1,4 +1,6 @@
-export const scriptBlocks = {
+import type { ScriptBlockKind, ScriptStatus } from "../api/contracts";
+
+export const scriptBlocks: Record<ScriptBlockKind, { label: string; guidance: string }> = {
     HOOK: { label: "Gancho", guidance: "Una sola idea, clara, que anuncie de qué va. Sin promesas." },
     CONTEXT: { label: "Contexto", guidance: "Por qué importa ahora y a quién afecta." },
     THESIS: { label: "Tesis", guidance: "La afirmación principal. Enlaza la fuente que la respalda." },
@@ -16,7 +18,11 @@ export const scriptBlocks = {
     FREE: { label: "Texto", guidance: "Escribe aquí." },
 };
 
-export const scriptStatuses = { DRAFT: "Borrador", APPROVED: "Aprobado", ARCHIVED: "Archivado" };
+export const scriptStatuses: Record<ScriptStatus, string> = {
+    DRAFT: "Borrador",
+    APPROVED: "Aprobado",
+    ARCHIVED: "Archivado",
+};
 
 export const questionPersonas = {
     PATIENT: "Paciente",

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import type { EgressCategory, EgressRecord, EgressVerdict } from "../../api/contracts";
+import type { EgressCategory, EgressLogEntry, EgressVerdict } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
 import { useAction } from "../../hooks/useAction";
 import { useMethod } from "../../hooks/useMethod";
@@ -77,7 +77,7 @@ function AllowedHosts() {
     );
 }
 
-function LogRow({ record }: { record: EgressRecord }) {
+function LogRow({ record }: { record: EgressLogEntry }) {
     const { label, icon, tone } = verdicts[record.verdict];
     return (
         <tr className="ajustes-log">

@@ -1,4 +1,5 @@
-import { Badge, type ReviewStatus, reviewStatuses, StatusChip } from "../../kit/Badge";
+import type { ReviewStatus } from "../../api/contracts";
+import { Badge, reviewStatuses, StatusChip } from "../../kit/Badge";
 import { Button } from "../../kit/Button";
 import { Notice } from "../../kit/Notice";
 import { Panel } from "../../kit/Page";
