@@ -19,7 +19,8 @@ export async function closeBrowser() {
 }
 
 // The page of the backend, in a window of the smallest size that it has to fit. Whatever breaks in it breaks the test.
-export async function openPage(backend: Backend, path = "/") {
+// A token of its own stands in for the one that the development server gives the page.
+export async function openPage(backend: Backend, path = "/", { token }: { token?: string } = {}) {
     browser ??= startBrowser();
     const context = await (await browser).newContext({
         viewport: { width: 1280, height: 800 },
@@ -30,6 +31,10 @@ export async function openPage(backend: Backend, path = "/") {
     page.on("pageerror", (error) => {
         throw error;
     });
+    if (token)
+        await page.route("**/rpc/**", (route) =>
+            route.continue({ url: new URL(`/rpc/${token}`, backend.url).href }),
+        );
     await page.goto(new URL(path, backend.url).href);
     return page;
 }

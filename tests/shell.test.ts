@@ -1,5 +1,3 @@
-import { join } from "node:path";
-import { DatabaseSync } from "node:sqlite";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { mainNavigation, secondaryNavigation } from "../ui/src/shell/navigation";
@@ -20,6 +18,11 @@ afterAll(async () => {
 const heading = (name: string) => page.getByRole("heading", { name, exact: true, level: 1 });
 const address = () => new URL(page.url());
 
+async function goTo(path: string) {
+    await page.goto(new URL(path, backend.url).href);
+    await page.locator("#contenido h1").waitFor();
+}
+
 test("a new user begins with the welcome view, and the way back does not lead there again", async () => {
     await heading("Ideas").waitFor();
     await page.getByRole("link", { name: "Inicio" }).click();
@@ -33,22 +36,23 @@ test("every section opens by mouse, says where one is, and is accessible", async
     for (const { to, label } of [...mainNavigation, ...secondaryNavigation].slice(1)) {
         await page.getByRole("link", { name: label, exact: true }).click();
         await page.waitForURL(`**${to}`);
-        expect(await page.title()).toBe(`${label} · Vellamor`);
+        await expect.poll(() => page.title()).toBe(`${label} · Vellamor`);
         await page.getByLabel("Ruta").getByText(label).waitFor();
         await page.locator("#page-title").waitFor();
         await expectAccessible(page);
     }
-    await page.goto(new URL("/nada", backend.url).href);
+    await goTo("/nada");
     await heading("Esta ruta no existe").waitFor();
     expect(await page.title()).toBe("Vellamor");
     await expectAccessible(page);
 });
 
 test("G and a letter lead to a section, but not while typing", async () => {
+    await goTo("/plato");
     await page.keyboard.press("g");
     await page.keyboard.press("x");
     await page.keyboard.press("d");
-    expect(address().pathname).toBe("/nada");
+    expect(address().pathname).toBe("/plato");
     await page.keyboard.press("g");
     await page.keyboard.press("D");
     await heading("Ideas").waitFor();
@@ -90,7 +94,7 @@ test("offline mode shows everywhere at once, whoever switches it", async () => {
 });
 
 test("what is typed saves itself", async () => {
-    await page.goto(new URL("/kit#datos", backend.url).href);
+    await goTo("/kit#datos");
     await page.getByRole("textbox", { name: "Nota" }).fill("Sal, con calma");
     await page.getByText("Guardado", { exact: true }).waitFor();
     expect(await backend.call("settings.get", { key: "ui.kit.nota" })).toBe("Sal, con calma");
@@ -103,14 +107,41 @@ test("every part of the kit is accessible", async () => {
     }
 });
 
+test("without an answer about the profile the home view opens", async () => {
+    const home = await openPage(backend, "/ideas");
+    await home.route("**/rpc/**", (route) =>
+        route.request().postDataJSON().cmd === "store.brand_profile" ? route.abort() : route.continue(),
+    );
+    await home.getByRole("link", { name: "Inicio" }).click();
+    await home.getByRole("heading", { name: "Inicio", level: 1 }).waitFor();
+    expect(await home.title()).toBe("Vellamor");
+    await expectAccessible(home);
+});
+
 test("a failed start says what went wrong", async () => {
-    const broken = await Backend.start();
-    const database = new DatabaseSync(join(broken.dataDir, "vellamor.sqlite"));
-    database.exec("DROP TABLE projects");
-    database.close();
-    const failed = await openPage(broken);
-    await failed.getByText("Vellamor no ha podido arrancar").waitFor();
-    await failed.getByText("Error en la base de datos local.").waitFor();
-    await expectAccessible(failed);
-    await broken.stop();
+    const page = await openPage(backend, "/ideas", { token: "caducada" });
+    await page.getByText("Vellamor no ha podido arrancar").waitFor();
+    await page.getByText("Acceso no autorizado al servidor local.").waitFor();
+    await expectAccessible(page);
+});
+
+test("a job is followed, cancelled and tried again", async () => {
+    await goTo("/ideas");
+    await backend.request("dev.pause", { title: "Prueba larga", seconds: 60 });
+    await page.getByRole("button", { name: "1 tarea en curso" }).click();
+    const panel = page.getByRole("region", { name: "Tareas" });
+    await panel.getByText("En curso · Paso 1 de 20").waitFor();
+    await expectAccessible(page);
+    await panel.getByRole("button", { name: "Cancelar" }).click();
+    await panel.getByText("Cancelado").waitFor();
+    await page.getByRole("button", { name: "Sin tareas en curso" }).waitFor();
+    await panel.getByRole("button", { name: "Reintentar" }).click();
+    await panel.getByRole("progressbar", { name: "Progreso de Prueba larga" }).waitFor();
+    await panel.getByRole("button", { name: "Cancelar" }).click();
+
+    await backend.request("dev.pause", { title: "Prueba corta", seconds: 0.2, fails: true });
+    await panel.getByText("Con error · ").waitFor();
+    await panel.getByText("El trabajo de prueba ha fallado, como se le pidió.").waitFor();
+    await page.keyboard.press("Escape");
+    await panel.waitFor({ state: "detached" });
 });

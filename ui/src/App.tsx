@@ -12,21 +12,20 @@ import "./app.css";
 export function App() {
     const isReady = useShell(({ boot }) => boot !== null);
     const error = useShell(({ bootError }) => bootError);
-    if (error)
+    if (error || !isReady)
         return (
             <main className="boot">
-                <Notice
-                    tone="warn"
-                    title="Vellamor no ha podido arrancar"
-                    body={error.message}
-                    recovery={error.recovery}
-                />
-            </main>
-        );
-    if (!isReady)
-        return (
-            <main className="boot">
-                <Spinner label="Abriendo tu estudio…" />
+                <h1 className="sr-only">Vellamor</h1>
+                {error ? (
+                    <Notice
+                        tone="warn"
+                        title="Vellamor no ha podido arrancar"
+                        body={error.message}
+                        recovery={error.recovery}
+                    />
+                ) : (
+                    <Spinner label="Abriendo tu estudio…" />
+                )}
             </main>
         );
     return (
