@@ -106,16 +106,20 @@ void KeychainStore::set(const std::string& name, const std::string& secret)
         throw keychain_error("el llavero no ha guardado la clave");
 }
 
-std::optional<std::string> KeychainStore::get(const std::string& name, const std::stop_token& stop)
+std::optional<std::string> KeychainStore::get(const std::string& name, const std::stop_token& stop,
+                                              Deadline until)
 {
     // Once the library waits for the user, cancelling makes it wait for ever. So it is left to it, on a
     // thread of its own that ends with the user's answer.
     std::packaged_task<std::optional<std::string>()> question([name] { return read(name); });
     auto answer = question.get_future();
     std::thread(std::move(question)).detach();
-    while (answer.wait_for(std::chrono::milliseconds(100)) != std::future_status::ready)
+    while (answer.wait_for(std::chrono::milliseconds(100)) != std::future_status::ready) {
         if (stop.stop_requested())
             throw AppError::cancelled();
+        if (std::chrono::steady_clock::now() >= until)
+            throw keychain_error("el llavero no ha respondido a tiempo");
+    }
     return answer.get();
 }
 

@@ -9,8 +9,6 @@
 #include <sys/utsname.h>
 #include <unistd.h>
 
-#include <future>
-
 namespace vellamor::platform
 {
 
@@ -50,20 +48,21 @@ Capability ffmpeg_capability(const std::optional<std::string>& version)
     };
 }
 
-bool has_answered(std::future<void>& answer, Deadline until)
+// The keychain may wait for somebody to unlock it, which nobody else should have to wait for.
+bool has_answer(SecretStore& secrets)
 {
     try {
-        if (answer.wait_until(until) != std::future_status::ready)
-            return false;
-        answer.get();
+        secrets.get("sondeo-de-disponibilidad", {},
+                    std::chrono::steady_clock::now() + LONGEST_KEYCHAIN_PROBE);
         return true;
     } catch (const std::exception&) {
         return false;
     }
 }
 
-Capability keychain_capability(std::string_view backend, bool answers)
+Capability keychain_capability(SecretStore& secrets)
 {
+    const std::string_view backend = secrets.backend_id();
     Capability keychain = {.id = "keychain",
                            .label = "Llavero del sistema",
                            .availability = {},
@@ -72,7 +71,7 @@ Capability keychain_capability(std::string_view backend, bool answers)
     if (backend != "os-keychain") {
         keychain.availability = Availability::DEGRADED;
         keychain.note = "Modo de desarrollo: las claves se guardan solo en memoria y se pierden al cerrar.";
-    } else if (answers) {
+    } else if (has_answer(secrets)) {
         keychain.availability = Availability::AVAILABLE;
         keychain.note = "Las claves de proveedores se guardan en el llavero del sistema operativo.";
     } else {
@@ -133,12 +132,6 @@ std::pair<HardwareProfile, std::string> classify_profile(std::uint32_t cpu_cores
 
 PlatformReport report(const AppContext& context)
 {
-    const Deadline until = std::chrono::steady_clock::now() + LONGEST_KEYCHAIN_PROBE;
-    // The keychain may wait for somebody to unlock it, which nobody else should have to wait for.
-    std::packaged_task<void(std::stop_token)> question(
-        [&](const std::stop_token& stop) { context.secrets->get("sondeo-de-disponibilidad", stop); });
-    std::future<void> keychain = question.get_future();
-    const std::jthread asking(std::move(question));
     PlatformReport report = {
         .host = context.dev_mode ? HostKind::BROWSER_DEV : HostKind::DESKTOP,
         .os = "linux",
@@ -152,8 +145,7 @@ PlatformReport report(const AppContext& context)
         .app_version = std::string(APP_VERSION),
     };
     report.capabilities.push_back(ffmpeg_capability(report.ffmpeg_version));
-    report.capabilities.push_back(
-        keychain_capability(context.secrets->backend_id(), has_answered(keychain, until)));
+    report.capabilities.push_back(keychain_capability(*context.secrets));
     sort_capabilities(report.capabilities);
 
     const bool has_hardware_encoder =

@@ -11,7 +11,7 @@ namespace
 struct BrokenKeychain final : SecretStore {
     void set(const std::string&, const std::string&) override {}
 
-    std::optional<std::string> get(const std::string&, const std::stop_token&) override
+    std::optional<std::string> get(const std::string&, const std::stop_token&, Deadline) override
     {
         throw AppError::internal("locked");
     }

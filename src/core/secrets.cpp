@@ -9,7 +9,7 @@ void MemoryStore::set(const std::string& name, const std::string& secret)
     secrets.insert_or_assign(name, secret);
 }
 
-std::optional<std::string> MemoryStore::get(const std::string& name, const std::stop_token&)
+std::optional<std::string> MemoryStore::get(const std::string& name, const std::stop_token&, Deadline)
 {
     const std::scoped_lock lock(mutex);
     const auto found = secrets.find(name);

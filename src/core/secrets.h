@@ -1,9 +1,10 @@
 #pragma once
 
+#include "core/time.h"
+
 #include <map>
 #include <mutex>
 #include <optional>
-#include <stop_token>
 #include <string>
 
 namespace vellamor
@@ -17,7 +18,8 @@ public:
     virtual ~SecretStore() = default;
 
     virtual void set(const std::string& name, const std::string& secret) = 0;
-    virtual std::optional<std::string> get(const std::string& name, const std::stop_token& stop = {}) = 0;
+    virtual std::optional<std::string> get(const std::string& name, const std::stop_token& stop = {},
+                                           Deadline until = NEVER) = 0;
     // What isn't there counts as removed.
     virtual void remove(const std::string& name) = 0;
     // "os-keychain" or "memory", for what tells the user where the keys are.
@@ -29,7 +31,8 @@ class KeychainStore final : public SecretStore
 {
 public:
     void set(const std::string& name, const std::string& secret) override;
-    std::optional<std::string> get(const std::string& name, const std::stop_token& stop = {}) override;
+    std::optional<std::string> get(const std::string& name, const std::stop_token& stop = {},
+                                   Deadline until = NEVER) override;
     void remove(const std::string& name) override;
 
     std::string_view backend_id() const override { return "os-keychain"; }
@@ -40,7 +43,8 @@ class MemoryStore final : public SecretStore
 {
 public:
     void set(const std::string& name, const std::string& secret) override;
-    std::optional<std::string> get(const std::string& name, const std::stop_token& stop = {}) override;
+    std::optional<std::string> get(const std::string& name, const std::stop_token& stop = {},
+                                   Deadline until = NEVER) override;
     void remove(const std::string& name) override;
 
     std::string_view backend_id() const override { return "memory"; }
