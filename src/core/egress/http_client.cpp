@@ -61,7 +61,7 @@ class HttpClient::Line
 public:
     EgressResponse run(const HttpRequest& next)
     {
-        exchange = &next;
+        request = &next;
         response = {};
         sink = nullptr;
         failure = nullptr;
@@ -95,7 +95,7 @@ private:
     std::unique_ptr<curl_slist, Release> prepare()
     {
         curl_easy_reset(easy.get());
-        set(CURLOPT_URL, exchange->url.c_str());
+        set(CURLOPT_URL, request->url.c_str());
         set(CURLOPT_PROTOCOLS_STR, "http,https");
         set(CURLOPT_USERAGENT, USER_AGENT.c_str());
         set(CURLOPT_ACCEPT_ENCODING, "");
@@ -105,21 +105,24 @@ private:
         set(CURLOPT_CONNECTTIMEOUT, CONNECT_SECONDS);
         // Lets go of a name that is still being looked up, which may take half a minute more.
         set(CURLOPT_QUICK_EXIT, 1L);
-        if (!exchange->use_proxy)
+        if (!request->use_proxy)
             set(CURLOPT_NOPROXY, "*");
-        if (exchange->time_limit) {
-            set(CURLOPT_TIMEOUT_MS, static_cast<long>(exchange->time_limit->count()));
-        } else {
+        if (request->until == NEVER) {
             set(CURLOPT_LOW_SPEED_LIMIT, 1L);
             set(CURLOPT_LOW_SPEED_TIME, LONGEST_SILENCE_SECONDS);
+        } else {
+            const auto left = std::chrono::ceil<std::chrono::milliseconds>(request->until -
+                                                                           std::chrono::steady_clock::now());
+            // To the library, none at all would mean no limit.
+            set(CURLOPT_TIMEOUT_MS, std::max(1L, static_cast<long>(left.count())));
         }
-        if (exchange->body) {
-            set(CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(exchange->body->size()));
-            set(CURLOPT_POSTFIELDS, exchange->body->data());
+        if (request->body) {
+            set(CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(request->body->size()));
+            set(CURLOPT_POSTFIELDS, request->body->data());
         }
-        if (exchange->method == "HEAD")
+        if (request->method == "HEAD")
             set(CURLOPT_NOBODY, 1L);
-        set(CURLOPT_CUSTOMREQUEST, exchange->method.c_str());
+        set(CURLOPT_CUSTOMREQUEST, request->method.c_str());
         set(CURLOPT_HEADERDATA, this);
         set(CURLOPT_HEADERFUNCTION, &Line::receive<&Line::add_header>);
         set(CURLOPT_WRITEDATA, this);
@@ -127,7 +130,7 @@ private:
 
         // Otherwise a large body waits a second for leave to come.
         std::unique_ptr<curl_slist, Release> headers(curl_slist_append(nullptr, "Expect:"));
-        for (const auto& [name, value] : exchange->headers)
+        for (const auto& [name, value] : request->headers)
             curl_slist_append(headers.get(), (value.empty() ? name + ";" : name + ": " + value).c_str());
         set(CURLOPT_HTTPHEADER, headers.get());
         return headers;
@@ -135,7 +138,7 @@ private:
 
     CURLcode finish()
     {
-        for (int running = 1; running && !exchange->stop.stop_requested();) {
+        for (int running = 1; running && !request->stop.stop_requested();) {
             if (curl_multi_perform(multi.get(), &running) != CURLM_OK)
                 return CURLE_FAILED_INIT;
             if (running)
@@ -148,7 +151,7 @@ private:
 
     [[noreturn]] void throw_failure(CURLcode code)
     {
-        if (exchange->stop.stop_requested())
+        if (request->stop.stop_requested())
             throw AppError::cancelled();
         throw HttpFailure(kind_of(code, info(CURLINFO_OS_ERRNO, 0L)),
                           *explanation ? explanation : curl_easy_strerror(code));
@@ -181,10 +184,10 @@ private:
         }
         // The empty line that ends the headers. One ends what comes before the reply too ("100 Continue"),
         // and what may follow its body.
-        if (line == "\r\n" && response.status == 0) {
+        if (text::trim(line).empty() && response.status == 0) {
             response.status = static_cast<int>(info(CURLINFO_RESPONSE_CODE, 0L));
             if (response.status >= 200)
-                sink = exchange->on_head(response);
+                sink = request->on_head(response);
         }
     }
 
@@ -198,7 +201,7 @@ private:
 
     std::unique_ptr<CURLM, ReleaseMulti> multi{curl_multi_init()};
     std::unique_ptr<CURL, Release> easy{curl_easy_init()};
-    const HttpRequest* exchange = nullptr;
+    const HttpRequest* request = nullptr;
     EgressResponse response;
     HttpRequest::Sink sink;
     std::exception_ptr failure;
@@ -213,7 +216,7 @@ HttpClient::HttpClient()
 
 HttpClient::~HttpClient() = default;
 
-EgressResponse HttpClient::exchange(const HttpRequest& exchange)
+EgressResponse HttpClient::exchange(const HttpRequest& request)
 {
     std::unique_ptr<Line> line;
     {
@@ -225,7 +228,7 @@ EgressResponse HttpClient::exchange(const HttpRequest& exchange)
     }
     if (!line)
         line = std::make_unique<Line>();
-    EgressResponse response = line->run(exchange);
+    EgressResponse response = line->run(request);
     // One whose exchange failed is not used again.
     const std::scoped_lock lock(mutex);
     if (idle.size() < MOST_IDLE_LINES)

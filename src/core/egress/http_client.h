@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/egress/request.h"
+#include "core/time.h"
 
 #include <memory>
 #include <mutex>
@@ -15,8 +16,8 @@ struct HttpRequest {
     std::string url;
     Headers headers;
     std::optional<std::string> body;
-    // To the last byte of the reply. Without one, a minute of silence ends the exchange.
-    std::optional<std::chrono::milliseconds> time_limit;
+    // When the last byte of the reply has to be there. With NEVER, a minute of silence ends the exchange.
+    Deadline until = NEVER;
     bool use_proxy = true;
     // Called once status and headers are there. What it returns takes the body; without that, the response
     // does.
@@ -44,8 +45,8 @@ public:
     ~HttpClient();
 
     // Follows no redirects. Throws HttpFailure when no whole reply came, AppError::cancelled() as soon as a
-    // stop is asked for, and whatever the exchange's functions throw.
-    EgressResponse exchange(const HttpRequest& exchange);
+    // stop is asked for, and whatever the request's functions throw.
+    EgressResponse exchange(const HttpRequest& request);
 
 private:
     class Line;

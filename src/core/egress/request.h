@@ -44,7 +44,7 @@ std::optional<std::string> content_type_of(const EgressBody& body);
 //                          .origin = "evidence.pubmed",
 //                          .url = url::with_parameters(base + "/esearch.fcgi", {{"db", "pubmed"}}),
 //                          .headers = {{"accept", "application/json"}},
-//                          .stop = job.stop_token()})
+//                          .stop = job.token})
 struct EgressRequest {
     EgressCategory category{};
     // Who sends, for the log: "evidence.pubmed".

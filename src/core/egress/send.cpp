@@ -64,34 +64,36 @@ bool has_header(const Headers& headers, std::string_view name)
                                [&](const auto& header) { return text::lower(header.first) == name; });
 }
 
-std::optional<std::chrono::milliseconds> time_limit_of(const EgressRequest& request)
+// Of an attempt that begins now, with all its redirects.
+Deadline end_of_attempt(const EgressRequest& request)
 {
-    if (request.time_limit || request.sink)
-        return request.time_limit;
-    if (std::holds_alternative<AudioForm>(request.body))
-        return 3min;
-    return std::holds_alternative<TextBody>(request.body) ? 2min : 30s;
+    if (request.sink && !request.time_limit)
+        return NEVER;
+    const std::chrono::milliseconds usual = std::holds_alternative<AudioForm>(request.body)  ? 3min
+                                            : std::holds_alternative<TextBody>(request.body) ? 2min
+                                                                                             : 30s;
+    return std::chrono::steady_clock::now() + request.time_limit.value_or(usual);
 }
 
 HttpRequest http_request_for(const EgressRequest& request)
 {
-    HttpRequest exchange{.method = method_of(request),
-                         .headers = request.headers,
-                         .time_limit = time_limit_of(request),
-                         .stop = request.stop};
+    HttpRequest result{.method = method_of(request),
+                       .headers = request.headers,
+                       .until = end_of_attempt(request),
+                       .stop = request.stop};
     if (const auto* body = std::get_if<TextBody>(&request.body)) {
-        exchange.body = body->text;
+        result.body = body->text;
         if (!has_header(request.headers, "content-type"))
-            exchange.headers.emplace_back("content-type", body->content_type);
+            result.headers.emplace_back("content-type", body->content_type);
     }
     if (const auto* form = std::get_if<AudioForm>(&request.body)) {
         std::string id = new_id();
         std::erase(id, '-');
         const std::string boundary = "vellamor-" + id;
-        exchange.body = form_text(*form, boundary);
-        exchange.headers.emplace_back("content-type", "multipart/form-data; boundary=" + boundary);
+        result.body = form_text(*form, boundary);
+        result.headers.emplace_back("content-type", "multipart/form-data; boundary=" + boundary);
     }
-    return exchange;
+    return result;
 }
 
 // Nothing in it but what is asked for: no text, no key.
@@ -103,11 +105,6 @@ bool is_bare(const EgressRequest& request)
            std::ranges::all_of(request.headers, [&](const auto& header) {
                return std::ranges::find(HARMLESS, text::lower(header.first)) != std::end(HARMLESS);
            });
-}
-
-bool is_passing(int status)
-{
-    return status == 429 || (status >= 500 && status < 600);
 }
 
 std::chrono::milliseconds pause_asked_for(const EgressResponse& response)
@@ -166,7 +163,7 @@ public:
             auto pause = FIRST_PAUSE * (1 << retries);
             try {
                 EgressResponse response = follow();
-                if (status != 0)
+                if (!is_asked_again(response))
                     return response;
                 pause = std::max(pause, pause_asked_for(response));
             } catch (const HttpFailure& failure) {
@@ -191,22 +188,22 @@ private:
 
     EgressResponse follow()
     {
-        HttpRequest exchange = http_request_for(request);
-        exchange.on_head = [this](const EgressResponse& head) { return receive(head); };
+        HttpRequest hop = http_request_for(request);
+        hop.on_head = [this](const EgressResponse& head) { return receive(head); };
         url::Address target = address;
         for (int redirects = 0;; ++redirects) {
-            exchange.url = target.text();
-            exchange.use_proxy = !url::is_this_machine(target.host);
-            EgressResponse response = gate.client.exchange(exchange);
+            hop.url = target.text();
+            hop.use_proxy = !url::is_this_machine(target.host);
+            EgressResponse response = gate.client.exchange(hop);
             if (!leads_on(response))
                 return response;
             if (redirects == MOST_REDIRECTS)
                 throw redirect_error("demasiadas redirecciones");
             target = next_target(target, response);
             // Only 307 and 308 ask for the same once more.
-            if (response.status <= 303 && exchange.method != "HEAD") {
-                exchange.method = "GET";
-                exchange.body.reset();
+            if (response.status <= 303 && hop.method != "HEAD") {
+                hop.method = "GET";
+                hop.body.reset();
             }
         }
     }
@@ -228,10 +225,15 @@ private:
         throw redirect_error("redirección a destino no permitido: " + (target ? target->host : ""));
     }
 
+    bool is_asked_again(const EgressResponse& response) const
+    {
+        return may_retry && (response.status == 429 || (response.status >= 500 && response.status < 600));
+    }
+
     // A status is noted once the reply is the one that ends the request.
     HttpRequest::Sink receive(const EgressResponse& head)
     {
-        if (leads_on(head) || (may_retry && is_passing(head.status)))
+        if (leads_on(head) || is_asked_again(head))
             return nullptr;
         status = head.status;
         if (!request.sink || !head.succeeded())
