@@ -8,7 +8,7 @@
 namespace vellamor
 {
 
-// For tests that need a context: each has an empty data folder.
+// For tests that need a context: each has an empty data folder, and may send requests to a TestServer.
 class ContextFixture : public testing::Test
 {
 protected:
@@ -27,7 +27,8 @@ protected:
     }
 
     const TemporaryFolder folder;
-    AppContext context{{.data_dir = folder.path(), .secrets = std::make_shared<MemoryStore>()}};
+    AppContext context{
+        {.data_dir = folder.path(), .secrets = std::make_shared<MemoryStore>(), .allow_loopback = true}};
     EventBus::Subscription subscription = context.events.subscribe();
 };
 

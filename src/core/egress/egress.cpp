@@ -37,11 +37,9 @@ void EgressGate::load_settings()
     policy.set_offline(settings::get_or_default(database, "egress.offline_mode", false));
 
     relay = settings::get_or_default(database, "egress.relay_address", std::string(RELAY));
-    const auto relay_host = url::parse(relay);
-    if (!relay_host)
-        throw AppError::invalid_input("La dirección del servicio Vellamor Cloud no es válida.");
-    policy.allow(relay_host->host, EgressCategory::AUDIO_TRANSCRIPTION);
-
+    // What nothing can be sent to is refused when somebody tries, and is no reason not to start.
+    if (const auto address = url::parse(relay))
+        policy.allow(address->host, EgressCategory::AUDIO_TRANSCRIPTION);
     for (const auto& [host, category] : settings::get_or_default(database, "egress.extra_hosts", HostList()))
         if (host_name(host))
             policy.allow(host, category);
@@ -62,7 +60,8 @@ void EgressGate::save_hosts()
             else if (!default_destinations().contains(host))
                 extra.emplace_back(host, category);
         }
-        std::erase(audio, url::parse(relay)->host);
+        if (const auto address = url::parse(relay))
+            std::erase(audio, address->host);
         settings::set(transaction, "egress.extra_hosts", extra);
         settings::set(transaction, "egress.audio_hosts", audio);
     });
@@ -72,7 +71,10 @@ void EgressGate::set_offline(bool offline)
 {
     // At once, even if it can't be stored.
     policy.set_offline(offline);
-    settings::set(database, "egress.offline_mode", offline);
+    // As with the hosts, what is stored in the end is what holds.
+    database.write([&](Transaction& transaction) {
+        settings::set(transaction, "egress.offline_mode", policy.is_offline());
+    });
 }
 
 void EgressGate::allow_host(std::string_view host, EgressCategory category)

@@ -1,12 +1,10 @@
-#include "core/context.h"
+#include "core/context_fixture.h"
 #include "core/egress/test_server.h"
 #include "core/files.h"
 #include "core/hash.h"
 #include "core/settings.h"
-#include "core/temporary_folder.h"
 #include "core/text.h"
 
-#include <gtest/gtest.h>
 #include <spdlog/sinks/ostream_sink.h>
 #include <spdlog/spdlog.h>
 
@@ -19,7 +17,7 @@ namespace
 using namespace std::chrono_literals;
 using enum EgressCategory;
 
-class EgressTest : public testing::Test
+class EgressTest : public ContextFixture
 {
 protected:
     static AppError failure_of(const std::function<void()>& call)
@@ -42,9 +40,6 @@ protected:
         return lines;
     }
 
-    TemporaryFolder folder;
-    AppContext context{
-        {.data_dir = folder.path(), .secrets = std::make_shared<MemoryStore>(), .allow_loopback = true}};
     EgressGate& gate = context.egress;
 };
 
@@ -92,13 +87,13 @@ TEST_F(EgressTest, FailuresTellWhatHappenedAndAreLogged)
          {.category = BIBLIOGRAPHY},
          ErrorCode::NETWORK,
          "ALLOWED GET 127.0.0.1/ 200"},
-        {{.status = 200, .end = TestServer::Reply::SILENT},
+        {{.status = 0},
          {.category = AI_TEXT,
           .body = TextBody{"text/plain", "hola"},
           .consent_id = "c",
           .time_limit = 100ms},
          ErrorCode::TIMEOUT,
-         "ALLOWED POST 127.0.0.1/ 200"},
+         "ALLOWED POST 127.0.0.1/ 0"},
         {{.status = 200},
          {.category = AI_TEXT},
          ErrorCode::EGRESS_BLOCKED,
@@ -157,23 +152,29 @@ TEST_F(EgressTest, AnyOtherReplyIsForTheCallerToJudge)
 
 TEST_F(EgressTest, ACancelledRequestEndsAtOnceAndIsLogged)
 {
-    const TestServer silent({TestServer::Reply{.end = TestServer::Reply::SILENT}});
+    const TestServer silent({TestServer::Reply{.status = 0}});
     const TestServer busy({TestServer::Reply{.status = 503, .headers = {{"retry-after", "30"}}}});
-    for (const TestServer* server : {&silent, &busy}) {
-        std::stop_source source;
-        const std::jthread user([&] {
-            while (server->requests().empty())
+    const TestServer slow({TestServer::Reply{.body = "x", .end = TestServer::Reply::SILENT}});
+    for (const TestServer* server : {&silent, &busy, &slow}) {
+        std::stop_source user;
+        const std::jthread impatience([&](const std::stop_token& stop) {
+            while (server->requests().empty() && !stop.stop_requested())
                 std::this_thread::sleep_for(1ms);
-            std::this_thread::sleep_for(50ms);
-            source.request_stop();
+            if (server != &slow)
+                user.request_stop();
         });
         const auto start = std::chrono::steady_clock::now();
-        const auto error = failure_of(
-            [&] { gate.send({.category = BIBLIOGRAPHY, .url = server->url(), .stop = source.get_token()}); });
+        const auto error = failure_of([&] {
+            gate.send({.category = BIBLIOGRAPHY,
+                       .url = server->url(),
+                       .sink = [&](const EgressResponse&, std::string_view) { user.request_stop(); },
+                       .stop = user.get_token()});
+        });
         EXPECT_EQ(error.code, ErrorCode::CANCELLED);
         EXPECT_LT(std::chrono::steady_clock::now() - start, 10s);
     }
-    EXPECT_EQ(log(), (Lines{"ALLOWED GET 127.0.0.1/ 0", "ALLOWED GET 127.0.0.1/ 200"}));
+    EXPECT_EQ(log(),
+              (Lines{"ALLOWED GET 127.0.0.1/ 200", "ALLOWED GET 127.0.0.1/ 0", "ALLOWED GET 127.0.0.1/ 0"}));
 }
 
 TEST_F(EgressTest, RedirectsTakeNothingToAnotherHost)
@@ -291,13 +292,47 @@ TEST_F(EgressTest, WhatTheUserAllowsHoldsAfterTheNextStart)
               R"([["a.org","AI_TEXT"],["b.org","AI_TEXT"]])");
     EXPECT_EQ(to_json(*settings::get_raw(context, "egress.audio_hosts")), R"(["a.org"])");
 
+    settings::set(context.database, "egress.relay_address", std::string("https://Relay.example.org/v1"));
     EgressGate next(context.database, {});
     next.load_settings();
-    EXPECT_EQ(to_json(next.allowed_hosts()), to_json(gate.allowed_hosts()));
+    auto expected = gate.allowed_hosts();
+    expected.back().host = "relay.example.org";
+    EXPECT_EQ(to_json(next.allowed_hosts()), to_json(expected));
     EXPECT_EQ(failure_of([&] {
                   next.send({.category = BIBLIOGRAPHY, .url = "https://api.crossref.org/"});
               }).message,
               "El modo sin conexión está activado: no sale ninguna petición del equipo.");
+}
+
+TEST_F(EgressTest, StoredAddressesThatNothingCanBeSentToStopNoStart)
+{
+    settings::set_raw(context, "egress.extra_hosts",
+                      R"([[".org","AI_TEXT"],["","AI_TEXT"],["a/b","AI_TEXT"],["a.org","AI_TEXT"]])");
+    settings::set(context.database, "egress.relay_address", std::string("https://a b"));
+    EgressGate next(context.database, {});
+    next.load_settings();
+    next.allow_host("b.org", AI_TEXT);
+    EXPECT_EQ(to_json(*settings::get_raw(context, "egress.extra_hosts")),
+              R"([["a.org","AI_TEXT"],["b.org","AI_TEXT"]])");
+}
+
+TEST_F(EgressTest, EveryHostOfAnAddressCanBeAllowed)
+{
+    for (const std::string address : {"https://.a.org", "https://a%2Fb", "https://a%20b", "https://[::1]:8",
+                                      "https://ñ.es", "https://a.", "https://", "https:///a"})
+        if (const auto read = url::parse(address)) {
+            EXPECT_NO_THROW(gate.allow_host(read->host, AI_TEXT)) << address;
+        }
+}
+
+TEST_F(EgressTest, HostsAllowedAtTheSameMomentAreAllKept)
+{
+    {
+        std::vector<std::jthread> threads;
+        for (int index = 0; index < 8; ++index)
+            threads.emplace_back([&, index] { gate.allow_host(fmt::format("{}.org", index), AI_TEXT); });
+    }
+    EXPECT_EQ(settings::get_raw(context, "egress.extra_hosts")->as_array().size(), 8);
 }
 
 TEST_F(EgressTest, NoSecretIsWrittenAnywhere)

@@ -46,11 +46,13 @@ void TestServer::serve(HttpExchange& exchange)
     for (const auto& [name, value] : reply.headers)
         exchange.reply_headers.set(name, value);
     const auto status = static_cast<http::status>(reply.status);
-    if (reply.end == Reply::WHOLE)
+    if (reply.end == Reply::WHOLE && reply.status != 0)
         return exchange.reply(status, {}, reply.body);
-    exchange.begin_reply(status, {}, reply.body.size() + 1);
-    exchange.write(reply.body);
-    while (reply.end == Reply::SILENT && !exchange.is_client_gone() && !exchange.stop.stop_requested())
+    if (reply.status != 0) {
+        exchange.begin_reply(status, {}, reply.body.size() + 1);
+        exchange.write(reply.body);
+    }
+    while (reply.end != Reply::CUT_SHORT && !exchange.is_client_gone() && !exchange.stop.stop_requested())
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
     throw std::runtime_error("the reply ends here");
 }

@@ -22,6 +22,7 @@ public:
     };
 
     struct Reply {
+        // With 0 nothing at all is said.
         int status = 200;
         Headers headers = {};
         std::string body = {};
