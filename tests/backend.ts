@@ -51,10 +51,10 @@ export class Backend {
         return code as number | null;
     }
 
-    // In bytes, as the system counts what the program holds at this moment.
-    memory() {
+    // The most that the program has held at any moment, in bytes.
+    mostMemory() {
         const status = readFileSync(`/proc/${this.process.pid}/status`, "utf8");
-        return Number(status.match(/VmRSS:\s+(\d+)/)?.[1]) * 1024;
+        return Number(status.match(/VmHWM:\s+(\d+)/)?.[1]) * 1024;
     }
 
     address(route: "rpc" | "media" | "events" | "preview", rest = "") {

@@ -81,14 +81,14 @@ test("plays any part of a recording that is larger than the memory it may take",
     expect(refused.headers.get("content-range")).toBe(`bytes */${size}`);
 
     // Players ask for everything from a place on and hang up when they have enough.
-    const before = backend.memory();
+    const before = backend.mostMemory();
     for (let i = 0; i < 8; ++i) {
         const rest = await part(`bytes=${i}-`);
         const reader = rest.body?.getReader();
         for (let read = 0; read < 64 << 20; ) read += (await reader?.read())?.value?.length ?? 0;
         await reader?.cancel();
     }
-    expect(backend.memory() - before).toBeLessThan(64 << 20);
+    expect(backend.mostMemory() - before).toBeLessThan(64 << 20);
 });
 
 test("serves files of the allowed folders only", async () => {
