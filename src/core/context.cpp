@@ -7,6 +7,7 @@
 #include "core/text.h"
 
 #include <fcntl.h>
+#include <spdlog/spdlog.h>
 #include <sys/file.h>
 
 namespace vellamor
@@ -56,6 +57,23 @@ AppContext::AppContext(Options options)
     for (const std::string& folder : stored_folders(database))
         authorize_again(folders, folder);
     egress.load_settings();
+}
+
+AppContext::~AppContext()
+{
+    for (std::jthread& task : background)
+        task.request_stop();
+}
+
+void AppContext::run_in_background(std::function<void(AppContext&, const std::stop_token&)> task)
+{
+    background.emplace_back([this, task = std::move(task)](const std::stop_token& stop) {
+        try {
+            task(*this, stop);
+        } catch (const std::exception& failure) {
+            spdlog::error("una tarea en segundo plano ha terminado con un error: {}", failure.what());
+        }
+    });
 }
 
 std::string AppContext::authorize_for_good(const std::filesystem::path& folder)

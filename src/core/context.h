@@ -11,6 +11,8 @@
 #include "core/services.h"
 #include "core/store/database.h"
 
+#include <thread>
+
 namespace vellamor
 {
 
@@ -34,10 +36,15 @@ public:
 
     // Fails when another Vellamor has the data folder open.
     explicit AppContext(Options options);
+    ~AppContext();
 
     // Remembers a folder that the user has chosen, for the next starts too. Returns it as it is known from
     // now on.
     std::string authorize_for_good(const std::filesystem::path& folder);
+
+    // For what a component does by itself now and then. It ends when it is asked to stop, as the end of the
+    // program does. Only to be called while components register.
+    void run_in_background(std::function<void(AppContext&, const std::stop_token&)> task);
 
     // What only needs the database takes the context too.
     operator Database&() { return database; }
@@ -60,6 +67,9 @@ public:
     // Heavy jobs wait while it is set.
     std::atomic<bool> recording_active = false;
     JobRunner jobs{*this};
+
+private:
+    std::vector<std::jthread> background;
 };
 
 }

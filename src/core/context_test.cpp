@@ -38,4 +38,22 @@ TEST(AppContext, KnowsTheFoldersThatWereAuthorizedBefore)
     EXPECT_EQ(AppContext(options).folders.allowed_roots().size(), 2);
 }
 
+TEST(AppContext, WhatRunsInTheBackgroundEndsBeforeWhatItUses)
+{
+    const TemporaryFolder folder;
+    bool could_work = false;
+    {
+        AppContext context({.data_dir = folder.path()});
+        context.run_in_background([](AppContext&, const std::stop_token&) { throw AppError::cancelled(); });
+        context.run_in_background([&](AppContext& context, const std::stop_token& stop) {
+            EventBus::Subscription events = context.events.subscribe();
+            while (!stop.stop_requested())
+                events.next(stop);
+            context.jobs.publish_job("none");
+            could_work = context.database.query_first<int>("SELECT 1").has_value();
+        });
+    }
+    EXPECT_TRUE(could_work);
+}
+
 }
