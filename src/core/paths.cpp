@@ -9,6 +9,8 @@ namespace vellamor
 
 DataPaths DataPaths::create(std::filesystem::path root)
 {
+    // It is stored with what lies under it, and the next start may come from another folder.
+    root = std::filesystem::absolute(root);
     DataPaths paths = {
         .root = root,
         .db_path = root / "vellamor.sqlite",

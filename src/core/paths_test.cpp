@@ -9,6 +9,14 @@
 namespace vellamor
 {
 
+TEST(DataPaths, StayWhereTheyAreWhenTheProgramIsStartedElsewhere)
+{
+    const TemporaryFolder folder;
+    const DataPaths paths = DataPaths::create(std::filesystem::relative(folder.path()));
+    EXPECT_TRUE(paths.projects_dir.is_absolute());
+    EXPECT_TRUE(std::filesystem::equivalent(paths.root, folder.path()));
+}
+
 TEST(NormalizePath, FollowsLinksAndKeepsWhatIsMissing)
 {
     const TemporaryFolder folder;
