@@ -8,6 +8,7 @@
 #include <fmt/format.h>
 #include <semaphore.h>
 
+#include <charconv>
 #include <csignal>
 #include <cstdio>
 
@@ -47,7 +48,7 @@ void show_page(const AppContext& context, HttpExchange& exchange)
 
 void serve(Backend& backend, HttpExchange& exchange)
 {
-    if (exchange.method() == http::verb::get)
+    if (exchange.method() == http::verb::get || exchange.method() == http::verb::head)
         return show_page(backend.context, exchange);
     if (exchange.method() != http::verb::post || exchange.path.size() != 2 || exchange.path[0] != "rpc")
         return LocalServer::not_found(exchange);
@@ -98,8 +99,13 @@ void wait_for_the_end()
 
 std::uint16_t chosen_port()
 {
-    const char* port = std::getenv("VELLAMOR_DEV_PORT");
-    return port ? from_json<std::uint16_t>(port) : 0;
+    const char* chosen = std::getenv("VELLAMOR_DEV_PORT");
+    const std::string_view text = chosen ? chosen : "0";
+    std::uint16_t port = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), port);
+    if (error != std::errc() || end != text.data() + text.size())
+        throw AppError::invalid_input(fmt::format("VELLAMOR_DEV_PORT no es un puerto: «{}».", text));
+    return port;
 }
 
 }
