@@ -100,11 +100,36 @@ test("what is typed saves itself", async () => {
     expect(await backend.call("settings.get", { key: "ui.kit.nota" })).toBe("Sal, con calma");
 });
 
-test("every part of the kit is accessible", async () => {
-    for (const tab of ["Base", "Controles", "Avisos y estados", "Estructura"]) {
+test("every part of the kit and of the settings is accessible", async () => {
+    await goTo("/kit");
+    for (const tab of ["Base", "Controles", "Avisos y estados", "Estructura", "Datos"]) {
         await page.getByRole("tab", { name: tab }).click();
         await expectAccessible(page);
     }
+    for (const section of ["Privacidad y red", "Capacidades y hardware", "Atajos de teclado"]) {
+        await page.goto(new URL("/ajustes", backend.url).href);
+        await page.getByRole("link", { name: section }).click();
+        await heading(section).waitFor();
+        await page.locator(".vm-loading").first().waitFor({ state: "detached" });
+        await expectAccessible(page);
+    }
+});
+
+test("the arrows choose a tab, and a dialog keeps the focus until Escape gives it back", async () => {
+    await goTo("/kit");
+    const focused = (role: "tab" | "textbox" | "button", name: string) =>
+        expect.poll(() => page.getByRole(role, { name }).evaluate((it) => it === document.activeElement));
+    await page.getByRole("tab", { name: "Base" }).focus();
+    await page.keyboard.press("End");
+    await focused("tab", "Datos").toBe(true);
+    await page.keyboard.press("ArrowRight");
+    await focused("tab", "Base").toBe(true);
+    await page.getByRole("tab", { name: "Estructura" }).click();
+    await page.getByRole("button", { name: "Diálogo ancho" }).press("Enter");
+    await focused("textbox", "DOI o PMID").toBe(true);
+    await expectAccessible(page);
+    await page.keyboard.press("Escape");
+    await focused("button", "Diálogo ancho").toBe(true);
 });
 
 test("without an answer about the profile the home view opens", async () => {

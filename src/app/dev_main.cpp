@@ -66,9 +66,13 @@ RECORD(PauseArgs, title, seconds, DEFAULTED(fails))
 void pause(const JobHandle& job, const PauseArgs& args)
 {
     constexpr int STEPS = 20;
+    std::mutex mutex;
+    std::unique_lock lock(mutex);
+    std::condition_variable_any never;
     for (int step = 0; step < STEPS; ++step) {
         job.progress(double(step) / STEPS, fmt::format("Paso {} de {}", step + 1, STEPS));
-        std::this_thread::sleep_for(std::chrono::duration<double>(args.seconds / STEPS));
+        never.wait_for(lock, job.token, std::chrono::duration<double>(args.seconds / STEPS),
+                       [] { return false; });
         job.check_cancelled();
     }
     if (args.fails)

@@ -130,6 +130,8 @@ void stream_events(AppContext& context, HttpExchange& exchange)
 {
     EventBus::Subscription events = context.events.subscribe();
     exchange.begin_reply(http::status::ok, "text/event-stream");
+    // A proxy keeps the reply back until its body begins.
+    exchange.write(":\n\n");
     while (!exchange.stop.stop_requested() && !events.is_closed()) {
         const auto received = events.next(exchange.stop, LONGEST_SILENCE);
         exchange.write(received ? fmt::format("data: {}\n\n", to_event_json(*received->event)) : ":\n\n");

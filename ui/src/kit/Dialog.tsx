@@ -29,6 +29,8 @@ export function Modal({ onClose, children, ...rest }: ModalProps) {
                 event.preventDefault();
                 onClose();
             }}
+            // Pressed twice, Escape closes a dialog whatever the page says.
+            onClose={() => dialog.current?.open === false && onClose()}
         >
             {children}
         </dialog>
@@ -55,10 +57,11 @@ export function Dialog({ open, onClose, title, footer, wide, children }: DialogP
         >
             <header className="vm-dialog__header">
                 <h2 id={titleId}>{title}</h2>
-                <IconButton icon="x" label="Cerrar" onClick={onClose} />
             </header>
             <div className="vm-dialog__body">{children}</div>
             {footer && <footer className="vm-dialog__footer">{footer}</footer>}
+            {/* The last one, so that the focus begins with what the dialog is about. */}
+            <IconButton className="vm-dialog__close" icon="x" label="Cerrar" onClick={onClose} />
         </Modal>
     );
 }

@@ -20,30 +20,30 @@ function dot(x: number, y: number, radius = 0.35) {
     return circle(x, y, radius);
 }
 
-// A wheel of eight teeth around the middle of the grid.
+// The point at a distance from a middle, in degrees clockwise from the top.
+function point(distance: number, degrees: number, y = 12) {
+    const angle = (degrees * Math.PI) / 180;
+    return `${(12 + distance * Math.sin(angle)).toFixed(2)} ${(y - distance * Math.cos(angle)).toFixed(2)}`;
+}
+
+function arc(radius: number, from: number, to: number, y = 12) {
+    return `M${point(radius, from, y)}A${radius} ${radius} 0 0 1 ${point(radius, to, y)}`;
+}
+
+// A wheel of eight teeth.
 function wheel(inner: number, outer: number) {
-    const corners = Array.from({ length: 8 }, (_, tooth) =>
-        [
-            [inner, -14],
-            [outer, -9],
-            [outer, 9],
-            [inner, 14],
-        ].map(([radius, degrees]) => {
-            const angle = ((tooth * 45 + degrees) * Math.PI) / 180;
-            return `${(12 + radius * Math.sin(angle)).toFixed(2)} ${(12 - radius * Math.cos(angle)).toFixed(2)}`;
-        }),
-    ).flat();
-    return `M${corners.join("L")}z`;
+    const corners = Array.from({ length: 8 }, (_, tooth) => {
+        const at = tooth * 45;
+        return [point(inner, at - 14), point(outer, at - 9), point(outer, at + 9), point(inner, at + 14)];
+    });
+    return `M${corners.flat().join("L")}z`;
 }
 
 function dashedCircle(radius: number, dashes: number) {
-    const at = (share: number) => {
-        const angle = (share * 2 * Math.PI) / dashes;
-        return `${(12 + radius * Math.sin(angle)).toFixed(2)} ${(12 - radius * Math.cos(angle)).toFixed(2)}`;
-    };
-    return Array.from(
-        { length: dashes },
-        (_, dash) => `M${at(dash - 0.24)}A${radius} ${radius} 0 0 1 ${at(dash + 0.24)}`,
+    const step = 360 / dashes;
+    const half = step * 0.24;
+    return Array.from({ length: dashes }, (_, dash) =>
+        arc(radius, dash * step - half, dash * step + half),
     ).join("");
 }
 
@@ -98,8 +98,8 @@ export const icons = {
     link: "M10 13.75a4 4 0 0 0 5.75.15l3.1-3.1a4 4 0 0 0-5.65-5.65l-1.3 1.3M14 10.25a4 4 0 0 0-5.75-.15l-3.1 3.1a4 4 0 0 0 5.65 5.65l1.3-1.3",
     copy: `${box(8.75, 8.75, 11.75, 11.75)}M15.25 8.75V5.5a2 2 0 0 0-2-2H5.5a2 2 0 0 0-2 2v7.75a2 2 0 0 0 2 2h3.25`,
     external: "M14 4h6v6M20 4l-9.25 9.25M18.25 14v4a2 2 0 0 1-2 2H6a2 2 0 0 1-2-2V7.75a2 2 0 0 1 2-2h4",
-    wifiOff: `M3.5 3.5l17 17M2.75 9.5a13 13 0 0 1 2-1.6M9.4 6a13.5 13.5 0 0 1 11.85 3.5M5.9 13a9 9 0 0 1 2.5-1.7M14.3 10.8a9 9 0 0 1 3.8 2.2M9 16.4a4.4 4.4 0 0 1 3-1.2${dot(12, 19.5)}`,
-    wifi: `M2.75 9.5a13.4 13.4 0 0 1 18.5 0M5.9 13a8.9 8.9 0 0 1 12.2 0M9 16.4a4.4 4.4 0 0 1 6 0${dot(12, 19.5)}`,
+    wifiOff: `M3.5 3.5l17 17${arc(13.4, -43.6, -34, 19.2)}${arc(13.4, -10, 43.6, 19.2)}${arc(8.9, -43.3, -27, 19.5)}${arc(8.9, 17, 43.3, 19.5)}${arc(4.4, -43, -5, 19.6)}${dot(12, 19.5)}`,
+    wifi: `${arc(13.4, -43.6, 43.6, 19.2)}${arc(8.9, -43.3, 43.3, 19.5)}${arc(4.4, -43, 43, 19.6)}${dot(12, 19.5)}`,
     lock: `${box(4.75, 10.5, 14.5, 10)}M8 10.5V7.25a4 4 0 0 1 8 0v3.25M12 14.5v2`,
     user: `${circle(12, 8, 4.25)}M4.25 20.25a7.9 7.9 0 0 1 15.5 0`,
     book: "M12 6.75C10.2 5.25 7.5 4.5 3.25 4.5v13.25c4.25 0 6.95.75 8.75 2.25 1.8-1.5 4.5-2.25 8.75-2.25V4.5C16.5 4.5 13.8 5.25 12 6.75zM12 6.75V20",
@@ -129,7 +129,7 @@ export const icons = {
     disk: `M3 14.25l2.75-7.9A2 2 0 0 1 7.64 5h8.72a2 2 0 0 1 1.89 1.35L21 14.25v3.25a2 2 0 0 1-2 2H5a2 2 0 0 1-2-2zM4 13h16M6.75 16.25h5${dot(17, 16.25)}`,
     save: "M4 6a2 2 0 0 1 2-2h9.75L20 8.25V18a2 2 0 0 1-2 2H6a2 2 0 0 1-2-2zM8 4v4.25h6.75V4M7.75 20v-6.5h8.5V20",
     sparkOff:
-        "M9.6 7.1c1-1.2 1.75-2.65 2.4-4.1 1.75 4 4 7.25 9 9-1.5.55-2.9 1.25-4.1 2.2M14.2 16.9c-.95 1.2-1.65 2.6-2.2 4.1-1.75-5-5-7.25-9-9 1.45-.65 2.9-1.4 4.1-2.4M3.75 3.75l16.5 16.5",
+        "M3.5 3.5l17 17M10.15 6.5c.7-1.1 1.3-2.25 1.85-3.5 1.75 4 4 7.25 9 9-1.4.5-2.6 1.1-3.6 1.8M13.85 17.5c-.7 1.1-1.3 2.25-1.85 3.5-1.75-4-4-7.25-9-9 1.4-.5 2.6-1.1 3.6-1.8",
     frame: "M7 3v18M17 3v18M3 7h18M3 17h18",
     list: `M8.75 6H20.5M8.75 12H20.5M8.75 18H20.5${dot(4.25, 6)}${dot(4.25, 12)}${dot(4.25, 18)}`,
     grid: `${box(3.5, 3.5, 7, 7, 1)}${box(13.5, 3.5, 7, 7, 1)}${box(3.5, 13.5, 7, 7, 1)}${box(13.5, 13.5, 7, 7, 1)}`,

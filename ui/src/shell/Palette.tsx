@@ -3,7 +3,7 @@ import { useNavigate } from "react-router";
 import { useAction } from "../hooks/useAction";
 import { Modal } from "../kit/Dialog";
 import { Icon } from "../kit/Icon";
-import { Key } from "../kit/Key";
+import { Key, Keys } from "../kit/Key";
 import { type PaletteItem, usePaletteItems } from "./paletteItems";
 import { setPaletteOpen } from "./state";
 import "./palette.css";
@@ -127,7 +127,7 @@ export function Palette() {
                 )}
                 <p className="palette-foot">
                     <span>
-                        <Key>↑</Key> <Key>↓</Key> moverse
+                        <Keys>↑ ↓</Keys>moverse
                     </span>
                     <span>
                         <Key>↵</Key> abrir

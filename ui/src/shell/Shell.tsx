@@ -2,7 +2,7 @@ import { useEffect } from "react";
 import { Link, NavLink, useLocation, useNavigate } from "react-router";
 import { IconButton } from "../kit/Button";
 import { Icon } from "../kit/Icon";
-import { Key } from "../kit/Key";
+import { Keys } from "../kit/Key";
 import { mainNavigation, type Section, secondaryNavigation, sectionForPath } from "./navigation";
 import { Palette } from "./Palette";
 import { StatusBar } from "./StatusBar";
@@ -44,14 +44,14 @@ function TopBar({ section }: { section: Section | undefined }) {
             <button
                 type="button"
                 className="shell-search"
-                aria-description="Buscar y ejecutar acciones"
                 aria-keyshortcuts="Control+K"
                 onClick={() => setPaletteOpen(true)}
             >
                 <Icon name="search" />
                 <span>Buscar o ir a…</span>
+                <span className="sr-only">Buscar y ejecutar acciones</span>
                 <span aria-hidden>
-                    <Key>Ctrl</Key> <Key>K</Key>
+                    <Keys>Ctrl K</Keys>
                 </span>
             </button>
             <IconButton

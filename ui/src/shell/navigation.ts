@@ -1,3 +1,4 @@
+import { isInWebview } from "../api/connection";
 import type { IconName } from "../kit/icons";
 
 export type Section = { to: string; label: string; icon: IconName; hint: string; shortcut?: string };
@@ -91,7 +92,10 @@ const welcome: Section = {
     hint: "A qué te dedicas, tus áreas de divulgación y la conexión con Vellamor Cloud",
 };
 
-const sections = [...mainNavigation, ...secondaryNavigation, welcome];
+// For those who build views; the program's window has no such page.
+const kit: Section = { to: "/kit", label: "Kit", icon: "grid", hint: "Las piezas de la interfaz" };
+
+const sections = [...mainNavigation, ...secondaryNavigation, welcome, ...(isInWebview ? [] : [kit])];
 
 export function sectionForPath(path: string) {
     if (path === "" || path === "/") return mainNavigation[0];

@@ -42,7 +42,7 @@ function hitItem({ entity_type: kind, entity_id: id, title, snippet }: SearchHit
         group: "En tu biblioteca",
         icon: entity?.icon ?? "search",
         title: title || "(sin título)",
-        subtitle: `${entity?.label ?? kind} · ${snippet.replace(/[‹›]/g, "")}`,
+        subtitle: [entity?.label ?? kind, snippet.replace(/[‹›]/g, "")].filter(Boolean).join(" · "),
         address: () => addressOf(kind, id),
     };
 }

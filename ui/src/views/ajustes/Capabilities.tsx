@@ -5,6 +5,7 @@ import { formatSize } from "../../kit/format";
 import { Loaded } from "../../kit/Loaded";
 import { Panel } from "../../kit/Page";
 import { Table } from "../../kit/Table";
+import { Terms } from "../../kit/Terms";
 
 const availabilities: Record<Availability, string> = {
     AVAILABLE: "Disponible",
@@ -25,19 +26,14 @@ export function Capabilities() {
             {(report) => (
                 <>
                     <Panel title="Este equipo" description={report.profile_note}>
-                        <dl className="ajustes-keys">
-                            {[
+                        <Terms
+                            items={[
                                 ["Perfil", profiles[report.profile]],
                                 ["Sistema", report.os_version || report.os],
                                 ["Procesador", `${report.cpu_cores} núcleos · ${report.arch}`],
                                 ["Memoria", formatSize(report.ram_bytes)],
-                            ].map(([term, text]) => (
-                                <div key={term}>
-                                    <dt className="muted">{term}</dt>
-                                    <dd>{text}</dd>
-                                </div>
-                            ))}
-                        </dl>
+                            ]}
+                        />
                     </Panel>
                     <Panel title="Qué funciona aquí" flush>
                         <Table columns={["Capacidad", "Estado", "Detalle"]}>

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { type ReactNode, useState } from "react";
 import type { EgressCategory, EgressLogEntry, EgressVerdict } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
 import { useAction } from "../../hooks/useAction";
@@ -77,6 +77,20 @@ function AllowedHosts() {
     );
 }
 
+// Lets a long text without blanks go on in the next line after a slash or a point.
+function breakable(text: string) {
+    return text.split(/(?<=[/.])/).reduce<ReactNode>(
+        (before, part) => (
+            <>
+                {before}
+                <wbr />
+                {part}
+            </>
+        ),
+        null,
+    );
+}
+
 function LogRow({ record }: { record: EgressLogEntry }) {
     const { label, icon, tone } = verdicts[record.verdict];
     return (
@@ -94,12 +108,12 @@ function LogRow({ record }: { record: EgressLogEntry }) {
             </td>
             <td className="mono">{record.host}</td>
             <td className="mono">
-                {record.method} {record.path}
+                {record.method} {breakable(record.path)}
             </td>
             <td>
                 {record.request_bytes > 0 ? `${formatSize(record.request_bytes)} de texto` : "Sin cuerpo"}
             </td>
-            <td className="mono">{record.origin}</td>
+            <td className="mono">{breakable(record.origin)}</td>
         </tr>
     );
 }

@@ -1,25 +1,26 @@
-import { Key } from "../../kit/Key";
+import { Keys } from "../../kit/Key";
 import { Panel } from "../../kit/Page";
+import { Terms } from "../../kit/Terms";
 import { mainNavigation } from "../../shell/navigation";
 
-const groups = [
+const groups: { title: string; description?: string; shortcuts: [does: string, keys: string][] }[] = [
     {
         title: "En cualquier momento",
         shortcuts: [
-            { keys: "Ctrl K", does: "Buscar o ir a cualquier parte" },
-            { keys: "Esc", does: "Cerrar lo que está abierto encima" },
+            ["Buscar o ir a cualquier parte", "Ctrl K"],
+            ["Cerrar lo que está abierto encima", "Esc"],
         ],
     },
     {
         title: "Ir a una sección",
         description: "Pulsa G y, después, la letra. Mientras escribes en un campo no hacen nada.",
-        shortcuts: mainNavigation.map(({ shortcut = "", label }) => ({ keys: shortcut, does: label })),
+        shortcuts: mainNavigation.map(({ shortcut = "", label }) => [label, shortcut]),
     },
     {
         title: "En pestañas y opciones",
         shortcuts: [
-            { keys: "← →", does: "Elegir la anterior o la siguiente" },
-            { keys: "Inicio Fin", does: "Elegir la primera o la última" },
+            ["Elegir la anterior o la siguiente", "← →"],
+            ["Elegir la primera o la última", "Inicio Fin"],
         ],
     },
 ];
@@ -27,18 +28,7 @@ const groups = [
 export function Shortcuts() {
     return groups.map(({ title, description, shortcuts }) => (
         <Panel key={title} title={title} description={description}>
-            <dl className="ajustes-keys">
-                {shortcuts.map(({ keys, does }) => (
-                    <div key={keys}>
-                        <dt>{does}</dt>
-                        <dd className="vm-row">
-                            {keys.split(" ").map((key) => (
-                                <Key key={key}>{key}</Key>
-                            ))}
-                        </dd>
-                    </div>
-                ))}
-            </dl>
+            <Terms items={shortcuts.map(([does, keys]) => [does, <Keys key={does}>{keys}</Keys>])} />
         </Panel>
     ));
 }

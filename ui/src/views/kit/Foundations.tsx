@@ -1,8 +1,9 @@
 import { count, formatDate, formatDuration, formatLength, formatSize } from "../../kit/format";
 import { Icon } from "../../kit/Icon";
 import { type IconName, icons } from "../../kit/icons";
-import { Key } from "../../kit/Key";
+import { Keys } from "../../kit/Key";
 import { Panel } from "../../kit/Page";
+import { Terms } from "../../kit/Terms";
 
 const colours = [
     "bg surface-sunken surface surface-active surface-raised surface-hover paper ink",
@@ -13,13 +14,14 @@ const colours = [
 
 const sizes = ["3xl", "2xl", "xl", "lg", "md", "sm", "xs", "2xs"];
 
-const formats = [
+const formats: [string, React.ReactNode][] = [
     ["Duración", formatDuration(61_500_000_000, { tenths: true })],
     ["Duración larga", formatDuration(5_025_000_000_000)],
     ["Tamaño", formatSize(4_812_334_080)],
     ["Fecha", formatDate("2026-03-01T09:05:00", { time: true })],
     ["Lectura", formatLength(125)],
     ["Cantidad", count(12_400, "palabra", "palabras")],
+    ["Teclas", <Keys key="keys">Ctrl K</Keys>],
 ];
 
 export function Foundations() {
@@ -65,16 +67,7 @@ export function Foundations() {
                 </div>
             </Panel>
             <Panel title="Formatos y teclas">
-                <div className="vm-row">
-                    {formats.map(([label, text]) => (
-                        <span key={label} className="muted">
-                            {label}: <span className="mono">{text}</span> ·
-                        </span>
-                    ))}
-                    <span>
-                        <Key>Ctrl</Key> <Key>K</Key>
-                    </span>
-                </div>
+                <Terms items={formats} />
             </Panel>
         </>
     );

@@ -1,7 +1,11 @@
+import { useState } from "react";
 import { rpc } from "../../api/rpc";
+import { useAction } from "../../hooks/useAction";
+import { useAppEvent } from "../../hooks/useAppEvent";
 import { useAutosave } from "../../hooks/useAutosave";
 import { useJob } from "../../hooks/useJob";
 import { useMethod } from "../../hooks/useMethod";
+import { Button } from "../../kit/Button";
 import { TextArea } from "../../kit/Field";
 import { Loaded } from "../../kit/Loaded";
 import { Panel } from "../../kit/Page";
@@ -39,6 +43,24 @@ function FollowedJob({ id }: { id: string }) {
     );
 }
 
+function Actions() {
+    const [change, setChange] = useState("ninguno todavía");
+    useAppEvent("ENTITY_CHANGED", ({ entity, id }) => setChange(`${entity} ${id}`));
+    const create = useAction(() => rpc("projects.create", { name: "Proyecto de prueba" }));
+    const fail = useAction(() => rpc("projects.get", { id: "no-existe" }));
+    return (
+        <div className="vm-row">
+            <Button busy={create.busy} onClick={create.run}>
+                Crear un proyecto
+            </Button>
+            <Button busy={fail.busy} onClick={fail.run}>
+                Abrir uno que no existe
+            </Button>
+            <span className="muted">Último cambio: {change}</span>
+        </div>
+    );
+}
+
 export function Hooks() {
     const note = useMethod("settings.get", { key }, { changes: [] });
     const newest = useMethod("jobs.list", { limit: 1 });
@@ -48,6 +70,9 @@ export function Hooks() {
                 <Loaded from={note} label="Cargando nota…">
                     {(saved) => <Note saved={typeof saved === "string" ? saved : ""} />}
                 </Loaded>
+            </Panel>
+            <Panel title="Acciones y cambios">
+                <Actions />
             </Panel>
             <Panel title="El último trabajo, seguido hasta su final">
                 <Loaded from={newest} label="Buscando trabajos…">
