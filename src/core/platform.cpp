@@ -23,12 +23,6 @@ std::string operating_system_name()
     return name ? name.get() : "";
 }
 
-std::string architecture()
-{
-    utsname system{};
-    return uname(&system) == 0 ? system.machine : "";
-}
-
 std::string display_server()
 {
     if (std::getenv("WAYLAND_DISPLAY"))
@@ -128,6 +122,12 @@ std::pair<HardwareProfile, std::string> classify_profile(std::uint32_t cpu_cores
     return {HardwareProfile::ACELERADO, machine +
                                             (has_hardware_encoder ? " con codificador por hardware" : "") +
                                             ": transcripción y render más rápidos."};
+}
+
+std::string architecture()
+{
+    utsname system{};
+    return uname(&system) == 0 ? system.machine : "";
 }
 
 PlatformReport report(const AppContext& context)

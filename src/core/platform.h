@@ -22,6 +22,9 @@ std::vector<Capability> capabilities(const AppContext& context);
 std::pair<HardwareProfile, std::string> classify_profile(std::uint32_t cpu_cores, std::int64_t ram_bytes,
                                                          bool has_hardware_encoder);
 
+// That of the processor, such as "x86_64".
+std::string architecture();
+
 // Never fails and takes some seconds at most: what can't be found out is reported so.
 PlatformReport report(const AppContext& context);
 

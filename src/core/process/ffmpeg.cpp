@@ -9,7 +9,6 @@ namespace vellamor
 namespace
 {
 
-constexpr std::chrono::seconds LONGEST_VERSION_RUN{5};
 constexpr double MOST_BEFORE_THE_END = 0.999;
 
 std::filesystem::path path_of(std::string_view tool, std::string_view shown_name)
@@ -84,16 +83,9 @@ Json ffprobe_json(const std::filesystem::path& file, const std::stop_token& stop
 
 std::optional<std::string> ffmpeg_version()
 {
-    try {
-        const ToolOutput run = run_tool({.program = ffmpeg_path(), .arguments = {"-version"}},
-                                        {.time_limit = LONGEST_VERSION_RUN});
-        if (run.output.empty())
-            return std::nullopt;
-        return text::valid_utf8(text::trim(text::split(run.output, '\n').front()));
-    } catch (const std::exception&) {
-        // Whoever asks wants to know what there is, not why there is nothing.
-        return std::nullopt;
-    }
+    const auto path = find_tool("ffmpeg");
+    const auto run = path ? ask_tool(*path, {"-version"}) : std::nullopt;
+    return run && !run->output.empty() ? std::optional(run->first_line()) : std::nullopt;
 }
 
 std::vector<std::string> file_input_args(const std::filesystem::path& file)

@@ -11,6 +11,7 @@ namespace
 {
 
 constexpr std::string_view OWN_PREFIX = "vellamor-";
+constexpr std::chrono::seconds LONGEST_ANSWER{5};
 
 std::string override_variable(std::string_view tool)
 {
@@ -30,12 +31,10 @@ bool is_file(const std::filesystem::path& path)
 std::vector<std::filesystem::path> candidates(std::string_view tool)
 {
     std::vector<std::filesystem::path> paths;
-    std::error_code failed;
-    const auto own = std::filesystem::read_symlink("/proc/self/exe", failed);
-    if (!failed) {
+    if (const auto own = program_folder(); !own.empty()) {
         if (!tool.starts_with(OWN_PREFIX))
-            paths.push_back(own.parent_path() / (std::string(OWN_PREFIX) + std::string(tool)));
-        paths.push_back(own.parent_path() / tool);
+            paths.push_back(own / (std::string(OWN_PREFIX) + std::string(tool)));
+        paths.push_back(own / tool);
     }
     const char* search_path = std::getenv("PATH");
     for (const std::string_view folder : text::split(search_path ? search_path : "", ':'))
@@ -53,6 +52,12 @@ std::string_view last_line_with_text(std::string_view output)
     return found == lines.rend() ? std::string_view() : *found;
 }
 
+}
+
+std::filesystem::path program_folder()
+{
+    std::error_code failed;
+    return std::filesystem::read_symlink("/proc/self/exe", failed).parent_path();
 }
 
 std::optional<std::filesystem::path> find_tool(std::string_view name)
@@ -86,6 +91,21 @@ ToolOutput run_tool(ChildProcess::Options program, const ToolWatch& watch)
     run.exit_code = *exit_code;
     run.errors = child.error_output();
     return run;
+}
+
+std::string ToolOutput::first_line() const
+{
+    return text::valid_utf8(text::trim(text::split(output, '\n').front()));
+}
+
+std::optional<ToolOutput> ask_tool(const std::filesystem::path& program, std::vector<std::string> arguments)
+{
+    try {
+        return run_tool({.program = program, .arguments = std::move(arguments)},
+                        {.time_limit = LONGEST_ANSWER});
+    } catch (const std::exception&) {
+        return std::nullopt;
+    }
 }
 
 AppError tool_error(std::string_view tool, const ToolOutput& run)
