@@ -1,6 +1,9 @@
 #include "app/backend.h"
 
 #include "app/components.h"
+#include "core/closing.h"
+
+#include <spdlog/spdlog.h>
 
 #include <cstdlib>
 
@@ -23,6 +26,17 @@ std::filesystem::path data_folder()
 Backend::Backend(AppContext::Options options) : context(std::move(options))
 {
     register_components(context, router);
+}
+
+void Backend::finish_work() const
+{
+    const Deadline until = std::chrono::steady_clock::now() + std::chrono::seconds(15);
+    for (const auto& finish : context.services.all<FinishWork>())
+        try {
+            (*finish)(until);
+        } catch (const std::exception& failure) {
+            spdlog::error("no se ha podido terminar un trabajo antes de cerrar: {}", failure.what());
+        }
 }
 
 }

@@ -13,6 +13,9 @@ std::filesystem::path data_folder();
 struct Backend {
     explicit Backend(AppContext::Options options);
 
+    // Before the program closes: gives what must not be cut off some seconds to end by itself.
+    void finish_work() const;
+
     AppContext context;
     Router router;
 };

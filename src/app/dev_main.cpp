@@ -1,6 +1,7 @@
 // The backend without a window: serves the page to a browser, and its methods to whoever has the token.
 #include "app/backend.h"
 #include "core/json.h"
+#include "core/logging.h"
 #include "core/rpc.h"
 #include "core/server/local_server.h"
 #include "page/page.h"
@@ -119,6 +120,8 @@ std::uint16_t chosen_port()
 int main()
 {
     using namespace vellamor;
+    // The output begins with the address.
+    start_logging(stderr);
     try {
         Backend backend({
             .data_dir = data_folder(),
@@ -132,6 +135,7 @@ int main()
         fmt::print("{}/\n", *backend.context.local.address());
         std::fflush(stdout);
         wait_for_the_end();
+        backend.finish_work();
     } catch (...) {
         fmt::print(stderr, "{}\n", current_app_error().text());
         return 1;

@@ -1,0 +1,24 @@
+#include "app/backend.h"
+#include "core/closing.h"
+#include "core/temporary_folder.h"
+
+#include <gtest/gtest.h>
+
+namespace vellamor
+{
+
+TEST(Backend, LetsWorkFinishBeforeItCloses)
+{
+    const TemporaryFolder folder;
+    Backend backend({.data_dir = folder.path()});
+    std::optional<Deadline> given;
+    const auto provide = [&](FinishWork work) {
+        backend.context.services.provide(std::make_shared<FinishWork>(std::move(work)));
+    };
+    provide([](Deadline) { throw AppError::internal("a recording without a disk"); });
+    provide([&](Deadline until) { given = until; });
+    backend.finish_work();
+    EXPECT_GT(given, std::chrono::steady_clock::now());
+}
+
+}
