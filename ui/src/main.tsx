@@ -10,8 +10,10 @@ import "./kit/base.css";
 import "./kit/layout.css";
 import { App } from "./App";
 import { boot } from "./shell/boot";
+import { preloadView } from "./shell/Views";
 
 void boot();
+preloadView(window.location.pathname);
 
 const root = document.getElementById("root");
 if (root)

@@ -34,14 +34,15 @@ function Unknown() {
 export function Views() {
     const [, first] = useLocation().pathname.split("/");
     return (
-        <ViewBoundary key={first}>
-            <Suspense
-                fallback={
-                    <div className="shell-waiting">
-                        <Spinner label="Cargando…" />
-                    </div>
-                }
-            >
+        // Outside the boundary, so that the last view stays until the next one is there.
+        <Suspense
+            fallback={
+                <div className="shell-waiting">
+                    <Spinner label="Cargando…" />
+                </div>
+            }
+        >
+            <ViewBoundary key={first}>
                 <Routes>
                     {views.map(({ name, View }) =>
                         name === HOME ? (
@@ -60,7 +61,7 @@ export function Views() {
                     )}
                     <Route path="*" element={<Unknown />} />
                 </Routes>
-            </Suspense>
-        </ViewBoundary>
+            </ViewBoundary>
+        </Suspense>
     );
 }
