@@ -1,6 +1,5 @@
-#include "app/components.h"
+#include "app/contracts.h"
 #include "core/files.h"
-#include "core/temporary_folder.h"
 
 #include <gtest/gtest.h>
 
@@ -9,11 +8,7 @@ namespace vellamor
 
 TEST(Contracts, PageHasTheTypesOfTheBackend)
 {
-    const TemporaryFolder folder;
-    AppContext context({.data_dir = folder.path()});
-    Router router;
-    register_components(context, router);
-    EXPECT_TRUE(read_file(CONTRACTS_FILE) == router.contracts())
+    EXPECT_TRUE(read_file(CONTRACTS_FILE) == page_contracts())
         << "ui/src/api/contracts.ts is old: run ./dev build";
 }
 

@@ -675,6 +675,10 @@ export type OfflineArgs = {
     offline: boolean;
 };
 
+export type PickFileArgs = {
+    extensions?: string[];
+};
+
 export type PieceKind = "SHORT_VIDEO_VERTICAL" | "LONG_VIDEO_HORIZONTAL" | "SCREEN_TUTORIAL" | "POST_LINKEDIN" | "POST_INSTAGRAM" | "POST_X" | "POST_FACEBOOK" | "THREAD" | "NEWSLETTER" | "CAROUSEL" | "SLIDE_DECK" | "RESEARCH_SUMMARY" | "VIDEO_CAPTION" | "SCRIPT";
 
 export type PlatformReport = {
@@ -1150,6 +1154,8 @@ export type Methods = {
     "app.bootstrap": { args: Record<string, never>; result: Bootstrap };
     "app.platform": { args: Record<string, never>; result: PlatformReport };
     "audit.list": { args: AuditListArgs; result: AuditEvent[] };
+    "dialog.pick_directory": { args: Record<string, never>; result: string | null };
+    "dialog.pick_file": { args: PickFileArgs; result: string | null };
     "egress.set_offline": { args: OfflineArgs; result: boolean };
     "egress.status": { args: Record<string, never>; result: EgressStatus };
     "identity.get": { args: Record<string, never>; result: Identity };

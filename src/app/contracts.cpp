@@ -1,0 +1,18 @@
+#include "app/contracts.h"
+
+#include "app/backend.h"
+#include "app/dialogs.h"
+#include "core/temporary_folder.h"
+
+namespace vellamor
+{
+
+std::string page_contracts()
+{
+    const TemporaryFolder folder;
+    Backend backend({.data_dir = folder.path()});
+    register_dialogs(backend.router, {});
+    return backend.router.contracts();
+}
+
+}

@@ -1,0 +1,11 @@
+#pragma once
+
+#include <string>
+
+namespace vellamor
+{
+
+// The text of ui/src/api/contracts.ts: what the page may call, and with what.
+std::string page_contracts();
+
+}

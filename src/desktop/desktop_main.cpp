@@ -1,0 +1,134 @@
+// The program: the backend behind its window.
+#include "app/backend.h"
+#include "app/dialogs.h"
+#include "core/logging.h"
+#include "core/rpc.h"
+#include "core/server/local_server.h"
+#include "desktop/self_check.h"
+#include "desktop/window.h"
+
+#include <boost/asio/post.hpp>
+#include <boost/asio/thread_pool.hpp>
+#include <fmt/format.h>
+#include <spdlog/spdlog.h>
+
+#include <clocale>
+#include <future>
+
+namespace vellamor
+{
+
+namespace
+{
+
+// Some methods take minutes, and each keeps a thread.
+constexpr std::size_t MOST_CALLS_AT_ONCE = 32;
+
+// Without the answer to this the page has nothing to show.
+constexpr std::string_view FIRST_METHOD = "app.bootstrap";
+
+class Program
+{
+public:
+    explicit Program(Window& window) : window(window)
+    {
+        register_dialogs(backend.router, [&](const FileChoice& choice) { return window.choose(choice); });
+        // It takes a while to ask the tools and the keychain, and the page takes a while to load.
+        first_result = std::async(std::launch::async, [this] {
+            return backend.router.dispatch(backend.context, FIRST_METHOD, {});
+        });
+    }
+
+    void answer(std::string request, Window::Answer reply)
+    {
+        boost::asio::post(calls, [this, request = std::move(request), reply = std::move(reply)] {
+            reply(call_method(request));
+        });
+    }
+
+    // Being asked again while it finishes its work changes nothing.
+    void close()
+    {
+        if (!closing.joinable())
+            closing = std::jthread([this] {
+                backend.finish_work();
+                window.close();
+            });
+    }
+
+private:
+    std::string call_method(std::string_view request)
+    {
+        try {
+            const auto [method, arguments] = from_json<RpcRequest>(request);
+            if (method == FIRST_METHOD && !page_has_begun.exchange(true))
+                return success_reply(first_result.get());
+            return success_reply(backend.router.dispatch(backend.context, method, arguments));
+        } catch (...) {
+            return error_reply(current_app_error());
+        }
+    }
+
+    void forward_events(const std::stop_token& stop)
+    {
+        while (!stop.stop_requested())
+            if (const auto received = events.next(stop))
+                window.send_event(to_event_json(*received->event));
+    }
+
+    Window& window;
+    Backend backend{AppContext::Options{.data_dir = data_folder()}};
+    const LocalServer server{backend.context};
+    std::future<std::string> first_result;
+    std::atomic<bool> page_has_begun = false;
+    boost::asio::thread_pool calls{MOST_CALLS_AT_ONCE};
+    // Before the page can ask for anything that it expects to hear of.
+    EventBus::Subscription events = backend.context.events.subscribe();
+    std::jthread forwarding{[this](const std::stop_token& stop) { forward_events(stop); }};
+    std::jthread closing;
+};
+
+// A method that still waits for something must not keep the program alive without its window. Nothing is
+// lost: what is stored is whole at every moment.
+void end_within(std::chrono::seconds patience)
+{
+    std::thread([patience] {
+        std::this_thread::sleep_for(patience);
+        std::_Exit(0);
+    }).detach();
+}
+
+void run()
+{
+    // The user's language, but numbers with a point: libraries write them into files by this setting.
+    std::setlocale(LC_ALL, "");
+    std::setlocale(LC_NUMERIC, "C");
+    Window window;
+    Program program(window);
+    window.run({
+        .on_request = [&](std::string request,
+                          Window::Answer reply) { program.answer(std::move(request), std::move(reply)); },
+        .on_close_wanted = [&] { program.close(); },
+    });
+    end_within(std::chrono::seconds(3));
+}
+
+}
+
+}
+
+int main(int count, char** arguments)
+{
+    using namespace vellamor;
+    if (const auto code = check_installation_if_asked({arguments + 1, arguments + count}))
+        return *code;
+    start_logging(stdout);
+    try {
+        run();
+    } catch (...) {
+        const AppError cause = current_app_error();
+        spdlog::error("el arranque ha fallado: {} ({})", cause.text(), cause.detail.value_or(""));
+        fmt::print(stderr, "{}\n", AppError(ErrorCode::INTERNAL, "Vellamor no ha podido arrancar.").text());
+        return 1;
+    }
+}

@@ -1,0 +1,355 @@
+// The window on desktops with GTK.
+#include "desktop/window.h"
+
+#include "page/page.h"
+
+#include <glib-unix.h>
+#include <spdlog/spdlog.h>
+#include <webkit2/webkit2.h>
+
+#include <csignal>
+#include <future>
+#include <stdexcept>
+
+namespace vellamor
+{
+
+namespace
+{
+
+constexpr const char* SCHEME = "vellamor";
+constexpr const char* PAGE_ADDRESS = "vellamor://localhost/";
+constexpr GdkRGBA BACKGROUND = {16 / 255.0, 17 / 255.0, 20 / 255.0, 1};
+
+// Comes before every script of the page; ui/src/api/connection.ts says what it expects.
+constexpr const char* BRIDGE = R"(
+window.vellamor = (() => {
+    const { rpc } = window.webkit.messageHandlers;
+    const unanswered = new Set();
+    return {
+        call(request) {
+            const answer = rpc.postMessage(request);
+            unanswered.add(answer);
+            return answer.finally(() => unanswered.delete(answer));
+        },
+        // Waits for all answers, and for those to what the page asks for because of them.
+        async settle() {
+            do {
+                await Promise.allSettled(unanswered);
+                await new Promise((goOn) => setTimeout(goOn));
+            } while (unanswered.size);
+        },
+    };
+})();
+)";
+
+// Whether nothing in the page objects to being left. WebKit's own question waits only some milliseconds for a
+// busy page and then takes its silence for an agreement.
+constexpr const char* MAY_LEAVE = R"(return dispatchEvent(new Event("beforeunload", { cancelable: true })))";
+
+// A page that really goes could not wait for the answers to what it still saves.
+constexpr const char* LEAVE_PAGE = R"(
+dispatchEvent(new PageTransitionEvent("pagehide"));
+await vellamor.settle();
+)";
+constexpr guint LONGEST_LEAVING_S = 3;
+
+constexpr const char* DELIVER_EVENT =
+    R"(window.dispatchEvent(new CustomEvent("vellamor://event", { detail: JSON.parse(event) })))";
+
+void on_main_thread(std::function<void()> work)
+{
+    g_idle_add_full(
+        G_PRIORITY_DEFAULT,
+        [](gpointer work) -> gboolean {
+            (*static_cast<std::function<void()>*>(work))();
+            return G_SOURCE_REMOVE;
+        },
+        new std::function(std::move(work)),
+        [](gpointer work) { delete static_cast<std::function<void()>*>(work); });
+}
+
+GInputStream* stream_of(std::string contents)
+{
+    auto* kept = new std::string(std::move(contents));
+    g_autoptr(GBytes) bytes = g_bytes_new_with_free_func(
+        kept->data(), kept->size(), [](gpointer text) { delete static_cast<std::string*>(text); }, kept);
+    return g_memory_input_stream_new_from_bytes(bytes);
+}
+
+void serve_page(WebKitURISchemeRequest* request, gpointer)
+{
+    PageFile file = page_file(webkit_uri_scheme_request_get_path(request));
+    const auto size = static_cast<gint64>(file.contents.size());
+    g_autoptr(GInputStream) stream = stream_of(std::move(file.contents));
+    g_autoptr(WebKitURISchemeResponse) response = webkit_uri_scheme_response_new(stream, size);
+    const std::string type(file.content_type);
+    webkit_uri_scheme_response_set_content_type(response, type.c_str());
+    SoupMessageHeaders* headers = soup_message_headers_new(SOUP_MESSAGE_HEADERS_RESPONSE);
+    // For scripts, which see these headers only.
+    soup_message_headers_append(headers, "Content-Type", type.c_str());
+    soup_message_headers_append(headers, "Content-Security-Policy", std::string(PAGE_POLICY).c_str());
+    webkit_uri_scheme_response_set_http_headers(response, headers);
+    webkit_uri_scheme_request_finish_with_response(request, response);
+}
+
+// The page never leaves its own addresses, not even for a file that somebody drops beside its target.
+gboolean decide_policy(WebKitWebView*, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type,
+                       gpointer)
+{
+    if (type != WEBKIT_POLICY_DECISION_TYPE_NAVIGATION_ACTION)
+        return FALSE;
+    WebKitNavigationAction* action =
+        webkit_navigation_policy_decision_get_navigation_action(WEBKIT_NAVIGATION_POLICY_DECISION(decision));
+    const char* address = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
+    if (g_str_has_prefix(address, PAGE_ADDRESS))
+        return FALSE;
+    webkit_policy_decision_ignore(decision);
+    return TRUE;
+}
+
+void show_title(WebKitWebView* view, GParamSpec*, GtkWindow* window)
+{
+    const char* title = webkit_web_view_get_title(view);
+    if (title && *title)
+        gtk_window_set_title(window, title);
+}
+
+// GTK matches capitals as they are, and cameras write "MP4".
+std::string pattern_for(const std::string& extension)
+{
+    std::string pattern = "*.";
+    for (const char letter : extension)
+        pattern += {'[', g_ascii_tolower(letter), g_ascii_toupper(letter), ']'};
+    return pattern;
+}
+
+using Chosen = std::optional<std::filesystem::path>;
+
+void answer_choice(GtkNativeDialog* dialog, int response, std::promise<Chosen>* answer)
+{
+    g_autofree char* path =
+        response == GTK_RESPONSE_ACCEPT ? gtk_file_chooser_get_filename(GTK_FILE_CHOOSER(dialog)) : nullptr;
+    answer->set_value(path ? Chosen(path) : std::nullopt);
+    delete answer;
+    g_object_unref(dialog);
+}
+
+void show_chooser(GtkWindow* window, const FileChoice& choice, std::promise<Chosen>* answer)
+{
+    GtkFileChooserNative* dialog = gtk_file_chooser_native_new(
+        choice.is_folder ? "Elegir una carpeta" : "Elegir un archivo", window,
+        choice.is_folder ? GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER : GTK_FILE_CHOOSER_ACTION_OPEN, "_Elegir",
+        "_Cancelar");
+    if (!choice.extensions.empty()) {
+        GtkFileFilter* filter = gtk_file_filter_new();
+        gtk_file_filter_set_name(filter, "Archivos admitidos");
+        for (const std::string& extension : choice.extensions)
+            gtk_file_filter_add_pattern(filter, pattern_for(extension).c_str());
+        gtk_file_chooser_add_filter(GTK_FILE_CHOOSER(dialog), filter);
+    }
+    gtk_native_dialog_set_modal(GTK_NATIVE_DIALOG(dialog), TRUE);
+    g_signal_connect(dialog, "response", G_CALLBACK(answer_choice), answer);
+    gtk_native_dialog_show(GTK_NATIVE_DIALOG(dialog));
+}
+
+}
+
+struct Window::Parts {
+    Handlers handlers;
+    GtkWindow* window = nullptr;
+    WebKitWebView* view = nullptr;
+    // Whether the page has got so far as to ask for something.
+    bool page_works = false;
+    bool waits_for_consent = false;
+
+    Parts();
+    ~Parts();
+
+    static WebKitWebContext* open_web_context();
+    void make_view();
+    void make_window();
+    void ask_to_leave();
+    bool user_leaves_changes() const;
+    void leave_page() const;
+
+    static gboolean receive(WebKitUserContentManager*, JSCValue* message, WebKitScriptMessageReply* reply,
+                            Parts* parts);
+    static void restart_page(WebKitWebView* view, WebKitWebProcessTerminationReason reason, Parts* parts);
+};
+
+Window::Parts::Parts()
+{
+    g_set_prgname("vellamor");
+    // The program has chosen it already.
+    gtk_disable_setlocale();
+    if (!gtk_init_check(nullptr, nullptr))
+        throw std::runtime_error("no hay pantalla en la que abrir la ventana");
+    // Before the first widget, or GTK would read the light theme too.
+    g_object_set(gtk_settings_get_default(), "gtk-application-prefer-dark-theme", TRUE, nullptr);
+    make_view();
+    make_window();
+    const GSourceFunc ask_to_close = [](gpointer parts) -> gboolean {
+        static_cast<Parts*>(parts)->handlers.on_close_wanted();
+        return G_SOURCE_CONTINUE;
+    };
+    for (const int signal : {SIGINT, SIGTERM, SIGHUP})
+        g_unix_signal_add(signal, ask_to_close, this);
+}
+
+Window::Parts::~Parts()
+{
+    gtk_widget_destroy(GTK_WIDGET(window));
+}
+
+// Keeps nothing on disk: what the page shows of patients and recordings stays in the data folder.
+WebKitWebContext* Window::Parts::open_web_context()
+{
+    WebKitWebContext* context = webkit_web_context_new_ephemeral();
+    webkit_web_context_register_uri_scheme(context, SCHEME, serve_page, nullptr, nullptr);
+    webkit_security_manager_register_uri_scheme_as_secure(webkit_web_context_get_security_manager(context),
+                                                          SCHEME);
+    return context;
+}
+
+void Window::Parts::make_view()
+{
+    g_autoptr(WebKitWebContext) context = open_web_context();
+    g_autoptr(WebKitUserContentManager) content = webkit_user_content_manager_new();
+    g_autoptr(WebKitUserScript) bridge =
+        webkit_user_script_new(BRIDGE, WEBKIT_USER_CONTENT_INJECT_TOP_FRAME,
+                               WEBKIT_USER_SCRIPT_INJECT_AT_DOCUMENT_START, nullptr, nullptr);
+    webkit_user_content_manager_add_script(content, bridge);
+    g_signal_connect(content, "script-message-with-reply-received::rpc", G_CALLBACK(receive), this);
+    webkit_user_content_manager_register_script_message_handler_with_reply(content, "rpc", nullptr);
+
+    view = WEBKIT_WEB_VIEW(
+        g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", context, "user-content-manager", content, nullptr));
+    webkit_web_view_set_background_color(view, &BACKGROUND);
+    g_signal_connect(view, "decide-policy", G_CALLBACK(decide_policy), nullptr);
+    g_signal_connect(view, "web-process-terminated", G_CALLBACK(restart_page), this);
+    webkit_web_view_load_uri(view, PAGE_ADDRESS);
+}
+
+void Window::Parts::make_window()
+{
+    window = GTK_WINDOW(gtk_window_new(GTK_WINDOW_TOPLEVEL));
+    gtk_window_set_title(window, "Vellamor");
+    gtk_window_set_icon_name(window, "vellamor");
+    gtk_window_set_default_size(window, 1440, 900);
+    gtk_widget_set_size_request(GTK_WIDGET(view), 1280, 800);
+    gtk_container_add(GTK_CONTAINER(window), GTK_WIDGET(view));
+    const auto ask_to_leave = +[](GtkWidget*, GdkEvent*, Parts* parts) -> gboolean {
+        parts->ask_to_leave();
+        return TRUE;
+    };
+    g_signal_connect(window, "delete-event", G_CALLBACK(ask_to_leave), this);
+    g_signal_connect(view, "notify::title", G_CALLBACK(show_title), window);
+}
+
+void Window::Parts::ask_to_leave()
+{
+    // Who tries again has a page that doesn't answer.
+    if (std::exchange(waits_for_consent, true))
+        return handlers.on_close_wanted();
+    const auto take_answer = [](GObject* view, GAsyncResult* result, gpointer data) {
+        auto* parts = static_cast<Parts*>(data);
+        g_autoptr(JSCValue) agrees =
+            webkit_web_view_call_async_javascript_function_finish(WEBKIT_WEB_VIEW(view), result, nullptr);
+        parts->waits_for_consent = false;
+        if (!agrees || jsc_value_to_boolean(agrees) || parts->user_leaves_changes())
+            parts->handlers.on_close_wanted();
+    };
+    webkit_web_view_call_async_javascript_function(view, MAY_LEAVE, -1, nullptr, nullptr, nullptr, nullptr,
+                                                   take_answer, this);
+}
+
+bool Window::Parts::user_leaves_changes() const
+{
+    GtkWidget* question =
+        gtk_message_dialog_new(window, GTK_DIALOG_MODAL, GTK_MESSAGE_QUESTION, GTK_BUTTONS_NONE,
+                               "¿Cerrar Vellamor sin guardar los cambios?");
+    gtk_dialog_add_buttons(GTK_DIALOG(question), "_Seguir aquí", GTK_RESPONSE_CANCEL, "_Cerrar sin guardar",
+                           GTK_RESPONSE_ACCEPT, nullptr);
+    const int response = gtk_dialog_run(GTK_DIALOG(question));
+    gtk_widget_destroy(question);
+    return response == GTK_RESPONSE_ACCEPT;
+}
+
+void Window::Parts::leave_page() const
+{
+    const auto quit = [](GObject*, GAsyncResult*, gpointer) { gtk_main_quit(); };
+    webkit_web_view_call_async_javascript_function(view, LEAVE_PAGE, -1, nullptr, nullptr, nullptr, nullptr,
+                                                   quit, nullptr);
+    const auto give_up = [](gpointer) -> gboolean {
+        gtk_main_quit();
+        return G_SOURCE_REMOVE;
+    };
+    g_timeout_add_seconds(LONGEST_LEAVING_S, give_up, nullptr);
+}
+
+gboolean Window::Parts::receive(WebKitUserContentManager*, JSCValue* message, WebKitScriptMessageReply* reply,
+                                Parts* parts)
+{
+    parts->page_works = true;
+    JSCContext* context = jsc_value_get_context(message);
+    g_object_ref(context);
+    webkit_script_message_reply_ref(reply);
+    g_autofree char* request = jsc_value_to_string(message);
+    parts->handlers.on_request(request, [context, reply](std::string text) {
+        on_main_thread([context, reply, text = std::move(text)] {
+            g_autoptr(JSCValue) value = jsc_value_new_string(context, text.c_str());
+            webkit_script_message_reply_return_value(reply, value);
+            webkit_script_message_reply_unref(reply);
+            g_object_unref(context);
+        });
+    });
+    return TRUE;
+}
+
+// Without its page the window would show nothing, and a recording could not be stopped. A page that fails
+// before it works would only fail again.
+void Window::Parts::restart_page(WebKitWebView* view, WebKitWebProcessTerminationReason reason, Parts* parts)
+{
+    spdlog::error("la interfaz ha dejado de funcionar (motivo {})", static_cast<int>(reason));
+    if (std::exchange(parts->page_works, false))
+        webkit_web_view_load_uri(view, PAGE_ADDRESS);
+}
+
+Window::Window() : parts(std::make_unique<Parts>()) {}
+
+Window::~Window() = default;
+
+void Window::run(Handlers handlers)
+{
+    parts->handlers = std::move(handlers);
+    gtk_widget_show_all(GTK_WIDGET(parts->window));
+    gtk_main();
+    gtk_widget_hide(GTK_WIDGET(parts->window));
+    gdk_display_flush(gdk_display_get_default());
+}
+
+void Window::close()
+{
+    on_main_thread([this] { parts->leave_page(); });
+}
+
+void Window::send_event(std::string event)
+{
+    on_main_thread([this, event = std::move(event)] {
+        g_autoptr(GVariant) arguments =
+            g_variant_ref_sink(g_variant_new_parsed("{'event': <%s>}", event.c_str()));
+        webkit_web_view_call_async_javascript_function(parts->view, DELIVER_EVENT, -1, arguments, nullptr,
+                                                       nullptr, nullptr, nullptr, nullptr);
+    });
+}
+
+std::optional<std::filesystem::path> Window::choose(const FileChoice& choice)
+{
+    auto* answer = new std::promise<Chosen>;
+    std::future<Chosen> chosen = answer->get_future();
+    on_main_thread([this, choice, answer] { show_chooser(parts->window, choice, answer); });
+    return chosen.get();
+}
+
+}

@@ -1,0 +1,159 @@
+import { spawnSync } from "node:child_process";
+import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { Backend } from "./backend";
+import { Desktop, desktopEnvironment, program, startScreen } from "./desktop";
+
+let screen: Awaited<ReturnType<typeof startScreen>>;
+let folder: string;
+beforeAll(async () => {
+    screen = await startScreen();
+    folder = mkdtempSync(join(tmpdir(), "vellamor-test-"));
+});
+afterAll(() => {
+    screen.stop();
+    rmSync(folder, { recursive: true });
+});
+
+test("shows the page, which calls the backend, hears its events and chooses folders", async () => {
+    const desktop = new Desktop({ DISPLAY: screen.name, VELLAMOR_DATA_DIR: join(folder, "datos") });
+    await desktop.run(async () => {
+        while (!document.querySelector("#contenido h1")) await new Promise(requestAnimationFrame);
+    });
+
+    const heard = await desktop.run(async () => {
+        const event = new Promise((hear) =>
+            window.addEventListener("vellamor://event", (event) => hear((event as CustomEvent).detail), {
+                once: true,
+            }),
+        );
+        const request = { cmd: "egress.set_offline", args: { offline: true } };
+        const reply = JSON.parse((await window.vellamor?.call(JSON.stringify(request))) ?? "null");
+        return { reply, event: await event };
+    });
+    expect(heard.reply).toMatchObject({ ok: true });
+    expect(heard.event).toEqual({ type: "CONNECTIVITY_CHANGED", payload: { online: false } });
+
+    const chosen = join(folder, "elegida");
+    mkdirSync(chosen);
+    desktop.choose(chosen);
+    const picked = await desktop.run(() => window.vellamor?.call('{"cmd":"dialog.pick_directory"}'));
+    expect(JSON.parse(picked ?? "")).toEqual({ ok: true, data: chosen });
+
+    expect(await desktop.close()).toBe(0);
+});
+
+test("keeps the page to itself", async () => {
+    const desktop = new Desktop({ DISPLAY: screen.name, VELLAMOR_DATA_DIR: join(folder, "otros") });
+    const found = await desktop.run(async () => {
+        const request = '{"cmd":"app.bootstrap"}';
+        const { data } = JSON.parse((await window.vellamor?.call(request)) ?? "");
+        const answers = (address: string) =>
+            fetch(address).then(
+                (response) => response.ok,
+                () => false,
+            );
+        const script = document.createElement("script");
+        script.text = "window.name = 'ajeno'";
+        document.head.append(script);
+        location.href = "file:///etc/hostname";
+        return {
+            localServer: await answers(`${data.local_base_url}/health`),
+            otherServer: await answers(`${data.local_base_url.replace("127.0.0.1", "localhost")}/health`),
+            otherScript: window.name === "ajeno",
+            isFrozen: Object.isFrozen(Object.prototype),
+            origin: location.origin,
+        };
+    });
+    expect(found).toEqual({
+        localServer: true,
+        otherServer: false,
+        otherScript: false,
+        isFrozen: true,
+        origin: "vellamor://localhost",
+    });
+    expect(await desktop.close()).toBe(0);
+});
+
+test("closes no page with unsaved changes unasked, and lets it save the rest", async () => {
+    const dataDir = join(folder, "guardado");
+    const desktop = new Desktop({ DISPLAY: screen.name, VELLAMOR_DATA_DIR: dataDir });
+    await desktop.run(() => {
+        window.addEventListener("beforeunload", (event) => event.preventDefault(), { once: true });
+    });
+    await desktop.closeAndStay();
+    await desktop.run(() => {
+        const save = (value: number) =>
+            window.vellamor?.call(JSON.stringify({ cmd: "settings.set", args: { key: "ui.prueba", value } }));
+        window.addEventListener("pagehide", async () => {
+            await save(1);
+            await save(2);
+        });
+    });
+    expect(await desktop.close()).toBe(0);
+
+    const backend = await Backend.start({ dataDir });
+    expect(await backend.call("settings.get", { key: "ui.prueba" })).toBe(2);
+    await backend.stop();
+});
+
+test("says in one line that it can't start", async () => {
+    const file = join(folder, "archivo");
+    writeFileSync(file, "");
+    const other = await Backend.start();
+    const cases = {
+        "no screen": { DISPLAY: "", VELLAMOR_DATA_DIR: join(folder, "sin-pantalla") },
+        "no folder": { DISPLAY: screen.name, VELLAMOR_DATA_DIR: file },
+        "a folder that is in use": { DISPLAY: screen.name, VELLAMOR_DATA_DIR: other.dataDir },
+    };
+    for (const [name, environment] of Object.entries(cases))
+        expect(
+            spawnSync(program, { encoding: "utf8", env: { ...desktopEnvironment, ...environment } }),
+            name,
+        ).toMatchObject({
+            status: 1,
+            // The desktop's libraries may have something to say too.
+            stderr: expect.stringMatching(/^Internal: Vellamor no ha podido arrancar\.$/m),
+        });
+    await other.stop();
+});
+
+test("checks the tools of an installation", () => {
+    const tool = (name: string, output: string) => {
+        const path = join(folder, name);
+        writeFileSync(path, `#!/bin/sh\necho "${output}"\n`);
+        chmodSync(path, 0o755);
+        return path;
+    };
+    const encoder = " V....D libx264              libx264 H.264";
+    const check = (ffmpegOutput: string, ...rest: string[]) =>
+        spawnSync(program, ["--otro", "--comprobar-instalacion", ...rest], {
+            encoding: "utf8",
+            env: {
+                PATH: "",
+                VELLAMOR_FFMPEG: tool("ffmpeg", ffmpegOutput),
+                VELLAMOR_FFPROBE: tool("ffprobe", "ffprobe 5"),
+                VELLAMOR_VELLAMOR_ASR: tool("vellamor-asr", "vellamor-asr 1"),
+            },
+        });
+
+    const complete = check(encoder);
+    expect(complete.status).toBe(0);
+    expect(JSON.parse(complete.stdout)).toMatchObject({
+        ok: true,
+        ffmpeg: { bundled: false, libx264: true },
+        ffprobe: { path: join(folder, "ffprobe"), version: "ffprobe 5" },
+        tesseract: { path: null, version: null, optional: true },
+    });
+
+    const report = join(folder, "informe.json");
+    expect(check(" V....D h264_vaapi           H.264/AVC (VAAPI)", report).status).toBe(1);
+    expect(JSON.parse(readFileSync(report, "utf8"))).toMatchObject({ ok: false, ffmpeg: { libx264: false } });
+
+    const unwritable = join(folder, "no", "informe.json");
+    const failed = check(encoder, unwritable);
+    expect(failed.status).toBe(2);
+    expect(failed.stderr).toBe(`No se ha podido escribir ${unwritable}: No such file or directory\n`);
+});

@@ -1,0 +1,87 @@
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { resolve } from "node:path";
+import { createInterface } from "node:readline";
+import type { Readable } from "node:stream";
+
+const programs = resolve(import.meta.dirname, "../build/test");
+export const program = `${programs}/vellamor`;
+
+// What the desktop's libraries keep until the end is no leak of the program, and the settings and the screen reader
+// of whoever runs the tests have no part in them.
+export const desktopEnvironment = {
+    ASAN_OPTIONS: "detect_leaks=0",
+    GSETTINGS_BACKEND: "memory",
+    NO_AT_BRIDGE: "1",
+};
+
+// A screen that nobody sees. Its name is for the variable DISPLAY.
+export async function startScreen() {
+    const options = ["-displayfd", "3", "-screen", "0", "1600x1000x24", "-nolisten", "tcp"];
+    const server = spawn("Xvfb", options, { stdio: ["ignore", "ignore", "ignore", "pipe"] });
+    process.once("exit", () => server.kill());
+    const [number] = await once(createInterface(server.stdio[3] as Readable), "line");
+    return { name: `:${number}`, stop: () => server.kill() };
+}
+
+// The program as users have it, with a driver inside that reaches its window.
+export class Desktop {
+    private readonly process;
+    private readonly ended;
+    private readonly output;
+
+    constructor(environment: Record<string, string>) {
+        const child = spawn(program, {
+            env: {
+                ...process.env,
+                ...desktopEnvironment,
+                GTK_MODULES: `${programs}/libwindow-driver.so`,
+                ...environment,
+            },
+            stdio: ["pipe", "pipe", "inherit"],
+        });
+        process.once("exit", () => child.kill());
+        this.process = child;
+        this.ended = once(child, "exit");
+        this.output = createInterface(child.stdout)[Symbol.asyncIterator]();
+    }
+
+    private order(verb: string, text = "") {
+        this.process.stdin.write(`${verb} ${Buffer.from(text).toString("base64")}\n`);
+    }
+
+    private async answer() {
+        for (;;) {
+            const { value, done } = await this.output.next();
+            if (done) throw new Error("the program has ended");
+            if (value.startsWith("driver: ")) return value.slice("driver: ".length);
+        }
+    }
+
+    // Calls the function in the page, so it can't use anything that stands around it here.
+    async run<Result, Input>(work: (input: Input) => Result, input?: Input): Promise<Awaited<Result>> {
+        this.order("run", `return JSON.stringify(await (${work})(${JSON.stringify(input)}) ?? null)`);
+        const answer = await this.answer();
+        if (answer.startsWith("failed: ")) throw new Error(answer);
+        return JSON.parse(answer);
+    }
+
+    // Answers the file dialog that opens next.
+    choose(path: string) {
+        this.order("choose", path);
+    }
+
+    // Tries to close the window, and then stays because of the question that this raises.
+    async closeAndStay() {
+        this.order("close");
+        this.order("cancel");
+        await this.answer();
+    }
+
+    // The exit code, once the program has closed its window and ended.
+    async close() {
+        this.order("close");
+        const [code] = await this.ended;
+        return code as number | null;
+    }
+}

@@ -1,0 +1,134 @@
+// Drives a program's window from inside, as it is built for users: GTK loads this into a program when the
+// variable GTK_MODULES names it. Each line of the program's input is an order and its text in Base64:
+//
+//     run SCRIPT     calls the text as an asynchronous function's body in the page, and prints its result
+//     choose PATH    answers the file dialog that opens next
+//     cancel         cancels the dialog that opens next, and says so
+//     close          closes the window, as the user does
+//
+// Answers are lines that begin with "driver: ", and "driver: failed: " when the script threw something.
+#include <webkit2/webkit2.h>
+
+#include <cstdio>
+#include <cstdlib>
+#include <functional>
+#include <string>
+
+namespace
+{
+
+constexpr unsigned PATIENCE_MS = 5;
+
+// Until the attempt says that it has worked.
+void repeat(std::function<bool()> attempt)
+{
+    if (attempt())
+        return;
+    g_timeout_add_full(
+        G_PRIORITY_DEFAULT, PATIENCE_MS,
+        [](gpointer attempt) -> gboolean { return !(*static_cast<std::function<bool()>*>(attempt))(); },
+        new std::function(std::move(attempt)),
+        [](gpointer attempt) { delete static_cast<std::function<bool()>*>(attempt); });
+}
+
+// The last one that was opened.
+template <class Widget>
+Widget* find_window(GType type)
+{
+    g_autoptr(GList) windows = gtk_window_list_toplevels();
+    for (GList* entry = windows; entry; entry = entry->next)
+        if (G_TYPE_CHECK_INSTANCE_TYPE(entry->data, type))
+            return static_cast<Widget*>(entry->data);
+    return nullptr;
+}
+
+WebKitWebView* find_page()
+{
+    auto* window = find_window<GtkBin>(GTK_TYPE_WINDOW);
+    GtkWidget* child = window ? gtk_bin_get_child(window) : nullptr;
+    return child && WEBKIT_IS_WEB_VIEW(child) ? WEBKIT_WEB_VIEW(child) : nullptr;
+}
+
+void answer(const char* text)
+{
+    std::printf("driver: %s\n", text);
+    std::fflush(stdout);
+}
+
+void tell_result(GObject* page, GAsyncResult* result, gpointer)
+{
+    g_autoptr(GError) error = nullptr;
+    g_autoptr(JSCValue) value =
+        webkit_web_view_call_async_javascript_function_finish(WEBKIT_WEB_VIEW(page), result, &error);
+    g_autofree char* text = value ? jsc_value_to_string(value) : nullptr;
+    answer(text ? text : (std::string("failed: ") + error->message).c_str());
+}
+
+bool run(const std::string& script)
+{
+    WebKitWebView* page = find_page();
+    if (!page || webkit_web_view_is_loading(page))
+        return false;
+    webkit_web_view_call_async_javascript_function(page, script.c_str(), -1, nullptr, nullptr, nullptr,
+                                                   nullptr, tell_result, nullptr);
+    return true;
+}
+
+// The dialog looks its folder up in the background and knows the choice only then.
+bool choose(const std::string& path)
+{
+    auto* dialog = find_window<GtkDialog>(GTK_TYPE_FILE_CHOOSER_DIALOG);
+    if (!dialog)
+        return false;
+    g_autofree char* chosen = gtk_file_chooser_get_filename(GTK_FILE_CHOOSER(dialog));
+    if (!chosen || path != chosen) {
+        gtk_file_chooser_set_filename(GTK_FILE_CHOOSER(dialog), path.c_str());
+        return false;
+    }
+    gtk_dialog_response(dialog, GTK_RESPONSE_ACCEPT);
+    return true;
+}
+
+bool cancel()
+{
+    auto* dialog = find_window<GtkDialog>(GTK_TYPE_DIALOG);
+    if (!dialog)
+        return false;
+    gtk_dialog_response(dialog, GTK_RESPONSE_CANCEL);
+    answer("cancelled");
+    return true;
+}
+
+void obey(const std::string& order, const std::string& text)
+{
+    if (order == "run")
+        repeat([text] { return run(text); });
+    else if (order == "choose")
+        repeat([text] { return choose(text); });
+    else if (order == "cancel")
+        repeat(cancel);
+    else if (order == "close")
+        gtk_window_close(GTK_WINDOW(gtk_widget_get_toplevel(GTK_WIDGET(find_page()))));
+}
+
+gboolean read_order(GIOChannel* input, GIOCondition, gpointer)
+{
+    g_autofree char* line = nullptr;
+    if (g_io_channel_read_line(input, &line, nullptr, nullptr, nullptr) != G_IO_STATUS_NORMAL)
+        return G_SOURCE_REMOVE;
+    g_auto(GStrv) words = g_strsplit(g_strstrip(line), " ", 2);
+    gsize size = 0;
+    g_autofree guchar* text = words[1] ? g_base64_decode(words[1], &size) : nullptr;
+    obey(words[0], std::string(reinterpret_cast<char*>(text), size));
+    return G_SOURCE_CONTINUE;
+}
+
+}
+
+extern "C" void gtk_module_init(gint*, gchar***)
+{
+    // The page's own process would load it too.
+    unsetenv("GTK_MODULES");
+    g_io_add_watch(g_io_channel_unix_new(fileno(stdin)), static_cast<GIOCondition>(G_IO_IN | G_IO_HUP),
+                   read_order, nullptr);
+}
