@@ -1,6 +1,7 @@
 #include "core/audit.h"
 
 #include "core/id.h"
+#include "core/store/listing.h"
 #include "core/text.h"
 #include "core/time.h"
 
@@ -43,11 +44,19 @@ AuditEvent record(Queries& database, AuditEvent event)
 
 std::vector<AuditEvent> list(Queries& database, const AuditListArgs& args)
 {
-    // A damaged detail must not hide what happened. Of two columns of one name the first counts.
-    return database.query<AuditEvent>(
-        "SELECT iif(json_valid(detail), detail, 'null') AS detail, * FROM audit_events "
-        "WHERE (?1 IS NULL OR kind = ?1) ORDER BY at DESC, id DESC LIMIT ?2",
-        args.kind, std::clamp<std::int64_t>(args.limit.value_or(200), 1, 1000));
+    static constexpr std::string_view keys[] = {"kind"};
+    const Listing events = {
+        // A damaged detail must not hide what happened. Of two columns of one name the first counts.
+        .columns = "iif(json_valid(detail), detail, 'null') AS detail, *",
+        .table = "audit_events",
+        .keys = keys,
+        .time = "at",
+    };
+    std::optional<Filter> filter;
+    if (args.kind)
+        filter = {"kind", std::string(to_text(*args.kind))};
+    return list_rows<AuditEvent>(database, events, filter,
+                                 std::clamp<std::int64_t>(args.limit.value_or(200), 1, 1000));
 }
 
 }

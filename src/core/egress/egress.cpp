@@ -2,6 +2,7 @@
 
 #include "core/id.h"
 #include "core/settings.h"
+#include "core/store/listing.h"
 #include "core/text.h"
 
 #include <spdlog/spdlog.h>
@@ -130,8 +131,8 @@ void EgressGate::log(const EgressRequest& request, EgressVerdict verdict, int st
 
 std::vector<EgressLogEntry> EgressGate::recent_log(std::int64_t limit) const
 {
-    return database.query<EgressLogEntry>("SELECT * FROM egress_log ORDER BY at DESC, id DESC LIMIT ?",
-                                          std::clamp<std::int64_t>(limit, 1, 1000));
+    return list_rows<EgressLogEntry>(database, {.table = "egress_log", .time = "at"}, {},
+                                     std::clamp<std::int64_t>(limit, 1, 1000));
 }
 
 }
