@@ -29,6 +29,10 @@ test("answers only to its own names", async () => {
         expect(await statusWith({ host }), host).toBe(403);
 });
 
+test("reads a request with the cookies of many other servers", async () => {
+    expect(await statusWith({ cookie: "a".repeat(15_000) })).toBe(200);
+});
+
 test("answers only who knows the token", async () => {
     for (const route of ["media", "events"] as const)
         for (const address of [backend.address(route).slice(0, -1), `${backend.address(route)}a`]) {

@@ -130,6 +130,8 @@ void HttpServer::Connection::serve(const HttpHandler& handler, const std::stop_t
     while (!stop.stop_requested()) {
         HttpExchange::Parser parser;
         parser.body_limit(boost::none);
+        // A browser sends the cookies of every server that this machine ever ran.
+        parser.header_limit(64 << 10);
         error_code error;
         http::read_header(socket, buffer, parser, error);
         if (error)
