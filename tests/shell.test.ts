@@ -56,6 +56,8 @@ test("G and a letter lead to a section, but not while typing", async () => {
     await page.keyboard.press("g");
     await page.keyboard.press("D");
     await heading("Ideas").waitFor();
+    // The keys are for the new view now.
+    await page.locator("#contenido :focus").waitFor();
     await page.keyboard.press("Control+k");
     await page.keyboard.type("gm");
     expect(await page.getByRole("combobox").inputValue()).toBe("gm");

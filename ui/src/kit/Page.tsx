@@ -25,7 +25,9 @@ export function Page({ title, description, actions, flush, children }: PageProps
                 </div>
                 {actions && <div className="vm-page__actions">{actions}</div>}
             </header>
-            <div className={names("vm-page__body", flush && "vm-page__body--flush")}>{children}</div>
+            <div className={names("vm-page__body", flush && "vm-page__body--flush")} tabIndex={-1}>
+                {children}
+            </div>
         </section>
     );
 }

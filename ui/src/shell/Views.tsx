@@ -1,4 +1,4 @@
-import { type ComponentType, lazy, Suspense } from "react";
+import { type ComponentType, lazy, Suspense, useEffect } from "react";
 import { Route, Routes, useLocation } from "react-router";
 import { isInWebview } from "../api/connection";
 import { Empty } from "../kit/Page";
@@ -31,8 +31,20 @@ function Unknown() {
     );
 }
 
+// Moves the focus into a view that somebody went to, so that the keys scroll it and Tab goes on from there.
+function Arrival() {
+    useEffect(() => {
+        const view = document.getElementById("contenido");
+        if (view?.contains(document.activeElement)) return;
+        (view?.querySelector<HTMLElement>(".vm-page__body") ?? view)?.focus();
+    }, []);
+    return null;
+}
+
 export function Views() {
-    const [, first] = useLocation().pathname.split("/");
+    const { pathname, key } = useLocation();
+    const [, first] = pathname.split("/");
+    const isFirstPage = key === "default";
     return (
         // Outside the boundary, so that the last view stays until the next one is there.
         <Suspense
@@ -61,6 +73,7 @@ export function Views() {
                     )}
                     <Route path="*" element={<Unknown />} />
                 </Routes>
+                {!isFirstPage && <Arrival />}
             </ViewBoundary>
         </Suspense>
     );

@@ -42,8 +42,7 @@ export function useShortcuts() {
                 if (!section) return;
                 event.preventDefault();
                 navigate(section.to);
-                // What had the focus may be gone with the old view.
-                return document.getElementById("contenido")?.focus();
+                return;
             }
             if (key === "g") expectKey(SEQUENCE_LASTS);
         }
