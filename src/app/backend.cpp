@@ -39,4 +39,12 @@ void Backend::finish_work() const
         }
 }
 
+void end_soon()
+{
+    std::thread([] {
+        std::this_thread::sleep_for(std::chrono::seconds(3));
+        std::_Exit(0);
+    }).detach();
+}
+
 }

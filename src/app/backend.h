@@ -20,4 +20,8 @@ struct Backend {
     Router router;
 };
 
+// A method that still waits for something must not keep a closed program alive. Nothing is lost: what is
+// stored is whole at every moment.
+void end_soon();
+
 }

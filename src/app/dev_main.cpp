@@ -136,8 +136,10 @@ int main()
         std::fflush(stdout);
         wait_for_the_end();
         backend.finish_work();
+        end_soon();
     } catch (...) {
-        fmt::print(stderr, "{}\n", current_app_error().text());
+        const AppError cause = current_app_error();
+        fmt::print(stderr, "{} {}\n", cause.text(), cause.detail.value_or(""));
         return 1;
     }
 }

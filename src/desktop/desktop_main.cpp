@@ -88,16 +88,6 @@ private:
     std::jthread closing;
 };
 
-// A method that still waits for something must not keep the program alive without its window. Nothing is
-// lost: what is stored is whole at every moment.
-void end_within(std::chrono::seconds patience)
-{
-    std::thread([patience] {
-        std::this_thread::sleep_for(patience);
-        std::_Exit(0);
-    }).detach();
-}
-
 void run()
 {
     // The user's language, but numbers with a point: libraries write them into files by this setting.
@@ -110,7 +100,7 @@ void run()
                           Window::Answer reply) { program.answer(std::move(request), std::move(reply)); },
         .on_close_wanted = [&] { program.close(); },
     });
-    end_within(std::chrono::seconds(3));
+    end_soon();
 }
 
 }
