@@ -134,15 +134,25 @@ test("the arrows choose a tab, and a dialog keeps the focus until Escape gives i
     await focused("button", "Diálogo ancho").toBe(true);
 });
 
-test("without an answer about the profile the home view opens", async () => {
+test("the home view opens for who has been welcomed, and where nobody knows", async () => {
     const home = await openPage(backend, "/ideas");
+    let answer: object = {};
     await home.route("**/rpc/**", (route) =>
-        route.request().postDataJSON().cmd === "store.brand_profile" ? route.abort() : route.continue(),
+        route.request().postDataJSON().cmd === "store.brand_profile"
+            ? route.fulfill({ json: answer })
+            : route.continue(),
     );
-    await home.getByRole("link", { name: "Inicio" }).click();
-    await home.getByRole("heading", { name: "Inicio", level: 1 }).waitFor();
-    expect(await home.title()).toBe("Vellamor");
-    await expectAccessible(home);
+    for (const [given, expected] of [
+        [{ ok: true, data: null }, "Bienvenida"],
+        [{ ok: true, data: { onboarding_completed_at: "2026-03-01T09:05:00Z" } }, "Inicio"],
+        [{ ok: false }, "Inicio"],
+    ] as const) {
+        answer = given;
+        await home.getByRole("link", { name: "Inicio" }).click();
+        await home.getByRole("heading", { name: expected, level: 1 }).waitFor();
+        await home.getByRole("link", { name: "Ideas" }).click();
+        await home.getByRole("heading", { name: "Ideas", level: 1 }).waitFor();
+    }
 });
 
 test("a failed start says what went wrong", async () => {

@@ -1,4 +1,4 @@
-import { bridge, localUrl } from "./connection";
+import { bridge, isInWebview, localUrl } from "./connection";
 import type { AppError, Methods } from "./contracts";
 
 export type MethodName = keyof Methods;
@@ -82,4 +82,9 @@ export async function rpc<Name extends MethodName>(
     } catch (failure) {
         throw toRpcError(failure);
     }
+}
+
+// The folder that the user chooses in the system's own dialog. A browser has none; there its path is typed.
+export async function pickDirectory() {
+    return isInWebview ? rpc("dialog.pick_directory") : null;
 }

@@ -5,7 +5,7 @@ import { Autosaver } from "./autosaver";
 
 // Saves what the user types after a pause, and at the latest when the view closes. Call change from the field's
 // onChange, so that only the user's own changes are saved.
-export function useAutosave<Value>(save: (value: Value) => Promise<unknown>, pause = 800) {
+export function useAutosave<Value>(save: (value: Value) => Promise<unknown>, pause = 700) {
     const [state, setState] = useState<SaveState>("saved");
     const [error, setError] = useState<RpcError | null>(null);
     const current = useRef(save);
@@ -31,6 +31,13 @@ export function useAutosave<Value>(save: (value: Value) => Promise<unknown>, pau
             flush();
         };
     }, [saver]);
+    // What could not be saved until now would probably be lost.
+    useEffect(() => {
+        if (state !== "failed") return;
+        const ask = (event: Event) => event.preventDefault();
+        window.addEventListener("beforeunload", ask);
+        return () => window.removeEventListener("beforeunload", ask);
+    }, [state]);
     return {
         change: (value: Value) => saver.change(value),
         flush: () => saver.flush(),

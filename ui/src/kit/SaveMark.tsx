@@ -1,27 +1,31 @@
 import { Button } from "./Button";
 import { Icon } from "./Icon";
+import type { IconName } from "./icons";
 import "./save-mark.css";
 
-export type SaveState = "saved" | "waiting" | "saving" | "failed";
+const states = {
+    saved: { icon: "check", label: "Guardado" },
+    waiting: { icon: "save", label: "Cambios sin guardar…" },
+    saving: { icon: "save", label: "Guardando…" },
+    failed: { icon: "triangle", label: "No se ha podido guardar" },
+} satisfies Record<string, { icon: IconName; label: string }>;
+
+export type SaveState = keyof typeof states;
 
 type Props = { state: SaveState; onRetry: () => void };
 
 // Whether what the user typed is safe already.
 export function SaveMark({ state, onRetry }: Props) {
-    if (state === "failed")
-        return (
-            <span className="vm-save vm-save--failed" role="alert">
-                <Icon name="triangle" size={14} />
-                Sin guardar
+    const { icon, label } = states[state];
+    return (
+        <span className={`vm-save vm-save--${state}`} role="status">
+            <Icon name={icon} size={14} />
+            {label}
+            {state === "failed" && (
                 <Button size="sm" onClick={onRetry}>
                     Reintentar
                 </Button>
-            </span>
-        );
-    return (
-        <span className="vm-save" role="status">
-            <Icon name={state === "saved" ? "check" : "save"} size={14} />
-            {state === "saved" ? "Guardado" : "Guardando…"}
+            )}
         </span>
     );
 }

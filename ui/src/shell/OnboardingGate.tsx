@@ -1,19 +1,24 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useEffect, useState } from "react";
 import { Navigate } from "react-router";
-import { useMethod } from "../hooks/useMethod";
+import { rpc } from "../api/rpc";
 import { Spinner } from "../kit/Progress";
 
-// A new user begins with the welcome view.
+// A new user begins with the welcome view. It is asked anew each time: who has just been welcomed must not be sent
+// back by an older answer.
 export function OnboardingGate({ children }: { children: ReactNode }) {
-    const { data: profile, isPending } = useMethod("store.brand_profile", {}, { changes: ["brand_profile"] });
-    if (isPending)
+    const [isNew, setIsNew] = useState<boolean>();
+    useEffect(() => {
+        rpc("store.brand_profile").then(
+            (profile) => setIsNew(!profile?.onboarding_completed_at),
+            // Without an answer the home view is the better guess.
+            () => setIsNew(false),
+        );
+    }, []);
+    if (isNew === undefined)
         return (
             <div className="shell-waiting">
                 <Spinner label="Abriendo tu estudio…" />
             </div>
         );
-    // Without an answer it is better to show the home view than to send somebody back to the beginning.
-    if (profile !== undefined && !profile?.onboarding_completed_at)
-        return <Navigate to="/bienvenida" replace />;
-    return children;
+    return isNew ? <Navigate to="/bienvenida" replace /> : children;
 }

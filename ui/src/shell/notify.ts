@@ -32,7 +32,8 @@ function push(notice: Omit<NoticeItem, "id">) {
     if (lifetime) setTimeout(() => dismissNotice(id), lifetime);
 }
 
-const show = (tone: NoticeTone) => (title: string, body?: string) => push({ tone, title, body });
+const show = (tone: NoticeTone) => (title: string, body?: string, action?: NoticeAction) =>
+    push({ tone, title, body, action });
 
 const blockingCodes = ["PRIVACY_BLOCKED", "EGRESS_BLOCKED", "REVIEW_REQUIRED"];
 

@@ -4,6 +4,7 @@ import { Button } from "../../kit/Button";
 import { Notice } from "../../kit/Notice";
 import { Panel } from "../../kit/Page";
 import { Progress, Spinner } from "../../kit/Progress";
+import { SaveMark } from "../../kit/SaveMark";
 import { notify } from "../../shell/notify";
 
 const statuses = Object.keys(reviewStatuses) as ReviewStatus[];
@@ -80,6 +81,11 @@ export function Feedback() {
                     <Progress label="Transcripción" value={0.62} />
                     <Progress label="En cola" />
                     <Spinner label="Cargando…" />
+                    <div className="vm-row">
+                        {(["waiting", "saving", "saved", "failed"] as const).map((state) => (
+                            <SaveMark key={state} state={state} onRetry={() => {}} />
+                        ))}
+                    </div>
                 </div>
             </Panel>
         </>
