@@ -42,8 +42,8 @@ public:
     // now on.
     std::string authorize_for_good(const std::filesystem::path& folder);
 
-    // For what a component does by itself now and then. It ends when it is asked to stop, as the end of the
-    // program does. Only to be called while components register.
+    // For what a component does by itself now and then. The end of the program asks it to stop and waits for
+    // it. Only to be called while components register.
     void run_in_background(std::function<void(AppContext&, const std::stop_token&)> task);
 
     // What only needs the database takes the context too.
