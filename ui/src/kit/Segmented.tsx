@@ -11,6 +11,9 @@ type Props<Value extends string> = {
 
 export function Segmented<Value extends string>({ label, options, value, onChange }: Props<Value>) {
     const onKeyDown = useArrowKeys(options, value, onChange);
+    // Tab leads to the chosen option, or to one that can be chosen.
+    const usable = options.filter((option) => !option.disabled);
+    const reachable = usable.find((option) => option.value === value) ?? usable[0];
     return (
         <div className="vm-seg" role="radiogroup" aria-label={label} onKeyDown={onKeyDown}>
             {options.map((option) => (
@@ -19,7 +22,7 @@ export function Segmented<Value extends string>({ label, options, value, onChang
                     type="button"
                     role="radio"
                     aria-checked={option.value === value}
-                    tabIndex={option.value === value ? 0 : -1}
+                    tabIndex={option === reachable ? 0 : -1}
                     disabled={option.disabled}
                     onClick={() => onChange(option.value)}
                 >

@@ -10,8 +10,8 @@ export function useArrowKeys<Value extends string>(
 ) {
     return (event: KeyboardEvent<HTMLElement>) => {
         const values = options.filter((option) => !option.disabled).map((option) => option.value);
-        const at = values.indexOf(chosen);
         const step = steps[event.key];
+        const at = values.includes(chosen) ? values.indexOf(chosen) : step > 0 ? -1 : 0;
         const next =
             step !== undefined
                 ? values.at((at + step + values.length) % values.length)
