@@ -28,3 +28,7 @@ set_target_properties(whisper PROPERTIES
     IMPORTED_LOCATION ${CMAKE_SOURCE_DIR}/build/whisper-library/libwhisper.a
     INTERFACE_INCLUDE_DIRECTORIES "${whisper_source}/include;${whisper_source}/ggml/include"
     INTERFACE_LINK_LIBRARIES "-l:libgomp.a;${CMAKE_DL_LIBS}")
+
+build_whisper(whisper-yardstick yardstick "whisper-cli whisper-quantize" bin/whisper-cli
+    -DWHISPER_BUILD_EXAMPLES=ON -DBUILD_SHARED_LIBS=OFF)
+add_dependencies(vellamor-bench whisper-yardstick)
