@@ -115,6 +115,12 @@ void show_title(WebKitWebView* view, GParamSpec*, GtkWindow* window)
         gtk_window_set_title(window, title);
 }
 
+// Without one WebKit would paint through a simulated card, which takes longer than to paint directly.
+bool has_graphics_card()
+{
+    return std::filesystem::exists("/dev/dri");
+}
+
 // GTK matches capitals as they are, and cameras write "MP4".
 std::string pattern_for(const std::string& extension)
 {
@@ -226,6 +232,9 @@ void Window::Parts::make_view()
     view = WEBKIT_WEB_VIEW(
         g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", context, "user-content-manager", content, nullptr));
     webkit_web_view_set_background_color(view, &BACKGROUND);
+    if (!has_graphics_card())
+        webkit_settings_set_hardware_acceleration_policy(webkit_web_view_get_settings(view),
+                                                         WEBKIT_HARDWARE_ACCELERATION_POLICY_NEVER);
     g_signal_connect(view, "decide-policy", G_CALLBACK(decide_policy), nullptr);
     g_signal_connect(view, "web-process-terminated", G_CALLBACK(restart_page), this);
     webkit_web_view_load_uri(view, PAGE_ADDRESS);

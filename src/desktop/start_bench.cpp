@@ -42,7 +42,7 @@ const Bench start("start: the first view on the screen, beside a bare window wit
     double ours = std::numeric_limits<double>::infinity();
     double bare = ours;
     // By turns, so that both meet the same machine.
-    for (int run = 0; run < 5; ++run) {
+    for (int run = 0; run < 10; ++run) {
         bare = std::min(bare, ms_until_painted("bare-window", std::string(FRAMES)));
         ours = std::min(ours, ms_until_painted("vellamor", fmt::format("{}{}", FIRST_VIEW, FRAMES)));
     }
