@@ -45,6 +45,26 @@ test("shows the page, which calls the backend, hears its events and chooses fold
     expect(await desktop.close()).toBe(0);
 });
 
+test("plays recordings", async () => {
+    const dataDir = join(folder, "video");
+    const path = join(dataDir, "proyectos", "toma.mp4");
+    mkdirSync(join(dataDir, "proyectos"), { recursive: true });
+    const inputs = ["-f", "lavfi", "-i", "testsrc=duration=1", "-f", "lavfi", "-i", "sine=duration=1"];
+    spawnSync("ffmpeg", [...inputs, "-c:v", "libx264", "-pix_fmt", "yuv420p", "-c:a", "aac", path]);
+    const desktop = new Desktop({ DISPLAY: screen.name, VELLAMOR_DATA_DIR: dataDir });
+    const seconds = await desktop.run(async (path) => {
+        const { data } = JSON.parse((await window.vellamor?.call('{"cmd":"app.bootstrap"}')) ?? "");
+        const video = document.createElement("video");
+        video.src = `${data.local_base_url}/media/${data.local_token}?path=${encodeURIComponent(path)}`;
+        const end = new Promise((end) => video.addEventListener("ended", end));
+        await video.play();
+        await end;
+        return video.currentTime;
+    }, path);
+    expect(seconds).toBeCloseTo(1, 0);
+    expect(await desktop.close()).toBe(0);
+});
+
 test("keeps the page to itself", async () => {
     const desktop = new Desktop({ DISPLAY: screen.name, VELLAMOR_DATA_DIR: join(folder, "otros") });
     const found = await desktop.run(async () => {

@@ -7,10 +7,11 @@ import type { Readable } from "node:stream";
 const programs = resolve(import.meta.dirname, "../build/test");
 export const program = `${programs}/vellamor`;
 
-// What the desktop's libraries keep until the end is no leak of the program, and the settings and the screen reader
-// of whoever runs the tests have no part in them.
+// What the desktop's libraries keep until the end is no leak of the program, and the keychain, the settings and the
+// screen reader of whoever runs the tests have no part in them.
 export const desktopEnvironment = {
     ASAN_OPTIONS: "detect_leaks=0",
+    DBUS_SESSION_BUS_ADDRESS: "disabled:",
     GSETTINGS_BACKEND: "memory",
     NO_AT_BRIDGE: "1",
 };

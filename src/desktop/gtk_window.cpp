@@ -229,8 +229,11 @@ void Window::Parts::make_view()
     g_signal_connect(content, "script-message-with-reply-received::rpc", G_CALLBACK(receive), this);
     webkit_user_content_manager_register_script_message_handler_with_reply(content, "rpc", nullptr);
 
-    view = WEBKIT_WEB_VIEW(
-        g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", context, "user-content-manager", content, nullptr));
+    // Else a recording would play only in the very moment of a click, and not once the backend has answered.
+    g_autoptr(WebKitWebsitePolicies) policies =
+        webkit_website_policies_new_with_policies("autoplay", WEBKIT_AUTOPLAY_ALLOW, nullptr);
+    view = WEBKIT_WEB_VIEW(g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", context, "user-content-manager",
+                                        content, "website-policies", policies, nullptr));
     webkit_web_view_set_background_color(view, &BACKGROUND);
     if (!has_graphics_card())
         webkit_settings_set_hardware_acceleration_policy(webkit_web_view_get_settings(view),
