@@ -95,6 +95,19 @@ test("offline mode shows everywhere at once, whoever switches it", async () => {
     expect(await offline.isChecked()).toBe(false);
 });
 
+test("the detector shows what it finds in a text, and keeps nothing of it", async () => {
+    await goTo("/ajustes?seccion=privacidad");
+    await page.getByRole("button", { name: "Usar un ejemplo ficticio" }).click();
+    await page.getByText("3 hallazgos · 3 te avisarían antes de un envío").waitFor();
+    await page.getByText("La paciente [NOMBRE], con DNI [DNI/NIE]").waitFor();
+    await expectAccessible(page);
+    await page.getByRole("textbox", { name: "Texto de prueba" }).fill("Sal y tensión");
+    await page.getByText("3 hallazgos").waitFor({ state: "detached" });
+    await page.getByRole("button", { name: "Analizar" }).click();
+    await page.getByText("Sin hallazgos").waitFor();
+    expect(await backend.call("privacy.findings")).toEqual([]);
+});
+
 test("what is typed saves itself", async () => {
     await goTo("/kit#datos");
     await page.getByRole("textbox", { name: "Nota" }).fill("Sal, con calma");

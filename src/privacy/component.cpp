@@ -2,7 +2,7 @@
 
 #include "core/id.h"
 #include "core/settings.h"
-#include "privacy/scanner.h"
+#include "privacy/findings.h"
 
 namespace vellamor
 {
@@ -26,13 +26,21 @@ std::string fingerprint_salt(AppContext& context)
 
 }
 
-void register_privacy(AppContext& context, Router&)
+void register_privacy(AppContext& context, Router& router)
 {
     const auto decisions = context.database.query<privacy::RememberedDecision>(
         "SELECT fingerprint, scope, resolution FROM privacy_memory "
         "WHERE resolution IN ('DISMISSED_FALSE_POSITIVE', 'ACCEPTED_RISK')");
     const auto memory = std::make_shared<privacy::ResolutionMemory>(fingerprint_salt(context), decisions);
-    context.services.provide<TextScanner>(std::make_shared<privacy::Scanner>(memory));
+    const auto scanner = std::make_shared<privacy::Scanner>(memory);
+    context.services.provide<TextScanner>(scanner);
+    privacy::clean_up_findings(context);
+    router.add("privacy.scan_text", [scanner](AppContext& context, const privacy::ScanTextArgs& args) {
+        return privacy::scan_text(context, *scanner, args);
+    });
+    router.add("privacy.findings", [](AppContext& context, const privacy::FindingsArgs& args) {
+        return privacy::list_findings(context, args);
+    });
 }
 
 }

@@ -93,12 +93,15 @@ std::vector<ScannedFinding> Scanner::find(const ScanSubject& subject, std::strin
 
 TextScanReport Scanner::scan(const ScanSubject& subject, std::string_view text)
 {
-    const std::vector<ScannedFinding> scanned = find(subject, text);
+    return make_report(text, find(subject, text));
+}
+
+TextScanReport make_report(std::string_view text, const std::vector<ScannedFinding>& scanned)
+{
     TextScanReport report{.redacted_text = redact_text(text, scanned), .disclaimer = std::string(DISCLAIMER)};
     for (const ScannedFinding& item : scanned)
         report.findings.push_back(item.finding);
-    report.critical_pending =
-        static_cast<std::uint32_t>(std::ranges::count_if(report.findings, is_critical_pending));
+    report.critical_pending = count_critical_pending(report.findings);
     return report;
 }
 

@@ -30,6 +30,9 @@ private:
     const std::shared_ptr<ResolutionMemory> memory;
 };
 
+// What is told of a scan.
+TextScanReport make_report(std::string_view text, const std::vector<ScannedFinding>& scanned);
+
 // Enough of each word to recognise the data by, never the whole.
 std::string mask_excerpt(std::string_view text);
 

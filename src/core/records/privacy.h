@@ -2,6 +2,8 @@
 
 #include "core/records/frame.h"
 
+#include <algorithm>
+
 namespace vellamor
 {
 
@@ -55,6 +57,11 @@ RECORD(PrivacyFinding, id, subject_type, subject_id, category, severity, locatio
 inline bool is_critical_pending(const PrivacyFinding& finding)
 {
     return finding.severity == PrivacySeverity::CRITICAL && finding.resolution == FindingResolution::PENDING;
+}
+
+inline std::uint32_t count_critical_pending(const std::vector<PrivacyFinding>& findings)
+{
+    return static_cast<std::uint32_t>(std::ranges::count_if(findings, is_critical_pending));
 }
 
 struct TextScanReport {

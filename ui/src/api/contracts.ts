@@ -469,6 +469,12 @@ export type FindingLocation =
 
 export type FindingResolution = "PENDING" | "DISMISSED_FALSE_POSITIVE" | "REDACTED" | "ACCEPTED_RISK";
 
+export type FindingsArgs = {
+    subject_type?: string | null;
+    subject_id?: string | null;
+    only_pending?: boolean;
+};
+
 export type FocusArea = {
     id: string;
     label: string;
@@ -844,6 +850,13 @@ export type SafetyIssue = {
     blocking: boolean;
 };
 
+export type ScanTextArgs = {
+    subject_type: string;
+    subject_id: string;
+    text: string;
+    persist?: boolean;
+};
+
 export type Scene = {
     id: string;
     title: string;
@@ -1024,6 +1037,13 @@ export type TextLocation = {
     char_end: number;
 };
 
+export type TextScanReport = {
+    findings: PrivacyFinding[];
+    critical_pending: number;
+    redacted_text: string;
+    disclaimer: string;
+};
+
 export type TimeRange = {
     start_ns: number;
     end_ns: number;
@@ -1165,6 +1185,8 @@ export type Methods = {
     "jobs.list": { args: JobsListArgs; result: Job[] };
     "jobs.retry": { args: IdArg; result: Job };
     "paths.authorize_dir": { args: DirArg; result: string };
+    "privacy.findings": { args: FindingsArgs; result: PrivacyFinding[] };
+    "privacy.scan_text": { args: ScanTextArgs; result: TextScanReport };
     "projects.create": { args: NewProject; result: Project };
     "projects.default": { args: Record<string, never>; result: Project };
     "projects.get": { args: IdArg; result: Project };

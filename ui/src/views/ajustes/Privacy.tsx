@@ -13,6 +13,7 @@ import { Panel } from "../../kit/Page";
 import { ScrollArea, Table } from "../../kit/Table";
 import { Switch } from "../../kit/Toggle";
 import { shellStore, useShell } from "../../shell/state";
+import { Detector } from "./Detector";
 
 const purposes: Record<EgressCategory, string> = {
     BIBLIOGRAPHY: "Consultas bibliográficas",
@@ -156,6 +157,7 @@ export function Privacy() {
             <Connection />
             <AllowedHosts />
             <Log />
+            <Detector />
         </>
     );
 }

@@ -1,0 +1,148 @@
+#include "privacy/findings.h"
+
+#include "core/audit.h"
+#include "core/json.h"
+#include "core/store/store.h"
+
+#include <algorithm>
+#include <deque>
+
+namespace vellamor::privacy
+{
+
+namespace
+{
+
+constexpr std::size_t LONGEST_TEXT = 4 << 20;
+constexpr std::int64_t MOST_LISTED = 2000;
+
+struct FingerprintRow {
+    std::string finding_id;
+    std::string fingerprint;
+    std::string subject_type;
+    std::string subject_id;
+};
+RECORD(FingerprintRow, finding_id, fingerprint, subject_type, subject_id)
+
+using FindingsByFingerprint = std::map<std::string, std::deque<PrivacyFinding>>;
+
+// Those of one fingerprint have the last saved first. The ones that have lost theirs go under the empty text.
+FindingsByFingerprint kept_text_findings(Transaction& transaction, const ScanSubject& subject)
+{
+    std::map<std::string, std::string> fingerprints;
+    for (auto& row : transaction.query<FingerprintRow>(
+             "SELECT * FROM privacy_finding_meta WHERE subject_type = ? AND subject_id = ?", subject.type,
+             subject.id))
+        fingerprints[row.finding_id] = std::move(row.fingerprint);
+    FindingsByFingerprint kept;
+    for (auto& finding : store::list_by<PrivacyFinding>(transaction, "subject_id", subject.id))
+        if (finding.subject_type == subject.type && std::holds_alternative<TextLocation>(finding.location))
+            kept[fingerprints[finding.id]].push_back(std::move(finding));
+    return kept;
+}
+
+bool is_decided(const PrivacyFinding& finding)
+{
+    return finding.resolution == FindingResolution::DISMISSED_FALSE_POSITIVE ||
+           finding.resolution == FindingResolution::ACCEPTED_RISK;
+}
+
+// The new finding of data that was known before. A decision that the scan only remembers lacks its time and
+// its reason.
+PrivacyFinding renewed(PrivacyFinding found, const PrivacyFinding& known)
+{
+    found.id = known.id;
+    found.created_at = known.created_at;
+    if (is_decided(known) && (!is_decided(found) || found.resolution == known.resolution)) {
+        found.resolution = known.resolution;
+        found.resolved_at = known.resolved_at;
+        found.resolution_note = known.resolution_note;
+    }
+    return found;
+}
+
+void forget(AppContext& context, Transaction& transaction, const std::string& id)
+{
+    store::remove<PrivacyFinding>(context, transaction, id);
+    transaction.execute("DELETE FROM privacy_finding_meta WHERE finding_id = ?", id);
+    transaction.execute("DELETE FROM privacy_frame_tracks WHERE finding_id = ?", id);
+}
+
+std::vector<PrivacyFinding> replace_text_findings(AppContext& context, Transaction& transaction,
+                                                  const ScanSubject& subject,
+                                                  const std::vector<ScannedFinding>& scanned)
+{
+    FindingsByFingerprint kept = kept_text_findings(transaction, subject);
+    std::vector<PrivacyFinding> findings;
+    for (const ScannedFinding& item : scanned) {
+        PrivacyFinding finding = item.finding;
+        bool has_changed = true;
+        if (auto& known = kept[item.fingerprint]; !known.empty()) {
+            finding = renewed(std::move(finding), known.front());
+            has_changed = to_json(finding) != to_json(known.front());
+            known.pop_front();
+        }
+        if (has_changed)
+            store::save(context, transaction, finding);
+        transaction.insert_or_update(
+            "privacy_finding_meta",
+            FingerprintRow{finding.id, item.fingerprint, finding.subject_type, finding.subject_id},
+            "finding_id");
+        findings.push_back(std::move(finding));
+    }
+    for (const auto& [fingerprint, gone] : kept)
+        for (const PrivacyFinding& finding : gone)
+            forget(context, transaction, finding.id);
+    return findings;
+}
+
+}
+
+TextScanReport scan_text(AppContext& context, const Scanner& scanner, const ScanTextArgs& args)
+{
+    if (args.text.size() > LONGEST_TEXT)
+        throw AppError::invalid_input("El texto es demasiado largo para analizarlo de una vez (máx. 4 MB).");
+    const ScanSubject subject{args.subject_type, args.subject_id};
+    const std::vector<ScannedFinding> scanned = scanner.find(subject, args.text);
+    TextScanReport report = make_report(args.text, scanned);
+    if (!args.persist)
+        return report;
+    context.database.write([&](Transaction& transaction) {
+        report.findings = replace_text_findings(context, transaction, subject, scanned);
+        report.critical_pending = count_critical_pending(report.findings);
+        if (report.critical_pending > 0)
+            audit::record(transaction, {.kind = AuditKind::PRIVACY_BLOCKED,
+                                        .subject = subject.type + ":" + subject.id,
+                                        .detail = {{"critical_pending", report.critical_pending},
+                                                   {"findings", report.findings.size()}}});
+    });
+    return report;
+}
+
+std::vector<PrivacyFinding> list_findings(Queries& database, const FindingsArgs& args)
+{
+    auto findings = args.subject_id ? store::list_by<PrivacyFinding>(database, "subject_id", *args.subject_id)
+                                    : store::list_recent<PrivacyFinding>(database, MOST_LISTED);
+    std::erase_if(findings, [&](const PrivacyFinding& finding) {
+        return (args.subject_type && finding.subject_type != *args.subject_type) ||
+               (args.only_pending && finding.resolution != FindingResolution::PENDING);
+    });
+    std::ranges::stable_sort(findings, [](const PrivacyFinding& one, const PrivacyFinding& other) {
+        return std::tie(other.severity, one.created_at) < std::tie(one.severity, other.created_at);
+    });
+    return findings;
+}
+
+void clean_up_findings(AppContext& context)
+{
+    context.database.write([&](Transaction& transaction) {
+        for (const auto& finding : store::list_by<PrivacyFinding>(transaction, "subject_type", "ai_request"))
+            store::remove<PrivacyFinding>(context, transaction, finding.id);
+        transaction.execute("DELETE FROM privacy_finding_meta "
+                            "WHERE finding_id NOT IN (SELECT id FROM privacy_findings)");
+        transaction.execute("DELETE FROM privacy_frame_tracks "
+                            "WHERE finding_id NOT IN (SELECT id FROM privacy_findings)");
+    });
+}
+
+}
