@@ -7,6 +7,18 @@
 namespace vellamor
 {
 
+TEST(Backend, KeepsItsDataWhereTheUserHasHis)
+{
+    unsetenv("VELLAMOR_DATA_DIR");
+    setenv("HOME", "/home/ana", 1);
+    setenv("XDG_DATA_HOME", "relativa", 1);
+    EXPECT_EQ(data_folder(), "/home/ana/.local/share/app.vellamor.desktop");
+    setenv("XDG_DATA_HOME", "/datos", 1);
+    EXPECT_EQ(data_folder(), "/datos/app.vellamor.desktop");
+    setenv("VELLAMOR_DATA_DIR", "/otra", 1);
+    EXPECT_EQ(data_folder(), "/otra");
+}
+
 TEST(Backend, LetsWorkFinishBeforeItCloses)
 {
     const TemporaryFolder folder;
