@@ -14,6 +14,8 @@ import { preloadView } from "./shell/Views";
 
 void boot();
 preloadView(window.location.pathname);
+// Fonts load when something is to be painted with them, which then shows in another font first.
+for (const weight of [400, 500, 600]) void document.fonts.load(`${weight} 1em "IBM Plex Sans"`);
 
 const root = document.getElementById("root");
 if (root)

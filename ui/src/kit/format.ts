@@ -1,3 +1,12 @@
+// The first formatter takes ten milliseconds, which a start without any can do without.
+function once<T>(make: () => T) {
+    let made: T | undefined;
+    return () => {
+        made ??= make();
+        return made;
+    };
+}
+
 const twoDigits = (value: number) => String(value).padStart(2, "0");
 
 // A media time: "mm:ss", or "hh:mm:ss" from one hour on.
@@ -12,8 +21,8 @@ export function formatDuration(nanoseconds: number, options: { hours?: boolean; 
 }
 
 const units = ["B", "KB", "MB", "GB", "TB"];
-const whole = new Intl.NumberFormat("es-ES", { maximumFractionDigits: 0 });
-const oneDecimal = new Intl.NumberFormat("es-ES", { maximumFractionDigits: 1 });
+const whole = once(() => new Intl.NumberFormat("es-ES", { maximumFractionDigits: 0 }));
+const oneDecimal = once(() => new Intl.NumberFormat("es-ES", { maximumFractionDigits: 1 }));
 
 export function formatSize(bytes: number) {
     let size = Math.max(0, bytes);
@@ -22,12 +31,14 @@ export function formatSize(bytes: number) {
         size /= 1024;
         unit++;
     }
-    return `${(size >= 100 || unit === 0 ? whole : oneDecimal).format(size)} ${units[unit]}`;
+    return `${(size >= 100 || unit === 0 ? whole : oneDecimal)().format(size)} ${units[unit]}`;
 }
 
 const day = { day: "numeric", month: "short", year: "numeric" } as const;
-const dateOnly = new Intl.DateTimeFormat("es-ES", day);
-const dateAndTime = new Intl.DateTimeFormat("es-ES", { ...day, hour: "2-digit", minute: "2-digit" });
+const dateOnly = once(() => new Intl.DateTimeFormat("es-ES", day));
+const dateAndTime = once(
+    () => new Intl.DateTimeFormat("es-ES", { ...day, hour: "2-digit", minute: "2-digit" }),
+);
 
 // A day without a time, "2026-03-01", is that day wherever the user is.
 function parseDate(text: string) {
@@ -37,15 +48,17 @@ function parseDate(text: string) {
 export function formatDate(text: string | null | undefined, options: { time?: boolean } = {}) {
     const date = parseDate(text ?? "");
     if (Number.isNaN(date.getTime())) return "—";
-    return (options.time ? dateAndTime : dateOnly).format(date);
+    return (options.time ? dateAndTime : dateOnly)().format(date);
 }
 
-const weekday = new Intl.DateTimeFormat("es-ES", { weekday: "short", day: "numeric", month: "short" });
+const weekday = once(
+    () => new Intl.DateTimeFormat("es-ES", { weekday: "short", day: "numeric", month: "short" }),
+);
 
 // The day of a calendar: "lun, 2 mar".
 export function formatDay(text: string) {
     const date = parseDate(text);
-    return Number.isNaN(date.getTime()) ? text : weekday.format(date);
+    return Number.isNaN(date.getTime()) ? text : weekday().format(date);
 }
 
 // How long a text or a clip takes. Columns keep the seconds aligned: "2 min 05 s".
@@ -61,5 +74,5 @@ export function formatLength(seconds: number, options: { aligned?: boolean } = {
 
 // "1 tarea", "3 tareas".
 export function count(amount: number, one: string, several: string) {
-    return `${whole.format(amount)} ${amount === 1 ? one : several}`;
+    return `${whole().format(amount)} ${amount === 1 ? one : several}`;
 }

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from "react";
+import { type ReactNode, useLayoutEffect, useState } from "react";
 import { Navigate } from "react-router";
 import { rpc } from "../api/rpc";
 import { Spinner } from "../kit/Progress";
@@ -7,7 +7,7 @@ import { Spinner } from "../kit/Progress";
 // back by an older answer.
 export function OnboardingGate({ children }: { children: ReactNode }) {
     const [isNew, setIsNew] = useState<boolean>();
-    useEffect(() => {
+    useLayoutEffect(() => {
         rpc("store.brand_profile").then(
             (profile) => setIsNew(!profile?.onboarding_completed_at),
             // Without an answer the home view is the better guess.
