@@ -19,7 +19,9 @@ namespace
 
 constexpr const char* SCHEME = "vellamor";
 constexpr const char* PAGE_ADDRESS = "vellamor://localhost/";
+// What shows until the page is painted: first the window's, then the view's.
 constexpr GdkRGBA BACKGROUND = {16 / 255.0, 17 / 255.0, 20 / 255.0, 1};
+constexpr const char* WINDOW_STYLE = "window { background: rgb(16, 17, 20); }";
 
 // Comes before every script of the page; ui/src/api/connection.ts says what it expects.
 constexpr const char* BRIDGE = R"(
@@ -176,7 +178,7 @@ struct Window::Parts {
     void make_view();
     void make_window();
     void ask_to_leave();
-    bool user_leaves_changes() const;
+    void ask_about_changes();
     void leave_page() const;
 
     static gboolean receive(WebKitUserContentManager*, JSCValue* message, WebKitScriptMessageReply* reply,
@@ -250,6 +252,10 @@ void Window::Parts::make_window()
     gtk_window_set_icon_name(window, "vellamor");
     gtk_window_set_default_size(window, 1440, 900);
     gtk_widget_set_size_request(GTK_WIDGET(view), 1280, 800);
+    g_autoptr(GtkCssProvider) style = gtk_css_provider_new();
+    gtk_css_provider_load_from_data(style, WINDOW_STYLE, -1, nullptr);
+    gtk_style_context_add_provider(gtk_widget_get_style_context(GTK_WIDGET(window)),
+                                   GTK_STYLE_PROVIDER(style), GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
     gtk_container_add(GTK_CONTAINER(window), GTK_WIDGET(view));
     const auto ask_to_leave = +[](GtkWidget*, GdkEvent*, Parts* parts) -> gboolean {
         parts->ask_to_leave();
@@ -269,23 +275,29 @@ void Window::Parts::ask_to_leave()
         g_autoptr(JSCValue) agrees =
             webkit_web_view_call_async_javascript_function_finish(WEBKIT_WEB_VIEW(view), result, nullptr);
         parts->waits_for_consent = false;
-        if (!agrees || jsc_value_to_boolean(agrees) || parts->user_leaves_changes())
+        if (!agrees || jsc_value_to_boolean(agrees))
             parts->handlers.on_close_wanted();
+        else
+            parts->ask_about_changes();
     };
     webkit_web_view_call_async_javascript_function(view, MAY_LEAVE, -1, nullptr, nullptr, nullptr, nullptr,
                                                    take_answer, this);
 }
 
-bool Window::Parts::user_leaves_changes() const
+void Window::Parts::ask_about_changes()
 {
     GtkWidget* question =
         gtk_message_dialog_new(window, GTK_DIALOG_MODAL, GTK_MESSAGE_QUESTION, GTK_BUTTONS_NONE,
                                "¿Cerrar Vellamor sin guardar los cambios?");
     gtk_dialog_add_buttons(GTK_DIALOG(question), "_Seguir aquí", GTK_RESPONSE_CANCEL, "_Cerrar sin guardar",
                            GTK_RESPONSE_ACCEPT, nullptr);
-    const int response = gtk_dialog_run(GTK_DIALOG(question));
-    gtk_widget_destroy(question);
-    return response == GTK_RESPONSE_ACCEPT;
+    const auto take_answer = +[](GtkWidget* question, int response, Parts* parts) {
+        gtk_widget_destroy(question);
+        if (response == GTK_RESPONSE_ACCEPT)
+            parts->handlers.on_close_wanted();
+    };
+    g_signal_connect(question, "response", G_CALLBACK(take_answer), this);
+    gtk_widget_show(question);
 }
 
 void Window::Parts::leave_page() const
