@@ -38,15 +38,22 @@ double ms_until_painted(std::string_view program, const std::string& script)
     return taken.count();
 }
 
+// So many processes take part that the shortest run is a matter of luck.
+double median(std::vector<double> values)
+{
+    std::ranges::sort(values);
+    return values[values.size() / 2];
+}
+
 const Bench start("start: the first view on the screen, beside a bare window with an empty page", [] {
-    double ours = std::numeric_limits<double>::infinity();
-    double bare = ours;
+    std::vector<double> ours;
+    std::vector<double> bare;
     // By turns, so that both meet the same machine.
-    for (int run = 0; run < 10; ++run) {
-        bare = std::min(bare, ms_until_painted("bare-window", std::string(FRAMES)));
-        ours = std::min(ours, ms_until_painted("vellamor", fmt::format("{}{}", FIRST_VIEW, FRAMES)));
+    for (int run = 0; run < 11; ++run) {
+        bare.push_back(ms_until_painted("bare-window", std::string(FRAMES)));
+        ours.push_back(ms_until_painted("vellamor", fmt::format("{}{}", FIRST_VIEW, FRAMES)));
     }
-    compare("start", ours, bare, 1.5);
+    compare("start", median(ours), median(bare), 1.5);
 });
 
 }
