@@ -10,12 +10,23 @@ import "./kit/base.css";
 import "./kit/layout.css";
 import { App } from "./App";
 import { boot } from "./shell/boot";
+import { welcome } from "./shell/navigation";
+import { isNewUser } from "./shell/OnboardingGate";
 import { preloadView } from "./shell/Views";
 
-void boot();
-preloadView(window.location.pathname);
 // Fonts load when something is to be painted with them, which then shows in another font first.
 for (const weight of [400, 500, 600]) void document.fonts.load(`${weight} 1em "IBM Plex Sans"`);
+
+async function openFirstView() {
+    if (window.location.pathname === "/" && (await isNewUser())) history.replaceState(null, "", welcome.to);
+    await preloadView(window.location.pathname);
+}
+
+// Most often all is there within the time that it takes to draw that something is awaited, so the page is drawn
+// once. Who has to wait longer is told so.
+const LONGEST_BLANK = 300;
+const patience = new Promise((resume) => setTimeout(resume, LONGEST_BLANK));
+await Promise.race([Promise.allSettled([openFirstView(), boot()]), patience]);
 
 const root = document.getElementById("root");
 if (root)

@@ -2,17 +2,27 @@ import { type ReactNode, useLayoutEffect, useState } from "react";
 import { Navigate } from "react-router";
 import { rpc } from "../api/rpc";
 import { Spinner } from "../kit/Progress";
+import { welcome } from "./navigation";
 
-// A new user begins with the welcome view. It is asked anew each time: who has just been welcomed must not be sent
-// back by an older answer.
+// Once true it stays true. That somebody is new is asked anew each time.
+let isWelcomed = false;
+
+export async function isNewUser() {
+    try {
+        const profile = await rpc("store.brand_profile");
+        isWelcomed = Boolean(profile?.onboarding_completed_at);
+        return !isWelcomed;
+    } catch {
+        // Without an answer the home view is the better guess.
+        return false;
+    }
+}
+
+// A new user begins with the welcome view.
 export function OnboardingGate({ children }: { children: ReactNode }) {
-    const [isNew, setIsNew] = useState<boolean>();
+    const [isNew, setIsNew] = useState(isWelcomed ? false : undefined);
     useLayoutEffect(() => {
-        rpc("store.brand_profile").then(
-            (profile) => setIsNew(!profile?.onboarding_completed_at),
-            // Without an answer the home view is the better guess.
-            () => setIsNew(false),
-        );
+        if (!isWelcomed) void isNewUser().then(setIsNew);
     }, []);
     if (isNew === undefined)
         return (
@@ -20,5 +30,5 @@ export function OnboardingGate({ children }: { children: ReactNode }) {
                 <Spinner label="Abriendo tu estudio…" />
             </div>
         );
-    return isNew ? <Navigate to="/bienvenida" replace /> : children;
+    return isNew ? <Navigate to={welcome.to} replace /> : children;
 }

@@ -1,4 +1,4 @@
-import { type ComponentType, lazy, Suspense, useEffect } from "react";
+import { type ComponentType, lazy, Suspense, useEffect, useState } from "react";
 import { Route, Routes, useLocation } from "react-router";
 import { isInWebview } from "../api/connection";
 import { Empty } from "../kit/Page";
@@ -6,18 +6,42 @@ import { Spinner } from "../kit/Progress";
 import { OnboardingGate } from "./OnboardingGate";
 import { ViewBoundary } from "./ViewBoundary";
 
+type Chunk = { default: ComponentType };
+
+class ViewCode {
+    readonly name: string;
+    readonly load: () => Promise<Chunk>;
+    readonly Later: ComponentType;
+    Now?: ComponentType;
+
+    constructor(file: string, load: () => Promise<Chunk>) {
+        this.name = file.split("/").at(-2) ?? "";
+        this.load = async () => {
+            const chunk = await load();
+            this.Now = chunk.default;
+            return chunk;
+        };
+        this.Later = lazy(this.load);
+    }
+}
+
 // Every folder of views/ is a view, loaded when its address /FOLDER is first shown. The kit is for developers.
-const chunks = import.meta.glob<{ default: ComponentType }>("../views/*/index.tsx");
-const views = Object.entries(chunks)
-    .map(([file, load]) => ({ name: file.split("/").at(-2) ?? "", load, View: lazy(load) }))
+const views = Object.entries(import.meta.glob<Chunk>("../views/*/index.tsx"))
+    .map(([file, load]) => new ViewCode(file, load))
     .filter(({ name }) => name !== "kit" || !isInWebview);
 
 const HOME = "inicio";
 
 // Loads the code of a view that is likely to be opened next.
-export function preloadView(path: string) {
+export async function preloadView(path: string) {
     const name = path.slice(1) || HOME;
-    void views.find((view) => view.name === name)?.load();
+    await views.find((view) => view.name === name)?.load();
+}
+
+// Left to wait even for code that is there already, React would first draw the page without it.
+function View({ code }: { code: ViewCode }) {
+    const [Shown] = useState(() => code.Now ?? code.Later);
+    return <Shown />;
 }
 
 function Unknown() {
@@ -56,19 +80,19 @@ export function Views() {
         >
             <ViewBoundary key={first}>
                 <Routes>
-                    {views.map(({ name, View }) =>
-                        name === HOME ? (
+                    {views.map((code) =>
+                        code.name === HOME ? (
                             <Route
-                                key={name}
+                                key={code.name}
                                 index
                                 element={
                                     <OnboardingGate>
-                                        <View />
+                                        <View code={code} />
                                     </OnboardingGate>
                                 }
                             />
                         ) : (
-                            <Route key={name} path={`${name}/*`} element={<View />} />
+                            <Route key={code.name} path={`${code.name}/*`} element={<View code={code} />} />
                         ),
                     )}
                     <Route path="*" element={<Unknown />} />

@@ -85,7 +85,7 @@ export const secondaryNavigation: Section[] = [
     },
 ];
 
-const welcome: Section = {
+export const welcome: Section = {
     to: "/bienvenida",
     label: "Bienvenida",
     icon: "flag",
