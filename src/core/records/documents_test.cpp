@@ -4,6 +4,8 @@
 #include "core/records/edls.h"
 #include "core/records/scripts.h"
 #include "core/records/sessions.h"
+#include "core/records/speech.h"
+#include "core/records/transcripts.h"
 
 #include <gtest/gtest.h>
 
@@ -128,6 +130,13 @@ TEST(StoredDocuments, OlderOnesLackWhatWasAddedLater)
         R"({"type":"MEDIA","session_id":"s","track_id":"t","source":{"start_ns":1,"end_ns":2},"crop":null,)"
         R"("placement":null,"shape":null,"gain_db":0.0,"muted":false})");
     EXPECT_THROW(from_json<EditDecisionList>(edl_with(edl_item(R"({"type":"SUBTITLE"})"))), JsonError);
+}
+
+TEST(Word, ConfidenceIsStoredAsTheSpeechProgramToldIt)
+{
+    const auto heard = from_json<AsrWord>(R"({"text":"sí","t0_ms":0,"t1_ms":1,"p":0.93})");
+    EXPECT_EQ(to_json(Word{.text = heard.text, .end_ns = 1000000, .confidence = heard.p}),
+              R"({"text":"sí","start_ns":0,"end_ns":1000000,"confidence":0.93})");
 }
 
 TEST(Script, PlainTextJoinsTheBlocksThatSaySomething)

@@ -9,7 +9,8 @@ struct Word {
     std::string text;
     std::int64_t start_ns = 0;
     std::int64_t end_ns = 0;
-    std::optional<double> confidence;
+    // As wide as what the speech program tells, so that its 0.93 is stored as 0.93.
+    std::optional<float> confidence;
 };
 RECORD(Word, text, start_ns, end_ns, confidence)
 
