@@ -54,7 +54,7 @@ test("G and a letter lead to a section, but not while typing", async () => {
     await page.keyboard.press("d");
     expect(address().pathname).toBe("/plato");
     await page.keyboard.press("g");
-    await page.keyboard.press("D");
+    await page.keyboard.press("Shift+D");
     await heading("Ideas").waitFor();
     // The keys are for the new view now.
     await page.locator("#contenido :focus").waitFor();
@@ -89,6 +89,8 @@ test("offline mode shows everywhere at once, whoever switches it", async () => {
     const offline = page.getByRole("switch", { name: "Modo sin conexión" });
     await offline.click();
     await page.getByRole("link", { name: "Sin conexión" }).waitFor();
+    // It was disabled meanwhile, and is where the keys go again.
+    await page.locator("[role=switch]:focus").waitFor();
     expect((await backend.call("egress.status")).offline_mode).toBe(true);
     await backend.call("egress.set_offline", { offline: false });
     await page.getByRole("link", { name: "Servicios en la nube activos" }).waitFor();
@@ -194,4 +196,5 @@ test("a job is followed, cancelled and tried again", async () => {
     await panel.getByText("El trabajo de prueba ha fallado, como se le pidió.").waitFor();
     await page.keyboard.press("Escape");
     await panel.waitFor({ state: "detached" });
+    await page.locator("footer button:focus").waitFor();
 });

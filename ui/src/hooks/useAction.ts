@@ -1,4 +1,4 @@
-import { useRef, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { type RpcError, toRpcError } from "../api/rpc";
 import { notify } from "../shell/notify";
 
@@ -17,11 +17,19 @@ export function useAction<Args extends unknown[]>(
     const [error, setError] = useState<RpcError | null>(null);
     const running = useRef(false);
     const last = useRef<Args>(null);
+    const trigger = useRef<Element>(null);
+
+    // The button that started it was disabled meanwhile, which takes the focus away.
+    useEffect(() => {
+        if (busy || document.activeElement !== document.body) return;
+        if (trigger.current instanceof HTMLElement) trigger.current.focus({ preventScroll: true });
+    }, [busy]);
 
     async function run(...args: Args) {
         if (running.current) return;
         running.current = true;
         last.current = args;
+        trigger.current = document.activeElement;
         setBusy(true);
         setError(null);
         try {

@@ -16,7 +16,7 @@ test.each([
     [formatDate("2026-03-01"), "1 mar 2026"],
     [formatDate("2026-03-01T09:05:00", { time: true }), "1 mar 2026, 09:05"],
     [formatDay("2026-03-02"), "lun, 2 mar"],
-    [formatDay("pronto"), "pronto"],
+    [formatDay("2026-03"), "2026-03"],
     [formatLength(59.6), "1 min"],
     [formatLength(125), "2 min 5 s"],
     [formatLength(119.6, { aligned: true }), "2 min 00 s"],

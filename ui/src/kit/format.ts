@@ -58,7 +58,7 @@ const weekday = once(
 // The day of a calendar: "lun, 2 mar".
 export function formatDay(text: string) {
     const date = parseDate(text);
-    return Number.isNaN(date.getTime()) ? text : weekday().format(date);
+    return /^\d+-\d+-\d+$/.test(text) && !Number.isNaN(date.getTime()) ? weekday().format(date) : text;
 }
 
 // How long a text or a clip takes. Columns keep the seconds aligned: "2 min 05 s".

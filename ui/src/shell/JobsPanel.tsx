@@ -57,7 +57,9 @@ export function JobsPanel({ button, onClose }: Props) {
 
     const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
         if (event.key !== "Escape") return;
-        if (panel.current?.contains(document.activeElement)) button.current?.focus();
+        // Nothing has the focus after a button was pressed that went away with the job's state.
+        const focused = document.activeElement;
+        if (focused === document.body || panel.current?.contains(focused)) button.current?.focus();
         onClose();
     });
     const onMouseDown = useEffectEvent(({ target }: MouseEvent) => {

@@ -41,7 +41,7 @@ export function Palette() {
     const [query, setQuery] = useState("");
     const [chosen, setChosen] = useState(0);
     const list = useRef<HTMLDivElement>(null);
-    const items = usePaletteItems(query);
+    const { items, isSearching } = usePaletteItems(query);
     const selected = Math.min(chosen, items.length - 1);
     const close = () => setPaletteOpen(false);
 
@@ -121,8 +121,9 @@ export function Palette() {
                 </div>
                 {items.length === 0 && (
                     <p className="palette-none" role="status">
-                        Sin resultados para «{query}». La búsqueda es local: solo encuentra lo guardado en
-                        este equipo.
+                        {isSearching
+                            ? "\u00a0"
+                            : `Sin resultados para «${query}». La búsqueda es local: solo encuentra lo guardado en este equipo.`}
                     </p>
                 )}
                 <p className="palette-foot">

@@ -48,23 +48,24 @@ function hitItem({ entity_type: kind, entity_id: id, title, snippet }: SearchHit
 }
 
 function useLibrarySearch(query: string) {
-    const [hits, setHits] = useState<SearchHit[]>([]);
+    const [found, setFound] = useState<{ query: string; hits: SearchHit[] }>({ query: "", hits: [] });
     useEffect(() => {
-        if (query.trim().length < 2) return setHits([]);
+        if (query.trim().length < 2) return setFound({ query, hits: [] });
         let isCurrent = true;
         const timer = setTimeout(async () => {
-            const found = await rpc("search.query", { query, limit: 12 }).catch(() => []);
-            if (isCurrent) setHits(found);
+            const hits = await rpc("search.query", { query, limit: 12 }).catch(() => []);
+            if (isCurrent) setFound({ query, hits });
         }, 120);
         return () => {
             isCurrent = false;
             clearTimeout(timer);
         };
     }, [query]);
-    return hits;
+    return { hits: found.hits, isSearching: found.query !== query };
 }
 
-// The sections and the stored records that match what was typed.
+// The sections and the stored records that match what was typed. Until the search ends, the last records stay.
 export function usePaletteItems(query: string) {
-    return [...sectionItems(query), ...useLibrarySearch(query).map(hitItem)];
+    const { hits, isSearching } = useLibrarySearch(query);
+    return { items: [...sectionItems(query), ...hits.map(hitItem)], isSearching };
 }

@@ -34,7 +34,8 @@ export function useShortcuts() {
                 event.preventDefault();
                 return setPaletteOpen(true);
             }
-            if (event.ctrlKey || event.metaKey || event.altKey) return;
+            // Shift comes before a capital, which counts like any other letter.
+            if (event.ctrlKey || event.metaKey || event.altKey || key === "shift") return;
             if (isEditable(document.activeElement) || document.querySelector("dialog[open]")) return;
             if (Date.now() < sequenceEnd) {
                 expectKey(0);

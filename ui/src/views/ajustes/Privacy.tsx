@@ -107,7 +107,7 @@ function LogRow({ record }: { record: EgressLogEntry }) {
                     {record.status !== null && ` (${record.status})`}
                 </span>
             </td>
-            <td className="mono">{record.host}</td>
+            <td className="mono">{breakable(record.host)}</td>
             <td className="mono">
                 {record.method} {breakable(record.path)}
             </td>
@@ -121,13 +121,14 @@ function LogRow({ record }: { record: EgressLogEntry }) {
 
 function Log() {
     const status = useEgressStatus();
+    const refresh = useAction(() => status.refetch());
     return (
         <Panel
             flush
             title="Registro de salida"
             description="Últimas conexiones y bloqueos. No guarda contenidos, parámetros ni claves: solo destino, ruta, tamaño y resultado."
             actions={
-                <Button size="sm" icon="refresh" busy={status.isFetching} onClick={() => status.refetch()}>
+                <Button size="sm" icon="refresh" busy={refresh.busy} onClick={refresh.run}>
                     Actualizar
                 </Button>
             }
