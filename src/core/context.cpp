@@ -53,10 +53,10 @@ AppContext::AppContext(Options options)
       egress(database, {.allow_loopback = options.allow_loopback})
 {
     migrate(database);
-    jobs::mark_interrupted(database);
     for (const std::string& folder : stored_folders(database))
         authorize_again(folders, folder);
     egress.load_settings();
+    jobs::mark_interrupted(database);
 }
 
 AppContext::~AppContext()

@@ -11,7 +11,7 @@ struct Migration {
     std::string_view sql;
 };
 
-// The files of src/core/migrations, in order. A shipped one is never changed, not even in a comment:
+// The files of src/core/store/migrations, in order. A shipped one is never changed, not even in a comment:
 // databases remember its checksum. A change of schema is a new file.
 std::span<const Migration> migrations();
 

@@ -15,8 +15,7 @@ namespace
 constexpr std::string_view KEYS[] = {"project_id", "status", "script_id", "session_id",
                                      "derived_from_piece_id"};
 const Listing PIECES = {
-    // Tags that can't be read are no reason to hide the piece.
-    .columns = "iif(json_valid(tags), tags, '[]') AS tags, *",
+    .columns = WITH_READABLE_TAGS,
     .table = "content_pieces",
     .keys = KEYS,
 };

@@ -2,6 +2,7 @@
 
 #include "core/id.h"
 #include "core/settings.h"
+#include "core/store/listing.h"
 #include "core/store/search_index.h"
 #include "core/text.h"
 #include "core/time.h"
@@ -17,9 +18,8 @@ namespace
 const std::string DEFAULT_PROJECT = "core.default_project_id";
 constexpr std::string_view FOLDERS[] = {"originales", "proxies", "derivados", "exportaciones", "documentos"};
 
-// Tags that can't be read are no reason to hide the project.
 const std::string SELECT =
-    "SELECT iif(json_valid(tags), tags, '[]') AS tags, * FROM projects WHERE deleted_at IS NULL ";
+    fmt::format("SELECT {} FROM projects WHERE deleted_at IS NULL ", WITH_READABLE_TAGS);
 
 std::optional<Identity> oldest_identity(Queries& database)
 {

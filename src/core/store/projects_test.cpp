@@ -134,8 +134,10 @@ TEST_F(ProjectsTest, OnlyAMissingDefaultProjectIsReplaced)
     trash(first);
     const Project second = default_project(context);
     EXPECT_NE(second.id, first.id);
-    context.database.execute("UPDATE projects SET tags = '[' WHERE id = ?", second.id);
-    EXPECT_EQ(default_project(context).id, second.id);
+    for (const auto* damaged : {"[", "{}", "[1]", "null"}) {
+        context.database.execute("UPDATE projects SET tags = ? WHERE id = ?", damaged, second.id);
+        EXPECT_EQ(default_project(context).id, second.id) << damaged;
+    }
     context.database.execute("UPDATE projects SET status = '?' WHERE id = ?", second.id);
     EXPECT_NE(default_project(context).id, second.id);
     EXPECT_EQ(folders().size(), 3);
