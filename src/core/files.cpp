@@ -137,8 +137,12 @@ void PendingFile::put_in_place()
     file.flush();
     std::filesystem::rename(temporary, target);
     temporary.clear();
-    // The new name itself must survive a power cut too.
-    FileHandle(folder_of(target), O_RDONLY | O_DIRECTORY).flush();
+    try {
+        // The new name itself should survive a power cut too.
+        FileHandle(folder_of(target), O_RDONLY | O_DIRECTORY).flush();
+    } catch (const std::system_error&) {
+        // Not every file system can promise that, nor every folder be read. The file is in its place.
+    }
 }
 
 void write_file_atomic(const std::filesystem::path& path, std::string_view bytes)

@@ -46,14 +46,15 @@ JobRunner::JobRunner(AppContext& context) : context(context)
 JobRunner::~JobRunner()
 {
     closing = true;
+    // First, so that none starts a job which the others launch meanwhile and nobody would stop.
+    for (std::jthread& slot : slots)
+        slot.request_stop();
     std::vector<std::shared_ptr<Launched>> running;
     {
         const std::lock_guard lock(mutex);
         for (const auto& [id, job] : launched)
             running.push_back(job);
     }
-    for (std::jthread& slot : slots)
-        slot.request_stop();
     for (const auto& job : running)
         job->stop.request_stop();
     slots.clear();
@@ -206,9 +207,7 @@ void JobRunner::wait_while_recording(const Launched& job)
 {
     if (job.kind->job_class != JobClass::HEAVY || !context.recording_active)
         return;
-    context.database.execute("UPDATE jobs SET step = 'En espera: hay una grabación en curso' WHERE id = ?",
-                             job.id);
-    publish_job(job.id);
+    tell_step(job.id, JobState::QUEUED, {}, "En espera: hay una grabación en curso");
     while (context.recording_active)
         sleep_until(std::chrono::steady_clock::now() + BETWEEN_LOOKS_AT_THE_RECORDING, job.stop.get_token());
 }
@@ -229,18 +228,23 @@ JobHandle JobRunner::handle_for(const Launched& job)
                 return;
             last->at = now;
         }
-        reporter.post([this, id, fraction, step] {
-            try {
-                context.database.execute(
-                    "UPDATE jobs SET progress = ?, step = ? WHERE id = ? AND state = 'RUNNING'", fraction,
-                    step, id);
-            } catch (const std::exception&) {
-                // The next report comes soon.
-            }
-        });
-        publish_job(id);
+        tell_step(id, JobState::RUNNING, fraction, step);
     };
     return JobHandle(job.stop.get_token(), job.id, report);
+}
+
+void JobRunner::tell_step(const std::string& id, JobState state, std::optional<double> fraction,
+                          const std::string& step)
+{
+    reporter.post([this, id, state, fraction, step] {
+        try {
+            context.database.execute("UPDATE jobs SET progress = ?, step = ? WHERE id = ? AND state = ?",
+                                     fraction, step, id, state);
+        } catch (const std::exception&) {
+            // The job goes on all the same.
+        }
+    });
+    publish_job(id);
 }
 
 void JobRunner::finish(const std::shared_ptr<Launched>& job, const Outcome& outcome)

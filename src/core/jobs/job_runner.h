@@ -106,6 +106,9 @@ private:
     Outcome run(const Launched& job);
     void wait_while_recording(const Launched& job);
     JobHandle handle_for(const Launched& job);
+    // Only while the job is in the state.
+    void tell_step(const std::string& id, JobState state, std::optional<double> fraction,
+                   const std::string& step);
     void finish(const std::shared_ptr<Launched>& job, const Outcome& outcome);
 
     AppContext& context;

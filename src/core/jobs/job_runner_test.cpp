@@ -102,8 +102,10 @@ TEST_F(JobRunnerTest, FailureIsKeptWithTheJob)
     EXPECT_EQ(wait_for(crashed.id, JobState::FAILED).error->detail,
               "el trabajo terminó de forma anómala: oops");
 
-    context.database.execute("UPDATE jobs SET error = 'x', result = '{' WHERE id = ?", refused.id);
-    EXPECT_EQ(jobs::get(context, refused.id).error, std::nullopt);
+    for (const char* damaged : {"x", R"({"code":"FROM_A_LATER_VERSION","message":""})"}) {
+        context.database.execute("UPDATE jobs SET error = ?, result = '{' WHERE id = ?", damaged, refused.id);
+        EXPECT_EQ(jobs::get(context, refused.id).error, std::nullopt);
+    }
 }
 
 TEST_F(JobRunnerTest, SubjectHasOneActiveJobOfAKind)

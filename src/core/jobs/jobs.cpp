@@ -11,11 +11,13 @@ namespace
 constexpr std::int64_t USUAL_LIMIT = 100;
 constexpr std::int64_t MOST_JOBS = 500;
 
-// A damaged error or result must not hide the job. Of two columns of one name the first counts.
-const std::string SELECT_JOBS =
-    "SELECT CASE WHEN json_valid(error) AND json_type(error, '$.code') = 'text' AND json_type(error, "
-    "'$.message') "
-    "= 'text' THEN error END AS error, CASE WHEN json_valid(result) THEN result END AS result, * FROM jobs ";
+// A damaged error or result must not hide the job, nor a code that only a later version knows. Of two columns
+// of one name the first counts.
+const std::string SELECT_JOBS = fmt::format(
+    "SELECT CASE WHEN json_valid(error) AND json_extract(error, '$.code') IN ('{}') AND json_type(error, "
+    "'$.message') = 'text' THEN error END AS error, CASE WHEN json_valid(result) THEN result END AS result, "
+    "* FROM jobs ",
+    fmt::join(description<ErrorCode>.choices(), "', '"));
 
 }
 
