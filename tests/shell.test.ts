@@ -97,6 +97,13 @@ test("offline mode shows everywhere at once, whoever switches it", async () => {
     expect(await offline.isChecked()).toBe(false);
 });
 
+test("a computer that loses its network still shows what is stored on it", async () => {
+    await goTo("/ideas");
+    await page.evaluate(() => window.dispatchEvent(new Event("offline")));
+    await page.getByRole("link", { name: "Servicios en la nube activos" }).click();
+    await page.getByRole("cell", { name: "eutils.ncbi.nlm.nih.gov" }).waitFor();
+});
+
 test("the detector shows what it finds in a text, and keeps nothing of it", async () => {
     await goTo("/ajustes?seccion=privacidad");
     await page.getByRole("button", { name: "Usar un ejemplo ficticio" }).click();

@@ -2,7 +2,15 @@ import { type Query, QueryClient } from "@tanstack/react-query";
 import type { AppEvent } from "../api/contracts";
 
 export const queries = new QueryClient({
-    defaultOptions: { queries: { retry: false, refetchOnWindowFocus: false, staleTime: 5_000 } },
+    defaultOptions: {
+        queries: {
+            retry: false,
+            refetchOnWindowFocus: false,
+            staleTime: 5_000,
+            // The backend is on this computer, so it answers without a network too.
+            networkMode: "always",
+        },
+    },
 });
 
 // What an event says has changed: a kind of stored record, or the connection.

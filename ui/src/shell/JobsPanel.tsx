@@ -56,7 +56,7 @@ export function JobsPanel({ button, onClose }: Props) {
     const newest = Object.values(jobs).sort(byCreation).reverse().slice(0, MOST_SHOWN);
 
     const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
-        if (event.key !== "Escape") return;
+        if (event.key !== "Escape" || document.querySelector("dialog[open]")) return;
         // Nothing has the focus after a button was pressed that went away with the job's state.
         const focused = document.activeElement;
         if (focused === document.body || panel.current?.contains(focused)) button.current?.focus();
