@@ -100,6 +100,8 @@ export function Palette() {
                     id="palette-list"
                     aria-label="Resultados"
                     ref={list}
+                    // The focus stays in the field, whatever is clicked.
+                    onMouseDown={(event) => event.preventDefault()}
                 >
                     {[...new Set(items.map(({ group }) => group))].map((group) => (
                         <div key={group} role="group" aria-label={group}>
