@@ -81,6 +81,11 @@ bool is_word_character(char32_t character)
     return is_letter(character) || (U_GET_GC_MASK(static_cast<UChar32>(character)) & U_GC_N_MASK) != 0;
 }
 
+bool is_mark(char32_t character)
+{
+    return (U_GET_GC_MASK(static_cast<UChar32>(character)) & U_GC_M_MASK) != 0;
+}
+
 bool is_plain_letter_or_digit(char character)
 {
     return (character >= '0' && character <= '9') || (character >= 'A' && character <= 'Z') ||
@@ -229,8 +234,7 @@ std::string without_marks(std::string_view text)
     std::string result;
     for (std::size_t position = 0; position < decomposed.size();) {
         const std::size_t start = position;
-        const char32_t character = next_character(decomposed, position);
-        if ((U_GET_GC_MASK(static_cast<UChar32>(character)) & U_GC_M_MASK) == 0)
+        if (!is_mark(next_character(decomposed, position)))
             result.append(decomposed, start, position - start);
     }
     return result;

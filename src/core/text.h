@@ -20,6 +20,8 @@ bool is_letter(char32_t character);
 bool is_upper_case(char32_t character);
 // A letter, digit or other number: what words are made of.
 bool is_word_character(char32_t character);
+// An accent that is a character of its own, behind its letter.
+bool is_mark(char32_t character);
 
 // These two know ASCII only.
 bool is_plain_letter_or_digit(char character);

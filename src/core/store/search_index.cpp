@@ -53,7 +53,10 @@ std::vector<SearchHit> search(Queries& database, const SearchArgs& args)
 
 std::optional<std::string> query_terms(std::string_view text)
 {
-    auto words = text::words(text);
+    // Text that was copied from a document may carry its accents apart; the index knows how to read them.
+    auto words = text::runs_of(text, [](char32_t character) {
+        return text::is_word_character(character) || text::is_mark(character);
+    });
     if (words.empty())
         return std::nullopt;
     words.resize(std::min(words.size(), MOST_WORDS));

@@ -37,8 +37,10 @@ protected:
 TEST_F(SearchIndexTest, FindsEveryWordAtItsBeginning)
 {
     const std::pair<std::string, std::string> cases[] = {
-        {"CANC", "source2 script1 "}, {"migrana", "project1 script1 "},  {"dolor-cabeza", "source2 "},
-        {"dolor OR cancer", ""},      {"cabeza \"dolor* (", "source2 "}, {"¿?*\"", ""},
+        {"CANC", "source2 script1 "},       {"migrana", "project1 script1 "},
+        {"dolor-cabeza", "source2 "},       {"dolor OR cancer", ""},
+        {"cabeza \"dolor* (", "source2 "},  {"¿?*\"", ""},
+        {"ca\u0301nc", "source2 script1 "},
     };
     for (const auto& [query, expected] : cases)
         EXPECT_EQ(found({.query = query}), expected) << query;
