@@ -1,6 +1,7 @@
 #include "privacy/component.h"
 
 #include "core/id.h"
+#include "core/platform.h"
 #include "core/settings.h"
 #include "privacy/findings.h"
 
@@ -24,6 +25,29 @@ std::string fingerprint_salt(AppContext& context)
     });
 }
 
+std::vector<Capability> capabilities()
+{
+    return {
+        {
+            .id = "privacy.detector",
+            .label = "Detector local de datos personales",
+            .availability = Availability::AVAILABLE,
+            .note = "Reglas y heurísticas en español e inglés (DNI/NIE, teléfonos, correos, direcciones, "
+                    "nombres por contexto, fechas, historia clínica, tarjeta sanitaria, combinaciones). No "
+                    "garantiza el anonimato.",
+            .implementation = "regex + heurísticas",
+        },
+        {
+            .id = "privacy.ner",
+            .label = "Reconocimiento de nombres con modelo local",
+            .availability = Availability::UNSUPPORTED,
+            .note = "Esta versión no incluye un modelo local de reconocimiento de entidades: los nombres se "
+                    "detectan por contexto y léxico, y pueden pasarse por alto.",
+            .implementation = {},
+        },
+    };
+}
+
 }
 
 void register_privacy(AppContext& context, Router& router)
@@ -34,6 +58,7 @@ void register_privacy(AppContext& context, Router& router)
     const auto memory = std::make_shared<privacy::ResolutionMemory>(fingerprint_salt(context), decisions);
     const auto scanner = std::make_shared<privacy::Scanner>(memory);
     context.services.provide<TextScanner>(scanner);
+    platform::register_capabilities(context, capabilities);
     privacy::clean_up_findings(context);
     router.add("privacy.scan_text", [scanner](AppContext& context, const privacy::ScanTextArgs& args) {
         return privacy::scan_text(context, *scanner, args);

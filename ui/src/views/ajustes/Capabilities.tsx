@@ -37,8 +37,9 @@ export function Capabilities() {
                     </Panel>
                     <Panel title="Qué funciona aquí" flush>
                         <Table columns={["Capacidad", "Estado", "Detalle"]}>
-                            {report.capabilities.map(({ id, label, availability, note }) => (
-                                <tr key={id}>
+                            {report.capabilities.map(({ id, label, availability, note }, index) => (
+                                // biome-ignore lint/suspicious/noArrayIndexKey: two components may describe one capability
+                                <tr key={`${id} ${index}`}>
                                     <td>{label}</td>
                                     <td>
                                         <Badge tone={availability === "AVAILABLE" ? "neutral" : "outline"}>
