@@ -20,8 +20,11 @@ DataPaths DataPaths::create(std::filesystem::path root)
         .records_dir = root / "registros",
         .exports_dir = root / "exportaciones",
     };
-    for (const auto& folder : {paths.root, paths.projects_dir, paths.models_dir, paths.cache_dir,
-                               paths.records_dir, paths.exports_dir})
+    // Recordings and drafts are nobody else's, even where the user's other files are open to all.
+    if (std::filesystem::create_directories(root))
+        std::filesystem::permissions(root, std::filesystem::perms::owner_all);
+    for (const auto& folder :
+         {paths.projects_dir, paths.models_dir, paths.cache_dir, paths.records_dir, paths.exports_dir})
         std::filesystem::create_directories(folder);
     return paths;
 }

@@ -17,6 +17,13 @@ TEST(DataPaths, StayWhereTheyAreWhenTheProgramIsStartedElsewhere)
     EXPECT_TRUE(std::filesystem::equivalent(paths.root, folder.path()));
 }
 
+TEST(DataPaths, ANewFolderIsItsUsersOnly)
+{
+    const TemporaryFolder folder;
+    const DataPaths paths = DataPaths::create(folder.path() / "app" / "data/");
+    EXPECT_EQ(std::filesystem::status(paths.root).permissions(), std::filesystem::perms::owner_all);
+}
+
 TEST(NormalizePath, FollowsLinksAndKeepsWhatIsMissing)
 {
     const TemporaryFolder folder;
