@@ -1,5 +1,7 @@
 import { spawnSync } from "node:child_process";
+import { once } from "node:events";
 import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { type AddressInfo, createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
@@ -66,7 +68,21 @@ test("plays recordings", async () => {
 });
 
 test("keeps the page to itself", async () => {
-    const desktop = new Desktop({ DISPLAY: screen.name, VELLAMOR_DATA_DIR: join(folder, "otros") });
+    // Hears of whatever the page asks of other machines, and of this one if it is asked for that too.
+    let calls = 0;
+    const proxy = createServer((socket) => {
+        calls++;
+        socket.destroy();
+    }).listen(0, "127.0.0.1");
+    await once(proxy, "listening");
+    const address = `http://127.0.0.1:${(proxy.address() as AddressInfo).port}`;
+    const desktop = new Desktop({
+        DISPLAY: screen.name,
+        VELLAMOR_DATA_DIR: join(folder, "otros"),
+        http_proxy: address,
+        https_proxy: address,
+        no_proxy: "",
+    });
     const found = await desktop.run(async () => {
         const request = '{"cmd":"app.bootstrap"}';
         const { data } = JSON.parse((await window.vellamor?.call(request)) ?? "");
@@ -79,6 +95,9 @@ test("keeps the page to itself", async () => {
         script.text = "window.name = 'ajeno'";
         document.head.append(script);
         location.href = "file:///etc/hostname";
+        const link = document.createElement("a");
+        link.href = "https://example.org/";
+        link.click();
         return {
             localServer: await answers(`${data.local_base_url}/health`),
             otherServer: await answers(`${data.local_base_url.replace("127.0.0.1", "localhost")}/health`),
@@ -95,6 +114,8 @@ test("keeps the page to itself", async () => {
         origin: "vellamor://localhost",
     });
     expect(await desktop.close()).toBe(0);
+    expect(calls).toBe(0);
+    proxy.close();
 });
 
 test("closes no page with unsaved changes unasked, and lets it save the rest", async () => {

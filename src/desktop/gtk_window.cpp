@@ -95,6 +95,18 @@ void serve_page(WebKitURISchemeRequest* request, gpointer)
     webkit_uri_scheme_request_finish_with_response(request, response);
 }
 
+// WebKit calls the host of a link as soon as somebody clicks it, whatever becomes of the click. And a proxy
+// of the user's would be told the local server's token and the names of recordings.
+void reach_this_machine_only(WebKitWebContext* context)
+{
+    constexpr const char* NOBODY = "http://127.0.0.1:9";
+    constexpr const char* DIRECTLY[] = {"127.0.0.1", nullptr};
+    WebKitNetworkProxySettings* settings = webkit_network_proxy_settings_new(NOBODY, DIRECTLY);
+    webkit_website_data_manager_set_network_proxy_settings(
+        webkit_web_context_get_website_data_manager(context), WEBKIT_NETWORK_PROXY_MODE_CUSTOM, settings);
+    webkit_network_proxy_settings_free(settings);
+}
+
 // The page never leaves its own addresses, not even for a file that somebody drops beside its target.
 gboolean decide_policy(WebKitWebView*, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type,
                        gpointer)
@@ -214,6 +226,7 @@ Window::Parts::~Parts()
 WebKitWebContext* Window::Parts::open_web_context()
 {
     WebKitWebContext* context = webkit_web_context_new_ephemeral();
+    reach_this_machine_only(context);
     webkit_web_context_register_uri_scheme(context, SCHEME, serve_page, nullptr, nullptr);
     webkit_security_manager_register_uri_scheme_as_secure(webkit_web_context_get_security_manager(context),
                                                           SCHEME);

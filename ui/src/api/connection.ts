@@ -29,6 +29,8 @@ export function localUrl(route: "rpc" | "events" | "media" | "preview") {
     return `${connection.baseUrl}/${route}/${connection.token}`;
 }
 
+// Whoever plays it sets preload="metadata" and calls play() once that has loaded: otherwise the window copies the whole
+// recording to /var/tmp while it plays.
 export function mediaUrl(path: string) {
     return `${localUrl("media")}?path=${encodeURIComponent(path)}`;
 }
