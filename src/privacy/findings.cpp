@@ -136,8 +136,9 @@ std::vector<PrivacyFinding> list_findings(Queries& database, const FindingsArgs&
 void clean_up_findings(AppContext& context)
 {
     context.database.write([&](Transaction& transaction) {
-        for (const auto& finding : store::list_by<PrivacyFinding>(transaction, "subject_type", "ai_request"))
-            store::remove<PrivacyFinding>(context, transaction, finding.id);
+        for (const auto& id : transaction.query<std::string>(
+                 "SELECT id FROM privacy_findings WHERE subject_type = 'ai_request'"))
+            store::remove<PrivacyFinding>(context, transaction, id);
         transaction.execute("DELETE FROM privacy_finding_meta "
                             "WHERE finding_id NOT IN (SELECT id FROM privacy_findings)");
         transaction.execute("DELETE FROM privacy_frame_tracks "

@@ -90,7 +90,9 @@ TEST_F(Findings, ListHasTheMostSevereFirst)
 
 TEST_F(Findings, ThoseOfAiRequestsEndWithTheProgram)
 {
-    scan_text(context, scanner, {"ai_request", "1", "DNI 12345678Z", true});
+    scan_text(context, scanner, {"ai_request", "2", "DNI 12345678Z", true});
+    // A damaged one must not keep the program from starting.
+    context.database.execute("UPDATE privacy_findings SET data = '{'");
     scan("DNI 12345678Z");
     clean_up_findings(context);
     EXPECT_EQ(kept().size(), 1);
