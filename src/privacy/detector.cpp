@@ -1,7 +1,9 @@
 #include "privacy/detector.h"
 
 #include "core/error.h"
+#include "core/text.h"
 #include "privacy/passes.h"
+#include "privacy/surroundings.h"
 
 #include <unicode/bytestream.h>
 #include <unicode/edits.h>
@@ -25,6 +27,39 @@ bool has_priority(const DetectorMatch& first, const DetectorMatch& second)
     if (first.span.size() != second.span.size())
         return first.span.size() > second.span.size();
     return first.span.start < second.span.start;
+}
+
+// Patterns of names, addresses and long numbers may take in what follows: "Ana López" above "Calle Mayor 5".
+bool may_go_too_far(const DetectorMatch& match, std::string_view rest)
+{
+    switch (match.rule->category) {
+    case PrivacyCategory::PERSON_NAME:
+        return true;
+    case PrivacyCategory::ADDRESS:
+    case PrivacyCategory::HEALTH_CARD_NUMBER:
+    case PrivacyCategory::OTHER:
+        return std::ranges::any_of(rest, is_digit);
+    default:
+        return false;
+    }
+}
+
+// Ends such a match where the next begins. Otherwise one of the two would be dropped for what both claim, and
+// the rest of it would stay readable.
+void separate(std::string_view text, Matches& matches)
+{
+    Matches in_order = matches;
+    std::ranges::sort(in_order, {}, &DetectorMatch::span);
+    const auto start_of = [](const DetectorMatch& match) { return match.span.start; };
+    for (DetectorMatch& match : matches) {
+        auto next = std::ranges::upper_bound(in_order, match.span.start, {}, start_of);
+        for (; next != in_order.end() && next->span.start < match.span.end; ++next) {
+            const std::string_view rest = text::trim(Span{match.span.start, next->span.start}.of(text));
+            if ((next->span.end > match.span.end || has_priority(*next, match)) &&
+                may_go_too_far(match, rest))
+                match.span.end = match.span.start + rest.size();
+        }
+    }
 }
 
 // Of several finds in one place the first by priority stays, whole. The result is in the order of the text.
@@ -51,6 +86,7 @@ Matches detect_composed(std::string_view text)
     Matches found;
     for (const auto pass : {find_identifiers, find_phones, find_addresses, find_dates, find_ages, find_names})
         pass(text, found);
+    separate(text, found);
 
     Matches kept = without_overlaps(std::move(found));
     for (DetectorMatch& combination : find_combinations(text, kept))

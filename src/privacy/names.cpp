@@ -13,15 +13,24 @@ namespace vellamor::privacy
 namespace
 {
 
-// In a form the label of the next line is no part of the name: "Nombre: Ana" above "Apellidos: García".
-const std::string NO_LABEL_BELOW = R"( (?! \h*+ \R \s*+ \p{L} [\p{L}\h]{0,30}+ : ) )";
+const std::string COURTESY_TITLE = R"( \b (?: D\. | Dña\. | Dª\.? | Don | Doña | Sr\. | Sra\. | Srta\. | Señor
+    | Señora | Mr\.? | Mrs\.? | Ms\.? | Miss ) \s+ )";
+const std::string PROFESSIONAL_TITLE = R"( \b (?: Dr\. | Dra\. | Prof\. | Profa\. | Doctor | Doctora ) \s+ )";
+const std::string PATIENT = R"( \b (?i: paciente | enfermo | enferma | usuario | usuaria | patient ) \s+ )";
+const std::string FIELD = R"( \b (?i: nombre (?: \s+y\s+apellidos | \s+completo )? | apellidos | full\s+name
+    | patient\s+name | name | paciente | firmado(?:\s+por)? | fdo\.? | signed(?:\s+by)? ) \s* : )";
 
-// A capitalised word and as many more as the quantifier says, with the particles of surnames between them.
+// What a name can't go on with, for another one follows.
+const std::string NEXT_NAME = COURTESY_TITLE + "|" + PROFESSIONAL_TITLE + "|" + PATIENT + "|" + FIELD;
+
+// A capitalised word and as many more as the quantifier says, with the particles of surnames between them. In
+// a form the label of the next line is no part of the name: "Nombre: Ana" above "Fecha de ingreso: ayer".
 std::string name_of(const std::string& further_words)
 {
-    return NAME_WORD + "(?:" + NO_LABEL_BELOW + R"( \s++
-        (?: (?: de\s+la | de\s+los | de\s+las | del | de | la | y | van\s+der | van | von | da | dos | di ) \s++ )? )" +
-           NAME_WORD + ")" + further_words;
+    return NAME_WORD + R"( (?: (?! \h*+ \R \s*+ \p{L} [\p{L}\h]{0,30}+ : ) \s++
+        (?: (?: de\s+la | de\s+los | de\s+las | del | de | la | y | van\s+der | van | von | da | dos | di ) \s++ )?
+        (?! )" +
+           NEXT_NAME + ")" + NAME_WORD + ")" + further_words;
 }
 
 const std::string NAME = "( " + name_of("{0,3}") + " )";
@@ -84,12 +93,8 @@ bool is_cited(std::string_view text, const Span& name)
 
 void find_titled(std::string_view text, Matches& matches)
 {
-    static const Pattern courtesy(
-        R"( \b (?: D\. | Dña\. | Dª\.? | Don | Doña | Sr\. | Sra\. | Srta\. | Señor | Señora
-        | Mr\.? | Mrs\.? | Ms\.? | Miss ) \s+ )" +
-        NAME);
-    static const Pattern professional(R"( \b (?: Dr\. | Dra\. | Prof\. | Profa\. | Doctor | Doctora ) \s+ )" +
-                                      NAME);
+    static const Pattern courtesy(COURTESY_TITLE + NAME);
+    static const Pattern professional(PROFESSIONAL_TITLE + NAME);
 
     for (const Match& match : courtesy.find_all(text))
         add_name(text, is_full_name(match[1].of(text)) ? rules::NAME_TITLE_PRIVATE : rules::NAME_TITLE_SINGLE,
@@ -101,13 +106,12 @@ void find_titled(std::string_view text, Matches& matches)
 
 void find_labelled(std::string_view text, Matches& matches)
 {
-    static const Pattern patient(R"( \b (?i: paciente | enfermo | enferma | usuario | usuaria | patient ) \s+
-        (?: (?i: llamad[oa] | de\s+nombre | named | called ) \s+ )? )" +
-                                 NAME);
-    static const Pattern field(
-        R"( \b (?i: nombre (?: \s+y\s+apellidos | \s+completo )? | apellidos | full\s+name
-        | patient\s+name | name | paciente | firmado(?:\s+por)? | fdo\.? | signed(?:\s+by)? ) \s* : )" +
-        NO_LABEL_BELOW + R"( \s* )" + NAME);
+    static const Pattern patient(PATIENT +
+                                 R"( (?: (?i: llamad[oa] | de\s+nombre | named | called ) \s+ )? )" + NAME);
+    // An empty field has the next label below it. "Zoe García Edad: 45" is none.
+    static const Pattern field(FIELD + "(?! \\s*+ " + FIELD +
+                               R"( | \h*+ \R \s*+ \p{L}++ (?: \h++ \p{Ll}++ )*+ \h*+ : ) \s*+ (?: )" +
+                               COURTESY_TITLE + "|" + PROFESSIONAL_TITLE + ")?+" + NAME);
     static const Pattern called(
         R"( \b (?i: se\s+llama(?:ba)? | me\s+llamo | llamad[oa] | de\s+nombre | named | called
         | my\s+name\s+is | his\s+name\s+is | her\s+name\s+is ) \s+ )" +
@@ -160,15 +164,15 @@ void find_given_names(std::string_view text, Matches& matches)
     static const Pattern pattern(name_of("{1,3}"));
     std::size_t from = 0;
     while (const auto match = pattern.find(text, from)) {
-        const Span name = match->front();
-        from = name.end;
-        if (!begins_with_given_name(name.of(text))) {
-            // The capital letter of "Ayer María López" says nothing: the name may begin with the next word.
-            if (begins_sentence(text, name.start))
-                from = name.start + first_word(name.of(text)).size();
-            continue;
+        Span name = match->front();
+        // The capital letter of "Ayer María López" says nothing: the name may begin with the next word.
+        if (!begins_with_given_name(name.of(text)) && begins_sentence(text, name.start)) {
+            const auto rest = pattern.find(text, name.start + first_word(name.of(text)).size());
+            if (rest && begins_with_given_name(rest->front().of(text)))
+                name = rest->front();
         }
-        if (is_cited(text, name) || names_a_thing(text, name))
+        from = name.end;
+        if (!begins_with_given_name(name.of(text)) || is_cited(text, name) || names_a_thing(text, name))
             continue;
         const bool clinical = is_in_clinical_context(text, name);
         add_name(text, clinical ? rules::NAME_GIVEN_SURNAME_CLINICAL : rules::NAME_GIVEN_SURNAME, name,
