@@ -26,7 +26,8 @@ RECORD(FingerprintRow, finding_id, fingerprint, subject_type, subject_id)
 
 using FindingsByFingerprint = std::map<std::string, std::deque<PrivacyFinding>>;
 
-// Those of one fingerprint have the last saved first. The ones that have lost theirs go under the empty text.
+// Those of one fingerprint stand in the order of the text, like the scanned ones: data that occurs twice must
+// not change places with every scan. The ones that have lost their fingerprint go under the empty text.
 FindingsByFingerprint kept_text_findings(Transaction& transaction, const ScanSubject& subject)
 {
     std::map<std::string, std::string> fingerprints;
@@ -34,10 +35,17 @@ FindingsByFingerprint kept_text_findings(Transaction& transaction, const ScanSub
              "SELECT * FROM privacy_finding_meta WHERE subject_type = ? AND subject_id = ?", subject.type,
              subject.id))
         fingerprints[row.finding_id] = std::move(row.fingerprint);
+    auto findings = store::list_by<PrivacyFinding>(transaction, "subject_id", subject.id);
+    std::erase_if(findings, [&](const PrivacyFinding& finding) {
+        return finding.subject_type != subject.type ||
+               !std::holds_alternative<TextLocation>(finding.location);
+    });
+    std::ranges::stable_sort(findings, {}, [](const PrivacyFinding& finding) {
+        return std::get<TextLocation>(finding.location).char_start;
+    });
     FindingsByFingerprint kept;
-    for (auto& finding : store::list_by<PrivacyFinding>(transaction, "subject_id", subject.id))
-        if (finding.subject_type == subject.type && std::holds_alternative<TextLocation>(finding.location))
-            kept[fingerprints[finding.id]].push_back(std::move(finding));
+    for (PrivacyFinding& finding : findings)
+        kept[fingerprints[finding.id]].push_back(std::move(finding));
     return kept;
 }
 

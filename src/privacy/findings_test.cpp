@@ -58,6 +58,16 @@ TEST_F(Findings, DataFoundAgainKeepsItsFindingAndDecision)
     EXPECT_TRUE(context.database.query<std::string>("SELECT finding_id FROM privacy_finding_meta").empty());
 }
 
+TEST_F(Findings, DataThatOccursTwiceStaysInPlace)
+{
+    const std::string text = "Tel. 600 123 456, repito: 600 123 456";
+    const auto first = scan(text).findings;
+    ASSERT_EQ(first.size(), 2);
+    announced();
+    EXPECT_EQ(to_json(scan(text).findings), to_json(first));
+    EXPECT_TRUE(announced().empty());
+}
+
 TEST_F(Findings, RememberedDecisionKeepsItsReason)
 {
     auto finding = scan("DNI 12345678Z").findings.at(0);
