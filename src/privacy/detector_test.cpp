@@ -128,6 +128,7 @@ TEST(Detector, WorkedExamples)
         {"Firmado: Dra. Zoe Gil", "NAME_FIELD «Zoe Gil»"},
         {"Sr. Zoilo Gil\nSra. Zoe Mora", "NAME_TITLE_PRIVATE «Zoilo Gil», NAME_TITLE_PRIVATE «Zoe Mora»"},
         {"Centro de Salud Los Olivos\nAna Gil Mora", "NAME_GIVEN_SURNAME «Ana Gil Mora»"},
+        {"Servicio de Cardiología\nAna Gil Mora", "NAME_GIVEN_SURNAME «Ana Gil Mora»"},
         {"Ana Gil Mora\nCalle Mayor 5", "NAME_GIVEN_SURNAME «Ana Gil Mora», ADDRESS_ES «Calle Mayor 5»"},
         {"Paciente Zoe Gil\nPasaporte AAA123456",
          "NAME_PATIENT_CONTEXT «Zoe Gil», PASSPORT «Pasaporte AAA123456»"},

@@ -159,18 +159,31 @@ bool begins_sentence(std::string_view text, std::size_t position)
     return !words_before.occurs_in(before(text, position, 16));
 }
 
+// The capital letter of "Ayer María López" says nothing: the name may begin with the next word. It may also
+// stand below a heading: "Servicio de Cardiología", "María López".
+std::optional<Span> find_name_within(const Pattern& pattern, std::string_view text, const Span& run)
+{
+    auto rests = text::split(run.of(text), '\n');
+    std::string_view& first = rests.front();
+    first.remove_prefix(begins_sentence(text, run.start) ? first_word(first).size() : first.size());
+    for (const std::string_view rest : rests) {
+        if (text::trim(rest).empty())
+            continue;
+        const auto match = pattern.find(text, rest.data() - text.data());
+        if (match && begins_with_given_name(match->front().of(text)))
+            return match->front();
+    }
+    return std::nullopt;
+}
+
 void find_given_names(std::string_view text, Matches& matches)
 {
     static const Pattern pattern(name_of("{1,3}"));
     std::size_t from = 0;
     while (const auto match = pattern.find(text, from)) {
         Span name = match->front();
-        // The capital letter of "Ayer María López" says nothing: the name may begin with the next word.
-        if (!begins_with_given_name(name.of(text)) && begins_sentence(text, name.start)) {
-            const auto rest = pattern.find(text, name.start + first_word(name.of(text)).size());
-            if (rest && begins_with_given_name(rest->front().of(text)))
-                name = rest->front();
-        }
+        if (!begins_with_given_name(name.of(text)))
+            name = find_name_within(pattern, text, name).value_or(name);
         from = name.end;
         if (!begins_with_given_name(name.of(text)) || is_cited(text, name) || names_a_thing(text, name))
             continue;
