@@ -30,8 +30,8 @@ void find_spanish(std::string_view text, Matches& matches)
           | \b c/ )
         \s*+ (?: de\s++ | del\s++ | de\s+la\s++ | de\s+los\s++ | de\s+las\s++ )?
         (?: [\p{L}0-9'ºª.\ ]{2,48}? | (?<=\ ) [\p{L}0-9'ºª.\ ]{1,47}? | (?<=\ \ ) )
-        ,? \s*+ (?: n[ºo°.]?\s* | núm\.?\s* | numero\s+ | número\s+ )? \d{1,4} (?: \s? (?: bis | [A-D] ) \b )?
-        (?: ,? \s* (?: \d{1,2} \s? [ºª°] (?: \s? [A-Z] \b )? | piso\s+\d{1,2} | portal\s+\d{1,2}
+        ,? \s*+ (?: n\.?[ºo°]?\s* | núm\.?\s* | numero\s+ | número\s+ )? \d{1,4} (?: \s? (?: bis | [A-D] ) \b )?
+        (?: ,? \s* (?: \d{1,2} \s? \.? [ºª°] (?: \s? [A-Z] \b )? | piso\s+\d{1,2} | portal\s+\d{1,2}
                      | esc(?:alera)?\.?\s*\w{1,3} | puerta\s+\w{1,3} | bajo\s?[A-D]? | ático ) ){0,3} )");
     for (const Match& match : pattern.find_all(text))
         if (has_proper_name(match[0].of(text)))

@@ -27,41 +27,41 @@ void find_plain(std::string_view text, Matches& matches)
             @ [a-z0-9-]+ (?: \. [a-z0-9-]+ )* \. [a-z]{2,} \b )")},
         {rules::MRN, Pattern(R"( (?i) \b (?:
               N\.?\s?H\.?\s?C\.?
-            | n[ºo°.]?\s*(?:de\s+)?historia(?:\s+cl[ií]nica)?
+            | n\.?[ºo°]?\s*(?:de\s+)?historia(?:\s+cl[ií]nica)?
             | n[uú]mero\s+de\s+historia(?:\s+cl[ií]nica)?
-            | historia\s+cl[ií]nica(?:\s+(?:n[ºo°.]?|n[uú]mero))?
-            | H\.?C\.?\s*n[ºo°.]?
+            | historia\s+cl[ií]nica(?:\s+(?:n\.?[ºo°]?|n[uú]mero))?
+            | H\.?C\.?\s*n\.?[ºo°]?
             | MRN
             | medical\s+record(?:\s+(?:number|no\.?|\#))?
             | chart\s+(?:number|no\.?|\#)
             ) )" + RECORD_NUMBER)},
         {rules::HOSPITAL_EPISODE_ID, Pattern(R"( (?i) \b (?:
-              n[ºo°.]?\s*(?:de\s+)?(?:episodio|ingreso|petici[oó]n|muestra|volante)
+              n\.?[ºo°]?\s*(?:de\s+)?(?:episodio|ingreso|petici[oó]n|muestra|volante)
             | episodio
             | accession(?:\s+(?:number|no\.?))?
             | encounter(?:\s+(?:id|number))?
             | visit\s+(?:id|number)
             ) )" + RECORD_NUMBER)},
         {rules::PROFESSIONAL_LICENSE, Pattern(R"( (?i) \b (?:
-              n[ºo°.]?\s*(?:de\s+)?colegiad[oa]
-            | colegiad[oa]\s+n[ºo°.]?
+              n\.?[ºo°]?\s*(?:de\s+)?colegiad[oa]
+            | colegiad[oa]\s+n\.?[ºo°]?
             | n[uú]mero\s+de\s+colegiad[oa]
             ) )" + COLON + R"( \d{4,10} \b )")},
         {rules::BED_ROOM, Pattern(R"( (?i) \b (?: cama | habitaci[oó]n | box | room | bed )
-            \s* (?: n[ºo°.]? \s* )? \d{1,4} [A-Z]? \b )")},
+            \s* (?: n\.?[ºo°]? \s* )? \d{1,4} [A-Z]? \b )")},
         {rules::HEALTH_CARD, Pattern(R"( (?i) \b (?:
               tarjeta\s+sanitaria(?:\s+individual)?
             | T\.?S\.?I\.? | CIPA? | C\.I\.P\. | SIP | N\.?U\.?S\.?S\.? | N\.?A\.?S\.?S\.?
-            | n[ºo°.]?\s*(?:de\s+(?:la\s+)?)?(?:seguridad\s+social|afiliaci[oó]n)
+            | n\.?[ºo°]?\s*(?:de\s+(?:la\s+)?)?(?:seguridad\s+social|afiliaci[oó]n)
             | seguridad\s+social
             | NHS\s+(?:number|no\.?)
             | health\s+card(?:\s+(?:number|no\.?))?
             | insurance\s+(?:id|number)
-            ) \s*+ (?: n[ºo°.]? )? )" +
+            ) \s*+ (?: n\.?[ºo°]? )? )" +
                                      COLON + R"( [A-Z]{0,4} [ -]? \d [\d /-]{6,18} \d [A-Z]{0,2} )")},
         {rules::ES_CIP, Pattern(R"( \b [A-Z]{4} \s? \d{6} \s? \d{6} \b | \b [A-Z]{4} \d{10} \b )")},
         {rules::PASSPORT, Pattern(R"( (?i) \b (?: pasaporte | passport )
-            \s*+ (?: n[ºo°.]? | number | no\.? )? )" +
+            \s*+ (?: n\.?[ºo°]? | number | no\.? )? )" +
                                   COLON + R"( [A-Z]{1,3} \d{6,8} \b )")},
     };
 

@@ -5,8 +5,8 @@
 namespace vellamor::privacy
 {
 
-// One capitalised word of a name, as part of a pattern: "García", "O'Brien", "Fernández-Castillo".
+// One capitalised word of a name, as part of a pattern: "García", "O'Brien", "Fernández-Castillo", "Mª".
 inline const std::string NAME_WORD =
-    "(?: [A-Z]['’] )? [A-ZÁÉÍÓÚÑÜ][a-záéíóúñüç]+ (?: - [A-ZÁÉÍÓÚÑÜ][a-záéíóúñüç]+ )?";
+    "(?: M\\.?ª | (?: [A-Z]['’] )? [A-ZÁÉÍÓÚÑÜ][a-záéíóúñüç]+ (?: - [A-ZÁÉÍÓÚÑÜ][a-záéíóúñüç]+ )? )";
 
 }

@@ -13,7 +13,8 @@ namespace vellamor::privacy
 namespace
 {
 
-const std::string COURTESY_TITLE = R"( \b (?: D\. | Dña\. | Dª\.? | Don | Doña | Sr\. | Sra\. | Srta\. | Señor
+const std::string COURTESY_TITLE =
+    R"( \b (?: D\. | Dña\. | D\.?ª\.? | Don | Doña | Sr\. | Sra\. | Srta\. | Señor
     | Señora | Mr\.? | Mrs\.? | Ms\.? | Miss ) \s+ )";
 const std::string PROFESSIONAL_TITLE = R"( \b (?: Dr\. | Dra\. | Prof\. | Profa\. | Doctor | Doctora ) \s+ )";
 const std::string PATIENT = R"( \b (?i: paciente | enfermo | enferma | usuario | usuaria | patient ) \s+ )";
@@ -44,7 +45,7 @@ std::string_view first_word(std::string_view name)
 bool begins_with_given_name(std::string_view name)
 {
     static const WordList given_names(R"(
-        maria jose antonio manuel francisco juan david javier daniel carlos jesus alejandro miguel
+        maria mª m.ª jose antonio manuel francisco juan david javier daniel carlos jesus alejandro miguel
         rafael pedro pablo angel sergio fernando luis jorge alberto alvaro adrian diego raul enrique
         ramon vicente ivan ruben oscar andres joaquin santiago eduardo victor roberto mario jaime
         ignacio marcos hugo salvador ricardo emilio julio tomas agustin gabriel felix carmen ana

@@ -65,7 +65,8 @@ void find_spanish(std::string_view text, Matches& matches)
 {
     static const Pattern pattern(R"( \b [6789] \d{2} (?: [ .-]? \d{3} ){2} \b
         | \b [6789] \d{2} (?: [ .-]? \d{2} ){3} \b
-        | \b [6789] \d (?: [ .-]? \d{3} ){2} [ .-]? \d \b )");
+        | \b [6789] \d (?: [ .-]? \d{3} ){2} [ .-]? \d \b
+        | \b [89] \d [ .-] \d{3} (?: [ .-] \d{2} ){2} \b (?! [ .-] \d{2} \b ) )");
     for (const Match& match : pattern.find_all(text))
         if (const Rule* rule = spanish_phone(text, match[0]))
             matches.push_back({rule, match[0]});
