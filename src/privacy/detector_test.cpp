@@ -141,6 +141,12 @@ TEST(Detector, WorkedExamples)
         {"CIPA 1234567890 12345678Z", "HEALTH_CARD «CIPA 1234567890», ES_DNI «12345678Z»"},
         {"Tel. +34 600 123 456\nConsulta Dr. Gil",
          "PHONE_ES_CONTEXTO «600 123 456», NAME_TITLE_PROFESSIONAL «Gil»"},
+        {"NOMBRE: ZOE GIL EDAD: 45", "NAME_FIELD «ZOE GIL», AGE «EDAD: 45»"},
+        {"PACIENTE: GIL MORA, ANA. SEXO: MUJER", "NAME_FIELD «GIL MORA, ANA»"},
+        {"Paciente JOSÉ GIL DE LA MORA, HTA", "NAME_PATIENT_CONTEXT «JOSÉ GIL DE LA MORA»"},
+        {"Dª ANA GIL", "NAME_TITLE_PRIVATE «ANA GIL»"},
+        {"Paciente: EPOC GRAVE", ""},
+        {"PACIENTE CON ANA POSITIVOS", ""},
         {"enfermedad de Carlos López", ""},
         {"Juan Pérez y col.", ""},
 

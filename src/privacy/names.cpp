@@ -131,6 +131,37 @@ void find_labelled(std::string_view text, Matches& matches)
                  matches);
 }
 
+// Forms put it behind the surnames: "GARCÍA LÓPEZ, MARÍA".
+bool has_given_name(std::string_view name)
+{
+    return std::ranges::any_of(text::split_white_space(name), begins_with_given_name);
+}
+
+// Reports print names in capitals, and abbreviations too: "Paciente: EPOC GRAVE". What stands before them
+// tells which they are, or a given name among them.
+void find_capitals(std::string_view text, Matches& matches)
+{
+    static const std::string WORDS =
+        R"( \p{Lu}{2,}+ (?: (?: - | \h++ ) (?! \p{L}++ \h*+ : ) \p{Lu}{2,}+ ){0,6} \b )";
+    static const std::string TITLE = "(?i:" + COURTESY_TITLE + ")";
+    static const Pattern field("(" + FIELD + R"( ) \s*+ (?: )" + TITLE + ")?+ (" + WORDS +
+                               R"( (?: \h*+ , \h*+ )" + WORDS + ")? )");
+
+    static const struct {
+        const Rule& rule;
+        Pattern pattern;
+    } titled[] = {{rules::NAME_PATIENT_CONTEXT, Pattern(PATIENT + "(" + WORDS + ")")},
+                  {rules::NAME_TITLE_PRIVATE, Pattern(TITLE + "(" + WORDS + ")")}};
+
+    for (const Match& match : field.find_all(text))
+        if (has_given_name(match[2].of(text)) || !text::lower(match[1].of(text)).starts_with("paciente"))
+            add_name(text, rules::NAME_FIELD, match[2], matches);
+    for (const auto& [rule, pattern] : titled)
+        for (const Match& match : pattern.find_all(text))
+            if (is_full_name(match[1].of(text)) && has_given_name(match[1].of(text)))
+                add_name(text, rule, match[1], matches);
+}
+
 // "Enfermedad de Carlos López", "Hospital Gregorio Marañón": things that bear a name.
 bool names_a_thing(std::string_view text, const Span& name)
 {
@@ -200,6 +231,7 @@ void find_names(std::string_view text, Matches& matches)
 {
     find_titled(text, matches);
     find_labelled(text, matches);
+    find_capitals(text, matches);
     find_given_names(text, matches);
 }
 
