@@ -130,7 +130,11 @@ TEST_F(JobRunnerTest, SubjectHasOneActiveJobOfAKind)
     EXPECT_NE(other.id, *ids.begin());
     finish.count_down();
     wait_for(*ids.begin(), JobState::SUCCEEDED);
-    EXPECT_NE(context.jobs.enqueue({.kind = "test.a", .title = "", .subject = "s"}).id, *ids.begin());
+    const Job next = context.jobs.enqueue({.kind = "test.a", .title = "", .subject = "s"});
+    EXPECT_NE(next.id, *ids.begin());
+    // Both use what this test holds.
+    wait_for(other.id, JobState::SUCCEEDED);
+    wait_for(next.id, JobState::SUCCEEDED);
 }
 
 TEST_F(JobRunnerTest, RetriesAtTheSameMomentRunTheJobOnce)
