@@ -70,9 +70,9 @@ Capability keychain_capability(SecretStore& secrets)
         keychain.note = "Las claves de proveedores se guardan en el llavero del sistema operativo.";
     } else {
         keychain.availability = Availability::MISSING_REQUIREMENT;
-        keychain.note = "No se puede acceder al llavero del sistema (¿sesión sin servicio de secretos o "
-                        "llavero bloqueado?). Sin "
-                        "llavero no se guardan claves y Vellamor Cloud queda sin conectar.";
+        keychain.note =
+            "No se puede acceder al llavero del sistema (¿sesión sin servicio de secretos o "
+            "llavero bloqueado?). Sin llavero no se guardan claves y Vellamor Cloud queda sin conectar.";
     }
     return keychain;
 }

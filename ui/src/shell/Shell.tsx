@@ -19,7 +19,7 @@ function NavigationList({ sections }: { sections: Section[] }) {
                     <NavLink
                         to={to}
                         end={to === "/"}
-                        className="shell-link"
+                        className="vm-nav-link shell-link"
                         onPointerEnter={() => preloadView(to)}
                     >
                         <Icon name={icon} />

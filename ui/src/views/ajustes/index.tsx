@@ -15,6 +15,7 @@ export default function Ajustes() {
                     {sections.map(({ slug, label, icon }) => (
                         <li key={slug}>
                             <Link
+                                className="vm-nav-link"
                                 to={`?seccion=${slug}`}
                                 aria-current={slug === current.slug ? "page" : undefined}
                             >
