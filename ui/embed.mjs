@@ -33,10 +33,10 @@ writeFileSync(
 
 ${symbols.map((symbol) => symbol.code).join("\n")}
 
-static const vellamor::PackedFile table[] = {
+static const vellamor::page::PackedFile table[] = {
 ${symbols.map((symbol) => symbol.entry).join("\n")}
 };
 
-std::span<const vellamor::PackedFile> vellamor::packed_files() { return table; }
+std::span<const vellamor::page::PackedFile> vellamor::page::packed_files() { return table; }
 `,
 );

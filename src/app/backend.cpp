@@ -7,7 +7,7 @@
 
 #include <cstdlib>
 
-namespace vellamor
+namespace vellamor::app
 {
 
 std::filesystem::path data_folder()
@@ -25,7 +25,8 @@ std::filesystem::path data_folder()
 
 Backend::Backend(AppContext::Options options) : context(std::move(options))
 {
-    register_components(context, router);
+    for (const RegisterComponent register_component : components())
+        register_component(context, router);
 }
 
 void Backend::finish_work() const

@@ -3,7 +3,7 @@
 #include "core/context.h"
 #include "core/router.h"
 
-namespace vellamor
+namespace vellamor::app
 {
 
 // VELLAMOR_DATA_DIR, or the program's own folder among the user's data.

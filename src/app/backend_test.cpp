@@ -4,7 +4,7 @@
 
 #include <gtest/gtest.h>
 
-namespace vellamor
+namespace vellamor::app
 {
 
 TEST(Backend, KeepsItsDataWhereTheUserHasHis)

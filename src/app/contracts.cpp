@@ -4,7 +4,7 @@
 #include "app/dialogs.h"
 #include "core/temporary_folder.h"
 
-namespace vellamor
+namespace vellamor::app
 {
 
 std::string page_contracts()
@@ -12,7 +12,7 @@ std::string page_contracts()
     const TemporaryFolder folder;
     Backend backend({.data_dir = folder.path()});
     register_dialogs(backend.router, {});
-    return backend.router.contracts();
+    return backend.router.contracts(backend.context.jobs.result_types());
 }
 
 }

@@ -2,7 +2,7 @@
 
 #include <string>
 
-namespace vellamor
+namespace vellamor::app
 {
 
 // The text of ui/src/api/contracts.ts: what the page may call, and with what.

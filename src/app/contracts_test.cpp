@@ -3,7 +3,7 @@
 
 #include <gtest/gtest.h>
 
-namespace vellamor
+namespace vellamor::app
 {
 
 TEST(Contracts, PageHasTheTypesOfTheBackend)

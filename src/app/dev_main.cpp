@@ -13,7 +13,7 @@
 #include <csignal>
 #include <cstdio>
 
-namespace vellamor
+namespace vellamor::app
 {
 
 namespace
@@ -38,11 +38,11 @@ void call_method(Backend& backend, HttpExchange& exchange)
 
 void show_page(const AppContext& context, HttpExchange& exchange)
 {
-    PageFile file = page_file(fmt::format("/{}", fmt::join(exchange.path, "/")));
+    page::PageFile file = page::page_file(fmt::format("/{}", fmt::join(exchange.path, "/")));
     constexpr std::string_view place = R"(<meta name="vellamor-token" content=")";
     if (const std::size_t start = file.contents.find(place); start != std::string::npos)
         file.contents.insert(start + place.size(), context.local.token);
-    exchange.reply_headers.set("Content-Security-Policy", PAGE_POLICY);
+    exchange.reply_headers.set("Content-Security-Policy", page::PAGE_POLICY);
     exchange.reply_headers.set(http::field::cache_control, "no-store");
     exchange.reply(http::status::ok, file.content_type, std::move(file.contents));
 }
@@ -81,13 +81,14 @@ void pause(const JobHandle& job, const PauseArgs& args)
 }
 
 // A job that only takes its time, to try out what the page makes of jobs.
+constexpr JobKind<PauseArgs> PAUSE = {"dev.pause", JobClass::LIGHT};
+
 void add_pause(Backend& backend)
 {
     backend.context.jobs.add(
-        "dev.pause", JobClass::LIGHT,
-        [](AppContext&, const JobHandle& job, const PauseArgs& args) { pause(job, args); });
+        PAUSE, [](AppContext&, const JobHandle& job, const PauseArgs& args) { pause(job, args); });
     backend.router.add("dev.pause", [](AppContext& context, const PauseArgs& args) {
-        return context.jobs.enqueue({.kind = "dev.pause", .title = args.title, .payload = to_json(args)});
+        return context.jobs.enqueue(PAUSE, {.title = args.title}, args);
     });
 }
 
@@ -120,6 +121,7 @@ std::uint16_t chosen_port()
 int main()
 {
     using namespace vellamor;
+    using namespace vellamor::app;
     // The output begins with the address.
     start_logging(stderr);
     try {

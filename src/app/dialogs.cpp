@@ -2,7 +2,7 @@
 
 #include "core/context.h"
 
-namespace vellamor
+namespace vellamor::app
 {
 
 namespace

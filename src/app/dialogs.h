@@ -4,7 +4,7 @@
 
 #include <filesystem>
 
-namespace vellamor
+namespace vellamor::app
 {
 
 struct FileChoice {

@@ -21,9 +21,21 @@
 //
 // makes Location a std::variant of records whose key "type" names the alternative.
 //
+//     DOCUMENT(Script)
+//
+// says that records of this type are stored as documents. How, the file beside the record's header says, by
+// defining the function that is declared here (see core/store/documents.h).
+//
 // These macros stand in the namespace of what they describe.
 
 #include "core/type.h"
+
+namespace vellamor::store
+{
+
+struct DocumentKind;
+
+}
 
 // clang-format off
 
@@ -116,5 +128,7 @@
             VELLAMOR_EACH(VELLAMOR_ALTERNATIVE_ITEM, T, __VA_ARGS__)};                                       \
         return alternatives;                                                                                 \
     }
+
+#define DOCUMENT(record) const ::vellamor::store::DocumentKind& document_kind(const record*);
 
 // clang-format on

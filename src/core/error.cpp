@@ -4,6 +4,7 @@
 
 #include <SQLiteCpp/Exception.h>
 #include <fmt/format.h>
+#include <sqlite3.h>
 
 #include <cctype>
 #include <cerrno>
@@ -75,6 +76,20 @@ std::string AppError::text() const
 namespace
 {
 
+AppError disk_full()
+{
+    return AppError(ErrorCode::DISK_FULL, "No queda espacio en el disco de destino.")
+        .with_recovery("Libera espacio o elige otro destino. Los originales ya escritos se conservan.");
+}
+
+AppError from_database_error(const SQLite::Exception& failure)
+{
+    const bool is_full =
+        failure.getErrorCode() == SQLITE_FULL || failure.getExtendedErrorCode() == SQLITE_IOERR_SHMSIZE;
+    return (is_full ? disk_full() : AppError(ErrorCode::DATABASE, "Error en la base de datos local."))
+        .with_detail(failure.what());
+}
+
 AppError from_io_error(const std::system_error& failure)
 {
     const std::error_code code = failure.code();
@@ -86,9 +101,7 @@ AppError from_io_error(const std::system_error& failure)
                             "El sistema ha denegado el acceso al archivo o la carpeta.")
                 .with_recovery("Comprueba los permisos de la carpeta de destino o elige otra.");
         if (code == std::errc::no_space_on_device || code.value() == EDQUOT)
-            return AppError(ErrorCode::DISK_FULL, "No queda espacio en el disco de destino.")
-                .with_recovery(
-                    "Libera espacio o elige otro destino. Los originales ya escritos se conservan.");
+            return disk_full();
         return AppError::io({});
     };
     return error().with_detail(fmt::format("{} (error {})", failure.what(), code.value()));
@@ -103,7 +116,7 @@ AppError to_app_error(const std::exception& failure)
     if (const auto* error = dynamic_cast<const JsonError*>(&failure))
         return AppError::invalid_input("Los datos no tienen el formato esperado.").with_detail(error->what());
     if (const auto* error = dynamic_cast<const SQLite::Exception*>(&failure))
-        return AppError(ErrorCode::DATABASE, "Error en la base de datos local.").with_detail(error->what());
+        return from_database_error(*error);
     if (const auto* error = dynamic_cast<const std::system_error*>(&failure))
         return from_io_error(*error);
     return AppError::internal(failure.what());

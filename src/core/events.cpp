@@ -1,9 +1,5 @@
 #include "core/events.h"
 
-#include "core/typescript.h"
-
-#include <fmt/format.h>
-
 namespace vellamor
 {
 
@@ -17,32 +13,14 @@ constexpr std::size_t MOST_UNREAD = 1024;
 struct EventBus::Listener {
     mutable std::mutex mutex;
     std::condition_variable_any changed;
-    std::deque<std::shared_ptr<const AppEvent>> unread;
+    std::deque<std::shared_ptr<const std::string>> unread;
     std::uint64_t missed = 0;
     bool closed = false;
 };
 
-std::string to_event_json(const AppEvent& event)
+void EventBus::publish(std::string event)
 {
-    const auto [index, payload] = description<AppEvent>.held(&event);
-    const Alternative& alternative = description<AppEvent>.alternatives()[index];
-    std::string text = R"({"type":")" + std::string(alternative.tag) + R"(","payload":)";
-    alternative.type->write(text, payload);
-    return text + "}";
-}
-
-std::string event_typescript(TypeScript& types)
-{
-    std::string text;
-    for (const Alternative& alternative : description<AppEvent>.alternatives())
-        text += fmt::format("\n    | {{ type: \"{}\"; payload: {} }}", alternative.tag,
-                            types.result(*alternative.type));
-    return text;
-}
-
-void EventBus::publish(AppEvent event)
-{
-    const auto shared = std::make_shared<const AppEvent>(std::move(event));
+    const auto shared = std::make_shared<const std::string>(std::move(event));
     // Held throughout, so that every listener sees the same order.
     const std::lock_guard lock(mutex);
     std::erase_if(listeners, [](const auto& listener) { return listener.expired(); });

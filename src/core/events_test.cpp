@@ -1,4 +1,5 @@
-#include "core/events.h"
+#include "core/json.h"
+#include "core/records/events.h"
 
 #include <gtest/gtest.h>
 
@@ -12,7 +13,7 @@ namespace
 
 std::string id_of(const std::optional<EventBus::Received>& received)
 {
-    return received ? std::get<EntityChanged>(*received->event).id : "nothing";
+    return received ? from_value<EntityChanged>(parse_json(*received->event).at("payload")).id : "nothing";
 }
 
 }
@@ -20,11 +21,11 @@ std::string id_of(const std::optional<EventBus::Received>& received)
 TEST(EventBus, EveryListenerHearsWhatComesAfterItInOneOrder)
 {
     EventBus bus;
-    entity_changed(bus, "piece", "lost");
+    entity_changed(bus, EntityKind::PIECE, "lost");
     auto first = bus.subscribe();
-    entity_changed(bus, "piece", "a");
+    entity_changed(bus, EntityKind::PIECE, "a");
     auto second = bus.subscribe();
-    entity_changed(bus, "piece", "b");
+    entity_changed(bus, EntityKind::PIECE, "b");
     for (const auto* id : {"a", "b"})
         EXPECT_EQ(id_of(first.next({})), id);
     EXPECT_EQ(id_of(second.next({})), "b");
@@ -36,7 +37,7 @@ TEST(EventBus, SlowListenerIsToldHowManyEventsItMissed)
     EventBus bus;
     auto slow = bus.subscribe();
     for (int event = 0; event < 1026; ++event)
-        entity_changed(bus, "piece", std::to_string(event));
+        entity_changed(bus, EntityKind::PIECE, std::to_string(event));
     const auto received = slow.next({});
     EXPECT_EQ(received->missed, 2);
     EXPECT_EQ(id_of(received), "2");
@@ -54,7 +55,7 @@ TEST(EventBus, WaitingEndsWithAStopAndWithTheBus)
     }
     EXPECT_FALSE(listener.is_closed());
     // What was published before the end is still delivered.
-    entity_changed(*bus, "piece", "last");
+    entity_changed(*bus, EntityKind::PIECE, "last");
     const std::jthread program([&] { bus.reset(); });
     EXPECT_EQ(id_of(listener.next({})), "last");
     EXPECT_FALSE(listener.next({}));

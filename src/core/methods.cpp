@@ -4,6 +4,7 @@
 #include "core/context.h"
 #include "core/jobs/jobs.h"
 #include "core/platform.h"
+#include "core/records/events.h"
 #include "core/records/profiles.h"
 #include "core/settings.h"
 #include "core/store/assets.h"
@@ -13,6 +14,7 @@
 #include "core/store/projects.h"
 #include "core/store/search_index.h"
 #include "core/store/store.h"
+#include "core/store/summaries.h"
 #include "core/text.h"
 
 namespace vellamor
@@ -61,8 +63,10 @@ RECORD(HistoryArgs, entity_type, entity_id)
 
 void register_store(Router& router)
 {
-    for (const store::DocumentKind& kind : store::document_kinds())
-        kind.register_methods(kind, router);
+    for (const store::DocumentKind* kind : store::document_kinds())
+        kind->register_methods(router);
+    router.add("store.script_summaries", store::script_summaries);
+    router.add("store.session_summaries", store::session_summaries);
     router.add("store.brand_profile", [](AppContext& context) {
         return store::find<BrandProfile>(context, projects::current_identity(context).id);
     });
@@ -143,7 +147,7 @@ void register_egress(Router& router)
     });
     router.add("egress.set_offline", [](AppContext& context, const OfflineArgs& args) {
         context.egress.set_offline(args.offline);
-        context.events.publish(ConnectivityChanged{.online = !args.offline});
+        publish(context.events, ConnectivityChanged{.online = !args.offline});
         return args.offline;
     });
 }
@@ -174,7 +178,7 @@ RECORD(ProjectUpdateArgs, id, patch)
 
 Project announced(AppContext& context, Project project)
 {
-    entity_changed(context.events, "project", project.id);
+    entity_changed(context.events, EntityKind::PROJECT, project.id);
     return project;
 }
 
@@ -215,8 +219,9 @@ std::string authorize_typed_folder(AppContext& context, const DirArg& args)
 
 }
 
-void register_core(AppContext&, Router& router)
+void register_core(AppContext& context, Router& router)
 {
+    projects::remove_abandoned_folders(context);
     register_store(router);
     router.add("app.bootstrap", bootstrap);
     router.add("app.platform", [](AppContext& context) { return platform::report(context); });

@@ -1,8 +1,8 @@
 #include "core/router.h"
 
 #include "core/error.h"
-#include "core/events.h"
 #include "core/json.h"
+#include "core/records/events.h"
 #include "core/typescript.h"
 
 #include <fmt/format.h>
@@ -48,20 +48,25 @@ std::vector<std::string> Router::names() const
     return names;
 }
 
-std::string Router::contracts() const
+std::string Router::contracts(const std::map<std::string, const Type*>& job_results) const
 {
     TypeScript types;
+    const auto result = [&](const Type* type) { return type ? types.result(*type) : "null"; };
     std::map<std::string_view, std::string> results;
     for (const auto& [name, method] : methods)
-        results[name] = method.result ? types.result(*method.result) : "null";
+        results[name] = result(method.result);
+    std::string jobs;
+    for (const auto& [kind, type] : job_results)
+        jobs += fmt::format("    \"{}\": {};\n", kind, result(type));
     const std::string events = event_typescript(types);
     std::string list;
     for (const auto& [name, method] : methods)
         list += fmt::format("    \"{}\": {{ args: {}; result: {} }};\n", name,
                             types.argument(*method.arguments), results[name]);
-    return "// Written by ./dev build from the records and methods of the backend.\n\n" +
-           types.declarations() + "export type AppEvent =" + events + ";\n\nexport type Methods = {\n" +
-           list + "};\n";
+    return fmt::format("// Written by ./dev build from the records and methods of the backend.\n\n"
+                       "{}export type AppEvent ={};\n\nexport type Methods = {{\n{}}};\n\n"
+                       "// What the jobs of each kind leave behind.\nexport type JobResults = {{\n{}}};\n",
+                       types.declarations(), events, list, jobs);
 }
 
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/describe.h"
+#include "core/records/arguments.h"
 
 #include <functional>
 
@@ -8,25 +8,6 @@ namespace vellamor
 {
 
 class AppContext;
-
-struct NoArgs {
-};
-RECORD(NoArgs)
-
-struct IdArg {
-    std::string id;
-};
-RECORD(IdArg, id)
-
-struct SessionArg {
-    std::string session_id;
-};
-RECORD(SessionArg, session_id)
-
-struct PieceArg {
-    std::string piece_id;
-};
-RECORD(PieceArg, piece_id)
 
 // The table of the backend's methods. A method is a plain function: what it takes and returns tells the
 // router how to read the request and write the reply, and the page's compiler what to expect.
@@ -48,7 +29,7 @@ public:
     std::vector<std::string> names() const;
 
     // The text of ui/src/api/contracts.ts.
-    std::string contracts() const;
+    std::string contracts(const std::map<std::string, const Type*>& job_results) const;
 
 private:
     struct Method {

@@ -99,7 +99,7 @@ TEST_F(RouterTest, NameIsTakenOnce)
 
 TEST_F(RouterTest, ContractsLetArgumentsLeaveOutWhatTheReaderDoesNotNeed)
 {
-    const std::string contracts = router.contracts();
+    const std::string contracts = router.contracts({});
     for (const std::string_view expected : {
              "export type Clip = {\n    id: string;\n    speed: number;\n    note: string | null;\n    "
              "parts: Clip[];\n};",

@@ -29,9 +29,12 @@ std::string TypeScript::declarations() const
     return text;
 }
 
-std::string TypeScript::declare(std::string_view type_name, const std::function<std::string()>& body)
+std::string TypeScript::declare(std::string_view type_name, const Type& type,
+                                const std::function<std::string()>& body)
 {
     const std::string name(type_name);
+    if (declared.emplace(name, &type).first->second != &type)
+        throw std::logic_error(fmt::format("two different types are called {}", name));
     if (!for_arguments) {
         if (const auto [entry, is_new] = results.try_emplace(name); is_new)
             entry->second = body();
@@ -67,17 +70,18 @@ std::string TypeScript::record(const RecordType& type)
 {
     if (type.members().empty())
         return "Record<string, never>";
-    return declare(type.name(), [&] { return "{\n" + member_list(type) + "}"; });
+    return declare(type.name(), type, [&] { return "{\n" + member_list(type) + "}"; });
 }
 
 std::string TypeScript::choice(const ChoiceType& type)
 {
-    return declare(type.name(), [&] { return fmt::format("\"{}\"", fmt::join(type.choices(), "\" | \"")); });
+    return declare(type.name(), type,
+                   [&] { return fmt::format("\"{}\"", fmt::join(type.choices(), "\" | \"")); });
 }
 
 std::string TypeScript::variant(const VariantType& type)
 {
-    return declare(type.name(), [&] {
+    return declare(type.name(), type, [&] {
         std::string text;
         for (const Alternative& alternative : type.alternatives())
             text += fmt::format("\n    | {{ {}: \"{}\" }}{}", type.tag_key(), alternative.tag,

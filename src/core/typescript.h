@@ -23,10 +23,12 @@ public:
     std::string variant(const VariantType& type);
 
 private:
-    std::string declare(std::string_view name, const std::function<std::string()>& body);
+    std::string declare(std::string_view name, const Type& type, const std::function<std::string()>& body);
     std::string member_list(const RecordType& type);
 
     bool for_arguments = false;
+    // Two records of one name would be taken for one.
+    std::map<std::string, const Type*, std::less<>> declared;
     std::map<std::string, std::string> results;
     std::map<std::string, std::string> arguments;
     std::map<std::string, std::string, std::less<>> argument_names;

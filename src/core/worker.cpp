@@ -15,11 +15,11 @@ Worker::~Worker()
     thread.join();
 }
 
-void Worker::post(std::function<void()> work)
+void Worker::post_at(Deadline moment, std::function<void()> work)
 {
     {
         const std::lock_guard lock(mutex);
-        waiting.push_back(std::move(work));
+        waiting.emplace(moment, std::move(work));
     }
     given.notify_one();
 }
@@ -31,8 +31,12 @@ void Worker::run()
         given.wait(lock, [&] { return !waiting.empty() || closed; });
         if (waiting.empty())
             return;
-        const auto work = std::move(waiting.front());
-        waiting.pop_front();
+        const Deadline next = waiting.begin()->first;
+        if (!closed && next > std::chrono::steady_clock::now()) {
+            given.wait_until(lock, next);
+            continue;
+        }
+        const auto work = std::move(waiting.extract(waiting.begin()).mapped());
         lock.unlock();
         work();
         lock.lock();

@@ -1,8 +1,10 @@
 #pragma once
 
+#include "core/time.h"
+
 #include <condition_variable>
-#include <deque>
 #include <functional>
+#include <map>
 #include <mutex>
 #include <thread>
 
@@ -14,17 +16,20 @@ class Worker
 {
 public:
     Worker();
-    // Finishes what was given.
+    // Finishes what was given, without waiting for the time of what was to come later.
     ~Worker();
 
-    void post(std::function<void()> work);
+    void post(std::function<void()> work) { post_at(Deadline::min(), std::move(work)); }
+
+    void post_at(Deadline moment, std::function<void()> work);
 
 private:
     void run();
 
     std::mutex mutex;
     std::condition_variable given;
-    std::deque<std::function<void()>> waiting;
+    // What has the same moment keeps its order.
+    std::multimap<Deadline, std::function<void()>> waiting;
     bool closed = false;
     std::thread thread;
 };

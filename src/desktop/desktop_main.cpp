@@ -15,7 +15,7 @@
 #include <clocale>
 #include <future>
 
-namespace vellamor
+namespace vellamor::desktop
 {
 
 namespace
@@ -32,7 +32,8 @@ class Program
 public:
     explicit Program(Window& window) : window(window)
     {
-        register_dialogs(backend.router, [&](const FileChoice& choice) { return window.choose(choice); });
+        app::register_dialogs(backend.router,
+                              [&](const app::FileChoice& choice) { return window.choose(choice); });
         // It takes a while to ask the tools and the keychain, and the page takes a while to load.
         first_result = std::async(std::launch::async, [this] {
             return backend.router.dispatch(backend.context, FIRST_METHOD, {});
@@ -73,11 +74,11 @@ private:
     {
         while (!stop.stop_requested())
             if (const auto received = events.next(stop))
-                window.send_event(to_event_json(*received->event));
+                window.send_event(*received->event);
     }
 
     Window& window;
-    Backend backend{AppContext::Options{.data_dir = data_folder()}};
+    app::Backend backend{AppContext::Options{.data_dir = app::data_folder()}};
     const LocalServer server{backend.context};
     std::future<std::string> first_result;
     std::atomic<bool> page_has_begun = false;
@@ -100,7 +101,7 @@ void run()
                           Window::Answer reply) { program.answer(std::move(request), std::move(reply)); },
         .on_close_wanted = [&] { program.close(); },
     });
-    end_soon();
+    app::end_soon();
 }
 
 }
@@ -110,6 +111,7 @@ void run()
 int main(int count, char** arguments)
 {
     using namespace vellamor;
+    using namespace vellamor::desktop;
     if (const auto code = check_installation_if_asked({arguments + 1, arguments + count}))
         return *code;
     start_logging(stdout);

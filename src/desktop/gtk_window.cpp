@@ -11,7 +11,7 @@
 #include <future>
 #include <stdexcept>
 
-namespace vellamor
+namespace vellamor::desktop
 {
 
 namespace
@@ -81,7 +81,7 @@ GInputStream* stream_of(std::string contents)
 
 void serve_page(WebKitURISchemeRequest* request, gpointer)
 {
-    PageFile file = page_file(webkit_uri_scheme_request_get_path(request));
+    page::PageFile file = page::page_file(webkit_uri_scheme_request_get_path(request));
     const auto size = static_cast<gint64>(file.contents.size());
     g_autoptr(GInputStream) stream = stream_of(std::move(file.contents));
     g_autoptr(WebKitURISchemeResponse) response = webkit_uri_scheme_response_new(stream, size);
@@ -90,7 +90,7 @@ void serve_page(WebKitURISchemeRequest* request, gpointer)
     SoupMessageHeaders* headers = soup_message_headers_new(SOUP_MESSAGE_HEADERS_RESPONSE);
     // For scripts, which see these headers only.
     soup_message_headers_append(headers, "Content-Type", type.c_str());
-    soup_message_headers_append(headers, "Content-Security-Policy", std::string(PAGE_POLICY).c_str());
+    soup_message_headers_append(headers, "Content-Security-Policy", std::string(page::PAGE_POLICY).c_str());
     webkit_uri_scheme_response_set_http_headers(response, headers);
     webkit_uri_scheme_request_finish_with_response(request, response);
 }
@@ -155,7 +155,7 @@ void answer_choice(GtkNativeDialog* dialog, int response, std::promise<Chosen>* 
     g_object_unref(dialog);
 }
 
-void show_chooser(GtkWindow* window, const FileChoice& choice, std::promise<Chosen>* answer)
+void show_chooser(GtkWindow* window, const app::FileChoice& choice, std::promise<Chosen>* answer)
 {
     GtkFileChooserNative* dialog = gtk_file_chooser_native_new(
         choice.is_folder ? "Elegir una carpeta" : "Elegir un archivo", window,
@@ -381,7 +381,7 @@ void Window::send_event(std::string event)
     });
 }
 
-std::optional<std::filesystem::path> Window::choose(const FileChoice& choice)
+std::optional<std::filesystem::path> Window::choose(const app::FileChoice& choice)
 {
     auto* answer = new std::promise<Chosen>;
     std::future<Chosen> chosen = answer->get_future();

@@ -11,7 +11,7 @@
 
 #include <algorithm>
 
-namespace vellamor
+namespace vellamor::desktop
 {
 
 namespace

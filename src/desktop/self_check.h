@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-namespace vellamor
+namespace vellamor::desktop
 {
 
 // With --comprobar-instalacion among its arguments the program only reports which of the tools that it needs

@@ -5,7 +5,7 @@
 #include <fmt/format.h>
 #include <glib.h>
 
-namespace vellamor
+namespace vellamor::desktop
 {
 
 namespace

@@ -4,7 +4,7 @@
 
 #include <memory>
 
-namespace vellamor
+namespace vellamor::desktop
 {
 
 // The program's window, which shows the page. It is all that the program asks of the user's desktop, and
@@ -34,7 +34,7 @@ public:
     // The page receives the event's JSON as it stands.
     void send_event(std::string event);
     // Waits for the user.
-    std::optional<std::filesystem::path> choose(const FileChoice& choice);
+    std::optional<std::filesystem::path> choose(const app::FileChoice& choice);
 
 private:
     struct Parts;

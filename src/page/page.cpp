@@ -8,7 +8,7 @@
 #include <stdexcept>
 #include <vector>
 
-namespace vellamor
+namespace vellamor::page
 {
 
 namespace

@@ -5,7 +5,7 @@
 #include <string_view>
 
 // The built page, which is part of the programs that show it.
-namespace vellamor
+namespace vellamor::page
 {
 
 // The security policy under which the page is served: nothing comes from anywhere but the page's own origin

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-namespace vellamor
+namespace vellamor::page
 {
 
 TEST(Page, UnknownPathsOpenThePageItself)

@@ -5,7 +5,7 @@
 #include "core/settings.h"
 #include "privacy/findings.h"
 
-namespace vellamor
+namespace vellamor::privacy
 {
 
 namespace
@@ -50,22 +50,21 @@ std::vector<Capability> capabilities()
 
 }
 
-void register_privacy(AppContext& context, Router& router)
+void register_component(AppContext& context, Router& router)
 {
-    const auto decisions = context.database.query<privacy::RememberedDecision>(
+    const auto decisions = context.database.query<RememberedDecision>(
         "SELECT fingerprint, scope, resolution FROM privacy_memory "
         "WHERE resolution IN ('DISMISSED_FALSE_POSITIVE', 'ACCEPTED_RISK')");
-    const auto memory = std::make_shared<privacy::ResolutionMemory>(fingerprint_salt(context), decisions);
-    const auto scanner = std::make_shared<privacy::Scanner>(memory);
+    const auto memory = std::make_shared<ResolutionMemory>(fingerprint_salt(context), decisions);
+    const auto scanner = std::make_shared<Scanner>(memory);
     context.services.provide<TextScanner>(scanner);
     platform::register_capabilities(context, capabilities);
-    privacy::clean_up_findings(context);
-    router.add("privacy.scan_text", [scanner](AppContext& context, const privacy::ScanTextArgs& args) {
-        return privacy::scan_text(context, *scanner, args);
+    clean_up_findings(context);
+    router.add("privacy.scan_text", [scanner](AppContext& context, const ScanTextArgs& args) {
+        return scan_text(context, *scanner, args);
     });
-    router.add("privacy.findings", [](AppContext& context, const privacy::FindingsArgs& args) {
-        return privacy::list_findings(context, args);
-    });
+    router.add("privacy.findings",
+               [](AppContext& context, const FindingsArgs& args) { return list_findings(context, args); });
 }
 
 }

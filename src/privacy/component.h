@@ -3,9 +3,9 @@
 #include "core/context.h"
 #include "core/router.h"
 
-namespace vellamor
+namespace vellamor::privacy
 {
 
-void register_privacy(AppContext& context, Router& router);
+void register_component(AppContext& context, Router& router);
 
 }

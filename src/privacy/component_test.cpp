@@ -7,7 +7,7 @@
 
 #include <gtest/gtest.h>
 
-namespace vellamor
+namespace vellamor::privacy
 {
 
 TEST(PrivacyComponent, DecisionsOutliveTheProgram)
@@ -16,14 +16,14 @@ TEST(PrivacyComponent, DecisionsOutliveTheProgram)
     const AppContext::Options options = {.data_dir = folder.path() / "data"};
     const auto scan = [](AppContext& context) {
         Router router;
-        register_privacy(context, router);
+        register_component(context, router);
         return context.services.find<TextScanner>()->scan({"script", "1"}, "600 123 456").findings.at(0);
     };
     {
         AppContext context(options);
         EXPECT_EQ(scan(context).resolution, FindingResolution::PENDING);
-        const privacy::ResolutionMemory memory(
-            settings::get<std::string>(context, "privacy.fingerprint_salt").value(), {});
+        const ResolutionMemory memory(settings::get<std::string>(context, "privacy.fingerprint_salt").value(),
+                                      {});
         context.database.execute("INSERT INTO privacy_memory (fingerprint, scope, resolution, created_at) "
                                  "VALUES (?, 'GLOBAL', 'DISMISSED_FALSE_POSITIVE', '')",
                                  memory.fingerprint(PrivacyCategory::PHONE, "600123456"));

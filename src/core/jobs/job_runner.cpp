@@ -3,6 +3,7 @@
 #include "core/context.h"
 #include "core/id.h"
 #include "core/jobs/jobs.h"
+#include "core/records/events.h"
 #include "core/time.h"
 
 #include <spdlog/spdlog.h>
@@ -23,8 +24,9 @@ struct StoredJob {
     std::string kind;
     std::optional<std::string> subject;
     std::string payload;
+    std::uint32_t attempt = 0;
 };
-RECORD(StoredJob, kind, subject, payload)
+RECORD(StoredJob, kind, subject, payload, attempt)
 
 std::map<JobClass, int> slot_counts()
 {
@@ -49,21 +51,20 @@ JobRunner::~JobRunner()
     // First, so that none starts a job which the others launch meanwhile and nobody would stop.
     for (std::jthread& slot : slots)
         slot.request_stop();
-    std::vector<std::shared_ptr<Launched>> running;
-    {
+    const auto running = [&] {
         const std::lock_guard lock(mutex);
-        for (const auto& [id, job] : launched)
-            running.push_back(job);
-    }
+        return launched;
+    }();
     for (const auto& job : running)
         job->stop.request_stop();
+    without_slot.clear();
     slots.clear();
 }
 
-void JobRunner::insert(const std::string& name, Kind kind)
+void JobRunner::insert(std::string_view name, Kind kind)
 {
     const std::lock_guard lock(mutex);
-    kinds[name] = std::make_shared<const Kind>(std::move(kind));
+    kinds[std::string(name)] = std::make_shared<const Kind>(std::move(kind));
 }
 
 std::shared_ptr<const JobRunner::Kind> JobRunner::kind_named(const std::string& name)
@@ -75,31 +76,73 @@ std::shared_ptr<const JobRunner::Kind> JobRunner::kind_named(const std::string& 
     return kind->second;
 }
 
-Job JobRunner::enqueue(const NewJob& request)
+std::map<std::string, const Type*> JobRunner::result_types()
 {
-    const auto kind = kind_named(request.kind);
+    const std::lock_guard lock(mutex);
+    std::map<std::string, const Type*> types;
+    for (const auto& [name, kind] : kinds)
+        types.emplace(name, kind->result);
+    return types;
+}
+
+JobRunner::Queued JobRunner::enqueue(std::string_view kind_name, const NewJob& job, std::string payload)
+{
+    const auto kind = kind_named(std::string(kind_name));
     const std::string id = new_id();
     const auto active = context.database.write([&](Transaction& transaction) {
-        auto same = transaction.query_first<std::string>(ACTIVE_JOB, request.kind, request.subject);
+        auto same = transaction.query_first<std::string>(ACTIVE_JOB, kind_name, job.subject);
         if (!same)
             transaction.execute(
                 "INSERT INTO jobs (id, kind, class, title, state, project_id, subject, payload, "
                 "created_at) VALUES (?, ?, ?, ?, 'QUEUED', ?, ?, ?, ?)",
-                id, request.kind, kind->job_class, request.title, request.project_id, request.subject,
-                request.payload, now_rfc3339());
+                id, kind_name, kind->job_class, job.title, job.project_id, job.subject, payload,
+                now_rfc3339());
         return same;
     });
     if (active)
-        return jobs::get(context, *active);
-    launch(std::make_shared<Launched>(Launched{id, kind, request.payload, {}}));
+        return {.id = *active, .is_new = false};
+    launch(std::make_shared<Launched>(id, 1, kind, std::move(payload)));
+    return {.id = id, .is_new = true};
+}
+
+Job JobRunner::jobs_row(const std::string& id)
+{
     return jobs::get(context, id);
+}
+
+Json JobRunner::wait_for(const JobHandle& waiting_job, const Queued& queued)
+{
+    const auto is_launched = [&] {
+        return std::ranges::find(launched, queued.id, &Launched::id) != launched.end();
+    };
+    Job job;
+    do {
+        std::unique_lock lock(mutex);
+        // Somebody else may have stored the job and not launched it yet.
+        work_ended.wait_for(lock, waiting_job.token, std::chrono::milliseconds(100),
+                            [&] { return !is_launched(); });
+        if (!waiting_job.is_cancelled() && is_launched())
+            continue;
+        lock.unlock();
+        if (waiting_job.is_cancelled()) {
+            // At the end of the program it stays as it is.
+            if (queued.is_new && !closing)
+                cancel(queued.id);
+            throw AppError::cancelled();
+        }
+        job = jobs::get(context, queued.id);
+    } while (job.state == JobState::QUEUED || job.state == JobState::RUNNING);
+    if (job.error)
+        throw *std::move(job.error);
+    if (job.state != JobState::SUCCEEDED)
+        throw AppError::cancelled();
+    return std::move(job.result).value_or(Json());
 }
 
 Job JobRunner::retry(const std::string& id)
 {
     auto job = context.database.write([&](Transaction& transaction) {
-        const auto stored = transaction.query_first<StoredJob>("SELECT * FROM jobs WHERE id = ?", id);
-        if (!stored)
+        if (!transaction.query_first<std::string>("SELECT id FROM jobs WHERE id = ?", id))
             throw AppError::not_found("trabajo");
         if (transaction.execute(
                 "UPDATE jobs SET state = 'QUEUED', attempt = attempt + 1, error = NULL, result = NULL, "
@@ -108,11 +151,12 @@ Job JobRunner::retry(const std::string& id)
                 id) == 0)
             throw AppError::conflict(
                 "Solo se pueden reintentar trabajos fallidos, cancelados o interrumpidos.");
-        if (transaction.query_first<std::string>(ACTIVE_JOB + " AND id <> ?", stored->kind, stored->subject,
+        const auto stored = transaction.query_first<StoredJob>("SELECT * FROM jobs WHERE id = ?", id).value();
+        if (transaction.query_first<std::string>(ACTIVE_JOB + " AND id <> ?", stored.kind, stored.subject,
                                                  id))
             throw AppError::conflict("Ya hay otro trabajo igual en marcha.");
-        parse_json(stored->payload);
-        return std::make_shared<Launched>(Launched{id, kind_named(stored->kind), stored->payload, {}});
+        parse_json(stored.payload);
+        return std::make_shared<Launched>(id, stored.attempt, kind_named(stored.kind), stored.payload);
     });
     launch(std::move(job));
     return jobs::get(context, id);
@@ -120,26 +164,26 @@ Job JobRunner::retry(const std::string& id)
 
 Job JobRunner::cancel(const std::string& id)
 {
-    std::shared_ptr<Launched> job;
-    bool was_waiting = false;
+    std::vector<std::shared_ptr<Launched>> running;
     {
         const std::lock_guard lock(mutex);
-        if (const auto found = launched.find(id); found != launched.end()) {
-            job = found->second;
-            was_waiting = std::erase(waiting[job->kind->job_class], job) > 0;
-        }
+        for (const auto& job : launched)
+            if (job->id == id)
+                running.push_back(job);
+        for (const auto& job : running)
+            if (std::erase(waiting[job->kind->job_class], job) > 0)
+                std::erase(launched, job);
     }
-    if (job)
+    for (const auto& job : running)
         job->stop.request_stop();
-    else
-        context.database.execute(
-            "UPDATE jobs SET state = 'CANCELLED', finished_at = ? WHERE id = ? AND state IN "
-            "('QUEUED', 'RUNNING', 'INTERRUPTED')",
-            now_rfc3339(), id);
-    if (was_waiting)
-        finish(job, {.state = JobState::CANCELLED});
-    else
-        publish_job(id);
+    // One that runs tells its end itself. One that is queued never begins, whether it has been launched yet
+    // or not.
+    context.database.execute(
+        "UPDATE jobs SET state = 'CANCELLED', finished_at = ? WHERE id = ? AND (state IN ('QUEUED', "
+        "'INTERRUPTED') OR (state = 'RUNNING' AND ?))",
+        now_rfc3339(), id, running.empty());
+    work_ended.notify_all();
+    publish_job(id);
     return jobs::get(context, id);
 }
 
@@ -147,7 +191,7 @@ void JobRunner::publish_job(const std::string& id)
 {
     reporter.post([this, id] {
         try {
-            context.events.publish(jobs::get(context, id));
+            publish(context.events, jobs::get(context, id));
         } catch (const std::exception&) {
             // An event is a hint only: whoever needs the state reads it.
         }
@@ -156,14 +200,22 @@ void JobRunner::publish_job(const std::string& id)
 
 void JobRunner::launch(std::shared_ptr<Launched> job)
 {
-    const std::string id = job->id;
     {
         const std::lock_guard lock(mutex);
-        launched[id] = job;
-        waiting[job->kind->job_class].push_back(std::move(job));
+        launched.push_back(job);
+        if (job->kind->only_waits_for_others) {
+            std::erase_if(without_slot, [](const std::future<void>& ended) {
+                return ended.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
+            });
+            if (!closing)
+                without_slot.push_back(
+                    std::async(std::launch::async, [this, job] { finish(job, run(job)); }));
+        } else {
+            waiting[job->kind->job_class].push_back(job);
+        }
     }
     work_came.notify_all();
-    publish_job(id);
+    publish_job(job->id);
 }
 
 void JobRunner::serve(const std::stop_token& stop, JobClass job_class)
@@ -174,23 +226,23 @@ void JobRunner::serve(const std::stop_token& stop, JobClass job_class)
         const auto job = std::move(jobs.front());
         jobs.pop_front();
         lock.unlock();
-        finish(job, run(*job));
+        finish(job, run(job));
         lock.lock();
     }
 }
 
-JobRunner::Outcome JobRunner::run(const Launched& job)
+JobRunner::Outcome JobRunner::run(const std::shared_ptr<Launched>& job)
 {
     AppError error;
     try {
-        wait_while_recording(job);
+        wait_while_recording(*job);
         if (context.database.execute("UPDATE jobs SET state = 'RUNNING', started_at = ?, step = NULL WHERE "
-                                     "id = ? AND state = 'QUEUED'",
-                                     now_rfc3339(), job.id) == 0)
+                                     "id = ? AND attempt = ? AND state = 'QUEUED'",
+                                     now_rfc3339(), job->id, job->attempt) == 0)
             throw AppError::cancelled();
-        publish_job(job.id);
+        publish_job(job->id);
         return {.state = JobState::SUCCEEDED,
-                .result = job.kind->work(context, handle_for(job), job.payload)};
+                .result = job->kind->work(context, handle_for(job), job->payload)};
     } catch (const AppError& told) {
         error = told;
     } catch (...) {
@@ -198,53 +250,72 @@ JobRunner::Outcome JobRunner::run(const Launched& job)
         if (error.code == ErrorCode::INTERNAL)
             error.detail = "el trabajo terminó de forma anómala: " + error.detail.value_or("");
     }
-    if (error.code == ErrorCode::CANCELLED || job.stop.stop_requested())
+    if (error.code == ErrorCode::CANCELLED || job->stop.stop_requested())
         return {.state = JobState::CANCELLED};
     return {.state = JobState::FAILED, .error = std::move(error)};
 }
 
 void JobRunner::wait_while_recording(const Launched& job)
 {
-    if (job.kind->job_class != JobClass::HEAVY || !context.recording_active)
+    if (job.kind->job_class != JobClass::HEAVY || job.kind->only_waits_for_others ||
+        !context.recording_active)
         return;
-    tell_step(job.id, JobState::QUEUED, {}, "En espera: hay una grabación en curso");
+    tell(job, JobState::QUEUED, {.fraction = {}, .step = "En espera: hay una grabación en curso"});
     while (context.recording_active)
         sleep_until(std::chrono::steady_clock::now() + BETWEEN_LOOKS_AT_THE_RECORDING, job.stop.get_token());
 }
 
-JobHandle JobRunner::handle_for(const Launched& job)
+JobHandle JobRunner::handle_for(const std::shared_ptr<Launched>& job)
 {
-    struct LastReport {
-        std::mutex mutex;
-        Deadline at = Deadline::min();
-    };
-
-    const auto report = [this, id = job.id, last = std::make_shared<LastReport>()](
-                            std::optional<double> fraction, const std::string& step) {
-        const Deadline now = std::chrono::steady_clock::now();
-        {
-            const std::lock_guard lock(last->mutex);
-            if (last->at != Deadline::min() && now - last->at < LEAST_BETWEEN_REPORTS)
-                return;
-            last->at = now;
-        }
-        tell_step(id, JobState::RUNNING, fraction, step);
-    };
-    return JobHandle(job.stop.get_token(), job.id, report);
+    return JobHandle(job->stop.get_token(), job->id,
+                     [this, job](std::optional<double> fraction, const std::string& step) {
+                         report(job, {fraction, step});
+                     });
 }
 
-void JobRunner::tell_step(const std::string& id, JobState state, std::optional<double> fraction,
-                          const std::string& step)
+// The first of several reports is told at once, and after 200 ms the last of the others.
+void JobRunner::report(const std::shared_ptr<Launched>& job, Report report)
 {
-    reporter.post([this, id, state, fraction, step] {
+    const Deadline now = std::chrono::steady_clock::now();
+    {
+        const std::lock_guard lock(job->mutex);
+        if (job->last_report == Deadline::min() || now - job->last_report >= LEAST_BETWEEN_REPORTS) {
+            job->last_report = now;
+        } else {
+            const bool will_be_told = job->held_back.has_value();
+            if (will_be_told && report.step.empty())
+                report.step = job->held_back->step;
+            job->held_back = std::move(report);
+            if (!will_be_told)
+                reporter.post_at(job->last_report + LEAST_BETWEEN_REPORTS, [this, job] {
+                    std::optional<Report> last;
+                    {
+                        const std::lock_guard lock(job->mutex);
+                        last = std::exchange(job->held_back, {});
+                        job->last_report = std::chrono::steady_clock::now();
+                    }
+                    if (last)
+                        tell(*job, JobState::RUNNING, *last);
+                });
+            return;
+        }
+    }
+    tell(*job, JobState::RUNNING, report);
+}
+
+// Only while the job is in the state.
+void JobRunner::tell(const Launched& job, JobState state, const Report& report)
+{
+    reporter.post([this, id = job.id, attempt = job.attempt, state, report] {
         try {
-            context.database.execute("UPDATE jobs SET progress = ?, step = ? WHERE id = ? AND state = ?",
-                                     fraction, step, id, state);
+            context.database.execute("UPDATE jobs SET progress = ?, step = iif(? = '', step, ?) WHERE id = ? "
+                                     "AND attempt = ? AND state = ?",
+                                     report.fraction, report.step, report.step, id, attempt, state);
         } catch (const std::exception&) {
             // The job goes on all the same.
         }
     });
-    publish_job(id);
+    publish_job(job.id);
 }
 
 void JobRunner::finish(const std::shared_ptr<Launched>& job, const Outcome& outcome)
@@ -252,21 +323,27 @@ void JobRunner::finish(const std::shared_ptr<Launched>& job, const Outcome& outc
     // What the end of the program cut short was not cancelled by anybody.
     if (closing && outcome.state != JobState::SUCCEEDED)
         return;
+    const Report last = [&] {
+        const std::lock_guard lock(job->mutex);
+        return std::exchange(job->held_back, {}).value_or(Report());
+    }();
     try {
         context.database.execute(
-            "UPDATE jobs SET state = ?, progress = iif(? IS NULL, progress, 1.0), result = ?, error = ?, "
-            "finished_at = ? WHERE id = ?",
-            outcome.state, outcome.result, outcome.result, outcome.error, now_rfc3339(), job->id);
+            "UPDATE jobs SET state = ?, progress = iif(? IS NULL, coalesce(?, progress), 1.0), step = iif(? "
+            "= "
+            "'', step, ?), result = ?, error = ?, finished_at = ? WHERE id = ? AND attempt = ? AND state IN "
+            "('QUEUED', 'RUNNING')",
+            outcome.state, outcome.result, last.fraction, last.step, last.step, outcome.result, outcome.error,
+            now_rfc3339(), job->id, job->attempt);
     } catch (const std::exception& failure) {
         spdlog::error("no se pudo persistir el estado final del trabajo job={} error={}", job->id,
                       failure.what());
     }
     {
         const std::lock_guard lock(mutex);
-        // A retry may have taken the place already.
-        if (const auto found = launched.find(job->id); found != launched.end() && found->second == job)
-            launched.erase(found);
+        std::erase(launched, job);
     }
+    work_ended.notify_all();
     publish_job(job->id);
 }
 

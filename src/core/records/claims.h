@@ -57,6 +57,7 @@ struct Claim {
 RECORD(Claim, id, piece_id, script_id, script_block_id, media_time_range, session_id, text, kind, structure,
        evidence_type, links, status, validation_level, findings, needs_rereview, reviewed_fingerprint,
        created_at, updated_at)
+DOCUMENT(Claim)
 
 // A quote that was found in its source. The positions count code points and are missing when it stands there
 // with other white space.
@@ -71,5 +72,6 @@ struct EvidenceSpan {
     std::string created_at;
 };
 RECORD(EvidenceSpan, id, source_id, location, quote, char_start, char_end, quote_verified, created_at)
+DOCUMENT(EvidenceSpan)
 
 }

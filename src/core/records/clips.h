@@ -67,5 +67,6 @@ struct ClipCandidate {
 RECORD(ClipCandidate, id, session_id, title, range, handle_before_ns, handle_after_ns, transcript_segment_ids,
        source_text, topic, scores, editorial_safety, rationale, confidence, proposed_by, status, claim_ids,
        created_at)
+DOCUMENT(ClipCandidate)
 
 }

@@ -59,5 +59,6 @@ struct EditDecisionList {
 };
 RECORD(EditDecisionList, schema_version, id, piece_id, session_id, title, aspect, width, height, fps,
        duration_ns, tracks, audio, burn_subtitles, revision, clip_candidate_id, created_at, updated_at)
+DOCUMENT(EditDecisionList)
 
 }

@@ -66,5 +66,6 @@ struct ExportJob {
 };
 RECORD(ExportJob, id, job_id, piece_id, edl_id, edl_revision, batch_id, settings, output_dir, output_file,
        review_status_at_export, validation, completed, created_at, finished_at)
+DOCUMENT(ExportJob)
 
 }

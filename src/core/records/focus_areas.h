@@ -63,5 +63,6 @@ struct SearchStrategy {
 };
 RECORD(SearchStrategy, id, focus_area_id, provider, purpose, query, explanation, origin, enabled,
        recency_days, last_run_at, last_outcome, last_result_count, created_at, updated_at)
+DOCUMENT(SearchStrategy)
 
 }

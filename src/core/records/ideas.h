@@ -35,5 +35,6 @@ struct Idea {
 RECORD(Idea, id, identity_id, line_id, title, summary, origin, origin_ref, origin_date, audience,
        suggested_kind, rationale, source_ids, status, priority, relevance, tags, decision_reason,
        postponed_until, converted_script_id, created_at, updated_at)
+DOCUMENT(Idea)
 
 }

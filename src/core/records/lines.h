@@ -24,5 +24,6 @@ struct EditorialLine {
 };
 RECORD(EditorialLine, id, identity_id, name, audience, keywords, pubmed_queries, cadence_days, exclusions,
        evidence_types, language_notes, archived, created_at, updated_at)
+DOCUMENT(EditorialLine)
 
 }

@@ -52,6 +52,7 @@ struct PrivacyFinding {
 };
 RECORD(PrivacyFinding, id, subject_type, subject_id, category, severity, location, excerpt_masked, detector,
        rule, confidence, resolution, resolved_at, resolution_note, created_at)
+DOCUMENT(PrivacyFinding)
 
 // What every gate and report counts.
 inline bool is_critical_pending(const PrivacyFinding& finding)

@@ -54,6 +54,7 @@ struct BrandProfile {
 RECORD(BrandProfile, identity_id, full_name, professional_title, specialty, bio, affiliations, voice, visual,
        name_image_consent, name_image_consent_at, DEFAULTED(occupation), DEFAULTED(focus_areas),
        onboarding_completed_at, updated_at)
+DOCUMENT(BrandProfile)
 
 // A relationship that pieces about its entity, products or topics must state. The days of the period are
 // written 2024-03-01.
@@ -73,5 +74,6 @@ struct ConflictDisclosure {
 };
 RECORD(ConflictDisclosure, id, identity_id, entity, relationship, products, topics, period_start, period_end,
        statement, sponsored_content, created_at, updated_at)
+DOCUMENT(ConflictDisclosure)
 
 }

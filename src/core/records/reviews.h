@@ -45,6 +45,7 @@ struct ReviewEvent {
 };
 RECORD(ReviewEvent, id, piece_id, reviewer_name, decision, note, source_versions, content_hash, signature,
        signed_at)
+DOCUMENT(ReviewEvent)
 
 // What the review of a piece allows: nothing while something blocks, and only a working draft while there are
 // reasons for that.

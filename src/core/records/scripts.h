@@ -57,6 +57,7 @@ struct Script {
 };
 RECORD(Script, id, project_id, line_id, series_id, title, kind, audience, status, scenes, editor_state,
        variant_of, version, estimated_seconds, word_count, created_at, updated_at)
+DOCUMENT(Script)
 
 // The text of every block, notes included, with an empty line between them.
 std::string plain_text(const Script& script);

@@ -104,6 +104,7 @@ struct RecordingSession {
 RECORD(RecordingSession, schema_version, id, project_id, title, state, root_dir, started_at, ended_at,
        duration_ns, segment_ms, tracks, markers, incidents, pauses, DEFAULTED(recovered), app_version,
        platform)
+DOCUMENT(RecordingSession)
 
 struct TrackStatus {
     std::string track_id;

@@ -56,5 +56,6 @@ RECORD(SourceRecord, id, provider, confirmed_by, title, authors, journal, year, 
        pmid, pmcid, openalex_id, canonical_url, abstract_text, publication_types, evidence_type,
        text_availability, license, notices, validation_status, validation_level, retrieved_at,
        last_checked_at, version, language, funders)
+DOCUMENT(SourceRecord)
 
 }

@@ -39,5 +39,6 @@ struct TimecodedTranscript {
 };
 RECORD(TimecodedTranscript, schema_version, id, session_id, language, engine, model, segments, created_at,
        updated_at)
+DOCUMENT(TimecodedTranscript)
 
 }

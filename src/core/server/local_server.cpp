@@ -134,7 +134,7 @@ void stream_events(AppContext& context, HttpExchange& exchange)
     exchange.write(":\n\n");
     while (!exchange.stop.stop_requested() && !events.is_closed()) {
         const auto received = events.next(exchange.stop, LONGEST_SILENCE);
-        exchange.write(received ? fmt::format("data: {}\n\n", to_event_json(*received->event)) : ":\n\n");
+        exchange.write(received ? fmt::format("data: {}\n\n", *received->event) : ":\n\n");
     }
 }
 

@@ -5,6 +5,7 @@
 #include <SQLiteCpp/Database.h>
 #include <SQLiteCpp/Statement.h>
 #include <fmt/format.h>
+#include <spdlog/spdlog.h>
 #include <sqlite3.h>
 
 #include <unordered_map>
@@ -92,6 +93,19 @@ void read_row(SQLite::Statement& statement, const RecordType& record,
     }
 }
 
+// The database in which this thread is inside a transaction.
+thread_local const WriterQueue* writing = nullptr;
+
+void run_announcements(const std::vector<std::function<void()>>& announcements)
+{
+    for (const auto& announce : announcements)
+        try {
+            announce();
+        } catch (const std::exception& failure) {
+            spdlog::error("no se ha podido anunciar un cambio guardado: {}", failure.what());
+        }
+}
+
 }
 
 class Connection
@@ -110,7 +124,7 @@ public:
     std::int64_t run(std::string_view sql, const std::vector<Json>& values, const Type& row,
                      const std::function<void*()>& next)
     {
-        SQLite::Statement& statement = prepared(sql);
+        SQLite::Statement& statement = *prepared(sql).statement;
         const auto reset = std::shared_ptr<void>(nullptr, [&](void*) { statement.tryReset(); });
         for (std::size_t index = 0; index < values.size(); ++index)
             bind(statement, static_cast<int>(index) + 1, values[index]);
@@ -131,21 +145,41 @@ public:
         return 0;
     }
 
+    bool only_reads(std::string_view sql) { return prepared(sql).only_reads; }
+
     void execute(const char* sql) { database.exec(sql); }
 
     void roll_back() { database.tryExec("ROLLBACK"); }
 
 private:
-    SQLite::Statement& prepared(std::string_view sql)
+    struct Prepared {
+        std::unique_ptr<SQLite::Statement> statement;
+        bool only_reads = false;
+    };
+
+    Prepared& prepared(std::string_view sql)
     {
-        auto& statement = statements[std::string(sql)];
-        if (!statement)
-            statement = std::make_unique<SQLite::Statement>(database, std::string(sql));
-        return *statement;
+        Prepared& entry = statements[std::string(sql)];
+        if (!entry.statement) {
+            entry.statement = std::make_unique<SQLite::Statement>(database, std::string(sql));
+            entry.only_reads = leaves_all_as_it_is(sql);
+        }
+        return entry;
+    }
+
+    // The library keeps its own statement to itself, so this takes one more, once for each text.
+    bool leaves_all_as_it_is(std::string_view sql)
+    {
+        sqlite3_stmt* statement = nullptr;
+        sqlite3_prepare_v2(database.getHandle(), sql.data(), static_cast<int>(sql.size()), &statement,
+                           nullptr);
+        const bool only_reads = sqlite3_stmt_readonly(statement) != 0;
+        sqlite3_finalize(statement);
+        return only_reads;
     }
 
     SQLite::Database database;
-    std::unordered_map<std::string, std::unique_ptr<SQLite::Statement>> statements;
+    std::unordered_map<std::string, Prepared> statements;
 };
 
 std::int64_t Queries::run(std::string_view sql, const std::vector<Json>& values)
@@ -190,7 +224,72 @@ std::int64_t Transaction::run(std::string_view sql, const std::vector<Json>& val
     return connection.run(sql, values, row, next);
 }
 
-Database::Database(std::filesystem::path path) : path(std::move(path))
+WriterQueue::Turn::Turn(WriterQueue& queue) : queue(queue)
+{
+    std::unique_lock lock(queue.mutex);
+    const std::uint64_t number = ++queue.last_number;
+    queue.next_came.wait(lock, [&] { return queue.served == number; });
+}
+
+WriterQueue::Turn::~Turn()
+{
+    {
+        const std::lock_guard lock(queue.mutex);
+        ++queue.served;
+    }
+    queue.next_came.notify_all();
+}
+
+std::int64_t Writer::run(std::string_view sql, const std::vector<Json>& values, const Type& row,
+                         const NextRow& next)
+{
+    if (writing == queue.get())
+        throw std::logic_error("inside a transaction only the transaction itself may be asked");
+    std::int64_t changed = 0;
+    bool only_reads = false;
+    const auto run_it = [&](Connection& connection) { changed = connection.run(sql, values, row, next); };
+    use_connection([&](Connection& connection) {
+        only_reads = connection.only_reads(sql);
+        if (only_reads)
+            run_it(connection);
+    });
+    // Whoever waits for his turn to write keeps no connection from those who read.
+    if (!only_reads) {
+        const WriterQueue::Turn turn(*queue);
+        use_connection(run_it);
+    }
+    return changed;
+}
+
+void Writer::run_transaction(const std::function<void(Transaction&)>& function)
+{
+    if (writing == queue.get())
+        throw std::logic_error("a transaction within another would wait for itself");
+    std::vector<std::function<void()>> announcements;
+    const auto run_it = [&](Connection& connection) {
+        const auto* const outer = std::exchange(writing, queue.get());
+        const auto done = std::shared_ptr<void>(nullptr, [&](void*) { writing = outer; });
+        Transaction transaction(connection);
+        connection.execute("BEGIN IMMEDIATE");
+        try {
+            function(transaction);
+            connection.execute("COMMIT");
+        } catch (...) {
+            // A failed COMMIT or statement may have rolled back by itself already.
+            connection.roll_back();
+            throw;
+        }
+        announcements = std::move(transaction.announcements);
+    };
+    {
+        const WriterQueue::Turn turn(*queue);
+        use_connection(run_it);
+    }
+    run_announcements(announcements);
+}
+
+Database::Database(std::filesystem::path path)
+    : Writer(std::make_shared<WriterQueue>()), path(std::move(path))
 {
     // Opened at once, so that a file that is no database is noticed at the start.
     lease();
@@ -227,36 +326,16 @@ Database::Lease Database::lease()
     }
 }
 
-std::int64_t Database::run(std::string_view sql, const std::vector<Json>& values, const Type& row,
-                           const NextRow& next)
+void Database::use_connection(const std::function<void(Connection&)>& use)
 {
-    return lease()->run(sql, values, row, next);
+    use(*lease());
 }
 
-void Database::run_transaction(const std::function<void(Transaction&)>& function)
+OwnConnection::OwnConnection(const Database& database)
+    : Writer(database.queue), connection(std::make_unique<Connection>(database.path))
 {
-    std::vector<std::function<void()>> announcements;
-    {
-        thread_local const Database* writing = nullptr;
-        if (writing == this)
-            throw std::logic_error("a transaction within another would wait for itself");
-        writing = this;
-        const auto done = std::shared_ptr<void>(nullptr, [](void*) { writing = nullptr; });
-        const Lease connection = lease();
-        Transaction transaction(*connection);
-        connection->execute("BEGIN IMMEDIATE");
-        try {
-            function(transaction);
-            connection->execute("COMMIT");
-        } catch (...) {
-            // A failed COMMIT or statement may have rolled back by itself already.
-            connection->roll_back();
-            throw;
-        }
-        announcements = std::move(transaction.announcements);
-    }
-    for (const auto& announce : announcements)
-        announce();
 }
+
+OwnConnection::~OwnConnection() = default;
 
 }

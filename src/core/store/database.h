@@ -100,10 +100,11 @@ class Transaction final : public Queries
 public:
     void execute_script(std::string_view sql);
 
+    // What fails there is logged: the caller has written what he wanted to write.
     void after_commit(std::function<void()> announce) { announcements.push_back(std::move(announce)); }
 
 private:
-    friend class Database;
+    friend class Writer;
 
     explicit Transaction(Connection& connection) : connection(connection) {}
 
@@ -114,15 +115,36 @@ private:
     std::vector<std::function<void()>> announcements;
 };
 
-// A pool of connections to one file. Each call outside a transaction is a statement of its own.
-class Database final : public Queries
+// Lets one writer in after the other, in the order in which they came.
+class WriterQueue
 {
 public:
-    explicit Database(std::filesystem::path path);
-    ~Database() override;
+    class Turn
+    {
+    public:
+        explicit Turn(WriterQueue& queue);
+        ~Turn();
+        Turn(const Turn&) = delete;
+        Turn& operator=(const Turn&) = delete;
 
+    private:
+        WriterQueue& queue;
+    };
+
+private:
+    std::mutex mutex;
+    std::condition_variable next_came;
+    std::uint64_t last_number = 0;
+    std::uint64_t served = 1;
+};
+
+// Queries that can also write in transactions.
+class Writer : public Queries
+{
+public:
     // What reads, decides and writes belongs in one of these: nobody else writes meanwhile. It is committed
-    // when the function returns and rolled back when it throws.
+    // when the function returns and rolled back when it throws. Inside, only the transaction may be asked:
+    // anything else would read what was there before, or wait for itself, and so fails at once.
     template <class Function>
     auto write(Function&& function)
     {
@@ -136,19 +158,56 @@ public:
         }
     }
 
+protected:
+    explicit Writer(std::shared_ptr<WriterQueue> queue) : queue(std::move(queue)) {}
+
+    virtual void use_connection(const std::function<void(Connection&)>& use) = 0;
+
+    const std::shared_ptr<WriterQueue> queue;
+
 private:
+    void run_transaction(const std::function<void(Transaction&)>& function);
+    std::int64_t run(std::string_view sql, const std::vector<Json>& values, const Type& row,
+                     const NextRow& next) final;
+};
+
+// A pool of connections to one file. Each call outside a transaction is a statement of its own.
+class Database final : public Writer
+{
+public:
+    explicit Database(std::filesystem::path path);
+    ~Database() override;
+
+private:
+    friend class OwnConnection;
     using Lease = std::unique_ptr<Connection, std::function<void(Connection*)>>;
 
     Lease lease();
-    void run_transaction(const std::function<void(Transaction&)>& function);
-    std::int64_t run(std::string_view sql, const std::vector<Json>& values, const Type& row,
-                     const NextRow& next) override;
+    void use_connection(const std::function<void(Connection&)>& use) override;
 
-    std::filesystem::path path;
+    const std::filesystem::path path;
     std::mutex mutex;
     std::condition_variable returned;
     std::vector<std::unique_ptr<Connection>> idle;
     std::size_t open = 0;
+};
+
+// One connection for a task that changes its settings or attaches other files. It goes with the task, and
+// what was changed with it.
+//
+//     OwnConnection connection(context.database);
+//     connection.execute("ATTACH ? AS backup", path);
+//     connection.write([](Transaction& transaction) { … });
+class OwnConnection final : public Writer
+{
+public:
+    explicit OwnConnection(const Database& database);
+    ~OwnConnection() override;
+
+private:
+    void use_connection(const std::function<void(Connection&)>& use) override { use(*connection); }
+
+    const std::unique_ptr<Connection> connection;
 };
 
 }

@@ -92,13 +92,91 @@ TEST_F(DatabaseTest, TransactionsTakeTurnsAndAreUndoneByAFailure)
     EXPECT_EQ(announced, 1);
 }
 
-TEST_F(DatabaseTest, ATransactionWithinAnotherFailsAtOnce)
+TEST_F(DatabaseTest, InsideATransactionNothingElseCanBeAsked)
 {
-    const auto nest = [&](Transaction&) { database.write([](Transaction&) {}); };
-    EXPECT_THROW(database.write(nest), std::logic_error);
-    database.write([&](Transaction& transaction) {
-        transaction.after_commit([&] { database.write([](Transaction&) {}); });
+    const std::function<void()> mistakes[] = {
+        [&] { database.write([](Transaction&) {}); },
+        [&] { database.query<int>("SELECT 1"); },
+        [&] { database.execute("DELETE FROM things"); },
+        [&] { OwnConnection(database).query<int>("SELECT 1"); },
+    };
+    for (const auto& mistake : mistakes)
+        EXPECT_THROW(database.write([&](Transaction&) { mistake(); }), std::logic_error);
+    for (const auto& allowed : mistakes)
+        database.write([&](Transaction& transaction) { transaction.after_commit(allowed); });
+}
+
+TEST_F(DatabaseTest, WritersWaitInOrderAndKeepNobodyFromReading)
+{
+    // More than there are connections.
+    constexpr int WRITERS = 12;
+    std::vector<int> order;
+    std::atomic<int> waiting = 0;
+    std::vector<std::jthread> threads;
+    database.write([&](Transaction&) {
+        for (int writer = 0; writer < WRITERS; ++writer) {
+            threads.emplace_back([&, writer] {
+                ++waiting;
+                database.write([&](Transaction&) {
+                    order.push_back(writer);
+                    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+                });
+            });
+            while (waiting <= writer)
+                std::this_thread::yield();
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        }
     });
+    std::chrono::steady_clock::duration longest_read{};
+    for (int read = 0; read < 50; ++read) {
+        const auto start = std::chrono::steady_clock::now();
+        database.query<int>("SELECT count(*) FROM things");
+        longest_read = std::max(longest_read, std::chrono::steady_clock::now() - start);
+    }
+    EXPECT_LT(longest_read, std::chrono::milliseconds(20 * WRITERS / 2));
+    threads.clear();
+    EXPECT_TRUE(std::ranges::is_sorted(order));
+    EXPECT_EQ(order.size(), WRITERS);
+}
+
+TEST_F(DatabaseTest, AFailedAnnouncementIsNoFailedWrite)
+{
+    bool was_told = false;
+    database.write([&](Transaction& transaction) {
+        transaction.execute("INSERT INTO things (id) VALUES ('a')");
+        transaction.after_commit([] { throw std::runtime_error("nobody there"); });
+        transaction.after_commit([&] { was_told = true; });
+    });
+    EXPECT_TRUE(was_told);
+}
+
+TEST_F(DatabaseTest, OneConnectionServesAWholeTask)
+{
+    {
+        OwnConnection connection(database);
+        connection.execute("ATTACH ? AS copy", (folder.path() / "copy.sqlite").string());
+        connection.write([](Transaction& transaction) {
+            transaction.execute("CREATE TABLE copy.things (id TEXT)");
+            transaction.execute("INSERT INTO copy.things VALUES ('a')");
+            transaction.execute("INSERT INTO things (id) SELECT id FROM copy.things");
+        });
+        connection.execute("DETACH copy");
+    }
+    EXPECT_EQ(database.query<std::string>("SELECT id FROM things"), std::vector<std::string>{"a"});
+}
+
+TEST_F(DatabaseTest, AFullDiskIsCalledSo)
+{
+    OwnConnection connection(database);
+    connection.query<int>("PRAGMA max_page_count = 3");
+    try {
+        connection.execute("INSERT INTO things (id) VALUES (hex(randomblob(100000)))");
+        FAIL();
+    } catch (const std::exception& failure) {
+        const AppError error = to_app_error(failure);
+        EXPECT_EQ(error.code, ErrorCode::DISK_FULL);
+        EXPECT_TRUE(error.recovery);
+    }
 }
 
 }

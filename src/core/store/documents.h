@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/records/entities.h"
+#include "core/store/listing.h"
 #include "core/store/search_index.h"
 
 namespace vellamor
@@ -16,25 +18,22 @@ namespace store
 struct DocumentKind {
     const RecordType& record;
     std::string_view table;
-    // What events, the search index and failures call it.
-    std::string_view noun;
-    std::string_view plural;
+    EntityKind entity{};
     std::vector<std::string_view> keys;
     std::string_view id = "id";
-
-    std::optional<projects::IndexEntry> (*index_entry)(const void* record) = nullptr;
-    // store.NOUN and store.PLURAL, with which the page reads them.
-    void (*register_methods)(const DocumentKind& kind, Router& router) = nullptr;
+    // Nothing when nobody searches for it.
+    std::function<projects::IndexEntry(const void* record)> index_entry;
+    // The methods with which the page reads them.
+    std::function<void(Router& router)> register_methods;
 };
 
-std::span<const DocumentKind> document_kinds();
-const DocumentKind& kind_of(const RecordType& record);
+// All of them, in the order of their tables.
+std::vector<const DocumentKind*> document_kinds();
 
 template <Record T>
 const DocumentKind& kind_of()
 {
-    static const DocumentKind& kind = kind_of(description<T>);
-    return kind;
+    return document_kind(static_cast<const T*>(nullptr));
 }
 
 }

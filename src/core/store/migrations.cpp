@@ -32,7 +32,14 @@ std::string description_of(const Migration& migration)
     return text;
 }
 
-void apply(Database& database, const Migration& migration)
+void require_whole_references(Transaction& transaction, std::int64_t version)
+{
+    if (const auto table =
+            transaction.query_first<std::string>("SELECT \"table\" FROM pragma_foreign_key_check"))
+        throw failure(version, fmt::format("deja referencias rotas en {}", *table));
+}
+
+void apply(Writer& database, const Migration& migration)
 {
     const auto start = std::chrono::steady_clock::now();
     database.write([&](Transaction& transaction) {
@@ -41,6 +48,7 @@ void apply(Database& database, const Migration& migration)
         } catch (const std::exception& cause) {
             throw failure(migration.version, cause.what());
         }
+        require_whole_references(transaction, migration.version);
         transaction.execute(
             fmt::format("INSERT INTO schema_migrations (version, description, success, checksum, "
                         "execution_time) VALUES (?, ?, 1, X'{}', -1)",
@@ -52,7 +60,7 @@ void apply(Database& database, const Migration& migration)
                      migration.version);
 }
 
-void apply_missing(Database& database, std::span<const Migration> set)
+void apply_missing(Writer& database, std::span<const Migration> set)
 {
     database.execute(
         "CREATE TABLE IF NOT EXISTS schema_migrations (version BIGINT PRIMARY KEY, description TEXT NOT "
@@ -81,7 +89,10 @@ void apply_missing(Database& database, std::span<const Migration> set)
 void migrate(Database& database, std::span<const Migration> set)
 {
     try {
-        apply_missing(database, set);
+        // A table that is made anew would otherwise take with it all that refers to its rows.
+        OwnConnection connection(database);
+        connection.execute("PRAGMA foreign_keys = OFF");
+        apply_missing(connection, set);
     } catch (const std::exception& cause) {
         throw AppError(ErrorCode::DATABASE, "No se han podido aplicar las migraciones de la base de datos.")
             .with_detail(cause.what());

@@ -89,6 +89,26 @@ TEST_F(MigrationsTest, AFailedOneLeavesNothingAndIsTriedAgain)
     EXPECT_EQ(versions(), (std::vector{1, 2}));
 }
 
+TEST_F(MigrationsTest, ATableCanBeMadeAnewWithoutLosingWhatRefersToIt)
+{
+    constexpr std::string_view REBUILD =
+        "CREATE TABLE new (id TEXT PRIMARY KEY, name TEXT); INSERT INTO new (id) SELECT id FROM parent; "
+        "DROP TABLE parent; ALTER TABLE new RENAME TO parent";
+    const Migration set[] = {
+        {1, "a",
+         "CREATE TABLE parent (id TEXT PRIMARY KEY); CREATE TABLE child (id TEXT REFERENCES parent ON DELETE "
+         "CASCADE); INSERT INTO parent VALUES ('p'); INSERT INTO child VALUES ('p')"},
+        {2, "b", REBUILD},
+        {3, "c", "DELETE FROM parent"},
+    };
+    EXPECT_EQ(failure(set), "migración 3: deja referencias rotas en child");
+    EXPECT_EQ(versions(), (std::vector{1, 2}));
+    EXPECT_EQ(database.query<std::string>("SELECT id FROM child JOIN parent USING (id)"),
+              std::vector<std::string>{"p"});
+    // Whoever comes afterwards is held to them as before.
+    EXPECT_ANY_THROW(database.execute("INSERT INTO child VALUES ('q')"));
+}
+
 TEST_F(MigrationsTest, DecksMadeFromAPublicationAreLinkedToItsPiece)
 {
     const auto* const link = std::ranges::find(migrations(), 71, &Migration::version).operator->();

@@ -22,7 +22,7 @@ const Listing PIECES = {
 
 void announce(AppContext& context, Transaction& transaction, const std::string& id)
 {
-    transaction.after_commit([&context, id] { entity_changed(context.events, "piece", id); });
+    transaction.after_commit([&context, id] { entity_changed(context.events, EntityKind::PIECE, id); });
 }
 
 }

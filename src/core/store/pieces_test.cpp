@@ -42,12 +42,12 @@ TEST_F(PiecesTest, ASaveKeepsTheFirstTimeAndSetsTheLast)
     stored.updated_at = second.updated_at;
     EXPECT_EQ(to_json(stored), to_json(second));
     EXPECT_EQ(projects::search(context, {.query = "hilo"}).size(), 1);
-    EXPECT_EQ(announced(), std::vector(2, changed("piece", "a")));
+    EXPECT_EQ(announced(), std::vector(2, changed(EntityKind::PIECE, "a")));
 
     delete_piece(context, "a");
     EXPECT_FALSE(find_piece(context, "a"));
     EXPECT_TRUE(projects::search(context, {.query = "hilo"}).empty());
-    EXPECT_EQ(announced(), std::vector{changed("piece", "a")});
+    EXPECT_EQ(announced(), std::vector{changed(EntityKind::PIECE, "a")});
 }
 
 TEST_F(PiecesTest, ListsTakeOnlyTheirColumns)

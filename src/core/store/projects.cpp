@@ -52,12 +52,27 @@ Project make_folders(AppContext& context, const NewProject& wanted)
     return project;
 }
 
-void remove_folders(const Project& project)
+// Only what is empty goes.
+void remove_folders(const std::filesystem::path& root)
 {
     std::error_code ignored;
     for (const std::string_view folder : FOLDERS)
-        std::filesystem::remove(std::filesystem::path(project.root_dir) / folder, ignored);
-    std::filesystem::remove(project.root_dir, ignored);
+        std::filesystem::remove(root / folder, ignored);
+    std::filesystem::remove(root, ignored);
+}
+
+// Makes the folders, then stores what they are for. They go again unless it is stored.
+template <class Store>
+Project with_folders(AppContext& context, const NewProject& wanted, const Store& store)
+{
+    Project fresh = make_folders(context, wanted);
+    std::optional<Project> stored;
+    const auto tidy_up = std::shared_ptr<void>(nullptr, [&](void*) {
+        if (!stored || stored->id != fresh.id)
+            remove_folders(fresh.root_dir);
+    });
+    stored = context.database.write([&](Transaction& transaction) { return store(transaction, fresh); });
+    return *stored;
 }
 
 void write(Transaction& transaction, Project& project)
@@ -117,9 +132,10 @@ Identity update_identity(Database& database, const std::string& display_name,
 
 Project create(AppContext& context, const NewProject& wanted)
 {
-    Project project = make_folders(context, wanted);
-    context.database.write([&](Transaction& transaction) { write(transaction, project); });
-    return project;
+    return with_folders(context, wanted, [](Transaction& transaction, Project& project) {
+        write(transaction, project);
+        return project;
+    });
 }
 
 Project get(Queries& database, const std::string& id)
@@ -159,20 +175,27 @@ Project default_project(AppContext& context)
 {
     if (auto known = known_default_project(context))
         return std::move(*known);
-    Project fresh = make_folders(context, {.name = "Sesiones rápidas",
-                                           .description = "Proyecto por defecto para grabaciones Ziz Udir.",
-                                           .line_id = {},
-                                           .series_id = {}});
-    const Project project = context.database.write([&](Transaction& transaction) {
+    const NewProject wanted = {.name = "Sesiones rápidas",
+                               .description = "Proyecto por defecto para grabaciones Ziz Udir.",
+                               .line_id = {},
+                               .series_id = {}};
+    return with_folders(context, wanted, [](Transaction& transaction, Project& fresh) {
         if (auto known = known_default_project(transaction))
             return std::move(*known);
         write(transaction, fresh);
         settings::set(transaction, DEFAULT_PROJECT, fresh.id);
         return fresh;
     });
-    if (project.id != fresh.id)
-        remove_folders(fresh);
-    return project;
+}
+
+void remove_abandoned_folders(AppContext& context)
+{
+    // A folder on a disk that isn't there today is none of these.
+    const auto roots = context.database.query<std::string>("SELECT root_dir FROM projects");
+    std::error_code ignored;
+    for (const auto& entry : std::filesystem::directory_iterator(context.paths.projects_dir, ignored))
+        if (entry.is_directory(ignored) && std::ranges::find(roots, entry.path().string()) == roots.end())
+            remove_folders(entry.path());
 }
 
 std::string folder_name(std::string_view title)

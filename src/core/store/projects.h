@@ -33,6 +33,10 @@ Project update(Database& database, const std::string& id, const ProjectPatch& pa
 // For what is made without choosing a project. Made by the first call, and again once it is in the trash.
 Project default_project(AppContext& context);
 
+// What a program left behind that was killed while it made a project. Only to be called while nobody makes
+// one.
+void remove_abandoned_folders(AppContext& context);
+
 // The text as the name of a folder or file: never empty.
 std::string folder_name(std::string_view title);
 

@@ -184,4 +184,24 @@ TEST(FolderName, SuitsEveryFileSystem)
         EXPECT_EQ(folder_name(title), name) << title;
 }
 
+TEST_F(ProjectsTest, NoEmptyFoldersStayOfWhatWasNeverStored)
+{
+    const Project kept = create(context, {.name = "Uno"});
+    const auto only_the_kept = std::set{std::filesystem::path(kept.root_dir).filename().string()};
+    context.database.execute(
+        "CREATE TRIGGER full BEFORE INSERT ON projects BEGIN SELECT RAISE(FAIL, 'full'); END");
+    EXPECT_ANY_THROW(create(context, {.name = "Dos"}));
+    EXPECT_EQ(folders(), only_the_kept);
+
+    // As a killed program leaves them. What holds a file is not ours to delete.
+    const auto abandoned = context.paths.projects_dir / "Tres [12345678]";
+    std::filesystem::create_directories(abandoned / "originales");
+    const auto foreign = context.paths.projects_dir / "Fotos";
+    write_file_atomic(foreign / "originales" / "a.jpg", "a");
+    remove_abandoned_folders(context);
+    EXPECT_FALSE(std::filesystem::exists(abandoned));
+    EXPECT_TRUE(std::filesystem::exists(foreign / "originales" / "a.jpg"));
+    EXPECT_TRUE(std::filesystem::exists(kept.root_dir + "/originales"));
+}
+
 }

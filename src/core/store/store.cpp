@@ -32,19 +32,18 @@ void save(AppContext& context, Transaction& transaction, const DocumentKind& kin
     transaction.insert_or_update(kind.table, row);
 
     const std::string id_text(id.as_string());
-    if (const auto entry = kind.index_entry(record))
-        projects::reindex(transaction, kind.noun, id_text, *entry);
+    if (kind.index_entry)
+        projects::reindex(transaction, to_text(kind.entity), id_text, kind.index_entry(record));
     transaction.after_commit(
-        [&context, &kind, id_text] { entity_changed(context.events, std::string(kind.noun), id_text); });
+        [&context, &kind, id_text] { entity_changed(context.events, kind.entity, id_text); });
 }
 
 bool remove(AppContext& context, Transaction& transaction, const DocumentKind& kind, const std::string& id)
 {
-    projects::unindex(transaction, kind.noun, id);
+    projects::unindex(transaction, to_text(kind.entity), id);
     if (transaction.execute(fmt::format("DELETE FROM {} WHERE id = ?", kind.table), id) == 0)
         return false;
-    transaction.after_commit(
-        [&context, &kind, id] { entity_changed(context.events, std::string(kind.noun), id); });
+    transaction.after_commit([&context, &kind, id] { entity_changed(context.events, kind.entity, id); });
     return true;
 }
 
@@ -64,10 +63,10 @@ std::vector<std::string> list(Queries& database, const DocumentKind& kind,
                                   filter, limit);
 }
 
-void decode(const DocumentKind& kind, const std::string& data, void* record)
+void decode(const DocumentKind& kind, const RecordType& type, const std::string& data, void* record)
 {
     try {
-        kind.record.read(parse_json(data), record);
+        type.read(parse_json(data), record);
     } catch (const JsonError& cause) {
         throw AppError(ErrorCode::INTEGRITY, "Un registro guardado no tiene el formato esperado.")
             .with_detail(fmt::format("{}: {}", kind.table, cause.what()));

@@ -12,18 +12,19 @@ namespace vellamor::store
 void save(AppContext& context, Transaction& transaction, const DocumentKind& kind, const void* record);
 bool remove(AppContext& context, Transaction& transaction, const DocumentKind& kind, const std::string& id);
 
-// The stored texts, and one of them as its record.
+// The stored texts, and one of them as a record of the type: that of its kind, or one with some of its
+// members.
 std::optional<std::string> find(Queries& database, const DocumentKind& kind, const std::string& id);
 std::vector<std::string> list(Queries& database, const DocumentKind& kind,
                               const std::optional<Filter>& filter, std::int64_t limit);
-void decode(const DocumentKind& kind, const std::string& data, void* record);
+void decode(const DocumentKind& kind, const RecordType& type, const std::string& data, void* record);
 
 template <Record T>
-std::vector<T> decode(const std::vector<std::string>& rows)
+std::vector<T> decode(const DocumentKind& kind, const std::vector<std::string>& rows)
 {
     std::vector<T> records(rows.size());
     for (std::size_t index = 0; index < rows.size(); ++index)
-        decode(kind_of<T>(), rows[index], &records[index]);
+        decode(kind, description<T>, rows[index], &records[index]);
     return records;
 }
 
@@ -59,7 +60,7 @@ std::optional<T> find(Queries& database, const std::string& id)
 {
     std::optional<T> record;
     if (const auto data = find(database, kind_of<T>(), id))
-        decode(kind_of<T>(), *data, &record.emplace());
+        decode(kind_of<T>(), description<T>, *data, &record.emplace());
     return record;
 }
 
@@ -68,22 +69,43 @@ T get(Queries& database, const std::string& id)
 {
     auto record = find<T>(database, id);
     if (!record)
-        throw AppError::not_found(kind_of<T>().noun);
+        throw AppError::not_found(to_text(kind_of<T>().entity));
     return std::move(*record);
+}
+
+// The way to change what is stored: nobody else's change is lost between the reading and the saving. Returns
+// what was saved.
+//
+//     store::update<Script>(context, id, [&](Script& script) { script.title = title; });
+template <Record T, class Change>
+T update(AppContext& context, Transaction& transaction, const std::string& id, Change&& change)
+{
+    T record = get<T>(transaction, id);
+    change(record);
+    save(context, transaction, record);
+    return record;
+}
+
+template <Record T, class Change>
+T update(AppContext& context, const std::string& id, Change&& change)
+{
+    return context.database.write([&](Transaction& transaction) {
+        return update<T>(context, transaction, id, std::forward<Change>(change));
+    });
 }
 
 // All whose key has the value, the last saved first.
 template <Record T>
 std::vector<T> list_by(Queries& database, std::string_view key, const std::string& value)
 {
-    return decode<T>(list(database, kind_of<T>(), Filter{key, value}, ALL_ROWS));
+    return decode<T>(kind_of<T>(), list(database, kind_of<T>(), Filter{key, value}, ALL_ROWS));
 }
 
 // At least one and at most 10,000, the last saved first.
 template <Record T>
 std::vector<T> list_recent(Queries& database, std::int64_t limit)
 {
-    return decode<T>(list(database, kind_of<T>(), {}, at_most(limit)));
+    return decode<T>(kind_of<T>(), list(database, kind_of<T>(), {}, at_most(limit)));
 }
 
 template <Record T>
@@ -91,6 +113,18 @@ std::vector<T> list(Queries& database, const StoreListArgs& args)
 {
     return args.key && args.value ? list_by<T>(database, *args.key, *args.value)
                                   : list_recent<T>(database, args.usual_limit());
+}
+
+// The same list with those members only that Part has, which must have the names and types of the whole
+// record's. For lists that show titles and states: a recording's document holds every segment of every track.
+//
+//     store::list_parts<RecordingSession, SessionTitle>(context, args)
+template <Record T, Record Part>
+std::vector<Part> list_parts(Queries& database, const StoreListArgs& args)
+{
+    const DocumentKind& kind = kind_of<T>();
+    const auto filter = args.filter();
+    return decode<Part>(kind, list(database, kind, filter, filter ? ALL_ROWS : args.usual_limit()));
 }
 
 }

@@ -8,6 +8,7 @@
 #include "core/records/sessions.h"
 #include "core/records/transcripts.h"
 #include "core/router.h"
+#include "core/store/summaries.h"
 
 namespace vellamor::store
 {
@@ -18,17 +19,6 @@ namespace
 using StoreTest = ContextFixture;
 
 using Row = std::map<std::string, std::string>;
-
-template <class Function>
-AppError failure_of(Function&& function)
-{
-    try {
-        function();
-    } catch (const std::exception& failure) {
-        return to_app_error(failure);
-    }
-    return {};
-}
 
 Script script_with(const std::vector<std::string>& texts)
 {
@@ -42,14 +32,14 @@ Script script_with(const std::vector<std::string>& texts)
 
 TEST_F(StoreTest, EveryKindFitsItsTable)
 {
-    for (const DocumentKind& kind : document_kinds()) {
+    for (const DocumentKind* kind : document_kinds()) {
         std::vector<std::string_view> expected = {"id", "data", "created_at", "updated_at"};
-        expected.insert(expected.begin() + 1, kind.keys.begin(), kind.keys.end());
+        expected.insert(expected.begin() + 1, kind->keys.begin(), kind->keys.end());
         const auto columns =
-            context.database.query<std::string>("SELECT name FROM pragma_table_info(?)", kind.table);
-        EXPECT_TRUE(std::ranges::equal(columns, expected)) << kind.table;
-        for (const std::string_view name : kind.keys)
-            EXPECT_TRUE(std::ranges::count(kind.record.members(), name, &Member::name)) << name;
+            context.database.query<std::string>("SELECT name FROM pragma_table_info(?)", kind->table);
+        EXPECT_TRUE(std::ranges::equal(columns, expected)) << kind->table;
+        for (const std::string_view name : kind->keys)
+            EXPECT_TRUE(std::ranges::count(kind->record.members(), name, &Member::name)) << name;
     }
 }
 
@@ -75,7 +65,7 @@ TEST_F(StoreTest, ASaveReplacesTheRecordAndItsKeys)
     EXPECT_EQ(list_by<Script>(context, "status", "APPROVED").size(), 1);
     EXPECT_EQ(times().substr(0, first.find(' ')), first.substr(0, first.find(' ')));
     EXPECT_NE(times(), first);
-    EXPECT_EQ(announced(), std::vector(2, changed("script", "s")));
+    EXPECT_EQ(announced(), std::vector(2, changed(EntityKind::SCRIPT, "s")));
 }
 
 TEST_F(StoreTest, WhatAFailedTransactionWroteIsNeitherFoundNorAnnounced)
@@ -131,7 +121,7 @@ TEST_F(StoreTest, OneProfileIsKeptForEachIdentity)
     save(context, BrandProfile{.identity_id = "i", .full_name = "Ana"});
     save(context, BrandProfile{.identity_id = "i", .full_name = "Eva"});
     EXPECT_EQ(find<BrandProfile>(context, "i")->full_name, "Eva");
-    EXPECT_EQ(announced().back(), changed("brand_profile", "i"));
+    EXPECT_EQ(announced().back(), changed(EntityKind::BRAND_PROFILE, "i"));
 }
 
 TEST_F(StoreTest, RemovingSaysWhetherThereWasOne)
@@ -141,7 +131,7 @@ TEST_F(StoreTest, RemovingSaysWhetherThereWasOne)
     save(context, script_with({}));
     EXPECT_TRUE(remove<Script>(context, "s"));
     EXPECT_FALSE(find<Script>(context, "s"));
-    EXPECT_EQ(announced(), std::vector(2, changed("script", "s")));
+    EXPECT_EQ(announced(), std::vector(2, changed(EntityKind::SCRIPT, "s")));
 }
 
 TEST_F(StoreTest, ListsHaveTheLastSavedFirst)
@@ -179,10 +169,8 @@ TEST_F(StoreTest, FailuresNameTheKind)
 
 TEST_F(StoreTest, ThePageReadsEveryListedKind)
 {
-    Router router;
-    for (const DocumentKind& kind : document_kinds())
-        kind.register_methods(kind, router);
-    EXPECT_EQ(router.names().size(), 30);
+    for (const DocumentKind* kind : document_kinds())
+        kind->register_methods(router);
     const Idea idea{.id = "a", .line_id = "l"};
     save(context, idea);
     save(context, Idea{.id = "b"});
@@ -193,6 +181,45 @@ TEST_F(StoreTest, ThePageReadsEveryListedKind)
     // A key without a value is no filter.
     const std::string all = router.dispatch(context, "store.ideas", parse_json(R"({"key":"nothing"})"));
     EXPECT_EQ(from_json<std::vector<Idea>>(all).size(), 2);
+}
+
+TEST_F(StoreTest, TwoChangesAtOnceAreBothKept)
+{
+    save(context, Idea{.id = "a"});
+    {
+        std::vector<std::jthread> threads;
+        for (int index = 0; index < 20; ++index)
+            threads.emplace_back(
+                [&] { update<Idea>(context, "a", [](Idea& idea) { idea.tags.emplace_back("t"); }); });
+    }
+    EXPECT_EQ(get<Idea>(context, "a").tags.size(), 20);
+    EXPECT_EQ(failure_of([&] { update<Idea>(context, "b", [](Idea&) {}); }).code, ErrorCode::NOT_FOUND);
+}
+
+TEST_F(StoreTest, ListsCanDoWithoutWholeRecords)
+{
+    Script notes = script_with({"  ", ""});
+    notes.status = ScriptStatus::APPROVED;
+    save(context, notes);
+    const auto scripts = script_summaries(context, {.key = "status", .value = "APPROVED", .limit = {}});
+    EXPECT_EQ(to_json(scripts),
+              R"([{"id":"s","title":"Estatinas","status":"APPROVED","kind":")" +
+                  std::string(to_text(notes.kind)) +
+                  R"(","estimated_seconds":0,"word_count":0,"project_id":null,"updated_at":"",)"
+                  R"("notes_only":true}])");
+    save(context, script_with({"", "hola"}));
+    EXPECT_FALSE(script_summaries(context, {}).at(0).notes_only);
+
+    save(context, RecordingSession{.id = "r", .tracks = {{.synthetic = false}, {.synthetic = true}}});
+    save(context, RecordingSession{.id = "otra"});
+    save(context, TimecodedTranscript{.id = "t", .session_id = "r"});
+    const auto sessions = session_summaries(context, {.key = {}, .value = {}, .limit = 2});
+    const auto of = [&](const std::string& id) {
+        return *std::ranges::find(sessions, id, &SessionSummary::id);
+    };
+    EXPECT_EQ(of("r").tracks, 2);
+    EXPECT_TRUE(of("r").synthetic && of("r").has_transcript);
+    EXPECT_FALSE(of("otra").synthetic || of("otra").has_transcript);
 }
 
 }

@@ -1,0 +1,8 @@
+#include "analysis/component.h"
+
+namespace vellamor::analysis
+{
+
+void register_component(AppContext&, Router&) {}
+
+}

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "core/context.h"
+#include "core/router.h"
+
+namespace vellamor::analysis
+{
+
+void register_component(AppContext& context, Router& router);
+
+}

@@ -1,0 +1,33 @@
+#include "core/records/events.h"
+
+#include "core/typescript.h"
+
+#include <fmt/format.h>
+
+namespace vellamor
+{
+
+std::string to_event_json(const AppEvent& event)
+{
+    const auto [index, payload] = description<AppEvent>.held(&event);
+    const Alternative& alternative = description<AppEvent>.alternatives()[index];
+    std::string text = R"({"type":")" + std::string(alternative.tag) + R"(","payload":)";
+    alternative.type->write(text, payload);
+    return text + "}";
+}
+
+std::string event_typescript(TypeScript& types)
+{
+    std::string text;
+    for (const Alternative& alternative : description<AppEvent>.alternatives())
+        text += fmt::format("\n    | {{ type: \"{}\"; payload: {} }}", alternative.tag,
+                            types.result(*alternative.type));
+    return text;
+}
+
+void entity_changed(EventBus& bus, EntityKind entity, std::string id)
+{
+    publish(bus, EntityChanged{entity, std::move(id)});
+}
+
+}

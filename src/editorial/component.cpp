@@ -1,0 +1,8 @@
+#include "editorial/component.h"
+
+namespace vellamor::editorial
+{
+
+void register_component(AppContext&, Router&) {}
+
+}

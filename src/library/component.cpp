@@ -1,0 +1,8 @@
+#include "library/component.h"
+
+namespace vellamor::library
+{
+
+void register_component(AppContext&, Router&) {}
+
+}

@@ -1,0 +1,8 @@
+#include "media/component.h"
+
+namespace vellamor::media
+{
+
+void register_component(AppContext&, Router&) {}
+
+}

@@ -1,0 +1,8 @@
+#include "slides/component.h"
+
+namespace vellamor::slides
+{
+
+void register_component(AppContext&, Router&) {}
+
+}
