@@ -14,7 +14,6 @@ const token = "prueba";
 export class Backend {
     private constructor(
         private readonly process: ReturnType<typeof spawn>,
-        // Where a browser finds the page.
         readonly url: string,
         readonly dataDir: string,
         private readonly ownsDataDir: boolean,
@@ -33,13 +32,13 @@ export class Backend {
             stdio: ["ignore", "pipe", "inherit"],
         });
         process.once("exit", () => child.kill());
-        const [url] = await Promise.race([
+        const [address] = await Promise.race([
             once(createInterface(child.stdout), "line"),
             once(child, "exit").then(([code]) => {
                 throw new Error(`vellamor-dev ended with ${code} before it was ready`);
             }),
         ]);
-        return new Backend(child, url, dataDir, !options.dataDir);
+        return new Backend(child, new URL("/", address).href, dataDir, !options.dataDir);
     }
 
     // The exit code.
@@ -55,6 +54,13 @@ export class Backend {
     mostMemory() {
         const status = readFileSync(`/proc/${this.process.pid}/status`, "utf8");
         return Number(status.match(/VmHWM:\s+(\d+)/)?.[1]) * 1024;
+    }
+
+    // For a browser's first visit.
+    page(path: string) {
+        const address = new URL(path, this.url);
+        address.searchParams.set("token", token);
+        return address.href;
     }
 
     address(route: "rpc" | "media" | "events" | "preview", rest = "") {

@@ -35,7 +35,7 @@ export async function openPage(backend: Backend, path = "/", { token }: { token?
         await page.route("**/rpc/**", (route) =>
             route.continue({ url: new URL(`/rpc/${token}`, backend.url).href }),
         );
-    await page.goto(new URL(path, backend.url).href);
+    await page.goto(backend.page(path));
     return page;
 }
 

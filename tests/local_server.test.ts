@@ -53,8 +53,14 @@ test("lets only the page's own origins read replies", async () => {
     expect(await allowed("http://localhost:5174")).toBeNull();
 });
 
-test("shows the page at every unknown address, with the token in it", async () => {
-    const response = await fetch(`${backend.url}montaje/uno`);
+test("shows the page, with the token in it, to who knows the token", async () => {
+    expect((await fetch(`${backend.url}montaje/uno`)).status).toBe(403);
+    expect((await fetch(`${backend.url}?token=otro`)).status).toBe(403);
+    const visit = await fetch(backend.page("/montaje/uno?sesion=a"), { redirect: "manual" });
+    expect(visit.headers.get("location")).toBe(`${backend.url}montaje/uno?sesion=a`);
+    const [cookie, ...rules] = visit.headers.get("set-cookie")?.split("; ") ?? [];
+    expect(rules).toEqual(["HttpOnly", "SameSite=Strict", "Path=/"]);
+    const response = await fetch(`${backend.url}montaje/uno`, { headers: { cookie } });
     expect(response.headers.get("content-security-policy")).toContain("default-src 'self'");
     expect(await response.text()).toContain(`content="${backend.address("rpc").split("/").pop()}"`);
 });

@@ -4,6 +4,8 @@
 #include "core/logging.h"
 #include "core/rpc.h"
 #include "core/server/local_server.h"
+#include "core/text.h"
+#include "core/url.h"
 #include "page/page.h"
 
 #include <fmt/format.h>
@@ -36,14 +38,42 @@ void call_method(Backend& backend, HttpExchange& exchange)
     exchange.reply(http::status::ok, "application/json", success_reply(result));
 }
 
+// Cookies go to every port of a host.
+std::string cookie_name(const HttpExchange& exchange)
+{
+    return fmt::format("vellamor-{}", exchange.server_port());
+}
+
+std::string_view cookie_value(const HttpExchange& exchange)
+{
+    const std::string name = cookie_name(exchange) + "=";
+    for (const std::string_view cookie : text::split(exchange.header(http::field::cookie), ';'))
+        if (text::trim(cookie).starts_with(name))
+            return text::trim(cookie).substr(name.size());
+    return {};
+}
+
+// The page holds the token, so it is for those only who know it: from the address that the program prints,
+// and from then on from the cookie that this gave them.
 void show_page(const AppContext& context, HttpExchange& exchange)
 {
+    exchange.reply_headers.set(http::field::cache_control, "no-store");
+    if (const auto token = exchange.query.find("token"); token != exchange.query.end()) {
+        require_token(context, token->second);
+        exchange.reply_headers.set(
+            http::field::set_cookie,
+            fmt::format("{}={}; HttpOnly; SameSite=Strict; Path=/", cookie_name(exchange), token->second));
+        exchange.reply_headers.set(http::field::location,
+                                   fmt::format("http://{}{}", exchange.header(http::field::host),
+                                               url::without_parameter(exchange.request().target(), "token")));
+        return exchange.reply(http::status::see_other);
+    }
+    require_token(context, cookie_value(exchange));
     page::PageFile file = page::page_file(fmt::format("/{}", fmt::join(exchange.path, "/")));
     constexpr std::string_view place = R"(<meta name="vellamor-token" content=")";
     if (const std::size_t start = file.contents.find(place); start != std::string::npos)
         file.contents.insert(start + place.size(), context.local.token);
     exchange.reply_headers.set("Content-Security-Policy", page::PAGE_POLICY);
-    exchange.reply_headers.set(http::field::cache_control, "no-store");
     exchange.reply(http::status::ok, file.content_type, std::move(file.contents));
 }
 
@@ -134,7 +164,7 @@ int main()
         add_pause(backend);
         const LocalServer server(backend.context, chosen_port(),
                                  [&](HttpExchange& exchange) { serve(backend, exchange); });
-        fmt::print("{}/\n", *backend.context.local.address());
+        fmt::print("{}/?token={}\n", *backend.context.local.address(), backend.context.local.token);
         std::fflush(stdout);
         wait_for_the_end();
         backend.finish_work();

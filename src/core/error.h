@@ -2,6 +2,8 @@
 
 #include "core/describe.h"
 
+#include <chrono>
+
 namespace vellamor
 {
 
@@ -18,6 +20,8 @@ struct AppError : std::exception {
     std::optional<std::string> detail;
     std::optional<std::string> recovery;
     bool retryable = false;
+    // How long a service wants to be left alone. Not for the page.
+    std::optional<std::chrono::seconds> retry_after;
 
     AppError() = default;
 

@@ -66,13 +66,17 @@ Owned<GHashTable> attributes(const std::string& name)
         secret_attributes_build(&SCHEMA, "service", SERVICE_NAME, "account", name.c_str(), nullptr));
 }
 
+Owned<GList> search(SecretService& keychain, const std::string& name, int flags)
+{
+    return Owned<GList>(call(secret_service_search_sync, &keychain, &SCHEMA, attributes(name).get(),
+                             static_cast<SecretSearchFlags>(SECRET_SEARCH_ALL | flags)));
+}
+
 // Asks the user to unlock what is locked. Who declines leaves it locked, which is a failure and not the same
 // as an entry that isn't there. What is found can be used as long as the keychain is open.
-Owned<GList> find(SecretService& keychain, const std::string& name)
+Owned<GList> find_unlocked(SecretService& keychain, const std::string& name)
 {
-    constexpr auto FLAGS =
-        static_cast<SecretSearchFlags>(SECRET_SEARCH_ALL | SECRET_SEARCH_UNLOCK | SECRET_SEARCH_LOAD_SECRETS);
-    Owned<GList> items(call(secret_service_search_sync, &keychain, &SCHEMA, attributes(name).get(), FLAGS));
+    auto items = search(keychain, name, SECRET_SEARCH_UNLOCK | SECRET_SEARCH_LOAD_SECRETS);
     for (const GList* item = items.get(); item; item = item->next)
         if (secret_item_get_locked(SECRET_ITEM(item->data)))
             throw keychain_error("el llavero sigue bloqueado");
@@ -82,7 +86,7 @@ Owned<GList> find(SecretService& keychain, const std::string& name)
 std::optional<std::string> read(const std::string& name)
 {
     const auto keychain = open_keychain();
-    const auto items = find(*keychain, name);
+    const auto items = find_unlocked(*keychain, name);
     if (!items)
         return std::nullopt;
     const Owned<SecretValue> value(secret_item_get_secret(SECRET_ITEM(items->data)));
@@ -93,9 +97,7 @@ std::optional<std::string> read(const std::string& name)
     return std::string(bytes, size);
 }
 
-}
-
-void KeychainStore::set(const std::string& name, const std::string& secret)
+void write(const std::string& name, const std::string& secret)
 {
     const auto keychain = open_keychain();
     const Owned<SecretValue> value(
@@ -106,29 +108,51 @@ void KeychainStore::set(const std::string& name, const std::string& secret)
         throw keychain_error("el llavero no ha guardado la clave");
 }
 
-std::optional<std::string> KeychainStore::get(const std::string& name, const std::stop_token& stop,
-                                              Deadline until)
+void erase(const std::string& name)
 {
-    // Once the library waits for the user, cancelling makes it wait for ever. So it is left to it, on a
-    // thread of its own that ends with the user's answer.
-    std::packaged_task<std::optional<std::string>()> question([name] { return read(name); });
-    auto answer = question.get_future();
-    std::thread(std::move(question)).detach();
+    const auto keychain = open_keychain();
+    const auto items = find_unlocked(*keychain, name);
+    for (const GList* item = items.get(); item; item = item->next)
+        call(secret_item_delete_sync, SECRET_ITEM(item->data));
+}
+
+// Once the library waits for the user, cancelling makes it wait for ever. So it is left to it, on a thread of
+// its own that ends with the user's answer.
+template <class Function>
+auto ask(Function question, const Patience& patience)
+{
+    std::packaged_task<std::invoke_result_t<Function>()> task(std::move(question));
+    auto answer = task.get_future();
+    std::thread(std::move(task)).detach();
     while (answer.wait_for(std::chrono::milliseconds(100)) != std::future_status::ready) {
-        if (stop.stop_requested())
+        if (patience.stop.stop_requested())
             throw AppError::cancelled();
-        if (std::chrono::steady_clock::now() >= until)
+        if (std::chrono::steady_clock::now() >= patience.until)
             throw keychain_error("el llavero no ha respondido a tiempo");
     }
     return answer.get();
 }
 
-void KeychainStore::remove(const std::string& name)
+}
+
+void KeychainStore::set(const std::string& name, const std::string& secret, const Patience& patience)
 {
-    const auto keychain = open_keychain();
-    const auto items = find(*keychain, name);
-    for (const GList* item = items.get(); item; item = item->next)
-        call(secret_item_delete_sync, SECRET_ITEM(item->data));
+    ask([name, secret] { write(name, secret); }, patience);
+}
+
+std::optional<std::string> KeychainStore::get(const std::string& name, const Patience& patience)
+{
+    return ask([name] { return read(name); }, patience);
+}
+
+bool KeychainStore::has(const std::string& name, const Patience& patience)
+{
+    return ask([name] { return search(*open_keychain(), name, 0) != nullptr; }, patience);
+}
+
+void KeychainStore::remove(const std::string& name, const Patience& patience)
+{
+    ask([name] { erase(name); }, patience);
 }
 
 }

@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+#include <fcntl.h>
+
 namespace vellamor
 {
 
@@ -70,11 +72,32 @@ std::filesystem::path AuthorizedFolders::authorize_path(const std::filesystem::p
     if (std::ranges::find(path, "..") != path.end())
         throw AppError(ErrorCode::PERMISSION_DENIED, "La ruta no está permitida.")
             .with_detail("la ruta contiene '..'");
-    const std::filesystem::path normal = normalize_path(path);
+    std::filesystem::path normal = normalize_path(path);
+    require_allowed(normal);
+    return normal;
+}
+
+void AuthorizedFolders::require_allowed(const std::filesystem::path& normal) const
+{
     if (std::ranges::none_of(allowed_roots(), [&](const auto& root) { return is_within(normal, root); }))
         throw AppError(ErrorCode::PERMISSION_DENIED, "La ruta queda fuera de las carpetas autorizadas.")
             .with_recovery("Elige una carpeta dentro del proyecto o autoriza el destino en Ajustes.");
-    return normal;
+}
+
+FileHandle AuthorizedFolders::open(const std::filesystem::path& path, int flags) const
+{
+    const std::filesystem::path normal = authorize_path(path);
+    const auto name_of = [](const FileHandle& file) {
+        return std::filesystem::path("/proc/self/fd") / std::to_string(file.get());
+    };
+    // Holds on to what lies there without reading or changing it. What doesn't exist yet is made in a folder
+    // that was judged.
+    const bool makes_it = (flags & O_CREAT) != 0;
+    const FileHandle found(makes_it ? normal.parent_path() : normal, O_PATH);
+    require_allowed(std::filesystem::read_symlink(name_of(found)));
+    if (!makes_it)
+        return FileHandle(name_of(found), flags);
+    return FileHandle(name_of(found) / normal.filename(), flags | O_NOFOLLOW);
 }
 
 std::filesystem::path AuthorizedFolders::add_authorized_root(const std::filesystem::path& folder)

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/files.h"
+
 #include <filesystem>
 #include <mutex>
 #include <vector>
@@ -32,13 +34,19 @@ class AuthorizedFolders
 public:
     explicit AuthorizedFolders(std::filesystem::path data_folder) : data_folder(std::move(data_folder)) {}
 
-    // Returns the normalised path, which is the one to use from there on.
+    // Returns the normalised path, for programs that open it themselves. Whoever reads or writes a file here
+    // calls open().
     std::filesystem::path authorize_path(const std::filesystem::path& path) const;
+    // Takes the flags of the system's own open(). It is the opened file that is judged: a link that is put in
+    // its place meanwhile leads nowhere.
+    FileHandle open(const std::filesystem::path& path, int flags) const;
     std::filesystem::path add_authorized_root(const std::filesystem::path& folder);
     // The data folder first.
     std::vector<std::filesystem::path> allowed_roots() const;
 
 private:
+    void require_allowed(const std::filesystem::path& normal) const;
+
     const std::filesystem::path data_folder;
     mutable std::mutex mutex;
     std::vector<std::filesystem::path> authorized_roots;

@@ -4,7 +4,10 @@
 #include "core/files.h"
 #include "core/temporary_folder.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
+
+#include <thread>
 
 namespace vellamor
 {
@@ -84,6 +87,37 @@ TEST(AuthorizedFolders, OnlyWhatLiesWithinThemIsAllowed)
             EXPECT_EQ(error.code, ErrorCode::PERMISSION_DENIED);
         }
     }
+}
+
+TEST(AuthorizedFolders, ALinkThatIsPutInTheWayOpensNothingOutside)
+{
+    const TemporaryFolder folder;
+    const auto root = std::filesystem::canonical(folder.path());
+    write_file_atomic(root / "data" / "real" / "a", "mine");
+    write_file_atomic(root / "outside" / "a", "secret");
+    const AuthorizedFolders folders(root / "data");
+    const auto place = root / "data" / "place";
+    std::jthread attacker([&](const std::stop_token& stop) {
+        for (int turn = 0; !stop.stop_requested(); ++turn) {
+            std::filesystem::create_directory_symlink(root / (turn % 2 ? "outside" : "data/real"),
+                                                      root / "next");
+            std::filesystem::rename(root / "next", place);
+        }
+    });
+    int opened = 0;
+    for (int attempt = 0; attempt < 5'000; ++attempt) {
+        char text[16] = {};
+        try {
+            folders.open(place / "a", O_RDONLY).read(text, sizeof text);
+            ++opened;
+            EXPECT_STREQ(text, "mine");
+            folders.open(place / "new", O_WRONLY | O_CREAT);
+        } catch (const std::exception&) {
+        }
+    }
+    attacker.request_stop();
+    EXPECT_GT(opened, 0);
+    EXPECT_FALSE(std::filesystem::exists(root / "outside" / "new"));
 }
 
 }

@@ -42,12 +42,11 @@ Capability ffmpeg_capability(const std::optional<std::string>& version)
     };
 }
 
-// The keychain may wait for somebody to unlock it, which nobody else should have to wait for.
 bool has_answer(SecretStore& secrets)
 {
     try {
-        secrets.get("sondeo-de-disponibilidad", {},
-                    std::chrono::steady_clock::now() + LONGEST_KEYCHAIN_PROBE);
+        secrets.has("sondeo-de-disponibilidad",
+                    {.until = std::chrono::steady_clock::now() + LONGEST_KEYCHAIN_PROBE});
         return true;
     } catch (const std::exception&) {
         return false;

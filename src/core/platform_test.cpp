@@ -9,14 +9,13 @@ namespace
 {
 
 struct BrokenKeychain final : SecretStore {
-    void set(const std::string&, const std::string&) override {}
+    void set(const std::string&, const std::string&, const Patience&) override {}
 
-    std::optional<std::string> get(const std::string&, const std::stop_token&, Deadline) override
-    {
-        throw AppError::internal("locked");
-    }
+    std::optional<std::string> get(const std::string&, const Patience&) override { return {}; }
 
-    void remove(const std::string&) override {}
+    bool has(const std::string&, const Patience&) override { throw AppError::internal("locked"); }
+
+    void remove(const std::string&, const Patience&) override {}
 
     std::string_view backend_id() const override { return "os-keychain"; }
 };

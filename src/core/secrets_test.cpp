@@ -22,8 +22,10 @@ void expect_to_keep_secrets(SecretStore& store)
     store.set("ai.provider.a.key", "primera");
     store.set("ai.provider.a.key", "clave «nueva»");
     store.set("ai.provider.b.key", "otra");
+    EXPECT_TRUE(store.has("ai.provider.a.key"));
     EXPECT_EQ(store.get("ai.provider.a.key"), "clave «nueva»");
     store.remove("ai.provider.a.key");
+    EXPECT_FALSE(store.has("ai.provider.a.key"));
     EXPECT_EQ(store.get("ai.provider.a.key"), std::nullopt);
     EXPECT_EQ(store.get("ai.provider.b.key"), "otra");
     store.remove("ai.provider.b.key");
@@ -100,20 +102,28 @@ TEST(SecretsTest, TheWaitForAKeychainCanBeGivenUp)
         return run_in_own_session("true");
     put_silence_for_the_keychain();
     KeychainStore store;
-    const auto failure_of = [&](const std::stop_token& stop, Deadline until) {
-        try {
-            store.get("a", stop, until);
-        } catch (const AppError& error) {
-            return error.code;
-        }
-        return ErrorCode::INTERNAL;
+    const std::function<void(const Patience&)> calls[] = {
+        [&](const Patience& patience) { store.get("a", patience); },
+        [&](const Patience& patience) { store.has("a", patience); },
+        [&](const Patience& patience) { store.set("a", "b", patience); },
+        [&](const Patience& patience) { store.remove("a", patience); },
     };
-    const auto soon = std::chrono::steady_clock::now() + std::chrono::milliseconds(300);
-    EXPECT_EQ(failure_of({}, soon), ErrorCode::UNSUPPORTED);
-    EXPECT_GE(std::chrono::steady_clock::now(), soon);
-    std::stop_source stopped;
-    stopped.request_stop();
-    EXPECT_EQ(failure_of(stopped.get_token(), NEVER), ErrorCode::CANCELLED);
+    for (const auto& call : calls) {
+        const auto failure_of = [&](const Patience& patience) {
+            try {
+                call(patience);
+            } catch (const AppError& error) {
+                return error.code;
+            }
+            return ErrorCode::INTERNAL;
+        };
+        const auto soon = std::chrono::steady_clock::now() + std::chrono::milliseconds(300);
+        EXPECT_EQ(failure_of({.until = soon}), ErrorCode::UNSUPPORTED);
+        EXPECT_GE(std::chrono::steady_clock::now(), soon);
+        std::stop_source stopped;
+        stopped.request_stop();
+        EXPECT_EQ(failure_of({.stop = stopped.get_token()}), ErrorCode::CANCELLED);
+    }
 }
 
 TEST(SecretsTest, WithoutAKeychainNothingIsStored)

@@ -9,6 +9,8 @@
 
 #include <algorithm>
 
+#include <arpa/inet.h>
+
 namespace vellamor::url
 {
 
@@ -70,6 +72,25 @@ std::string international_name(const std::string& name)
     return U_SUCCESS(status) && !info.hasErrors() ? result : std::string();
 }
 
+// A host whose last part is a number is an address, and may be written short ("127.1"), as one number or in
+// other digits. Nothing when it is none after all.
+std::optional<std::string> plain_number_address(const std::string& host)
+{
+    in_addr address{};
+    char text[INET_ADDRSTRLEN];
+    if (inet_aton(host.c_str(), &address) == 0 || !inet_ntop(AF_INET, &address, text, sizeof text))
+        return std::nullopt;
+    return text;
+}
+
+bool ends_in_a_number(std::string_view host)
+{
+    const std::string_view last = host.substr(host.rfind('.', host.size() - 2) + 1);
+    return last.starts_with("0x") || std::ranges::all_of(last, [](char letter) {
+               return std::isdigit(static_cast<unsigned char>(letter)) || letter == '.';
+           });
+}
+
 // Nothing when the host is none that a request could go to.
 std::optional<std::string> plain_host(const urls::url_view& address)
 {
@@ -82,7 +103,7 @@ std::optional<std::string> plain_host(const urls::url_view& address)
     name = text::lower(name);
     if (!text::is_plain_name(name, "-._") || name.front() == '.')
         return std::nullopt;
-    return name;
+    return ends_in_a_number(name) ? plain_number_address(name) : name;
 }
 
 std::optional<std::string> optional_part(bool present, urls::pct_string_view part)
@@ -104,7 +125,16 @@ std::optional<Address> read(const urls::url_view& address)
     const auto host = plain_host(address);
     if (is_web(result.scheme) && !host)
         return std::nullopt;
+    // What is left over behind the port would belong to the host for whoever reads on.
+    if (!result.path.empty() && result.path.front() != '/')
+        return std::nullopt;
     result.host = host.value_or("");
+    if (!result.port.empty()) {
+        // Zero also when it is none.
+        if (address.port_number() == 0)
+            return std::nullopt;
+        result.port = std::to_string(address.port_number());
+    }
     if (result.port == (result.scheme == "https" ? "443" : "80"))
         result.port.clear();
     if (result.path.empty())
@@ -112,6 +142,11 @@ std::optional<Address> read(const urls::url_view& address)
     return result;
 }
 
+}
+
+bool Address::has_origin_of(const Address& other) const
+{
+    return scheme == other.scheme && host == other.host && port == other.port;
 }
 
 std::string Address::text() const

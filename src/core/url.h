@@ -23,6 +23,9 @@ struct Address {
 
     // Without credentials and fragment.
     std::string text() const;
+
+    // What was meant for one origin is meant for no other.
+    bool has_origin_of(const Address& other) const;
 };
 
 std::optional<Address> parse(std::string_view text);

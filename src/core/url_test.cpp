@@ -1,6 +1,9 @@
 #include "core/url.h"
 
+#include <curl/curl.h>
 #include <gtest/gtest.h>
+
+#include <random>
 
 namespace vellamor::url
 {
@@ -37,11 +40,54 @@ TEST(UrlTest, AddressesAreReadTheWayBrowsersReadThem)
         {"https://a.org\\@b.org/", "no"},
         {"https://a.org/\r\nx: y", "no"},
         {"https://a b.org/", "no"},
+        {"https://a.org:.evil.example/x", "no"},
+        {"https://a.org:443.evil.example/", "no"},
+        {"https://10.0.0.5.evil.example/", "no"},
+        {"http://127.1/", "http://127.0.0.1/"},
+        {"http://0x7f.1/", "http://127.0.0.1/"},
+        {"http://2130706433/", "http://127.0.0.1/"},
+        {"http://%31%32%37.1/", "http://127.0.0.1/"},
+        {"http://1.2.3.4.5/", "no"},
+        {"http://1.2.3.4./", "no"},
     };
     for (const auto& [text, expected] : cases)
         EXPECT_EQ(plain(text), expected) << text;
     EXPECT_TRUE(parse("https://user@a.org/")->has_credentials);
     EXPECT_FALSE(parse("https://a.org/@x")->has_credentials);
+}
+
+// The library that sends what was judged must read the same address.
+TEST(UrlTest, TheHttpClientReadsWhatIsReadHere)
+{
+    const std::vector<std::string> pieces = {
+        "https://", "http:", "//",   "a.org", "10.0.0.5", ":",   "443",   "80", ".", "..",
+        "@",        "/",     "?",    "#",     "%2e",      "%00", "[::1]", "[",  "]", "\\",
+        " ",        "ñ",     "0x7f", "1",     ";",        "&",   "xn--",  "-",  "_", "\t"};
+    std::mt19937 random(7);
+    const auto part = [](CURLU* address, CURLUPart what) {
+        char* text = nullptr;
+        curl_url_get(address, what, &text, CURLU_DEFAULT_PORT);
+        const std::string copy = text ? text : "";
+        curl_free(text);
+        return copy;
+    };
+    int accepted = 0;
+    for (int attempt = 0; attempt < 100'000; ++attempt) {
+        std::string text = attempt % 4 ? "https://" : "";
+        for (auto count = random() % 9; count > 0; --count)
+            text += pieces[random() % pieces.size()];
+        const auto read = parse(text);
+        if (!read || (read->scheme != "https" && read->scheme != "http"))
+            continue;
+        ++accepted;
+        const std::unique_ptr<CURLU, decltype(&curl_url_cleanup)> address(curl_url(), curl_url_cleanup);
+        ASSERT_EQ(curl_url_set(address.get(), CURLUPART_URL, read->text().c_str(), 0), CURLUE_OK) << text;
+        ASSERT_EQ(part(address.get(), CURLUPART_HOST), read->host) << text;
+        const std::string usual_port = read->scheme == "https" ? "443" : "80";
+        ASSERT_EQ(part(address.get(), CURLUPART_PORT), read->port.empty() ? usual_port : read->port) << text;
+        ASSERT_EQ(part(address.get(), CURLUPART_USER), "") << text;
+    }
+    EXPECT_GT(accepted, 1'000);
 }
 
 TEST(UrlTest, LinksLeadOnFromTheirPage)

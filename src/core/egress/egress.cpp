@@ -58,7 +58,7 @@ void EgressGate::save_hosts()
         for (const auto& [host, category] : policy.allowed_hosts()) {
             if (category == EgressCategory::AUDIO_TRANSCRIPTION)
                 audio.push_back(host);
-            else if (!default_destinations().contains(host))
+            else if (!is_default_destination(host, category))
                 extra.emplace_back(host, category);
         }
         if (const auto address = url::parse(relay))
@@ -72,10 +72,21 @@ void EgressGate::set_offline(bool offline)
 {
     // At once, even if it can't be stored.
     policy.set_offline(offline);
+    if (offline) {
+        const std::lock_guard lock(mutex);
+        std::exchange(online, {}).request_stop();
+    }
     // As with the hosts, what is stored in the end is what holds.
     database.write([&](Transaction& transaction) {
         settings::set(transaction, "egress.offline_mode", policy.is_offline());
     });
+}
+
+// Taken before it is asked whether the program is offline, so that none slips through in between.
+std::stop_token EgressGate::until_offline()
+{
+    const std::lock_guard lock(mutex);
+    return online.get_token();
 }
 
 void EgressGate::allow_host(std::string_view host, EgressCategory category)
@@ -87,12 +98,12 @@ void EgressGate::allow_host(std::string_view host, EgressCategory category)
         save_hosts();
 }
 
-void EgressGate::remove_host(const std::string& host)
+void EgressGate::remove_host(const std::string& host, EgressCategory category)
 {
-    if (default_destinations().contains(host))
+    if (is_default_destination(host, category))
         throw AppError::conflict(
             "Los destinos bibliográficos integrados no se eliminan; usa el modo sin conexión.");
-    policy.forget(host);
+    policy.forget(host, category);
     save_hosts();
 }
 

@@ -43,12 +43,13 @@ public:
 
     bool is_offline() const { return policy.is_offline(); }
 
+    // Ends what is under way, too.
     void set_offline(bool offline);
 
-    // Any host of an address that url::parse reads can be allowed. Those for audio are listed apart: the same
-    // host may be allowed for them and for something else.
+    // Any host of an address that url::parse reads can be allowed. It keeps what it was allowed for before,
+    // and loses only what it is removed for.
     void allow_host(std::string_view host, EgressCategory category);
-    void remove_host(const std::string& host);
+    void remove_host(const std::string& host, EgressCategory category);
 
     std::vector<AllowedHost> allowed_hosts() const { return policy.allowed_hosts(); }
 
@@ -61,6 +62,7 @@ public:
 private:
     class Sending;
 
+    std::stop_token until_offline();
     void save_hosts();
     void log(const EgressRequest& request, EgressVerdict verdict, int status = 0);
 
@@ -69,6 +71,9 @@ private:
     Pacing pacing;
     HttpClient client;
     std::string relay;
+    std::mutex mutex;
+    // Asked to stop when the program goes offline, and then replaced.
+    std::stop_source online;
 };
 
 }

@@ -20,16 +20,6 @@ using enum EgressCategory;
 class EgressTest : public ContextFixture
 {
 protected:
-    static AppError failure_of(const std::function<void()>& call)
-    {
-        try {
-            call();
-        } catch (const AppError& error) {
-            return error;
-        }
-        return {};
-    }
-
     // "ALLOWED GET 127.0.0.1/path 200", newest first.
     std::vector<std::string> log() const
     {
@@ -91,6 +81,7 @@ TEST_F(EgressTest, FailuresTellWhatHappenedAndAreLogged)
          {.category = AI_TEXT,
           .body = TextBody{"text/plain", "hola"},
           .consent_id = "c",
+          .consent_host = "127.0.0.1",
           .time_limit = 100ms},
          ErrorCode::TIMEOUT,
          "ALLOWED POST 127.0.0.1/ 0"},
@@ -122,8 +113,11 @@ TEST_F(EgressTest, AnyOtherReplyIsForTheCallerToJudge)
     const TestServer server([](const auto& request) {
         return TestServer::Reply{.status = request.target == "/voice" ? 429 : 500, .body = "no\xFF"};
     });
-    const auto text = gate.send(
-        {.category = AI_TEXT, .url = server.url(), .body = json_body(Json{{"a", 1}}), .consent_id = "c"});
+    const auto text = gate.send({.category = AI_TEXT,
+                                 .url = server.url(),
+                                 .body = json_body(Json{{"a", 1}}),
+                                 .consent_id = "c",
+                                 .consent_host = "127.0.0.1"});
     EXPECT_EQ(text.status, 500);
     EXPECT_EQ(text.text(), "no\uFFFD");
     EXPECT_EQ(failure_of([&] { text.json(); }).code, ErrorCode::PROVIDER_ERROR);
@@ -184,6 +178,7 @@ TEST_F(EgressTest, RedirectsTakeNothingToAnotherHost)
         "http://localhost" + other.url().substr(std::string("http://127.0.0.1").size());
     const TestServer server([&](const auto& request) {
         const std::string target = request.target == "/away"      ? elsewhere
+                                   : request.target == "/port"    ? other.url()
                                    : request.target == "/outside" ? "https://example.org/?key=k"
                                    : request.target == "/round"   ? "/round"
                                                                   : "/end";
@@ -206,13 +201,20 @@ TEST_F(EgressTest, RedirectsTakeNothingToAnotherHost)
          {.category = BIBLIOGRAPHY, .headers = {{"X-Api-Key", "k"}}},
          "redirección a destino no permitido: localhost"},
         {"/away",
-         {.category = AI_TEXT, .body = text, .consent_id = "c"},
+         {.category = AI_TEXT, .body = text, .consent_id = "c", .consent_host = "127.0.0.1"},
          "redirección a destino no permitido: localhost"},
+        {"/port",
+         {.category = BIBLIOGRAPHY, .headers = {{"X-Api-Key", "k"}}},
+         "redirección a destino no permitido: 127.0.0.1"},
         {"/outside", {.category = BIBLIOGRAPHY}, "redirección a destino no permitido: example.org"},
         {"/round", {.category = BIBLIOGRAPHY}, "demasiadas redirecciones"},
-        {"/here", {.category = AI_TEXT, .body = text, .consent_id = "c"}, "GET"},
+        {"/here", {.category = AI_TEXT, .body = text, .consent_id = "c", .consent_host = "127.0.0.1"}, "GET"},
         {"/again",
-         {.category = AI_TEXT, .headers = {{"authorization", "k"}}, .body = text, .consent_id = "c"},
+         {.category = AI_TEXT,
+          .headers = {{"authorization", "k"}},
+          .body = text,
+          .consent_id = "c",
+          .consent_host = "127.0.0.1"},
          "POSThola"},
         {"/away", {.category = AUDIO_TRANSCRIPTION, .body = AudioForm{{}, AudioBody("fLaC")}}, ""},
     };
@@ -226,6 +228,36 @@ TEST_F(EgressTest, RedirectsTakeNothingToAnotherHost)
         }
     }
     EXPECT_EQ(other.requests().size(), 1);
+}
+
+TEST_F(EgressTest, AReplyLongerThanWantedIsGivenUp)
+{
+    const TestServer server({{.body = std::string(5'000, 'x')}});
+    EgressRequest request{.category = BIBLIOGRAPHY, .url = server.url(), .longest_reply = 4'000};
+    EXPECT_EQ(failure_of([&] { gate.send(request); }).message,
+              "La respuesta del servicio externo es demasiado grande.");
+    EXPECT_EQ(server.requests().size(), 1);
+    request.longest_reply = 6'000;
+    EXPECT_EQ(gate.send(request).body.size(), 5'000);
+}
+
+TEST_F(EgressTest, GoingOfflineEndsWhatIsUnderWay)
+{
+    // This machine can be reached offline, so the stranger is a name that leads here.
+    const TestServer server({{.body = "x", .end = TestServer::Reply::SILENT}});
+    setenv("https_proxy", server.url().c_str(), 1);
+    const std::jthread user([&] {
+        while (server.requests().empty())
+            std::this_thread::sleep_for(1ms);
+        gate.set_offline(true);
+    });
+    const auto start = std::chrono::steady_clock::now();
+    const auto error =
+        failure_of([&] { gate.send({.category = BIBLIOGRAPHY, .url = "https://api.crossref.org/works"}); });
+    unsetenv("https_proxy");
+    EXPECT_EQ(error.message, "El modo sin conexión está activado: no sale ninguna petición del equipo.");
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 10s);
+    EXPECT_EQ(log(), Lines{"ALLOWED GET api.crossref.org/works 0"});
 }
 
 TEST_F(EgressTest, NoHeaderOrMethodCanSmuggleInAnother)
@@ -281,12 +313,16 @@ TEST_F(EgressTest, WhatTheUserAllowsHoldsAfterTheNextStart)
 {
     EXPECT_EQ(failure_of([&] { gate.allow_host(" ", AI_TEXT); }).code, ErrorCode::INVALID_INPUT);
     EXPECT_EQ(failure_of([&] { gate.allow_host(".org", AI_TEXT); }).code, ErrorCode::INVALID_INPUT);
-    EXPECT_EQ(failure_of([&] { gate.remove_host("api.crossref.org"); }).code, ErrorCode::CONFLICT);
+    EXPECT_EQ(failure_of([&] { gate.remove_host("api.crossref.org", BIBLIOGRAPHY); }).code,
+              ErrorCode::CONFLICT);
     gate.allow_host("b.org", AI_TEXT);
     gate.allow_host(" A.org ", AI_TEXT);
     gate.allow_host("c.org", AI_TEXT);
     gate.allow_host("a.org", AUDIO_TRANSCRIPTION);
-    gate.remove_host("c.org");
+    // What the program itself uses it for stays.
+    gate.allow_host("api.crossref.org", AI_TEXT);
+    gate.remove_host("api.crossref.org", AI_TEXT);
+    gate.remove_host("c.org", AI_TEXT);
     gate.set_offline(true);
     EXPECT_EQ(to_json(*settings::get_raw(context, "egress.extra_hosts")),
               R"([["a.org","AI_TEXT"],["b.org","AI_TEXT"]])");
@@ -359,7 +395,8 @@ TEST_F(EgressTest, NoSecretIsWrittenAnywhere)
                        .url = url::with_parameters(address, {{"api_key", key}}),
                        .headers = {{"authorization", "Bearer " + key}},
                        .body = json_body(Json{{"key", key}}),
-                       .consent_id = "c"});
+                       .consent_id = "c",
+                       .consent_host = "127.0.0.1"});
         });
         messages << to_json(error);
     }

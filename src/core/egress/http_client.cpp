@@ -63,6 +63,7 @@ public:
     {
         request = &next;
         response = {};
+        received = 0;
         sink = nullptr;
         failure = nullptr;
         const std::unique_ptr<curl_slist, Release> headers = prepare();
@@ -163,6 +164,10 @@ private:
     {
         auto& self = *static_cast<Line*>(line);
         try {
+            self.received += size;
+            if (self.received > self.request->most_bytes)
+                throw HttpFailure(HttpFailure::TOO_LARGE,
+                                  fmt::format("respuesta de más de {} bytes", self.request->most_bytes));
             (self.*Use)({bytes, size});
             return size;
         } catch (...) {
@@ -203,6 +208,7 @@ private:
     std::unique_ptr<CURL, Release> easy{curl_easy_init()};
     const HttpRequest* request = nullptr;
     EgressResponse response;
+    std::uint64_t received = 0;
     HttpRequest::Sink sink;
     std::exception_ptr failure;
     char explanation[CURL_ERROR_SIZE] = "";

@@ -18,6 +18,8 @@ struct HttpRequest {
     std::optional<std::string> body;
     // When the last byte of the reply has to be there. With NEVER, a minute of silence ends the exchange.
     Deadline until = NEVER;
+    // Of the reply, headers and unpacked body together.
+    std::uint64_t most_bytes = std::numeric_limits<std::uint64_t>::max();
     bool use_proxy = true;
     // Called once status and headers are there. What it returns takes the body; without that, the response
     // does.
@@ -27,7 +29,7 @@ struct HttpRequest {
 
 // Never names the address, whose query may hold a key.
 struct HttpFailure : std::exception {
-    enum Kind { TIMEOUT, CONNECTION, OTHER };
+    enum Kind { TIMEOUT, CONNECTION, TOO_LARGE, OTHER };
 
     HttpFailure(Kind kind, std::string detail) : kind(kind), detail(std::move(detail)) {}
 

@@ -106,12 +106,12 @@ EgressDecision EgressPolicy::evaluate(const EgressRequest& request) const
         return with(EgressVerdict::BLOCKED_SCHEME);
 
     const auto destination = loopback ? Destination{request.category} : find(address.host, request.category);
-    if (!destination || destination->category != request.category)
+    if (!destination)
         return with(EgressVerdict::BLOCKED_HOST);
     if (!is_allowed_body(request))
         return with(EgressVerdict::BLOCKED_CONTENT_TYPE);
     if (request.category == EgressCategory::AI_TEXT) {
-        if (!request.consent_id)
+        if (!request.consent_id || request.consent_host != address.host)
             return with(EgressVerdict::BLOCKED_NO_CONSENT);
         const auto* body = std::get_if<TextBody>(&request.body);
         if (body && has_embedded_binary(body->text))
@@ -121,53 +121,61 @@ EgressDecision EgressPolicy::evaluate(const EgressRequest& request) const
     return with(EgressVerdict::ALLOWED);
 }
 
-std::optional<Destination> EgressPolicy::find(std::string_view host, EgressCategory category) const
+std::optional<Destination> EgressPolicy::find(std::string_view host,
+                                              std::optional<EgressCategory> category) const
 {
+    const auto serves = [&](const auto& entry) {
+        const auto& [name, destination] = entry;
+        return (name == host || (name.starts_with('.') && host.ends_with(name))) &&
+               (category ? destination.category == *category
+                         : destination.category != EgressCategory::AUDIO_TRANSCRIPTION);
+    };
     const std::shared_lock lock(mutex);
-    if (category == EgressCategory::AUDIO_TRANSCRIPTION)
-        return audio_hosts.contains(host) ? std::optional(Destination{category}) : std::nullopt;
-    if (const auto found = destinations.find(host); found != destinations.end())
-        return found->second;
-    const auto under_the_domain = std::ranges::find_if(destinations, [&](const auto& entry) {
-        return entry.first.starts_with('.') && host.ends_with(entry.first);
-    });
-    return under_the_domain == destinations.end() ? std::nullopt : std::optional(under_the_domain->second);
+    const auto found = std::ranges::find_if(destinations, serves);
+    return found == destinations.end() ? std::nullopt : std::optional(found->second);
 }
 
 bool EgressPolicy::allows_redirect(const url::Address& target) const
 {
-    // Any purpose but audio, whose list find() keeps apart.
-    return is_loopback(target.host) ||
-           (target.scheme == "https" && find(target.host, EgressCategory::BIBLIOGRAPHY));
+    return is_loopback(target.host) || (target.scheme == "https" && find(target.host, {}));
 }
 
 bool EgressPolicy::allow(const std::string& host, EgressCategory category)
 {
     const std::unique_lock lock(mutex);
-    if (category == EgressCategory::AUDIO_TRANSCRIPTION)
-        return audio_hosts.insert(host).second;
-    const auto known = destinations.find(host);
-    if (known != destinations.end() && known->second.category == category)
+    const auto [first, last] = destinations.equal_range(host);
+    if (std::any_of(first, last, [&](const auto& entry) { return entry.second.category == category; }))
         return false;
-    destinations.insert_or_assign(host, Destination{category, GAP_OF_ADDED_HOSTS});
+    destinations.emplace(
+        host,
+        Destination{category, category == EgressCategory::AUDIO_TRANSCRIPTION ? 0ms : GAP_OF_ADDED_HOSTS});
     return true;
 }
 
-void EgressPolicy::forget(const std::string& host)
+void EgressPolicy::forget(const std::string& host, EgressCategory category)
 {
     const std::unique_lock lock(mutex);
-    destinations.erase(host);
+    std::erase_if(destinations, [&](const auto& entry) {
+        return entry.first == host && entry.second.category == category;
+    });
 }
 
 std::vector<AllowedHost> EgressPolicy::allowed_hosts() const
 {
-    const std::shared_lock lock(mutex);
     std::vector<AllowedHost> hosts;
+    const std::shared_lock lock(mutex);
     for (const auto& [host, destination] : destinations)
         hosts.push_back({host, destination.category});
-    for (const auto& host : audio_hosts)
-        hosts.push_back({host, EgressCategory::AUDIO_TRANSCRIPTION});
+    // Those for audio stand last.
+    std::ranges::stable_partition(
+        hosts, [](const AllowedHost& host) { return host.category != EgressCategory::AUDIO_TRANSCRIPTION; });
     return hosts;
+}
+
+bool is_default_destination(std::string_view host, EgressCategory category)
+{
+    const auto [first, last] = default_destinations().equal_range(host);
+    return std::any_of(first, last, [&](const auto& entry) { return entry.second.category == category; });
 }
 
 bool has_embedded_binary(std::string_view text)

@@ -5,7 +5,6 @@
 #include "core/url.h"
 
 #include <atomic>
-#include <set>
 #include <shared_mutex>
 
 namespace vellamor
@@ -17,8 +16,9 @@ struct Destination {
     std::chrono::milliseconds min_gap{0};
 };
 
-// By host. One that begins with a dot stands for every host under that domain, but not for the domain.
-using Destinations = std::map<std::string, Destination, std::less<>>;
+// Hosts with what each is allowed for, which may be several things. One that begins with a dot stands for
+// every host under that domain, but not for the domain.
+using Destinations = std::multimap<std::string, Destination, std::less<>>;
 
 const Destinations& default_destinations();
 
@@ -46,22 +46,23 @@ public:
 
     void set_offline(bool value) { offline = value; }
 
-    // Replaces what the host was allowed for; only the list for audio is kept apart. False when nothing
-    // changes.
+    // Beside what the host is allowed for already. False when nothing changes.
     bool allow(const std::string& host, EgressCategory category);
-    void forget(const std::string& host);
+    void forget(const std::string& host, EgressCategory category);
 
-private:
     bool is_loopback(std::string_view host) const { return allow_loopback && url::is_this_machine(host); }
 
-    std::optional<Destination> find(std::string_view host, EgressCategory category) const;
+private:
+    // For any purpose unless one is named.
+    std::optional<Destination> find(std::string_view host, std::optional<EgressCategory> category) const;
 
     const bool allow_loopback;
     std::atomic<bool> offline = false;
     mutable std::shared_mutex mutex;
     Destinations destinations = default_destinations();
-    std::set<std::string, std::less<>> audio_hosts;
 };
+
+bool is_default_destination(std::string_view host, EgressCategory category);
 
 // A picture or another file written as text.
 bool has_embedded_binary(std::string_view text);

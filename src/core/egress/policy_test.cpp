@@ -42,7 +42,8 @@ TEST(EgressPolicyTest, EachDestinationGetsWhatItIsAllowed)
         return EgressRequest{.category = AI_TEXT,
                              .url = "https://ai.example.org/v1",
                              .body = std::move(body),
-                             .consent_id = consent};
+                             .consent_id = consent,
+                             .consent_host = "ai.example.org"};
     };
     const auto model = [](std::string url, EgressBody body = {}) {
         return EgressRequest{.category = MODEL_DOWNLOAD, .url = std::move(url), .body = std::move(body)};
@@ -74,6 +75,12 @@ TEST(EgressPolicyTest, EachDestinationGetsWhatItIsAllowed)
 
         {ai(json_body(Json{{"text", "hola"}})), ALLOWED},
         {ai(json_body(Json{{"text", "hola"}}), std::nullopt), BLOCKED_NO_CONSENT},
+        {EgressRequest{.category = AI_TEXT,
+                       .url = "https://ai.example.org/",
+                       .body = text(1),
+                       .consent_id = "c",
+                       .consent_host = "other.example.org"},
+         BLOCKED_NO_CONSENT},
         {ai(json_body(Json{{"a", {{"b", "data:image/png;base64,AAAA"}}}})), BLOCKED_CONTENT_TYPE},
         {ai(json_body(run(1023))), ALLOWED},
         {ai(json_body(run(1024))), BLOCKED_CONTENT_TYPE},
@@ -104,12 +111,35 @@ TEST(EgressPolicyTest, EachDestinationGetsWhatItIsAllowed)
     EXPECT_EQ(policy.evaluate(bibliography("no")).verdict, BLOCKED_SCHEME);
 }
 
+TEST(EgressPolicyTest, AHostServesEveryPurposeForWhichItWasAllowed)
+{
+    EgressPolicy policy(false);
+    const auto verdict = [&](EgressCategory category) {
+        const EgressRequest request{.category = category,
+                                    .url = "https://api.crossref.org/",
+                                    .body = category == AI_TEXT ? EgressBody(text(1)) : EgressBody(),
+                                    .consent_id = "c",
+                                    .consent_host = "api.crossref.org"};
+        return policy.evaluate(request).verdict;
+    };
+    EXPECT_EQ(verdict(AI_TEXT), BLOCKED_HOST);
+    EXPECT_TRUE(policy.allow("api.crossref.org", AI_TEXT));
+    EXPECT_EQ(verdict(AI_TEXT), ALLOWED);
+    EXPECT_EQ(verdict(BIBLIOGRAPHY), ALLOWED);
+    policy.forget("api.crossref.org", AI_TEXT);
+    EXPECT_EQ(verdict(AI_TEXT), BLOCKED_HOST);
+    EXPECT_EQ(verdict(BIBLIOGRAPHY), ALLOWED);
+}
+
 TEST(EgressPolicyTest, ThisMachineIsADestinationOnlyForDevelopment)
 {
     EgressPolicy policy(true);
     policy.set_offline(true);
-    const EgressRequest request{
-        .category = AI_TEXT, .url = "http://LOCALHOST:81/", .body = text(1), .consent_id = "c"};
+    const EgressRequest request{.category = AI_TEXT,
+                                .url = "http://LOCALHOST:81/",
+                                .body = text(1),
+                                .consent_id = "c",
+                                .consent_host = "localhost"};
     EXPECT_EQ(policy.evaluate(request).verdict, ALLOWED);
     EXPECT_TRUE(policy.allows_redirect(*url::parse("http://[::1]:81/")));
     EXPECT_FALSE(policy.allows_redirect(*url::parse("http://api.crossref.org/")));

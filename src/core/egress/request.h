@@ -54,13 +54,17 @@ struct EgressRequest {
     std::string url;
     Headers headers;
     EgressBody body;
-    // The user's decision that covers a text for an AI service.
+    // The user's decision that covers a text for an AI service, and the host for which it was made, as
+    // url::parse gives it.
     std::optional<std::string> consent_id;
+    std::string consent_host;
     // For each attempt, to the last byte of the reply. Unless named: 30 seconds, 2 minutes for a text, 3 for
     // audio, and none for a reply that is streamed, as long as something arrives every minute.
     std::optional<std::chrono::milliseconds> time_limit;
     // Only what a GET or HEAD asks for is ever asked for again.
     unsigned max_retries = 3;
+    // A longer reply, once unpacked, is a failure. None for a reply that is streamed, unless named.
+    std::optional<std::uint64_t> longest_reply;
     // Takes the body of a successful reply piece by piece; EgressResponse::body then stays empty. The
     // response that it is given holds the status and the headers.
     std::function<void(const EgressResponse& head, std::string_view piece)> sink;

@@ -17,6 +17,7 @@ using namespace std::chrono_literals;
 constexpr auto FIRST_PAUSE = 500ms;
 constexpr std::chrono::milliseconds LONGEST_PAUSE_ASKED_FOR = 30s;
 constexpr int MOST_REDIRECTS = 5;
+constexpr std::uint64_t USUAL_LONGEST_REPLY = 64 << 20;
 
 bool is_token(std::string_view text)
 {
@@ -77,10 +78,10 @@ Deadline end_of_attempt(const EgressRequest& request)
 
 HttpRequest http_request_for(const EgressRequest& request)
 {
-    HttpRequest result{.method = method_of(request),
-                       .headers = request.headers,
-                       .until = end_of_attempt(request),
-                       .stop = request.stop};
+    HttpRequest result{
+        .method = method_of(request), .headers = request.headers, .until = end_of_attempt(request)};
+    if (request.longest_reply || !request.sink)
+        result.most_bytes = request.longest_reply.value_or(USUAL_LONGEST_REPLY);
     if (const auto* body = std::get_if<TextBody>(&request.body)) {
         result.body = body->text;
         if (!has_header(request.headers, "content-type"))
@@ -107,14 +108,15 @@ bool is_bare(const EgressRequest& request)
            });
 }
 
-std::chrono::milliseconds pause_asked_for(const EgressResponse& response)
+std::optional<std::chrono::seconds> pause_asked_for(const EgressResponse& response)
 {
+    constexpr std::uint64_t A_DAY = 24h / 1s;
     std::string text = response.header("retry-after").value_or("");
     if (text.starts_with('+'))
         text.erase(0, 1);
     // May also be a date, which nobody waits for.
-    const auto seconds = text::to_number<std::uint64_t>(text).value_or(0);
-    return std::chrono::seconds(std::min<std::uint64_t>(seconds, LONGEST_PAUSE_ASKED_FOR / 1s));
+    const auto seconds = text::to_number<std::uint64_t>(text);
+    return seconds ? std::optional(std::chrono::seconds(std::min(*seconds, A_DAY))) : std::nullopt;
 }
 
 AppError network_error(const HttpFailure& failure)
@@ -123,6 +125,8 @@ AppError network_error(const HttpFailure& failure)
         switch (failure.kind) {
         case HttpFailure::TIMEOUT:
             return {ErrorCode::TIMEOUT, "El servicio externo no ha respondido a tiempo."};
+        case HttpFailure::TOO_LARGE:
+            return {ErrorCode::PROVIDER_ERROR, "La respuesta del servicio externo es demasiado grande."};
         case HttpFailure::CONNECTION:
             return AppError(ErrorCode::OFFLINE, "No hay conexión con el servicio externo.")
                 .with_recovery("Comprueba la conexión. Lo ya guardado sigue disponible sin conexión.");
@@ -130,7 +134,9 @@ AppError network_error(const HttpFailure& failure)
             return {ErrorCode::NETWORK, "Error de red al contactar con el servicio externo."};
         }
     };
-    return error().with_detail(failure.detail).as_retryable();
+    AppError result = error().with_detail(failure.detail);
+    result.retryable = failure.kind != HttpFailure::TOO_LARGE;
+    return result;
 }
 
 AppError redirect_error(std::string detail)
@@ -155,6 +161,18 @@ public:
 
     EgressResponse run()
     {
+        try {
+            return run_attempts();
+        } catch (const AppError& error) {
+            if (error.code != ErrorCode::CANCELLED || request.stop.stop_requested())
+                throw;
+            throw offline_error();
+        }
+    }
+
+private:
+    EgressResponse run_attempts()
+    {
         const std::string method = method_of(request);
         const unsigned most_retries = method == "GET" || method == "HEAD" ? request.max_retries : 0;
         for (unsigned retries = 0;; ++retries) {
@@ -165,30 +183,38 @@ public:
                 EgressResponse response = follow();
                 if (!is_asked_again(response))
                     return response;
-                pause = std::max(pause, pause_asked_for(response));
+                pause = std::clamp<std::chrono::milliseconds>(pause_asked_for(response).value_or(0s), pause,
+                                                              std::max(pause, LONGEST_PAUSE_ASKED_FOR));
             } catch (const HttpFailure& failure) {
-                if (!may_retry || status != 0 || failure.kind == HttpFailure::OTHER)
+                if (!may_retry || status != 0 || failure.kind == HttpFailure::OTHER ||
+                    failure.kind == HttpFailure::TOO_LARGE)
                     throw network_error(failure);
                 pause *= 2;
             }
-            sleep_until(std::chrono::steady_clock::now() + pause, request.stop);
+            sleep_until(std::chrono::steady_clock::now() + pause, stop.get_token());
         }
     }
 
-private:
     void wait_for_turn()
     {
-        sleep_until(gate.pacing.take_turn(address.host, min_gap), request.stop);
+        sleep_until(gate.pacing.take_turn(address.host, min_gap), stop.get_token());
         // Someone who has gone offline meanwhile relies on it.
         if (gate.policy.is_cut_off(address.host))
-            throw has_left ? blocked_error(EgressVerdict::BLOCKED_OFFLINE_MODE, address.host)
-                           : gate.refuse(request, EgressVerdict::BLOCKED_OFFLINE_MODE);
-        has_left = true;
+            throw offline_error();
+        has_begun = is_unlogged = true;
+    }
+
+    // What never began is a refusal for the log.
+    AppError offline_error()
+    {
+        return has_begun ? blocked_error(EgressVerdict::BLOCKED_OFFLINE_MODE, address.host)
+                         : gate.refuse(request, EgressVerdict::BLOCKED_OFFLINE_MODE);
     }
 
     EgressResponse follow()
     {
         HttpRequest hop = http_request_for(request);
+        hop.stop = stop.get_token();
         hop.on_head = [this](const EgressResponse& head) { return receive(head); };
         url::Address target = address;
         for (int redirects = 0;; ++redirects) {
@@ -218,9 +244,9 @@ private:
     url::Address next_target(const url::Address& page, const EgressResponse& response) const
     {
         const auto target = url::resolve(page, *response.header("location"));
-        // A text or a key was meant for one host and goes to no other.
+        // A text or a key was meant for one origin and goes to no other.
         if (target && gate.policy.allows_redirect(*target) &&
-            (target->host == address.host || is_bare(request)))
+            (target->has_origin_of(address) || is_bare(request)))
             return *target;
         throw redirect_error("redirección a destino no permitido: " + (target ? target->host : ""));
     }
@@ -245,16 +271,23 @@ private:
 
     void log()
     {
-        if (std::exchange(has_left, false))
+        if (std::exchange(is_unlogged, false))
             gate.log(request, EgressVerdict::ALLOWED, status);
     }
 
     EgressGate& gate;
     const EgressRequest& request;
     const url::Address address;
+    // Asked for by the caller, or by who goes offline. This machine can be reached without a network.
+    std::stop_source stop;
+    const std::function<void()> end = [this] { stop.request_stop(); };
+    const std::stop_callback<std::function<void()>> on_stop{request.stop, end};
+    const std::stop_callback<std::function<void()>> on_offline{
+        gate.policy.is_loopback(address.host) ? std::stop_token() : gate.until_offline(), end};
     const std::chrono::milliseconds min_gap;
     bool may_retry = false;
-    bool has_left = false;
+    bool has_begun = false;
+    bool is_unlogged = false;
     int status = 0;
 };
 
@@ -265,11 +298,15 @@ EgressResponse EgressGate::send(const EgressRequest& request)
     if (decision.verdict != EgressVerdict::ALLOWED)
         throw refuse(request, decision.verdict);
     EgressResponse response = Sending(*this, request, decision).run();
-    if (response.status == 429 && request.category != EgressCategory::AUDIO_TRANSCRIPTION)
-        throw AppError(ErrorCode::RATE_LIMITED,
-                       fmt::format("«{}» ha limitado temporalmente las peticiones.", decision.address->host))
-            .with_recovery("Espera unos minutos y vuelve a intentarlo.")
-            .as_retryable();
+    if (response.status == 429 && request.category != EgressCategory::AUDIO_TRANSCRIPTION) {
+        auto error =
+            AppError(ErrorCode::RATE_LIMITED,
+                     fmt::format("«{}» ha limitado temporalmente las peticiones.", decision.address->host))
+                .with_recovery("Espera unos minutos y vuelve a intentarlo.")
+                .as_retryable();
+        error.retry_after = pause_asked_for(response);
+        throw error;
+    }
     return response;
 }
 

@@ -304,6 +304,7 @@ TEST_F(JobRunnerTest, CancelledAndTriedAgainAtOnceItNeverRunsTwice)
     EXPECT_EQ(most, 1);
     wait_for_job(
         id, [](const Job& job) { return job.state == JobState::FAILED || job.state == JobState::CANCELLED; });
+    EXPECT_LE(most, 1);
 }
 
 TEST_F(JobRunnerTest, ListGivesTheNewestFirst)

@@ -59,8 +59,11 @@ bool is_readable_now(const FileHandle& file)
 class ChildProcess::Outlet
 {
 public:
-    Outlet(FileHandle pipe, const FileHandle& process_end, std::size_t longest_line)
-        : pipe(std::move(pipe)), process_end(process_end), longest_line(longest_line), buffer(1 << 16)
+    enum LongLines { FAIL, CUT };
+
+    Outlet(FileHandle pipe, const FileHandle& process_end, std::size_t longest_line, LongLines long_lines)
+        : pipe(std::move(pipe)), process_end(process_end), longest_line(longest_line), long_lines(long_lines),
+          buffer(1 << 16)
     {
     }
 
@@ -81,9 +84,15 @@ public:
 
     std::optional<std::string> read_line(const std::stop_token& stop, Deadline until)
     {
-        while (true) {
+        // The program may keep writing and never end a line.
+        for (bool is_late = false; !is_late; is_late = std::chrono::steady_clock::now() >= until) {
             const std::size_t end = unread.find('\n');
-            line.append(unread.substr(0, std::min(end, longest_line - line.size())));
+            const std::size_t room = longest_line - line.size();
+            if (std::min(end, unread.size()) > room && long_lines == FAIL)
+                throw AppError(ErrorCode::EXTERNAL_TOOL,
+                               "La herramienta externa ha enviado demasiado de una vez.")
+                    .with_detail(fmt::format("línea de más de {} bytes", longest_line));
+            line.append(unread.substr(0, std::min(end, room)));
             if (end != std::string_view::npos) {
                 unread.remove_prefix(end + 1);
                 return take_line();
@@ -92,6 +101,7 @@ public:
             if (unread.empty())
                 return has_ended && !line.empty() ? std::optional(take_line()) : std::nullopt;
         }
+        return std::nullopt;
     }
 
     std::atomic<bool> has_ended = false;
@@ -107,6 +117,7 @@ private:
     const FileHandle pipe;
     const FileHandle& process_end;
     const std::size_t longest_line;
+    const LongLines long_lines;
     std::vector<char> buffer;
     std::string_view unread;
     std::string line;
@@ -128,8 +139,10 @@ ChildProcess::ChildProcess(const Options& options) : ChildProcess()
     process = spawned.process;
     process_end = FileHandle::take(static_cast<int>(syscall(SYS_pidfd_open, process, 0)), "pidfd_open");
     if (spawned.output)
-        output = std::make_unique<Outlet>(std::move(*spawned.output), *process_end, options.longest_line);
-    errors = std::make_unique<Outlet>(std::move(spawned.errors), *process_end, LONGEST_ERROR_LINE);
+        output = std::make_unique<Outlet>(std::move(*spawned.output), *process_end, options.longest_line,
+                                          Outlet::FAIL);
+    errors =
+        std::make_unique<Outlet>(std::move(spawned.errors), *process_end, LONGEST_ERROR_LINE, Outlet::CUT);
     error_reader = std::jthread([this](const std::stop_token& stop) { read_errors(stop); });
     input = std::move(spawned.input);
     if (input && fcntl(input->get(), F_SETFL, O_NONBLOCK) != 0)
@@ -142,13 +155,19 @@ ChildProcess::~ChildProcess()
         return;
     end_by_force();
     error_reader = {};
+    forget_group(process);
     waitpid(process, nullptr, WNOHANG);
+}
+
+void ChildProcess::kill()
+{
+    // The number stays taken until waitpid, so that nobody else's group can be hit.
+    ::kill(-process, SIGKILL);
 }
 
 void ChildProcess::end_by_force()
 {
-    // The number stays taken until waitpid, so that nobody else's group can be hit.
-    kill(-process, SIGKILL);
+    kill();
     if (process_end)
         wait({}, std::chrono::steady_clock::now() + LONGEST_WAIT_AFTER_KILL);
 }
@@ -170,8 +189,10 @@ bool ChildProcess::output_has_ended() const
 
 bool ChildProcess::write(std::string_view bytes, const std::stop_token& stop, Deadline until)
 {
-    while (!bytes.empty()) {
-        const ssize_t count = ::write(input.value().get(), bytes.data(), bytes.size());
+    for (bool is_late = false; !bytes.empty(); is_late = std::chrono::steady_clock::now() >= until) {
+        if (!input || is_late)
+            return false;
+        const ssize_t count = ::write(input->get(), bytes.data(), bytes.size());
         if (count > 0) {
             bytes.remove_prefix(static_cast<std::size_t>(count));
         } else if (errno == EAGAIN) {
@@ -194,23 +215,28 @@ std::optional<int> ChildProcess::wait(const std::stop_token& stop, Deadline unti
     if (waitid(P_PID, static_cast<id_t>(process), &end, WEXITED | WNOWAIT) != 0)
         throw last_system_error("waitid");
     // What it left running would keep its outputs open.
-    kill(-process, SIGKILL);
+    kill();
     if (error_reader.joinable())
         error_reader.join();
     return end.si_code == CLD_EXITED ? end.si_status : -end.si_status;
 }
 
-bool ChildProcess::finish(std::chrono::milliseconds patience, std::string_view last_words)
+bool ChildProcess::finish(std::chrono::milliseconds patience, std::string_view last_words,
+                          const std::stop_token& stop)
 {
     const Deadline until = std::chrono::steady_clock::now() + patience;
     try {
-        write(last_words, {}, until);
-    } catch (const std::system_error&) {
-        // It has gone already.
+        write(last_words, stop, until);
+    } catch (const std::exception&) {
+        // It has gone already, or nobody wants to wait.
     }
     close_input();
-    if (wait({}, until))
-        return true;
+    try {
+        if (wait(stop, until))
+            return true;
+    } catch (const AppError&) {
+        // Ended like one that doesn't answer.
+    }
     end_by_force();
     return false;
 }

@@ -19,8 +19,10 @@
 namespace vellamor
 {
 
-// A program that runs beside this one and never outlives it. Every wait ends with AppError::cancelled() as
-// soon as a stop is asked for, however silent the program is.
+// A program that runs beside this one and never outlives it, nor does what it starts. Every wait ends with
+// AppError::cancelled() as soon as a stop is asked for, however silent the program is.
+//
+// One thread owns it: it reads, writes and waits. Any other may kill it.
 class ChildProcess
 {
 public:
@@ -34,8 +36,8 @@ public:
         bool takes_input = false;
         // Whoever asks for the output reads it to its end, or the program stands still. Else it goes nowhere.
         bool gives_output = false;
-        // What is longer is cut off there.
-        std::size_t longest_line = 1 << 20;
+        // A longer one is a failure, since half a line means something else.
+        std::size_t longest_line = 64 << 20;
         // Called with each line of the error output, on a thread of its own. Throws nothing.
         std::function<void(std::string_view line)> on_error_line = {};
     };
@@ -55,7 +57,7 @@ public:
     std::string_view read(const std::stop_token& stop = {}, Deadline until = NEVER);
     bool output_has_ended() const;
 
-    // False when the time is up before the program has taken everything.
+    // False when the time is up before the program has taken everything, or its input is closed.
     bool write(std::string_view bytes, const std::stop_token& stop = {}, Deadline until = NEVER);
 
     void close_input() { input.reset(); }
@@ -63,9 +65,13 @@ public:
     // The exit code, or minus the signal that ended the program; nothing when the time is up.
     std::optional<int> wait(const std::stop_token& stop = {}, Deadline until = NEVER);
 
-    // Says the last words, closes the input and waits for the program to go. If it doesn't in time it is
-    // ended by force, and the answer is false.
-    bool finish(std::chrono::milliseconds patience, std::string_view last_words = {});
+    // Says the last words, closes the input and waits for the program to go. If it doesn't in time, or once a
+    // stop is asked for, it is ended by force, and the answer is false.
+    bool finish(std::chrono::milliseconds patience, std::string_view last_words = {},
+                const std::stop_token& stop = {});
+
+    // Ends the program by force, and whatever it started. Waits for nothing.
+    void kill();
 
     // At most the last 8 KB; all of them once the program has been waited for.
     std::string error_output() const;

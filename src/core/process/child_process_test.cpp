@@ -72,21 +72,37 @@ TEST(ChildProcess, SaysWhyItCannotStart)
 
 TEST(ChildProcess, BrokenAndEndlessTextNeitherHangsNorFillsTheMemory)
 {
-    auto options = shell(
-        "head -c 3000000 /dev/zero | tr '\\0' '\\377'; printf '\\n\\303(\\n' ;"
-        "for i in 1 2 3; do head -c 9000 /dev/zero | tr '\\0' '\\261' >&2; echo >&2; done; echo é$i >&2");
-    options.longest_line = 100;
+    auto options = shell("printf '\\303(\\n' ; for i in 1 2 3; do head -c 90000 /dev/zero | tr '\\0' '\\261' "
+                         ">&2; echo >&2; done; "
+                         "echo é$i >&2");
     ChildProcess child(options);
-    const auto lines = lines_of(child);
-    ASSERT_EQ(lines.size(), 2);
-    EXPECT_EQ(lines[0].size(), 300);
-    EXPECT_EQ(lines[1], "\uFFFD(");
+    EXPECT_EQ(lines_of(child), std::vector<std::string>{"\uFFFD("});
     EXPECT_EQ(child.wait(), 0);
     const std::string errors = child.error_output();
     EXPECT_LE(errors.size(), 8192);
     EXPECT_GE(errors.size(), 8190);
     EXPECT_TRUE(errors.starts_with("\uFFFD"));
     EXPECT_TRUE(errors.ends_with("\né3\n"));
+}
+
+TEST(ChildProcess, LinesAreWholeOrAFailure)
+{
+    auto options = shell("echo 12345; echo 123456");
+    options.longest_line = 5;
+    ChildProcess child(options);
+    EXPECT_EQ(child.read_line(), "12345");
+    EXPECT_THROW(child.read_line(), AppError);
+}
+
+TEST(ChildProcess, ATimeLimitHoldsForWhoNeverFallsSilent)
+{
+    for (const char* noise : {"while :; do echo a; done", "cat /dev/zero"}) {
+        const auto start = std::chrono::steady_clock::now();
+        ChildProcess child(shell(noise));
+        while (child.read_line({}, start + 50ms) && std::chrono::steady_clock::now() < start + 10s) {
+        }
+        EXPECT_LT(std::chrono::steady_clock::now(), start + 10s) << noise;
+    }
 }
 
 TEST(ChildProcess, SilenceEndsWhenTheTimeIsUpOrAStopIsAskedFor)
@@ -125,11 +141,22 @@ TEST(ChildProcess, IsAskedToFinishBeforeItIsForced)
     EXPECT_TRUE(polite.finish(60s, "q\n"));
     EXPECT_EQ(lines_of(polite), std::vector<std::string>{"q"});
     EXPECT_EQ(polite.wait(), 4);
+    EXPECT_FALSE(polite.write("more"));
+    EXPECT_TRUE(polite.finish(60s, "q\n"));
 
     options.arguments[1] = "sleep 100";
     ChildProcess deaf(options);
     EXPECT_FALSE(deaf.finish(10ms, "q"));
     EXPECT_EQ(deaf.wait(), -SIGKILL);
+
+    std::stop_source stop;
+    stop.request_stop();
+    ChildProcess unwanted(options);
+    EXPECT_FALSE(unwanted.finish(60s, {}, stop.get_token()));
+
+    ChildProcess other(options);
+    const std::jthread anybody([&] { other.kill(); });
+    EXPECT_EQ(other.wait(), -SIGKILL);
 }
 
 TEST(ChildProcess, EndsWithTheProgramThatStartedIt)
@@ -137,8 +164,9 @@ TEST(ChildProcess, EndsWithTheProgramThatStartedIt)
     // The program that dies is this one, started once more.
     const char* const role = "VELLAMOR_TEST_DIES_BESIDE_ITS_CHILD";
     if (std::getenv(role)) {
-        const ChildProcess child({.program = "/bin/sleep", .arguments = {"100"}});
-        std::cout << "\nchild " << child.id() << std::endl;
+        // A script that starts the real one.
+        ChildProcess child(shell("sleep 100 & echo $!; wait"));
+        std::cout << "\nchild " << child.read_line().value() << std::endl;
         raise(SIGKILL);
     }
     ChildProcess program({.program = "/proc/self/exe",

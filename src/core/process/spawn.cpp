@@ -31,6 +31,57 @@ struct Pipe {
     }
 };
 
+// The system ends a child with this program, but not what the child has started: a process of our own stays
+// behind for that. It learns the groups from a pipe, whose end tells it that this program is gone.
+class Undertaker
+{
+public:
+    // Negative to forget one.
+    void tell(pid_t group) const
+    {
+        [[maybe_unused]] const auto told = write(pipe.writer.get(), &group, sizeof group);
+    }
+
+    int descriptor() const { return pipe.writer.get(); }
+
+private:
+    [[noreturn]] void wait_and_end() const
+    {
+        constexpr std::size_t MOST_GROUPS = 1024;
+        static pid_t groups[MOST_GROUPS];
+        // Whatever this program has open, above all its locks, must go with it.
+        dup2(pipe.reader.get(), 0);
+        close_range(1, ~0U, 0);
+        // Not for whoever interrupts this program from a terminal.
+        setsid();
+        prctl(PR_SET_NAME, "vellamor-end");
+        for (pid_t group = 0; read(0, &group, sizeof group) == sizeof group;)
+            for (pid_t& place : groups)
+                if (place == (group > 0 ? 0 : -group)) {
+                    place = std::max(group, 0);
+                    break;
+                }
+        for (const pid_t group : groups)
+            if (group > 0)
+                kill(-group, SIGKILL);
+        _exit(0);
+    }
+
+    const Pipe pipe = Pipe::create();
+    const bool started = [this] {
+        const pid_t process = fork();
+        if (process == 0)
+            wait_and_end();
+        return process > 0;
+    }();
+};
+
+const Undertaker& undertaker()
+{
+    static const Undertaker& lasting = *new Undertaker;
+    return lasting;
+}
+
 // Everything the new process needs, made ready beforehand: between fork and exec nothing may allocate, since
 // another thread may have held the lock for it.
 struct Plan {
@@ -41,6 +92,7 @@ struct Plan {
     char* const* environment;
     int streams[3];
     int failure;
+    int undertaker;
 };
 
 [[noreturn]] void become_program(const Plan& plan)
@@ -49,6 +101,8 @@ struct Plan {
         // Should the parent be gone already, the signal won't come any more.
         if (prctl(PR_SET_PDEATHSIG, SIGKILL) != 0 || getppid() != plan.parent || setpgid(0, 0) != 0)
             return false;
+        const pid_t group = getpid();
+        [[maybe_unused]] const auto told = write(plan.undertaker, &group, sizeof group);
         for (int stream = 0; stream < 3; ++stream)
             if (dup2(plan.streams[stream], stream) < 0)
                 return false;
@@ -141,12 +195,14 @@ Spawned spawn(const ChildProcess::Options& options)
         .streams = {(input ? input->reader : null_device).get(),
                     (output ? output->writer : null_device).get(), errors.writer.get()},
         .failure = failure->writer.get(),
+        .undertaker = undertaker().descriptor(),
     });
     const FileHandle outcome = std::move(failure->reader);
     failure.reset();
     // Stays empty when the program starts, since that closes the pipe.
     int error = 0;
     if (outcome.read(reinterpret_cast<char*>(&error), sizeof error) != 0) {
+        forget_group(process);
         waitpid(process, nullptr, 0);
         throw std::system_error(error, std::generic_category());
     }
@@ -157,6 +213,11 @@ Spawned spawn(const ChildProcess::Options& options)
     if (output)
         spawned.output = std::move(output->reader);
     return spawned;
+}
+
+void forget_group(pid_t process)
+{
+    undertaker().tell(-process);
 }
 
 }

@@ -15,4 +15,7 @@ struct Spawned {
 
 Spawned spawn(const ChildProcess::Options& options);
 
+// Before the number of a process that was spawned here can become somebody else's.
+void forget_group(pid_t process);
+
 }

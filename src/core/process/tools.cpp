@@ -77,11 +77,14 @@ ToolOutput run_tool(ChildProcess::Options program, const ToolWatch& watch)
     const Deadline until = watch.time_limit ? std::chrono::steady_clock::now() + *watch.time_limit : NEVER;
     ChildProcess child(program);
     ToolOutput run;
+    // A program that never falls silent has no more time than others.
+    const auto is_in_time = [&] { return std::chrono::steady_clock::now() < until; };
     if (watch.on_line)
-        while (const auto line = child.read_line(watch.stop, until))
+        for (auto line = child.read_line(watch.stop, until); line && is_in_time();
+             line = child.read_line(watch.stop, until))
             watch.on_line(*line);
     else
-        for (auto bytes = child.read(watch.stop, until); !bytes.empty();
+        for (auto bytes = child.read(watch.stop, until); !bytes.empty() && is_in_time();
              bytes = child.read(watch.stop, until))
             run.output += bytes;
     const auto exit_code = child.output_has_ended() ? child.wait(watch.stop, until) : std::nullopt;

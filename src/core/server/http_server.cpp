@@ -96,60 +96,51 @@ bool HttpExchange::is_client_gone() const
     return poll(&state, 1, 0) > 0;
 }
 
-class HttpServer::Connection
+namespace
+{
+
+constexpr std::size_t MOST_CONNECTIONS = 256;
+// For a request to come, and all of its header with it.
+constexpr std::chrono::seconds LONGEST_HEADER(10);
+
+// A socket that has to have sent everything by a certain moment, however often it sends a little.
+class TimedSocket
 {
 public:
-    Connection(tcp::socket accepted, const HttpHandler& handler, std::stop_token stop)
-        : socket(std::move(accepted)), thread([this, &handler, stop = std::move(stop)] {
-              serve(handler, stop);
-              shutdown(socket.native_handle(), SHUT_RDWR);
-              done = true;
-          })
+    TimedSocket(tcp::socket& socket, std::chrono::steady_clock::time_point until)
+        : socket(socket), until(until)
     {
     }
 
-    ~Connection() { thread.join(); }
+    template <class Buffers>
+    std::size_t read_some(const Buffers& buffers, error_code& error)
+    {
+        const auto left =
+            std::chrono::ceil<std::chrono::milliseconds>(until - std::chrono::steady_clock::now()).count();
+        pollfd state = {.fd = socket.native_handle(), .events = POLLIN, .revents = 0};
+        if (left > 0 && poll(&state, 1, static_cast<int>(left)) > 0)
+            return socket.read_some(buffers, error);
+        error = boost::asio::error::timed_out;
+        return 0;
+    }
 
-    bool is_done() const { return done; }
-
-    // Whatever waits for the client returns at once.
-    void interrupt() { shutdown(socket.native_handle(), SHUT_RDWR); }
+    template <class Buffers>
+    std::size_t read_some(const Buffers& buffers)
+    {
+        error_code error;
+        const std::size_t count = read_some(buffers, error);
+        if (error)
+            throw boost::system::system_error(error);
+        return count;
+    }
 
 private:
-    void serve(const HttpHandler& handler, const std::stop_token& stop);
-    void close_gently();
-
-    tcp::socket socket;
-    std::atomic<bool> done = false;
-    std::thread thread;
+    tcp::socket& socket;
+    const std::chrono::steady_clock::time_point until;
 };
 
-void HttpServer::Connection::serve(const HttpHandler& handler, const std::stop_token& stop)
-{
-    boost::beast::flat_buffer buffer;
-    while (!stop.stop_requested()) {
-        HttpExchange::Parser parser;
-        parser.body_limit(boost::none);
-        // A browser sends the cookies of every server that this machine ever ran.
-        parser.header_limit(64 << 10);
-        error_code error;
-        http::read_header(socket, buffer, parser, error);
-        if (error)
-            return;
-        HttpExchange exchange(socket, buffer, parser, stop);
-        try {
-            handler(exchange);
-        } catch (const std::exception&) {
-            // The client is gone, or the reply broke off: the end of the connection tells it.
-            return;
-        }
-        if (!exchange.can_be_followed())
-            return close_gently();
-    }
-}
-
 // A client that is still sending would lose the reply if the connection just closed.
-void HttpServer::Connection::close_gently()
+void close_gently(tcp::socket& socket)
 {
     constexpr std::chrono::seconds longest(2);
     const auto end = std::chrono::steady_clock::now() + longest;
@@ -161,9 +152,6 @@ void HttpServer::Connection::close_gently()
         if (std::chrono::steady_clock::now() > end)
             return;
 }
-
-namespace
-{
 
 tcp::acceptor listen_on(boost::asio::io_context& context, std::uint16_t port)
 {
@@ -188,8 +176,11 @@ HttpServer::~HttpServer()
     stopping.request_stop();
     shutdown(acceptor.native_handle(), SHUT_RDWR);
     accepting.join();
-    for (Connection& connection : connections)
-        connection.interrupt();
+    std::unique_lock lock(mutex);
+    // Whatever waits for a client returns at once.
+    for (tcp::socket& socket : connections)
+        shutdown(socket.native_handle(), SHUT_RDWR);
+    ended.wait(lock, [&] { return connections.empty(); });
 }
 
 void HttpServer::accept_connections()
@@ -204,13 +195,55 @@ void HttpServer::accept_connections()
             if (error)
                 throw boost::system::system_error(error);
             socket.set_option(tcp::no_delay(true), error);
-            std::erase_if(connections, [](const Connection& connection) { return connection.is_done(); });
-            connections.emplace_back(std::move(socket), handler, stopping.get_token());
+            std::unique_lock lock(mutex);
+            if (connections.size() >= MOST_CONNECTIONS)
+                throw std::runtime_error("demasiadas conexiones");
+            const auto connection = connections.insert(connections.end(), std::move(socket));
+            try {
+                std::thread([this, connection] { serve(connection); }).detach();
+            } catch (...) {
+                connections.erase(connection);
+                throw;
+            }
         } catch (const std::exception& failure) {
-            // Too many open files or threads: some end soon.
+            // Some end soon.
             spdlog::warn("el servidor local no ha podido atender una conexión: {}", failure.what());
             std::this_thread::sleep_for(std::chrono::milliseconds(100));
         }
+    }
+}
+
+void HttpServer::serve(Connections::iterator connection)
+{
+    answer_requests(*connection);
+    // Told while the lock is held: once it is free, the server may be gone.
+    const std::lock_guard lock(mutex);
+    connections.erase(connection);
+    ended.notify_all();
+}
+
+void HttpServer::answer_requests(tcp::socket& socket) const
+{
+    boost::beast::flat_buffer buffer;
+    while (!stopping.stop_requested()) {
+        HttpExchange::Parser parser;
+        parser.body_limit(boost::none);
+        // A browser sends the cookies of every server that this machine ever ran.
+        parser.header_limit(64 << 10);
+        error_code error;
+        TimedSocket timed(socket, std::chrono::steady_clock::now() + LONGEST_HEADER);
+        http::read_header(timed, buffer, parser, error);
+        if (error)
+            return;
+        HttpExchange exchange(socket, buffer, parser, stopping.get_token());
+        try {
+            handler(exchange);
+        } catch (const std::exception&) {
+            // The client is gone, or the reply broke off: the end of the connection tells it.
+            return;
+        }
+        if (!exchange.can_be_followed())
+            return close_gently(socket);
     }
 }
 

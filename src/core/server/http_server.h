@@ -4,6 +4,7 @@
 #include <boost/beast/core/flat_buffer.hpp>
 #include <boost/beast/http.hpp>
 
+#include <condition_variable>
 #include <functional>
 #include <list>
 #include <map>
@@ -88,15 +89,20 @@ public:
     std::uint16_t port() const { return acceptor.local_endpoint().port(); }
 
 private:
-    class Connection;
+    using Connections = std::list<HttpExchange::Socket>;
 
     void accept_connections();
+    void serve(Connections::iterator connection);
+    void answer_requests(HttpExchange::Socket& socket) const;
 
     const HttpHandler handler;
     boost::asio::io_context context;
     boost::asio::ip::tcp::acceptor acceptor;
     std::stop_source stopping;
-    std::list<Connection> connections;
+    std::mutex mutex;
+    std::condition_variable ended;
+    // Each goes with its thread.
+    Connections connections;
     std::thread accepting;
 };
 

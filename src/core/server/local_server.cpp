@@ -74,9 +74,9 @@ void send_media(AppContext& context, HttpExchange& exchange)
     const auto asked = exchange.query.find("path");
     if (asked == exchange.query.end())
         throw AppError::invalid_input("Falta la ruta del archivo.");
-    const std::filesystem::path path = context.folders.authorize_path(asked->second);
+    const std::filesystem::path path = asked->second;
     // What is no file, such as a pipe, must not keep the request waiting.
-    const FileHandle file(path, O_RDONLY | O_NONBLOCK);
+    const FileHandle file = context.folders.open(path, O_RDONLY | O_NONBLOCK);
     const std::optional<std::uint64_t> known_size = file.size();
     if (!known_size)
         throw AppError::not_found("archivo");

@@ -71,4 +71,23 @@ TEST_F(LocalServerTest, NormalStartKeepsWhatTheDevelopmentServerOpens)
     EXPECT_TRUE(holds(" 404 ")(get("/rpc/" + context.local.token, holds("\r\n\r\n"))));
 }
 
+TEST_F(LocalServerTest, WhoComesAndGoesLeavesNothingOpen)
+{
+    const auto open_files = [] {
+        return std::ranges::distance(std::filesystem::directory_iterator("/proc/self/fd"));
+    };
+    const auto before = open_files();
+    // More than may be connected at once.
+    for (int visit = 0; visit < 400; ++visit) {
+        boost::asio::io_context io;
+        boost::asio::ip::tcp::socket(io).connect(
+            {boost::asio::ip::address_v4::loopback(), context.local.port});
+    }
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(30);
+    while (open_files() > before && std::chrono::steady_clock::now() < end)
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    EXPECT_LE(open_files(), before);
+    EXPECT_TRUE(holds("ok")(get("/health", holds("ok"))));
+}
+
 }

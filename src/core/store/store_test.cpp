@@ -205,7 +205,7 @@ TEST_F(StoreTest, ListsCanDoWithoutWholeRecords)
     EXPECT_EQ(to_json(scripts),
               R"([{"id":"s","title":"Estatinas","status":"APPROVED","kind":")" +
                   std::string(to_text(notes.kind)) +
-                  R"(","estimated_seconds":0,"word_count":0,"project_id":null,"updated_at":"",)"
+                  R"(","estimated_seconds":0.0,"word_count":0,"project_id":null,"updated_at":"",)"
                   R"("notes_only":true}])");
     save(context, script_with({"", "hola"}));
     EXPECT_FALSE(script_summaries(context, {}).at(0).notes_only);

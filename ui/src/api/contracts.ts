@@ -388,9 +388,11 @@ export type EgressStatus = {
 export type EgressVerdict = "ALLOWED" | "BLOCKED_HOST" | "BLOCKED_CONTENT_TYPE" | "BLOCKED_PRIVACY" | "BLOCKED_NO_CONSENT" | "BLOCKED_OFFLINE_MODE" | "BLOCKED_SCHEME";
 
 export type EntityChanged = {
-    entity: string;
+    entity: EntityKind;
     id: string;
 };
+
+export type EntityKind = "ai_provider" | "asset" | "brand_font" | "brand_kit" | "brand_logo" | "brand_profile" | "claim" | "clip_candidate" | "conflict" | "cut" | "deck" | "deck_export" | "deck_link" | "deck_template" | "editorial_memory" | "edl" | "evidence_span" | "export" | "guardian_watch" | "idea" | "identity" | "line" | "model" | "novelty" | "piece" | "pipeline" | "privacy_finding" | "project" | "restore" | "review_event" | "script" | "script_comment" | "search_strategy" | "series" | "session" | "source" | "transcript" | "vocabulary";
 
 export type ErrorCode = "INVALID_INPUT" | "NOT_FOUND" | "CONFLICT" | "PERMISSION_DENIED" | "DEVICE_UNAVAILABLE" | "DEVICE_BUSY" | "DISK_FULL" | "IO" | "DATABASE" | "INTEGRITY" | "CANCELLED" | "TIMEOUT" | "NETWORK" | "OFFLINE" | "RATE_LIMITED" | "PROVIDER_ERROR" | "EGRESS_BLOCKED" | "PRIVACY_BLOCKED" | "CONSENT_REQUIRED" | "REVIEW_REQUIRED" | "MODEL_MISSING" | "UNSUPPORTED" | "EXTERNAL_TOOL" | "INTERNAL";
 
@@ -898,6 +900,18 @@ export type ScriptBlockKind = "HOOK" | "CONTEXT" | "THESIS" | "EXPLANATION" | "E
 
 export type ScriptStatus = "DRAFT" | "APPROVED" | "ARCHIVED";
 
+export type ScriptSummary = {
+    id: string;
+    title: string;
+    status: ScriptStatus;
+    kind: PieceKind;
+    estimated_seconds: number;
+    word_count: number;
+    project_id: string | null;
+    updated_at: string;
+    notes_only: boolean;
+};
+
 export type SearchArgs = {
     query: string;
     entity_types?: string[] | null;
@@ -950,6 +964,21 @@ export type SessionMarker = {
 };
 
 export type SessionState = "IDLE" | "PREFLIGHT" | "READY" | "RECORDING" | "PAUSED" | "FINALIZING" | "RECOVERABLE" | "READY_TO_EDIT" | "FAILED";
+
+export type SessionSummary = {
+    id: string;
+    title: string;
+    state: SessionState;
+    project_id: string | null;
+    started_at: string;
+    duration_ns: number;
+    tracks: number;
+    recovered: boolean;
+    synthetic: boolean;
+    has_transcript: boolean;
+    clip_candidates: number;
+    pieces: number;
+};
 
 export type SettingSetArgs = {
     key: string;
@@ -1222,13 +1251,19 @@ export type Methods = {
     "store.review_event": { args: IdArg; result: ReviewEvent };
     "store.review_events": { args: StoreListArgs; result: ReviewEvent[] };
     "store.script": { args: IdArg; result: Script };
+    "store.script_summaries": { args: StoreListArgs; result: ScriptSummary[] };
     "store.scripts": { args: StoreListArgs; result: Script[] };
     "store.search_strategies": { args: StoreListArgs; result: SearchStrategy[] };
     "store.search_strategy": { args: IdArg; result: SearchStrategy };
     "store.session": { args: IdArg; result: RecordingSession };
+    "store.session_summaries": { args: StoreListArgs; result: SessionSummary[] };
     "store.sessions": { args: StoreListArgs; result: RecordingSession[] };
     "store.source": { args: IdArg; result: SourceRecord };
     "store.sources": { args: StoreListArgs; result: SourceRecord[] };
     "store.transcript": { args: IdArg; result: TimecodedTranscript };
     "store.transcripts": { args: StoreListArgs; result: TimecodedTranscript[] };
+};
+
+// What the jobs of each kind leave behind.
+export type JobResults = {
 };
