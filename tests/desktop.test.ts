@@ -6,7 +6,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { Backend } from "./backend";
-import { Desktop, desktopEnvironment, program, startScreen } from "./desktop";
+import { Desktop, desktopEnvironment, driverEnvironment, program, startScreen } from "./desktop";
 
 let screen: Awaited<ReturnType<typeof startScreen>>;
 let folder: string;
@@ -140,23 +140,47 @@ test("closes no page with unsaved changes unasked, and lets it save the rest", a
     await backend.stop();
 });
 
-test("says in one line that it can't start", async () => {
+test("a second start shows the window of the first", async () => {
+    const dataDir = join(folder, "dos-veces");
+    const environment = { DISPLAY: screen.name, VELLAMOR_DATA_DIR: dataDir };
+    const desktop = new Desktop(environment);
+    await desktop.run(() => null);
+    const second = () =>
+        spawnSync(program, { env: { ...process.env, ...desktopEnvironment, ...environment } });
+    expect(second().status).toBe(0);
+    expect(await desktop.close()).toBe(0);
+});
+
+test("says why it can't start", async () => {
     const file = join(folder, "archivo");
     writeFileSync(file, "");
+    const damaged = join(folder, "dañada");
+    mkdirSync(damaged);
+    writeFileSync(join(damaged, "vellamor.sqlite"), "not a database, however long it may be ".repeat(100));
     const other = await Backend.start();
     const cases = {
         "no screen": { DISPLAY: "", VELLAMOR_DATA_DIR: join(folder, "sin-pantalla") },
         "no folder": { DISPLAY: screen.name, VELLAMOR_DATA_DIR: file },
-        "a folder that is in use": { DISPLAY: screen.name, VELLAMOR_DATA_DIR: other.dataDir },
+        "a damaged database": { DISPLAY: screen.name, VELLAMOR_DATA_DIR: damaged },
+        "a folder that the development server uses": {
+            DISPLAY: screen.name,
+            VELLAMOR_DATA_DIR: other.dataDir,
+        },
     };
     for (const [name, environment] of Object.entries(cases))
         expect(
-            spawnSync(program, { encoding: "utf8", env: { ...desktopEnvironment, ...environment } }),
+            // The driver closes the dialog that tells the user.
+            spawnSync(program, {
+                encoding: "utf8",
+                input: "cancel \n",
+                env: { ...desktopEnvironment, ...driverEnvironment, ...environment },
+            }),
             name,
         ).toMatchObject({
             status: 1,
             // The desktop's libraries may have something to say too.
             stderr: expect.stringMatching(/^Internal: Vellamor no ha podido arrancar\.$/m),
+            stdout: expect.stringMatching(name === "no screen" ? /no hay pantalla/ : /driver: cancelled/),
         });
     await other.stop();
 });

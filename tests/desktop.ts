@@ -16,6 +16,9 @@ export const desktopEnvironment = {
     NO_AT_BRIDGE: "1",
 };
 
+// Loads the driver that reaches into the program's window.
+export const driverEnvironment = { GTK_MODULES: `${programs}/libwindow-driver.so` };
+
 // A screen that nobody sees. Its name is for the variable DISPLAY.
 export async function startScreen() {
     const options = ["-displayfd", "3", "-screen", "0", "1600x1000x24", "-nolisten", "tcp"];
@@ -36,7 +39,7 @@ export class Desktop {
             env: {
                 ...process.env,
                 ...desktopEnvironment,
-                GTK_MODULES: `${programs}/libwindow-driver.so`,
+                ...driverEnvironment,
                 ...environment,
             },
             stdio: ["pipe", "pipe", "inherit"],

@@ -86,8 +86,14 @@ AppError from_database_error(const SQLite::Exception& failure)
 {
     const bool is_full =
         failure.getErrorCode() == SQLITE_FULL || failure.getExtendedErrorCode() == SQLITE_IOERR_SHMSIZE;
-    return (is_full ? disk_full() : AppError(ErrorCode::DATABASE, "Error en la base de datos local."))
-        .with_detail(failure.what());
+    const bool is_damaged =
+        failure.getErrorCode() == SQLITE_NOTADB || failure.getErrorCode() == SQLITE_CORRUPT;
+    AppError error =
+        is_full ? disk_full() : AppError(ErrorCode::DATABASE, "Error en la base de datos local.");
+    if (is_damaged)
+        error.recovery = "El archivo está dañado. Recupera la carpeta de datos de una copia de seguridad.";
+    error.detail = failure.what();
+    return error;
 }
 
 AppError from_io_error(const std::system_error& failure)

@@ -112,4 +112,20 @@ TEST_F(RouterTest, ContractsLetArgumentsLeaveOutWhatTheReaderDoesNotNeed)
         EXPECT_NE(contracts.find(expected), std::string::npos) << expected << "\n\n" << contracts;
 }
 
+namespace other
+{
+
+struct Clip {
+    bool is_another = true;
+};
+RECORD(Clip, is_another)
+
+}
+
+TEST_F(RouterTest, TwoRecordsOfOneNameAreNotTakenForOne)
+{
+    router.add("other.clip", [](AppContext&) { return other::Clip(); });
+    EXPECT_THROW(router.contracts({}), std::logic_error);
+}
+
 }

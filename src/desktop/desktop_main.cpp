@@ -5,6 +5,7 @@
 #include "core/rpc.h"
 #include "core/server/local_server.h"
 #include "desktop/self_check.h"
+#include "desktop/summons.h"
 #include "desktop/window.h"
 
 #include <boost/asio/post.hpp>
@@ -89,6 +90,27 @@ private:
     std::jthread closing;
 };
 
+// Without it the program works all the same.
+std::unique_ptr<Summons> listen_for_summons(Window& window)
+{
+    try {
+        return std::make_unique<Summons>(app::data_folder(),
+                                         [&](std::string leave) { window.show(std::move(leave)); });
+    } catch (const std::exception& failure) {
+        spdlog::warn("otro arranque no podrá mostrar esta ventana: {}", failure.what());
+        return nullptr;
+    }
+}
+
+// What the desktop gave this start to come to the front with. GTK takes it away when it starts.
+std::string leave_to_show()
+{
+    for (const char* name : {"XDG_ACTIVATION_TOKEN", "DESKTOP_STARTUP_ID"})
+        if (const char* leave = std::getenv(name))
+            return leave;
+    return {};
+}
+
 void run()
 {
     // The user's language, but numbers with a point: libraries write them into files by this setting.
@@ -96,6 +118,7 @@ void run()
     std::setlocale(LC_NUMERIC, "C");
     Window window;
     Program program(window);
+    const auto summons = listen_for_summons(window);
     window.run({
         .on_request = [&](std::string request,
                           Window::Answer reply) { program.answer(std::move(request), std::move(reply)); },
@@ -115,12 +138,16 @@ int main(int count, char** arguments)
     if (const auto code = check_installation_if_asked({arguments + 1, arguments + count}))
         return *code;
     start_logging(stdout);
+    const std::string leave = leave_to_show();
     try {
         run();
     } catch (...) {
         const AppError cause = current_app_error();
+        if (cause.code == ErrorCode::CONFLICT && Summons::send(app::data_folder(), leave))
+            return 0;
         spdlog::error("el arranque ha fallado: {} ({})", cause.text(), cause.detail.value_or(""));
         fmt::print(stderr, "{}\n", AppError(ErrorCode::INTERNAL, "Vellamor no ha podido arrancar.").text());
+        show_failure(cause);
         return 1;
     }
 }

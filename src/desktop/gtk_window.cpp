@@ -144,6 +144,48 @@ std::string pattern_for(const std::string& extension)
     return pattern;
 }
 
+// What the desktop leaves free, less the window's own frame.
+GdkRectangle free_area()
+{
+    constexpr int FRAME = 40;
+    GdkDisplay* display = gdk_display_get_default();
+    GdkMonitor* monitor = gdk_display_get_primary_monitor(display);
+    GdkRectangle area{};
+    gdk_monitor_get_workarea(monitor ? monitor : gdk_display_get_monitor(display, 0), &area);
+    area.height -= FRAME;
+    return area;
+}
+
+void fit_screen(GtkWindow* window, GtkWidget* view)
+{
+    constexpr int WIDTH = 1440;
+    constexpr int HEIGHT = 900;
+    const GdkRectangle area = free_area();
+    gtk_window_set_default_size(window, std::min(WIDTH, area.width), std::min(HEIGHT, area.height));
+    // What the page needs, where there is room for it.
+    gtk_widget_set_size_request(view, std::min(1280, area.width), std::min(800, area.height));
+    if (area.width < WIDTH || area.height < HEIGHT)
+        gtk_window_maximize(window);
+}
+
+// Leaves what belongs to a text. The page has no addresses to go back to, and stopping or reloading it would
+// only lose what is being typed.
+gboolean trim_context_menu(WebKitWebView*, WebKitContextMenu* menu, GdkEvent*, WebKitHitTestResult*, gpointer)
+{
+    constexpr WebKitContextMenuAction KEPT[] = {
+        WEBKIT_CONTEXT_MENU_ACTION_CUT,           WEBKIT_CONTEXT_MENU_ACTION_COPY,
+        WEBKIT_CONTEXT_MENU_ACTION_PASTE,         WEBKIT_CONTEXT_MENU_ACTION_DELETE,
+        WEBKIT_CONTEXT_MENU_ACTION_SELECT_ALL,    WEBKIT_CONTEXT_MENU_ACTION_SPELLING_GUESS,
+        WEBKIT_CONTEXT_MENU_ACTION_LEARN_SPELLING};
+    g_autoptr(GList) items = g_list_copy(webkit_context_menu_get_items(menu));
+    for (GList* entry = items; entry; entry = entry->next) {
+        auto* item = WEBKIT_CONTEXT_MENU_ITEM(entry->data);
+        if (std::ranges::find(KEPT, webkit_context_menu_item_get_stock_action(item)) == std::end(KEPT))
+            webkit_context_menu_remove(menu, item);
+    }
+    return webkit_context_menu_get_n_items(menu) == 0;
+}
+
 using Chosen = std::optional<std::filesystem::path>;
 
 void answer_choice(GtkNativeDialog* dialog, int response, std::promise<Chosen>* answer)
@@ -253,6 +295,7 @@ void Window::Parts::make_view()
     if (!has_graphics_card())
         webkit_settings_set_hardware_acceleration_policy(webkit_web_view_get_settings(view),
                                                          WEBKIT_HARDWARE_ACCELERATION_POLICY_NEVER);
+    g_signal_connect(view, "context-menu", G_CALLBACK(trim_context_menu), nullptr);
     g_signal_connect(view, "decide-policy", G_CALLBACK(decide_policy), nullptr);
     g_signal_connect(view, "web-process-terminated", G_CALLBACK(restart_page), this);
     webkit_web_view_load_uri(view, PAGE_ADDRESS);
@@ -263,8 +306,7 @@ void Window::Parts::make_window()
     window = GTK_WINDOW(gtk_window_new(GTK_WINDOW_TOPLEVEL));
     gtk_window_set_title(window, "Vellamor");
     gtk_window_set_icon_name(window, "vellamor");
-    gtk_window_set_default_size(window, 1440, 900);
-    gtk_widget_set_size_request(GTK_WIDGET(view), 1280, 800);
+    fit_screen(window, GTK_WIDGET(view));
     g_autoptr(GtkCssProvider) style = gtk_css_provider_new();
     gtk_css_provider_load_from_data(style, WINDOW_STYLE, -1, nullptr);
     gtk_style_context_add_provider(gtk_widget_get_style_context(GTK_WIDGET(window)),
@@ -387,6 +429,32 @@ std::optional<std::filesystem::path> Window::choose(const app::FileChoice& choic
     std::future<Chosen> chosen = answer->get_future();
     on_main_thread([this, choice, answer] { show_chooser(parts->window, choice, answer); });
     return chosen.get();
+}
+
+void Window::show(std::string leave)
+{
+    on_main_thread([this, leave = std::move(leave)] {
+        if (!leave.empty())
+            gtk_window_set_startup_id(parts->window, leave.c_str());
+        gtk_window_present(parts->window);
+    });
+}
+
+void show_failure(const AppError& cause)
+{
+    if (!gtk_init_check(nullptr, nullptr))
+        return;
+    GtkWidget* dialog = gtk_message_dialog_new(nullptr, GTK_DIALOG_MODAL, GTK_MESSAGE_ERROR, GTK_BUTTONS_NONE,
+                                               "Vellamor no ha podido arrancar.");
+    std::string reason = cause.message;
+    for (const auto& more : {cause.recovery, cause.detail})
+        if (more && !more->empty())
+            reason += "\n\n" + *more;
+    gtk_message_dialog_format_secondary_text(GTK_MESSAGE_DIALOG(dialog), "%s", reason.c_str());
+    gtk_dialog_add_button(GTK_DIALOG(dialog), "_Cerrar", GTK_RESPONSE_CLOSE);
+    gtk_window_set_title(GTK_WINDOW(dialog), "Vellamor");
+    gtk_dialog_run(GTK_DIALOG(dialog));
+    gtk_widget_destroy(dialog);
 }
 
 }

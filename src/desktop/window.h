@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/dialogs.h"
+#include "core/error.h"
 
 #include <memory>
 
@@ -33,6 +34,8 @@ public:
     void close();
     // The page receives the event's JSON as it stands.
     void send_event(std::string event);
+    // Brings the window to the front. The desktop may want to see its leave for that.
+    void show(std::string leave);
     // Waits for the user.
     std::optional<std::filesystem::path> choose(const app::FileChoice& choice);
 
@@ -40,5 +43,9 @@ private:
     struct Parts;
     const std::unique_ptr<Parts> parts;
 };
+
+// Tells the user why there will be no window, and waits until he has read it. Without a screen it returns at
+// once.
+void show_failure(const AppError& cause);
 
 }

@@ -3,6 +3,7 @@
 #include "core/id.h"
 #include "core/records/claims.h"
 #include "core/store/store.h"
+#include "core/store/summaries.h"
 #include "core/temporary_folder.h"
 
 #include <fmt/format.h>
@@ -138,6 +139,27 @@ const Bench documents("store: 10,000 claims, beside the same SQL through bare sq
     compare(
         "list all", [&] { store::list_recent<Claim>(data.context, 10'000); }, [&] { select.run(); }, 2);
 });
+
+const Bench summaries(
+    "lists: 200 recordings of half an hour, beside reading their documents through bare sqlite3", [] {
+        Data data;
+        RecordingSession session{.title = "Consulta"};
+        for (int track = 0; track < 4; ++track) {
+            Track& recorded = session.tracks.emplace_back();
+            for (std::uint32_t index = 0; index < 900; ++index)
+                recorded.segments.push_back(
+                    {.index = index, .file = "r01_000000.mkv", .sha256 = std::string(64, 'a')});
+        }
+        for (int count = 0; count < 200; ++count) {
+            session.id = new_id();
+            store::save(data.context, session);
+        }
+        BareStatement select(data.bare.get(),
+                             "SELECT data FROM recording_sessions ORDER BY updated_at DESC, id DESC");
+        compare(
+            "titles and states", [&] { store::session_summaries(data.context, {}); }, [&] { select.run(); },
+            4);
+    });
 
 const Bench search("search: 100,000 entries, beside the same query through bare sqlite3", [] {
     Data data;
