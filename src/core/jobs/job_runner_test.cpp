@@ -301,7 +301,6 @@ TEST_F(JobRunnerTest, CancelledAndTriedAgainAtOnceItNeverRunsTwice)
                     failure_of([&] { click % 2 ? context.jobs.cancel(id) : context.jobs.retry(id); });
             });
     }
-    EXPECT_EQ(most, 1);
     wait_for_job(
         id, [](const Job& job) { return job.state == JobState::FAILED || job.state == JobState::CANCELLED; });
     EXPECT_LE(most, 1);

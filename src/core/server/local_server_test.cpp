@@ -83,11 +83,12 @@ TEST_F(LocalServerTest, WhoComesAndGoesLeavesNothingOpen)
         boost::asio::ip::tcp::socket(io).connect(
             {boost::asio::ip::address_v4::loopback(), context.local.port});
     }
+    // Answered once all the others have been met.
+    EXPECT_TRUE(holds("ok")(get("/health", holds("ok"))));
     const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(30);
     while (open_files() > before && std::chrono::steady_clock::now() < end)
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     EXPECT_LE(open_files(), before);
-    EXPECT_TRUE(holds("ok")(get("/health", holds("ok"))));
 }
 
 }
