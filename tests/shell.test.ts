@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { mainNavigation, secondaryNavigation } from "../ui/src/shell/navigation";
+import { mainNavigation, secondaryNavigation } from "../ui/src/labels/navigation";
 import { Backend } from "./backend";
 import { closeBrowser, expectAccessible, openPage } from "./browser";
 

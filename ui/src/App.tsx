@@ -1,12 +1,12 @@
 import { QueryClientProvider } from "@tanstack/react-query";
 import { BrowserRouter } from "react-router";
+import { useShell } from "./hooks/program";
 import { queries } from "./hooks/queries";
 import { Notice } from "./kit/Notice";
 import { Spinner } from "./kit/Progress";
 import { TooltipLayer } from "./kit/Tooltip";
 import { Notices } from "./shell/Notices";
 import { Shell } from "./shell/Shell";
-import { useShell } from "./shell/state";
 import "./app.css";
 
 export function App() {

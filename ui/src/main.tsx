@@ -9,8 +9,8 @@ import "./kit/tokens.css";
 import "./kit/base.css";
 import "./kit/layout.css";
 import { App } from "./App";
+import { welcome } from "./labels/navigation";
 import { boot } from "./shell/boot";
-import { welcome } from "./shell/navigation";
 import { isNewUser } from "./shell/OnboardingGate";
 import { preloadView } from "./shell/Views";
 

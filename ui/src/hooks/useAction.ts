@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { type RpcError, toRpcError } from "../api/rpc";
-import { notify } from "../shell/notify";
+import { notify } from "./notify";
 
 type Options = {
     // For places that show the error themselves.

@@ -1,7 +1,7 @@
 import { useEffect } from "react";
 import type { Job } from "../api/contracts";
 import { rpc } from "../api/rpc";
-import { shellStore, useShell } from "../shell/state";
+import { shellStore, useShell } from "./program";
 
 // A job as it stands at this moment, followed until its end.
 export function useJob(id: string | null): Job | undefined {

@@ -1,13 +1,13 @@
 import { type RefObject, useEffect, useEffectEvent, useRef } from "react";
 import type { Job } from "../api/contracts";
 import { rpc } from "../api/rpc";
+import { byCreation, isActive } from "../hooks/jobs";
+import { useShell } from "../hooks/program";
 import { useAction } from "../hooks/useAction";
 import { Button } from "../kit/Button";
 import { formatDate } from "../kit/format";
 import { Progress } from "../kit/Progress";
 import { jobStates, labelOf } from "../labels/labels";
-import { byCreation, isActive } from "./jobs";
-import { useShell } from "./state";
 
 const MOST_SHOWN = 12;
 

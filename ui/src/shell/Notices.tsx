@@ -1,8 +1,8 @@
 import { createPortal } from "react-dom";
+import { dismissNotice, type NoticeItem, useNotices } from "../hooks/notify";
 import { Button, IconButton } from "../kit/Button";
 import { Notice } from "../kit/Notice";
 import { useOverlayRoot } from "../kit/overlays";
-import { dismissNotice, type NoticeItem, useNotices } from "./notify";
 import "./notices.css";
 
 function Toast({ id, tone, title, body, action }: NoticeItem) {

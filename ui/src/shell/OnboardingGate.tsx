@@ -2,7 +2,7 @@ import { type ReactNode, useLayoutEffect, useState } from "react";
 import { Navigate } from "react-router";
 import { rpc } from "../api/rpc";
 import { Spinner } from "../kit/Progress";
-import { welcome } from "./navigation";
+import { welcome } from "../labels/navigation";
 
 // Once true it stays true. That somebody is new is asked anew each time.
 let isWelcomed = false;

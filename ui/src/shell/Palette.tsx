@@ -1,11 +1,11 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { useNavigate } from "react-router";
+import { setPaletteOpen } from "../hooks/program";
 import { useAction } from "../hooks/useAction";
 import { Modal } from "../kit/Dialog";
 import { Icon } from "../kit/Icon";
 import { Key, Keys } from "../kit/Key";
 import { type PaletteItem, usePaletteItems } from "./paletteItems";
-import { setPaletteOpen } from "./state";
 import "./palette.css";
 
 type OptionProps = {

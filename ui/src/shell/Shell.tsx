@@ -1,12 +1,12 @@
 import { useEffect } from "react";
 import { Link, NavLink, useLocation, useNavigate } from "react-router";
+import { setPaletteOpen, useShell } from "../hooks/program";
 import { IconButton } from "../kit/Button";
 import { Icon } from "../kit/Icon";
 import { Keys } from "../kit/Key";
-import { mainNavigation, type Section, secondaryNavigation, sectionForPath } from "./navigation";
+import { mainNavigation, type Section, secondaryNavigation, sectionForPath } from "../labels/navigation";
 import { Palette } from "./Palette";
 import { StatusBar } from "./StatusBar";
-import { setPaletteOpen, useShell } from "./state";
 import { useShortcuts } from "./useShortcuts";
 import { preloadView, Views } from "./Views";
 import "./shell.css";

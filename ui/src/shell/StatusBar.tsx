@@ -1,11 +1,11 @@
 import { useRef, useState } from "react";
 import { Link } from "react-router";
 import { isInWebview } from "../api/connection";
+import { activeJobs } from "../hooks/jobs";
+import { useShell } from "../hooks/program";
 import { Icon } from "../kit/Icon";
 import { Progress } from "../kit/Progress";
 import { JobsPanel } from "./JobsPanel";
-import { activeJobs } from "./jobs";
-import { useShell } from "./state";
 import "./status-bar.css";
 
 function Recording() {

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { shellStore } from "../hooks/program";
 import { boot } from "./boot";
-import { shellStore } from "./state";
 
 afterEach(() => void vi.unstubAllGlobals());
 

@@ -1,8 +1,8 @@
 import { configureConnection } from "../api/connection";
 import { onAppEvent, startEventHub } from "../api/events";
 import { rpc, toRpcError } from "../api/rpc";
+import { applyEvent, shellStore } from "../hooks/program";
 import { queries, refreshAfter } from "../hooks/queries";
-import { applyEvent, shellStore } from "./state";
 
 async function readBootstrap() {
     const boot = await rpc("app.bootstrap");

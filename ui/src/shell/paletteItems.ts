@@ -3,7 +3,7 @@ import type { SearchHit } from "../api/contracts";
 import { rpc } from "../api/rpc";
 import type { IconName } from "../kit/icons";
 import { addressOf, entities } from "../labels/entities";
-import { mainNavigation, secondaryNavigation } from "./navigation";
+import { mainNavigation, secondaryNavigation } from "../labels/navigation";
 
 export type PaletteItem = {
     key: string;

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { useNavigate } from "react-router";
-import { sectionForKey } from "./navigation";
-import { setPaletteOpen } from "./state";
+import { setPaletteOpen } from "../hooks/program";
+import { sectionForKey } from "../labels/navigation";
 
 const SEQUENCE_LASTS = 1_200;
 

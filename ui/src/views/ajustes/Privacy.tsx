@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from "react";
 import type { EgressCategory, EgressLogEntry, EgressVerdict } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
+import { shellStore, useShell } from "../../hooks/program";
 import { useAction } from "../../hooks/useAction";
 import { useMethod } from "../../hooks/useMethod";
 import { Button } from "../../kit/Button";
@@ -12,7 +13,6 @@ import { Notice } from "../../kit/Notice";
 import { Panel } from "../../kit/Page";
 import { ScrollArea, Table } from "../../kit/Table";
 import { Switch } from "../../kit/Toggle";
-import { shellStore, useShell } from "../../shell/state";
 import { Detector } from "./Detector";
 
 const purposes: Record<EgressCategory, string> = {

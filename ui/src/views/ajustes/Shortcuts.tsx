@@ -1,7 +1,7 @@
 import { Keys } from "../../kit/Key";
 import { Panel } from "../../kit/Page";
 import { Terms } from "../../kit/Terms";
-import { mainNavigation } from "../../shell/navigation";
+import { mainNavigation } from "../../labels/navigation";
 
 const groups: { title: string; description?: string; shortcuts: [does: string, keys: string][] }[] = [
     {

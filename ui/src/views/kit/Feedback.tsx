@@ -1,11 +1,11 @@
 import type { ReviewStatus } from "../../api/contracts";
+import { notify } from "../../hooks/notify";
 import { Badge, reviewStatuses, StatusChip } from "../../kit/Badge";
 import { Button } from "../../kit/Button";
 import { Notice } from "../../kit/Notice";
 import { Panel } from "../../kit/Page";
 import { Progress, Spinner } from "../../kit/Progress";
 import { SaveMark } from "../../kit/SaveMark";
-import { notify } from "../../shell/notify";
 
 const statuses = Object.keys(reviewStatuses) as ReviewStatus[];
 

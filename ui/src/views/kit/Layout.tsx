@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { notify } from "../../hooks/notify";
 import { StatusChip } from "../../kit/Badge";
 import { Button, IconButton } from "../../kit/Button";
 import { ConfirmDialog, Dialog } from "../../kit/Dialog";
@@ -6,7 +7,6 @@ import { Input } from "../../kit/Field";
 import { Icon } from "../../kit/Icon";
 import { Empty, Panel } from "../../kit/Page";
 import { Table } from "../../kit/Table";
-import { notify } from "../../shell/notify";
 
 const sources = [
     { title: "Reducción de sodio y presión arterial", year: 2024, status: "VERIFICADO" },
