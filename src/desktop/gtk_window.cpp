@@ -45,9 +45,14 @@ window.vellamor = (() => {
 })();
 )";
 
-// Whether nothing in the page objects to being left. WebKit's own question waits only some milliseconds for a
-// busy page and then takes its silence for an agreement.
-constexpr const char* MAY_LEAVE = R"(return dispatchEvent(new Event("beforeunload", { cancelable: true })))";
+// Whether nothing in the page objects to being left, once it has saved what it could. WebKit's own question waits only
+// some milliseconds for a busy page and then takes its silence for an agreement.
+constexpr const char* MAY_LEAVE = R"(
+const saving = [];
+dispatchEvent(new CustomEvent("vellamor://closing", { detail: saving }));
+await Promise.race([Promise.allSettled(saving), new Promise((goOn) => setTimeout(goOn, 3000))]);
+return dispatchEvent(new Event("beforeunload", { cancelable: true }));
+)";
 
 // A page that really goes could not wait for the answers to what it still saves.
 constexpr const char* LEAVE_PAGE = R"(

@@ -9,6 +9,7 @@ import "./kit/tokens.css";
 import "./kit/base.css";
 import "./kit/layout.css";
 import { App } from "./App";
+import { guardUnsaved } from "./hooks/saver";
 import { welcome } from "./labels/navigation";
 import { boot } from "./shell/boot";
 import { isNewUser } from "./shell/OnboardingGate";
@@ -16,6 +17,8 @@ import { preloadView } from "./shell/Views";
 
 // Fonts load when something is to be painted with them, which then shows in another font first.
 for (const weight of [400, 500, 600]) void document.fonts.load(`${weight} 1em "IBM Plex Sans"`);
+
+guardUnsaved();
 
 async function openFirstView() {
     if (window.location.pathname === "/" && (await isNewUser())) history.replaceState(null, "", welcome.to);

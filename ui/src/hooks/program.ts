@@ -1,6 +1,8 @@
 import { useStore } from "zustand";
 import { createStore } from "zustand/vanilla";
 import type { AppEvent, Bootstrap, Job, SessionState } from "../api/contracts";
+import { isActive } from "./jobs";
+import { notify } from "./notify";
 
 export type ShellState = {
     boot: Bootstrap | null;
@@ -9,6 +11,9 @@ export type ShellState = {
     jobs: Record<string, Job>;
     recording: { sessionId: string; state: SessionState } | null;
     paletteOpen: boolean;
+    jobsOpen: boolean;
+    // Jobs that have failed while nobody looked.
+    unseenFailures: string[];
 };
 
 export const shellStore = createStore<ShellState>(() => ({
@@ -18,6 +23,8 @@ export const shellStore = createStore<ShellState>(() => ({
     jobs: {},
     recording: null,
     paletteOpen: false,
+    jobsOpen: false,
+    unseenFailures: [],
 }));
 
 export function useShell<Part>(part: (state: ShellState) => Part) {
@@ -28,12 +35,32 @@ export function setPaletteOpen(paletteOpen: boolean) {
     shellStore.setState({ paletteOpen });
 }
 
+export function setJobsOpen(jobsOpen: boolean) {
+    shellStore.setState({ jobsOpen, unseenFailures: [] });
+}
+
+// Takes in what is known of some jobs now. One that has failed since is told, unless the user is looking at it.
+export function learnJobs(news: Job[]) {
+    const { jobs, jobsOpen, unseenFailures } = shellStore.getState();
+    const failed = news.filter(({ id, state }) => state === "FAILED" && jobs[id] && isActive(jobs[id]));
+    shellStore.setState({
+        jobs: { ...jobs, ...Object.fromEntries(news.map((job) => [job.id, job])) },
+        unseenFailures: jobsOpen ? [] : [...unseenFailures, ...failed.map(({ id }) => id)],
+    });
+    if (jobsOpen) return;
+    for (const { title, error } of failed)
+        notify.warn(
+            `${title}: no se ha podido terminar`,
+            [error?.message, error?.recovery].filter(Boolean).join(" "),
+        );
+}
+
 const liveStates: SessionState[] = ["PREFLIGHT", "READY", "RECORDING", "PAUSED", "FINALIZING"];
 
 export function applyEvent({ type, payload }: AppEvent) {
     switch (type) {
         case "JOB_UPDATED":
-            return shellStore.setState(({ jobs }) => ({ jobs: { ...jobs, [payload.id]: payload } }));
+            return learnJobs([payload]);
         case "RECORDING_STATE_CHANGED": {
             const { session_id: sessionId, state } = payload;
             return shellStore.setState({

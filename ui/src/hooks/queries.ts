@@ -1,5 +1,5 @@
 import { type Query, QueryClient } from "@tanstack/react-query";
-import type { AppEvent } from "../api/contracts";
+import type { AppEvent, EntityKind } from "../api/contracts";
 
 export const queries = new QueryClient({
     defaultOptions: {
@@ -13,17 +13,19 @@ export const queries = new QueryClient({
     },
 });
 
-// What an event says has changed: a kind of stored record, or the connection.
-function changeOf({ type, payload }: AppEvent) {
+// What an answer may depend on.
+export type Change = EntityKind | "connection";
+
+function changeOf({ type, payload }: AppEvent): Change | undefined {
     if (type === "ENTITY_CHANGED") return payload.entity;
     if (type === "REVIEW_INVALIDATED") return "piece";
     if (type === "CONNECTIVITY_CHANGED") return "connection";
 }
 
-const changed = new Set<string>();
+const changed = new Set<Change>();
 
 function isOutdated({ meta }: Query) {
-    const changes = meta?.changes as string[] | undefined;
+    const changes = meta?.changes as Change[] | undefined;
     return changes ? changes.some((change) => changed.has(change)) : true;
 }
 

@@ -1,45 +1,15 @@
-import { useEffect, useRef, useState } from "react";
-import { type RpcError, toRpcError } from "../api/rpc";
-import type { SaveState } from "../kit/SaveMark";
-import { Autosaver } from "./autosaver";
+import { useEffect, useSyncExternalStore } from "react";
+import { type Pace, saverOf } from "./saver";
 
-// Saves what the user types after a pause, and at the latest when the view closes. Call change from the field's
-// onChange, so that only the user's own changes are saved.
-export function useAutosave<Value>(save: (value: Value) => Promise<unknown>, pause = 700) {
-    const [state, setState] = useState<SaveState>("saved");
-    const [error, setError] = useState<RpcError | null>(null);
-    const current = useRef(save);
-    useEffect(() => {
-        current.current = save;
-    });
-    const [saver] = useState(
-        () =>
-            new Autosaver<Value>(
-                (value) => current.current(value),
-                pause,
-                (reached, failure) => {
-                    setState(reached);
-                    setError(failure === undefined ? null : toRpcError(failure));
-                },
-            ),
-    );
-    useEffect(() => {
-        const flush = () => void saver.flush();
-        window.addEventListener("pagehide", flush);
-        return () => {
-            window.removeEventListener("pagehide", flush);
-            flush();
-        };
-    }, [saver]);
-    // What could not be saved until now would probably be lost.
-    useEffect(() => {
-        if (state !== "failed") return;
-        const ask = (event: Event) => event.preventDefault();
-        window.addEventListener("beforeunload", ask);
-        return () => window.removeEventListener("beforeunload", ask);
-    }, [state]);
+// Saves what the user types after a pause, and at once when the view closes or shows another record. The record's name,
+// such as "setting ui.nota", says what is saved: two texts of one name replace each other, others never meet. Call
+// change from the field's onChange, so that only the user's own changes are saved.
+export function useAutosave<Value>(record: string, save: (value: Value) => Promise<unknown>, pace?: Pace) {
+    const saver = saverOf(record);
+    const { state, error } = useSyncExternalStore(saver.subscribe, () => saver.progress);
+    useEffect(() => () => void saver.flush().catch(() => {}), [saver]);
     return {
-        change: (value: Value) => saver.change(value),
+        change: (value: Value) => saver.change(() => save(value), pace),
         flush: () => saver.flush(),
         state,
         error,

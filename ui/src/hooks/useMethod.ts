@@ -1,13 +1,18 @@
 import { skipToken, useQuery } from "@tanstack/react-query";
 import { type Arguments, type MethodName, type Result, type RpcError, rpc } from "../api/rpc";
+import type { Change } from "./queries";
 
 type Options = {
     // The kinds of stored records that the answer depends on, and "connection". Without them every change counts.
-    changes?: string[];
+    changes?: Change[];
 };
 
+const identity = (args: unknown) =>
+    JSON.stringify(Object.entries(args ?? {}).filter(([name]) => name === "id" || name.endsWith("_id")));
+
 // The answer of a method, asked again whenever something changes that it may depend on. Null instead of arguments
-// means that it is not wanted yet.
+// means that it is not wanted yet. While a list is filtered or sorted anew, the last answer stays in its place; that of
+// another record never does.
 export function useMethod<Name extends MethodName>(
     name: Name,
     args: Arguments<Name> | null,
@@ -16,6 +21,8 @@ export function useMethod<Name extends MethodName>(
     return useQuery<Result<Name>, RpcError>({
         queryKey: [name, args],
         queryFn: args === null ? skipToken : () => rpc(name, ...([args] as never)),
+        placeholderData: (last, query) =>
+            args !== null && identity(query?.queryKey[1]) === identity(args) ? last : undefined,
         meta: { changes },
     });
 }

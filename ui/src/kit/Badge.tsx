@@ -6,7 +6,9 @@ import { names } from "./names";
 import { tooltip } from "./Tooltip";
 import "./badge.css";
 
-type BadgeProps = { tone?: "neutral" | "accent" | "outline"; icon?: IconName; children: ReactNode };
+export type BadgeTone = "neutral" | "accent" | "outline" | "ok" | "info" | "warn" | "danger";
+
+type BadgeProps = { tone?: BadgeTone; icon?: IconName; children: ReactNode };
 
 export function Badge({ tone = "neutral", icon, children }: BadgeProps) {
     return (

@@ -1,11 +1,12 @@
 import type { ComponentProps } from "react";
+import { type Action, shownKeys } from "./action";
 import { Icon } from "./Icon";
 import type { IconName } from "./icons";
 import { names } from "./names";
 import { tooltip } from "./Tooltip";
 import "./button.css";
 
-export type ButtonVariant = "secondary" | "primary" | "ghost" | "rec";
+export type ButtonVariant = "secondary" | "primary" | "ghost" | "danger" | "rec";
 export type ControlSize = "sm" | "md" | "lg";
 
 type Look = { variant?: ButtonVariant; size?: ControlSize };
@@ -79,4 +80,22 @@ export function IconButton({
             )}
         </button>
     );
+}
+
+type ToolButtonProps = Omit<IconButtonProps, "icon" | "label" | "shortcut"> & {
+    action: Action;
+    text?: boolean;
+};
+
+// A button for something that a view can do. It stays pressed while what it stands for is on.
+export function ToolButton({ action, text, ...rest }: ToolButtonProps) {
+    const { label, icon = "circle", keys, disabled, checked, run } = action;
+    const common = { disabled, "aria-pressed": checked, onClick: () => void run(), ...rest };
+    if (text)
+        return (
+            <Button variant="ghost" icon={action.icon} {...tooltip(label, shownKeys(keys))} {...common}>
+                {label}
+            </Button>
+        );
+    return <IconButton icon={icon} label={label} shortcut={shownKeys(keys)} {...common} />;
 }

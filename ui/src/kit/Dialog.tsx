@@ -13,6 +13,7 @@ export function Modal({ onClose, children, ...rest }: ModalProps) {
         const element = dialog.current;
         if (!element) return;
         element.showModal();
+        element.querySelector<HTMLElement>("[data-first-focus]")?.focus();
         const forget = pushDialog(element);
         return () => {
             forget();
@@ -74,6 +75,8 @@ type ConfirmProps = {
     onConfirm: () => void;
     onClose: () => void;
     busy?: boolean;
+    // It sends, deletes or can't be taken back: only its own button confirms it, never a hasty Enter.
+    danger?: boolean;
     children?: ReactNode;
 };
 
@@ -85,6 +88,7 @@ export function ConfirmDialog({
     onConfirm,
     onClose,
     busy,
+    danger,
     children,
 }: ConfirmProps) {
     return (
@@ -94,14 +98,72 @@ export function ConfirmDialog({
             title={title}
             footer={
                 <>
-                    <Button onClick={onClose}>{cancelLabel}</Button>
-                    <Button variant="primary" busy={busy} onClick={onConfirm}>
+                    <Button onClick={onClose} {...(danger && firstFocus)}>
+                        {cancelLabel}
+                    </Button>
+                    <Button
+                        variant={danger ? "danger" : "primary"}
+                        busy={busy}
+                        onClick={onConfirm}
+                        {...(!danger && firstFocus)}
+                    >
                         {confirmLabel}
                     </Button>
                 </>
             }
         >
             {children}
+        </Dialog>
+    );
+}
+
+// The attribute of the element with which a dialog begins.
+export const firstFocus = { "data-first-focus": "" };
+
+type FormProps = Omit<ConfirmProps, "onConfirm"> & {
+    onSubmit: () => void;
+    disabled?: boolean;
+    wide?: boolean;
+};
+
+// A dialog that asks for something. Enter in one of its fields sends it, unless it is dangerous.
+export function FormDialog({
+    confirmLabel,
+    cancelLabel = "Cancelar",
+    onSubmit,
+    busy,
+    danger,
+    disabled,
+    children,
+    ...dialog
+}: FormProps) {
+    const form = useId();
+    function submit(event: React.FormEvent) {
+        event.preventDefault();
+        if (!danger && !disabled && !busy) onSubmit();
+    }
+    return (
+        <Dialog
+            {...dialog}
+            footer={
+                <>
+                    <Button onClick={dialog.onClose}>{cancelLabel}</Button>
+                    <Button
+                        type={danger ? "button" : "submit"}
+                        form={form}
+                        variant={danger ? "danger" : "primary"}
+                        busy={busy}
+                        disabled={disabled}
+                        onClick={danger ? onSubmit : undefined}
+                    >
+                        {confirmLabel}
+                    </Button>
+                </>
+            }
+        >
+            <form className="vm-stack" id={form} noValidate onSubmit={submit}>
+                {children}
+            </form>
         </Dialog>
     );
 }

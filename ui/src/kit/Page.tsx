@@ -1,7 +1,8 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useRef } from "react";
 import { Icon } from "./Icon";
 import type { IconName } from "./icons";
 import { names } from "./names";
+import { useKeptScroll } from "./useKeptScroll";
 import "./page.css";
 
 type PageProps = {
@@ -14,6 +15,8 @@ type PageProps = {
 
 // What a view consists of: a heading that stays and a body that scrolls.
 export function Page({ title, description, actions, flush, children }: PageProps) {
+    const body = useRef<HTMLDivElement>(null);
+    useKeptScroll(body, title);
     return (
         <section className="vm-page" aria-labelledby="page-title">
             <header className="vm-page__header">
@@ -25,7 +28,7 @@ export function Page({ title, description, actions, flush, children }: PageProps
                 </div>
                 {actions && <div className="vm-page__actions">{actions}</div>}
             </header>
-            <div className={names("vm-page__body", flush && "vm-page__body--flush")} tabIndex={-1}>
+            <div ref={body} className={names("vm-page__body", flush && "vm-page__body--flush")} tabIndex={-1}>
                 {children}
             </div>
         </section>

@@ -12,15 +12,22 @@ const states = {
 
 export type SaveState = keyof typeof states;
 
-type Props = { state: SaveState; onRetry: () => void };
+type Props = {
+    state: SaveState;
+    error?: { message: string; recovery: string | null } | null;
+    onRetry: () => void;
+};
 
 // Whether what the user typed is safe already.
-export function SaveMark({ state, onRetry }: Props) {
+export function SaveMark({ state, error, onRetry }: Props) {
     const { icon, label } = states[state];
     return (
         <span className={`vm-save vm-save--${state}`} role="status">
             <Icon name={icon} size={14} />
-            {label}
+            <span>
+                {label}
+                {state === "failed" && error && `: ${error.message} ${error.recovery ?? ""}`}
+            </span>
             {state === "failed" && (
                 <Button size="sm" onClick={onRetry}>
                     Reintentar

@@ -1,12 +1,11 @@
 import { useEffect, useRef, useState } from "react";
-import { Key } from "./Key";
+import { Keys } from "./Key";
+import { place } from "./place";
 import "./tooltip.css";
 
 const DELAY = 400;
 // Whoever moves on to the next control within this time has the tooltips in mind and need not wait again.
 const GRACE = 150;
-const GAP = 6;
-const MARGIN = 8;
 
 type Shown = { anchor: Element; text: string; shortcut?: string };
 
@@ -17,16 +16,6 @@ export function tooltip(text: string, shortcut?: string) {
 
 function anchorOf({ target }: Event) {
     return target instanceof Element ? target.closest<HTMLElement>("[data-tooltip]") : null;
-}
-
-// Above its anchor, or below where there is no room, and never outside the window.
-function place(bubble: HTMLElement, anchor: Element) {
-    const { left, top, bottom, width } = anchor.getBoundingClientRect();
-    const above = top - GAP - bubble.offsetHeight;
-    const rightmost = window.innerWidth - MARGIN - bubble.offsetWidth;
-    const centred = left + (width - bubble.offsetWidth) / 2;
-    bubble.style.top = `${above >= MARGIN ? above : bottom + GAP}px`;
-    bubble.style.left = `${Math.max(MARGIN, Math.min(centred, rightmost))}px`;
 }
 
 // The one tooltip of the page. That it is shared keeps lists with hundreds of buttons light.
@@ -86,7 +75,7 @@ export function TooltipLayer() {
         if (!shown || !element) return;
         // As a popover it lies over everything, modal dialogs included.
         element.showPopover();
-        place(element, shown.anchor);
+        place(element, shown.anchor.getBoundingClientRect(), { side: "above", align: "centre" });
         return () => element.hidePopover();
     }, [shown]);
 
@@ -97,7 +86,7 @@ export function TooltipLayer() {
             {shown?.shortcut && (
                 <>
                     {" "}
-                    <Key>{shown.shortcut}</Key>
+                    <Keys>{shown.shortcut}</Keys>
                 </>
             )}
         </div>

@@ -1,5 +1,13 @@
 import { expect, test } from "vitest";
-import { formatDate, formatDay, formatDuration, formatLength, formatSize } from "./format";
+import {
+    formatDate,
+    formatDay,
+    formatDuration,
+    formatLength,
+    formatSize,
+    formatTimecode,
+    parseTimecode,
+} from "./format";
 
 test.each([
     [formatDuration(3_600_000_000_000), "01:00:00"],
@@ -7,6 +15,10 @@ test.each([
     [formatDuration(59_999_600_000), "01:00"],
     [formatDuration(5_000_000_000, { hours: true }), "00:00:05"],
     [formatDuration(-1), "00:00"],
+    [formatTimecode(65_240_400_000), "01:05,240"],
+    [formatTimecode(parseTimecode("1:2:3,5") ?? 0), "01:02:03,500"],
+    [formatTimecode(parseTimecode("62.25") ?? 0), "01:02,250"],
+    [String(parseTimecode("1:x")), "null"],
     [formatSize(1023), "1023 B"],
     [formatSize(1536), "1,5 KB"],
     [formatSize(150 * 1024), "150 KB"],

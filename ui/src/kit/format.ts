@@ -20,6 +20,21 @@ export function formatDuration(nanoseconds: number, options: { hours?: boolean; 
     return parts.map(twoDigits).join(":") + tenths;
 }
 
+// To the millisecond, for places where a cut is set: "01:05,240".
+export function formatTimecode(nanoseconds: number) {
+    const milliseconds = Math.max(0, Math.round(nanoseconds / 1_000_000));
+    const fraction = String(milliseconds % 1000).padStart(3, "0");
+    return `${formatDuration((milliseconds - (milliseconds % 1000)) * 1_000_000)},${fraction}`;
+}
+
+// Reads "1:02:03,5", "62,5" and what lies between. Nothing when it is none.
+export function parseTimecode(text: string) {
+    const match = /^(?:(?:(\d+):)?(\d+):)?(\d+(?:[.,]\d*)?)$/.exec(text.trim());
+    if (!match) return null;
+    const [, hours = "0", minutes = "0", seconds] = match;
+    return (Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds.replace(",", "."))) * 1_000_000_000;
+}
+
 const units = ["B", "KB", "MB", "GB", "TB"];
 const whole = once(() => new Intl.NumberFormat("es-ES", { maximumFractionDigits: 0 }));
 const oneDecimal = once(() => new Intl.NumberFormat("es-ES", { maximumFractionDigits: 1 }));

@@ -1,22 +1,32 @@
 import { type RefObject, useEffect, useEffectEvent, useRef } from "react";
-import type { Job } from "../api/contracts";
+import type { Job, JobState } from "../api/contracts";
 import { rpc } from "../api/rpc";
 import { byCreation, isActive } from "../hooks/jobs";
 import { useShell } from "../hooks/program";
 import { useAction } from "../hooks/useAction";
+import { Badge, type BadgeTone } from "../kit/Badge";
 import { Button } from "../kit/Button";
 import { formatDate } from "../kit/format";
+import type { IconName } from "../kit/icons";
 import { Progress } from "../kit/Progress";
 import { jobStates, labelOf } from "../labels/labels";
 
 const MOST_SHOWN = 12;
+
+const looks: Record<JobState, { tone: BadgeTone; icon?: IconName }> = {
+    QUEUED: { tone: "neutral" },
+    RUNNING: { tone: "info" },
+    SUCCEEDED: { tone: "ok", icon: "check" },
+    FAILED: { tone: "danger", icon: "triangle" },
+    CANCELLED: { tone: "outline" },
+    INTERRUPTED: { tone: "warn", icon: "triangle" },
+};
 
 function JobRow({ job }: { job: Job }) {
     const cancel = useAction(() => rpc("jobs.cancel", { id: job.id }));
     const retry = useAction(() => rpc("jobs.retry", { id: job.id }));
     const active = isActive(job);
     const details = [
-        labelOf(jobStates, job.state),
         job.step,
         job.error?.message,
         !active && job.finished_at && formatDate(job.finished_at, { time: true }),
@@ -26,7 +36,10 @@ function JobRow({ job }: { job: Job }) {
         <li className="vm-list__item jobs-row">
             <div>
                 <p className="jobs-title">{job.title}</p>
-                <p className="muted">{details.filter(Boolean).join(" · ")}</p>
+                <p className="jobs-details">
+                    <Badge {...looks[job.state]}>{labelOf(jobStates, job.state)}</Badge>
+                    <span className="muted">{details.filter(Boolean).join(" · ")}</span>
+                </p>
                 {active && (
                     <Progress
                         label={`Progreso de ${job.title}`}

@@ -46,9 +46,10 @@ export function Palette() {
     const close = () => setPaletteOpen(false);
 
     const open = useAction(async (item: PaletteItem) => {
-        const address = await item.address();
+        const address = await item.address?.();
         close();
-        navigate(address);
+        if (address) navigate(address);
+        else await item.run?.();
     });
 
     useEffect(() => {

@@ -11,13 +11,21 @@ import { useShortcuts } from "./useShortcuts";
 import { preloadView, Views } from "./Views";
 import "./shell.css";
 
+// Where the user was last in each section. Its link leads back there, and from there to its beginning.
+const lastSearch = new Map<string, string>();
+
 function NavigationList({ sections }: { sections: Section[] }) {
+    const { pathname, search } = useLocation();
+    const current = sectionForPath(pathname);
+    useEffect(() => {
+        if (current) lastSearch.set(current.to, search);
+    }, [current, search]);
     return (
         <ul>
             {sections.map(({ to, label, icon, shortcut }) => (
                 <li key={to}>
                     <NavLink
-                        to={to}
+                        to={current?.to === to ? to : `${to}${lastSearch.get(to) ?? ""}`}
                         end={to === "/"}
                         className="vm-nav-link shell-link"
                         onPointerEnter={() => preloadView(to)}

@@ -1,8 +1,10 @@
-import { useRef, useState } from "react";
+import { useRef } from "react";
 import { Link } from "react-router";
 import { isInWebview } from "../api/connection";
 import { activeJobs } from "../hooks/jobs";
-import { useShell } from "../hooks/program";
+import { setJobsOpen, useShell } from "../hooks/program";
+import { Badge } from "../kit/Badge";
+import { count } from "../kit/format";
 import { Icon } from "../kit/Icon";
 import { Progress } from "../kit/Progress";
 import { JobsPanel } from "./JobsPanel";
@@ -30,7 +32,8 @@ function jobsLabel(amount: number) {
 
 function Jobs() {
     const jobs = useShell((state) => state.jobs);
-    const [open, setOpen] = useState(false);
+    const open = useShell((state) => state.jobsOpen);
+    const failures = useShell((state) => state.unseenFailures.length);
     const button = useRef<HTMLButtonElement>(null);
     const active = activeJobs(jobs);
     const oldest = active[0];
@@ -41,10 +44,15 @@ function Jobs() {
                 type="button"
                 className="status-item"
                 aria-expanded={open}
-                onClick={() => setOpen(!open)}
+                onClick={() => setJobsOpen(!open)}
             >
                 <Icon name="layers" size={14} />
                 {jobsLabel(active.length)}
+                {failures > 0 && (
+                    <Badge tone="danger" icon="triangle">
+                        {count(failures, "tarea con error", "tareas con error")}
+                    </Badge>
+                )}
             </button>
             {oldest && (
                 <span className="status-job">
@@ -55,7 +63,7 @@ function Jobs() {
                     />
                 </span>
             )}
-            {open && <JobsPanel button={button} onClose={() => setOpen(false)} />}
+            {open && <JobsPanel button={button} onClose={() => setJobsOpen(false)} />}
         </>
     );
 }

@@ -1,6 +1,7 @@
 import { type ComponentType, lazy, Suspense, useEffect, useState } from "react";
 import { Route, Routes, useLocation } from "react-router";
 import { isInWebview } from "../api/connection";
+import { type CommandGroup, provideCommandGroups } from "../hooks/commands";
 import { Empty } from "../kit/Page";
 import { Spinner } from "../kit/Progress";
 import { OnboardingGate } from "./OnboardingGate";
@@ -29,6 +30,13 @@ class ViewCode {
 const views = Object.entries(import.meta.glob<Chunk>("../views/*/index.tsx"))
     .map(([file, load]) => new ViewCode(file, load))
     .filter(({ name }) => name !== "kit" || !isInWebview);
+
+// What each view can do stands in its file commands.ts, which only the list of shortcuts reads for all of them.
+const commandFiles = import.meta.glob<{ commands: CommandGroup }>("../views/*/commands.ts");
+provideCommandGroups(async () => {
+    const files = await Promise.all(Object.values(commandFiles).map((load) => load()));
+    return files.map(({ commands }) => commands);
+});
 
 const HOME = "inicio";
 

@@ -1,8 +1,10 @@
 import { configureConnection } from "../api/connection";
 import { onAppEvent, startEventHub } from "../api/events";
 import { rpc, toRpcError } from "../api/rpc";
-import { applyEvent, shellStore } from "../hooks/program";
+import { applyEvent, learnJobs, shellStore } from "../hooks/program";
 import { queries, refreshAfter } from "../hooks/queries";
+import { saverOf } from "../hooks/saver";
+import { rememberSizes } from "../kit/remembered";
 
 async function readBootstrap() {
     const boot = await rpc("app.bootstrap");
@@ -14,10 +16,17 @@ async function readBootstrap() {
 async function readJobs() {
     const before = shellStore.getState().jobs;
     const listed = await rpc("jobs.list", { only_active: false, limit: 50 });
-    shellStore.setState(({ jobs }) => {
-        const unchanged = listed.filter(({ id }) => jobs[id] === before[id]);
-        return { jobs: { ...jobs, ...Object.fromEntries(unchanged.map((job) => [job.id, job])) } };
-    });
+    const { jobs } = shellStore.getState();
+    learnJobs(listed.filter(({ id }) => jobs[id] === before[id]));
+}
+
+const SIZES = "ui.disposicion";
+
+async function readSizes() {
+    const stored = await rpc("settings.get", { key: SIZES });
+    rememberSizes((stored ?? {}) as Record<string, number>, (sizes) =>
+        saverOf(`setting ${SIZES}`).change(() => rpc("settings.set", { key: SIZES, value: sizes })),
+    );
 }
 
 function fail(failure: unknown) {
@@ -29,7 +38,9 @@ export async function boot() {
     onAppEvent(applyEvent);
     onAppEvent(refreshAfter);
     try {
+        const sizes = readSizes().catch(() => {});
         await readBootstrap();
+        await sizes;
     } catch (failure) {
         return fail(failure);
     }

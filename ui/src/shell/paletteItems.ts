@@ -1,7 +1,10 @@
 import { useEffect, useState } from "react";
 import type { SearchHit } from "../api/contracts";
 import { rpc } from "../api/rpc";
+import { type BoundCommand, useActiveCommands } from "../hooks/commands";
+import { shownKeys } from "../kit/action";
 import type { IconName } from "../kit/icons";
+import { plainText } from "../kit/text";
 import { addressOf, entities } from "../labels/entities";
 import { mainNavigation, secondaryNavigation } from "../labels/navigation";
 
@@ -11,20 +14,15 @@ export type PaletteItem = {
     icon: IconName;
     title: string;
     subtitle?: string;
-    address: () => string | Promise<string>;
+    // Where it leads, or what it does.
+    address?: () => string | Promise<string>;
+    run?: () => unknown;
 };
 
-// Without accents and capitals: "revision" finds "Revisión".
-const normalise = (text: string) =>
-    text
-        .normalize("NFD")
-        .replace(/[\u0300-\u036f]/g, "")
-        .toLowerCase();
-
 function sectionItems(query: string): PaletteItem[] {
-    const wanted = normalise(query.trim());
+    const wanted = plainText(query.trim());
     return [...mainNavigation, ...secondaryNavigation]
-        .filter(({ label, hint }) => normalise(`${label} ${hint}`).includes(wanted))
+        .filter(({ label, hint }) => plainText(`${label} ${hint}`).includes(wanted))
         .map(({ to, icon, label, hint }) => ({
             key: to,
             group: "Ir a",
@@ -33,6 +31,23 @@ function sectionItems(query: string): PaletteItem[] {
             subtitle: hint,
             address: () => to,
         }));
+}
+
+// What can be done in the view that is shown.
+function commandItems(query: string, groups: { title: string; commands: BoundCommand[] }[]): PaletteItem[] {
+    const wanted = plainText(query.trim());
+    return groups.flatMap(({ title, commands }) =>
+        commands
+            .filter(({ disabled, label }) => !disabled && plainText(label).includes(wanted))
+            .map(({ label, icon, keys, run }) => ({
+                key: `${title} ${label}`,
+                group: title,
+                icon: icon ?? "circle",
+                title: label,
+                subtitle: shownKeys(keys),
+                run,
+            })),
+    );
 }
 
 function hitItem({ entity_type: kind, entity_id: id, title, snippet }: SearchHit): PaletteItem {
@@ -67,5 +82,7 @@ function useLibrarySearch(query: string) {
 // The sections and the stored records that match what was typed. Until the search ends, the last records stay.
 export function usePaletteItems(query: string) {
     const { hits, isSearching } = useLibrarySearch(query);
-    return { items: [...sectionItems(query), ...hits.map(hitItem)], isSearching };
+    const commands = useActiveCommands();
+    const items = [...commandItems(query, commands), ...sectionItems(query), ...hits.map(hitItem)];
+    return { items, isSearching };
 }

@@ -1,18 +1,12 @@
 import { useEffect, useState } from "react";
 import { useNavigate } from "react-router";
+import { isTyping } from "../hooks/commands";
 import { setPaletteOpen } from "../hooks/program";
 import { sectionForKey } from "../labels/navigation";
 
 const SEQUENCE_LASTS = 1_200;
 
-function isEditable(element: Element | null) {
-    return (
-        element instanceof HTMLElement &&
-        (element.isContentEditable || element.matches("input, textarea, select"))
-    );
-}
-
-// Ctrl+K opens the palette from anywhere; "G" and a letter lead to a section. Tells whether that letter is awaited.
+// Ctrl+K opens the palette from anywhere but a dialog, whose text would be lost with the view; "G" and a letter lead to a section. Tells whether that letter is awaited.
 export function useShortcuts() {
     const navigate = useNavigate();
     const [awaitsKey, setAwaitsKey] = useState(false);
@@ -30,13 +24,14 @@ export function useShortcuts() {
 
         function onKeyDown(event: KeyboardEvent) {
             const key = event.key.toLowerCase();
+            const isOverDialog = document.querySelector("dialog[open]") !== null;
             if ((event.ctrlKey || event.metaKey) && key === "k") {
                 event.preventDefault();
-                return setPaletteOpen(true);
+                return isOverDialog ? undefined : setPaletteOpen(true);
             }
             // Shift comes before a capital, which counts like any other letter.
             if (event.ctrlKey || event.metaKey || event.altKey || key === "shift") return;
-            if (isEditable(document.activeElement) || document.querySelector("dialog[open]")) return;
+            if (event.defaultPrevented || isTyping() || isOverDialog) return;
             if (Date.now() < sequenceEnd) {
                 expectKey(0);
                 const section = sectionForKey(key);

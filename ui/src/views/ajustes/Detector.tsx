@@ -26,8 +26,7 @@ function Report({ report }: { report: TextScanReport }) {
                         <li key={finding.id}>
                             <strong>{privacySeverities[finding.severity]}</strong>
                             {` · ${privacyCategories[finding.category]} · `}
-                            <span className="mono">{finding.excerpt_masked}</span>{" "}
-                            <span className="muted">({finding.rule})</span>
+                            <span className="mono">{finding.excerpt_masked}</span>
                         </li>
                     ))}
                 </ul>

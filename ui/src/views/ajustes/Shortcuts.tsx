@@ -1,3 +1,6 @@
+import { useQuery } from "@tanstack/react-query";
+import { allCommandGroups } from "../../hooks/commands";
+import { shownKeys } from "../../kit/action";
 import { Keys } from "../../kit/Key";
 import { Panel } from "../../kit/Page";
 import { Terms } from "../../kit/Terms";
@@ -26,7 +29,16 @@ const groups: { title: string; description?: string; shortcuts: [does: string, k
 ];
 
 export function Shortcuts() {
-    return groups.map(({ title, description, shortcuts }) => (
+    const { data: views = [] } = useQuery({ queryKey: ["command groups"], queryFn: allCommandGroups });
+    const ofViews = views.map(({ title, commands }) => ({
+        title: `En ${title}`,
+        description: undefined,
+        shortcuts: Object.values(commands).flatMap(({ label, keys }): [string, string][] => {
+            const shown = shownKeys(keys);
+            return shown ? [[label, shown]] : [];
+        }),
+    }));
+    return [...groups, ...ofViews].map(({ title, description, shortcuts }) => (
         <Panel key={title} title={title} description={description}>
             <Terms items={shortcuts.map(([does, keys]) => [does, <Keys key={does}>{keys}</Keys>])} />
         </Panel>

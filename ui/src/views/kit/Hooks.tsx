@@ -16,7 +16,7 @@ import { jobStates } from "../../labels/labels";
 const key = "ui.kit.nota";
 
 function Note({ saved }: { saved: string }) {
-    const autosave = useAutosave((value: string) => rpc("settings.set", { key, value }));
+    const autosave = useAutosave(`setting ${key}`, (value: string) => rpc("settings.set", { key, value }));
     return (
         <>
             <TextArea
@@ -25,7 +25,7 @@ function Note({ saved }: { saved: string }) {
                 defaultValue={saved}
                 onChange={(event) => autosave.change(event.target.value)}
             />
-            <SaveMark state={autosave.state} onRetry={autosave.flush} />
+            <SaveMark state={autosave.state} error={autosave.error} onRetry={autosave.flush} />
         </>
     );
 }

@@ -1,16 +1,24 @@
-import { useState } from "react";
+import { useKept } from "../../hooks/useKept";
 import { Page } from "../../kit/Page";
 import { TabPanel, Tabs } from "../../kit/Tabs";
 import { Controls } from "./Controls";
+import { Entries } from "./Entries";
 import { Feedback } from "./Feedback";
 import { Foundations } from "./Foundations";
 import { Hooks } from "./Hooks";
 import { Layout } from "./Layout";
+import { Lists } from "./Lists";
+import { Media } from "./Media";
+import { Work } from "./Work";
 import "./kit.css";
 
 const tabs = [
     { value: "base", label: "Base" },
     { value: "controles", label: "Controles" },
+    { value: "valores", label: "Valores" },
+    { value: "listas", label: "Listas" },
+    { value: "trabajo", label: "Trabajo" },
+    { value: "medios", label: "Sonido e imagen" },
     { value: "avisos", label: "Avisos y estados" },
     { value: "estructura", label: "Estructura" },
     { value: "datos", label: "Datos" },
@@ -21,6 +29,10 @@ type Tab = (typeof tabs)[number]["value"];
 const contents: Record<Tab, React.ComponentType> = {
     base: Foundations,
     controles: Controls,
+    valores: Entries,
+    listas: Lists,
+    trabajo: Work,
+    medios: Media,
     avisos: Feedback,
     estructura: Layout,
     datos: Hooks,
@@ -28,7 +40,7 @@ const contents: Record<Tab, React.ComponentType> = {
 
 // Everything that views are built from, in every state, to be looked at while working on it.
 export default function Kit() {
-    const [tab, setTab] = useState<Tab>(() => (window.location.hash.slice(1) || "base") as Tab);
+    const [tab, setTab] = useKept<Tab>("pestaña", (window.location.hash.slice(1) || "base") as Tab);
     const Content = contents[tab];
     return (
         <Page title="Kit" description="Las piezas con las que se construyen todas las vistas.">

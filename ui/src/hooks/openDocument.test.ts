@@ -1,0 +1,73 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { OpenDocument } from "./openDocument";
+
+type Text = { title: string; body: string; version: number };
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const done = (work: Promise<unknown>) => Promise.all([work, vi.runAllTimersAsync()]);
+
+let count = 0;
+
+// A backend that answers when it is told to.
+async function open() {
+    const backend = { stored: { title: "Sal", body: "", version: 1 } as Text, delay: 0 };
+    const wait = () => new Promise((resume) => setTimeout(resume, backend.delay));
+    const document = new OpenDocument<Text>(`test ${++count}`, {
+        load: async () => {
+            const answer = backend.stored;
+            await wait();
+            return answer;
+        },
+        save: async (text) => {
+            await wait();
+            backend.stored = { ...text, version: backend.stored.version + 1 };
+            return backend.stored;
+        },
+        isStored: (reply): reply is Text => reply !== null,
+    });
+    await done(document.refresh());
+    return { backend, document };
+}
+
+test("what is typed fast is one step, and undo leaves what came from elsewhere", async () => {
+    const { backend, document } = await open();
+    for (const title of ["Sal ", "Sal y", "Sal y tensión"])
+        document.change("Escribir", (t) => ({ ...t, title }));
+    await done(document.flush());
+    expect(backend.stored).toEqual({ title: "Sal y tensión", body: "", version: 2 });
+    backend.stored = { ...backend.stored, body: "De otro", version: 3 };
+    await done(document.refresh());
+    expect(document.value?.body).toBe("De otro");
+    expect(document.undoLabel).toBe("Escribir");
+    document.undo();
+    expect(document.value).toEqual({ title: "Sal", body: "De otro", version: 3 });
+    expect(document.undoLabel).toBeNull();
+    document.redo();
+    expect(document.value?.title).toBe("Sal y tensión");
+});
+
+test("an answer from before a save brings no old text back", async () => {
+    const { backend, document } = await open();
+    backend.delay = 100;
+    const refreshing = document.refresh();
+    await vi.advanceTimersByTimeAsync(50);
+    document.change("Escribir", (text) => ({ ...text, title: "Nuevo" }));
+    const saving = document.flush();
+    await done(Promise.all([refreshing, saving]));
+    expect(document.value).toEqual({ title: "Nuevo", body: "", version: 2 });
+    expect(backend.stored.title).toBe("Nuevo");
+});
+
+test("what is being typed while a save runs stays, and is saved next", async () => {
+    const { backend, document } = await open();
+    backend.delay = 100;
+    document.change("Escribir", (text) => ({ ...text, title: "Uno" }));
+    const saving = document.flush();
+    await vi.advanceTimersByTimeAsync(50);
+    document.change("Escribir", (text) => ({ ...text, title: "Uno y dos" }));
+    await done(saving);
+    expect(document.value?.title).toBe("Uno y dos");
+    expect(backend.stored.title).toBe("Uno y dos");
+});

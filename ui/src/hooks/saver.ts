@@ -1,0 +1,117 @@
+import { type RpcError, toRpcError } from "../api/rpc";
+import type { SaveState } from "../kit/SaveMark";
+import { notify } from "./notify";
+
+const RETRY_AFTER = 5_000;
+
+export type Pace = {
+    // Saves once nothing has changed for so long,
+    pause?: number;
+    // and at the latest after this time.
+    longest?: number;
+};
+
+type Progress = { state: SaveState; error: RpcError | null };
+
+// Saves one record, whoever shows it and whether anybody still does. Saves never overlap, the last change always wins,
+// and what could not be saved is tried again.
+export class Saver {
+    progress: Progress = { state: "saved", error: null };
+    #unsaved: (() => Promise<unknown>) | null = null;
+    #running: Promise<void> | null = null;
+    #timer: ReturnType<typeof setTimeout> | undefined;
+    #latest = 0;
+    readonly #listeners = new Set<() => void>();
+
+    // The work writes what is to be stored at this moment; it takes the place of what was not saved yet.
+    change(work: () => Promise<unknown>, { pause = 700, longest = 5_000 }: Pace = {}) {
+        const now = Date.now();
+        if (!this.#unsaved) this.#latest = now + longest;
+        this.#unsaved = work;
+        if (!this.#running) this.#report("waiting");
+        this.#saveIn(Math.min(pause, this.#latest - now));
+    }
+
+    // Saves at once what is still unsaved. Fails if anything stays so.
+    async flush() {
+        clearTimeout(this.#timer);
+        this.#running ??= this.#saveAll().finally(() => {
+            this.#running = null;
+        });
+        await this.#running;
+        if (this.progress.error) throw this.progress.error;
+    }
+
+    subscribe = (listener: () => void) => {
+        this.#listeners.add(listener);
+        return () => {
+            this.#listeners.delete(listener);
+        };
+    };
+
+    #saveIn(milliseconds: number) {
+        clearTimeout(this.#timer);
+        this.#timer = setTimeout(() => this.flush().catch(() => {}), Math.max(0, milliseconds));
+    }
+
+    async #saveAll() {
+        while (this.#unsaved) {
+            const work = this.#unsaved;
+            this.#unsaved = null;
+            this.#report("saving");
+            try {
+                await work();
+            } catch (failure) {
+                this.#unsaved ??= work;
+                this.#saveIn(RETRY_AFTER);
+                return this.#fail(toRpcError(failure));
+            }
+        }
+        this.#report("saved");
+    }
+
+    // Where nobody looks at the record any more, its failure has to be told.
+    #fail(error: RpcError) {
+        const isNew = this.progress.state !== "failed" && this.progress.error === null;
+        this.#report("failed", error);
+        if (isNew && this.#listeners.size === 0)
+            notify.error(error, {
+                title: "Hay cambios sin guardar",
+                action: { label: "Reintentar", run: () => void this.flush().catch(() => {}) },
+            });
+    }
+
+    #report(state: SaveState, error: RpcError | null = null) {
+        // A failure stays in sight until a save has succeeded.
+        this.progress = { state, error: state === "saved" ? null : (error ?? this.progress.error) };
+        for (const listener of this.#listeners) listener();
+    }
+}
+
+const savers = new Map<string, Saver>();
+
+// The one saver of a record, by a name such as "script 4711". It outlives every view.
+export function saverOf(record: string) {
+    const saver = savers.get(record) ?? new Saver();
+    savers.set(record, saver);
+    return saver;
+}
+
+const isUnsaved = ({ progress }: Saver) => progress.state !== "saved";
+
+export function flushAll() {
+    return Promise.allSettled([...savers.values()].filter(isUnsaved).map((saver) => saver.flush()));
+}
+
+// Before the program closes: it saves what it can, and objects if anything stays unsaved.
+export function guardUnsaved() {
+    window.addEventListener("vellamor://closing", (event) =>
+        (event as CustomEvent<Promise<unknown>[]>).detail.push(flushAll()),
+    );
+    window.addEventListener("beforeunload", (event) => {
+        if (![...savers.values()].some(isUnsaved)) return;
+        void flushAll();
+        event.preventDefault();
+    });
+    window.addEventListener("pagehide", () => void flushAll());
+}

@@ -1,0 +1,49 @@
+import { useEffect, useMemo, useSyncExternalStore } from "react";
+import type { EntityKind } from "../api/contracts";
+import { documentOf, type Source } from "./openDocument";
+import type { Pace } from "./saver";
+import { useAppEvent } from "./useAppEvent";
+
+// A stored record that the user edits:
+//
+//     const script = useDocument("script", id, {
+//         load: () => rpc("store.script", { id }),
+//         save: (script) => rpc("editorial.script_save", { script }),
+//     });
+//     script.change("Escribir", (script) => ({ ...script, title }), "title");
+//
+// It saves itself after a pause, keeps its steps for undo and redo, and takes in what changes elsewhere. An action
+// that changes the stored record on the backend waits for flush() first. Give it to Loaded while it has no value.
+export function useDocument<Value>(kind: EntityKind, id: string, source: Source<Value>, pace?: Pace) {
+    const document = documentOf(`${kind} ${id}`, source);
+    const version = useSyncExternalStore(document.subscribe, () => document.version);
+
+    useEffect(() => {
+        document.source = source;
+        document.pace = pace;
+    });
+    useEffect(() => {
+        void document.refresh();
+        return () => void document.flush().catch(() => {});
+    }, [document]);
+    useAppEvent("ENTITY_CHANGED", (change) => {
+        if (change.entity === kind && change.id === id) void document.refresh();
+    });
+
+    // biome-ignore lint/correctness/useExhaustiveDependencies: the version stands for all that is read here
+    return useMemo(
+        () => ({
+            data: document.value,
+            error: document.error,
+            refetch: () => document.refresh(),
+            change: document.change.bind(document),
+            undo: document.undoLabel === null ? null : () => document.undo(),
+            redo: document.redoLabel === null ? null : () => document.redo(),
+            undoLabel: document.undoLabel,
+            redoLabel: document.redoLabel,
+            flush: () => document.flush(),
+            save: document.saver.progress,
+        }),
+        [document, version],
+    );
+}

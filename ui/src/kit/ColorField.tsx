@@ -1,0 +1,80 @@
+import type { CSSProperties } from "react";
+import type { FieldText } from "./Field";
+import { ParsedField } from "./ParsedField";
+import { Popover } from "./Popover";
+import { tooltip } from "./Tooltip";
+
+type Props = FieldText & {
+    // "#f4c542"
+    value: string;
+    onChange: (value: string) => void;
+    // Offered beside the free choice, such as those of the brand.
+    swatches?: { value: string; label: string }[];
+    disabled?: boolean;
+};
+
+function read(text: string) {
+    const digits = /^#?([0-9a-f]{3}|[0-9a-f]{6})$/i.exec(text)?.[1].toLowerCase();
+    if (!digits) return null;
+    return `#${digits.length === 3 ? [...digits].map((digit) => digit + digit).join("") : digits}`;
+}
+
+const shown = (colour: string) => ({ "--chosen": colour }) as CSSProperties;
+
+export function ColorField({ value, onChange, swatches = [], disabled, ...field }: Props) {
+    return (
+        <ParsedField
+            {...field}
+            {...{ value, onChange, disabled }}
+            complaint="Escribe un color, como #f4c542."
+            format={(colour) => colour}
+            parse={read}
+            after={
+                <Popover
+                    label="Elegir un color"
+                    align="end"
+                    button={
+                        <button
+                            type="button"
+                            className="vm-colour"
+                            style={shown(value)}
+                            disabled={disabled}
+                            aria-label="Elegir un color"
+                        />
+                    }
+                >
+                    {(close) => (
+                        <>
+                            <div className="vm-colours">
+                                {swatches.map((swatch) => (
+                                    <button
+                                        key={swatch.value + swatch.label}
+                                        type="button"
+                                        className="vm-colour"
+                                        style={{ ...shown(swatch.value), margin: 0 }}
+                                        aria-label={swatch.label}
+                                        aria-pressed={swatch.value === value}
+                                        {...tooltip(swatch.label)}
+                                        onClick={() => {
+                                            close();
+                                            onChange(swatch.value);
+                                        }}
+                                    />
+                                ))}
+                            </div>
+                            <label className="vm-row">
+                                Otro color
+                                <input
+                                    type="color"
+                                    className="vm-colour"
+                                    value={value}
+                                    onChange={(event) => onChange(event.target.value)}
+                                />
+                            </label>
+                        </>
+                    )}
+                </Popover>
+            }
+        />
+    );
+}

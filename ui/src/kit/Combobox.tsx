@@ -1,0 +1,149 @@
+import { type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
+import { Field, type FieldText, type Option } from "./Field";
+import { Icon } from "./Icon";
+import { place } from "./place";
+import { plainText } from "./text";
+import "./popover.css";
+import "./search-field.css";
+
+type Props<Value extends string> = FieldText & {
+    options: Option<Value>[];
+    value: Value | null;
+    onChange: (value: Value) => void;
+    placeholder?: string;
+    disabled?: boolean;
+    // For options that come from elsewhere: told what is typed, and shows what it is given.
+    onSearch?: (text: string) => void;
+    isSearching?: boolean;
+};
+
+// One of many options, found by typing some of its letters.
+export function Combobox<Value extends string>({
+    options,
+    value,
+    onChange,
+    placeholder,
+    disabled,
+    onSearch,
+    isSearching,
+    ...field
+}: Props<Value>) {
+    const listId = useId();
+    const input = useRef<HTMLInputElement>(null);
+    const list = useRef<HTMLDivElement>(null);
+    const [typed, setTyped] = useState<string | null>(null);
+    const [active, setActive] = useState(0);
+    const isOpen = typed !== null;
+    const matching =
+        onSearch || !typed
+            ? options
+            : options.filter(({ label }) => plainText(label).includes(plainText(typed.trim())));
+    const chosen = options.find((option) => option.value === value);
+
+    useEffect(() => {
+        const element = list.current;
+        if (!isOpen || !element || !input.current) return;
+        const box = input.current.getBoundingClientRect();
+        element.style.setProperty("--width", `${box.width}px`);
+        element.showPopover();
+        place(element, box);
+        return () => element.hidePopover();
+    }, [isOpen]);
+
+    useEffect(() => {
+        list.current?.querySelector("[data-active]")?.scrollIntoView({ block: "nearest" });
+    });
+
+    function open(text: string) {
+        setTyped(text);
+        setActive(
+            text
+                ? 0
+                : Math.max(
+                      0,
+                      options.findIndex((option) => option.value === value),
+                  ),
+        );
+        onSearch?.(text);
+    }
+
+    function choose(option: Option<Value> | undefined) {
+        if (!option || option.disabled) return;
+        setTyped(null);
+        if (option.value !== value) onChange(option.value);
+    }
+
+    function onKeyDown(event: KeyboardEvent) {
+        const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+        if (step) {
+            event.preventDefault();
+            if (isOpen) setActive((active + step + matching.length) % Math.max(1, matching.length));
+            else open("");
+        } else if (event.key === "Enter" && isOpen) {
+            event.preventDefault();
+            choose(matching[active]);
+        } else if (event.key === "Escape" && isOpen) {
+            event.preventDefault();
+            setTyped(null);
+        }
+    }
+
+    return (
+        <Field {...field}>
+            {(ties) => (
+                <span className="vm-select">
+                    <input
+                        {...ties}
+                        ref={input}
+                        type="text"
+                        role="combobox"
+                        className="vm-input"
+                        aria-expanded={isOpen}
+                        aria-controls={listId}
+                        aria-autocomplete="list"
+                        aria-activedescendant={isOpen && matching[active] ? `${listId}-${active}` : undefined}
+                        {...{ placeholder, disabled }}
+                        autoComplete="off"
+                        spellCheck={false}
+                        value={typed ?? chosen?.label ?? ""}
+                        onChange={(event) => open(event.target.value)}
+                        onClick={() => !isOpen && open("")}
+                        onBlur={() => setTyped(null)}
+                        onKeyDown={onKeyDown}
+                    />
+                    <Icon name="chevronDown" />
+                    {/* biome-ignore lint/a11y/noStaticElementInteractions: it only keeps the focus in the field */}
+                    <div
+                        ref={list}
+                        popover="manual"
+                        className="vm-popover vm-combobox__list"
+                        onMouseDown={(event) => event.preventDefault()}
+                    >
+                        <div role="listbox" id={listId} aria-label="Opciones">
+                            {isOpen &&
+                                matching.map((option, index) => (
+                                    // biome-ignore lint/a11y/useFocusableInteractive: the field names the active one
+                                    // biome-ignore lint/a11y/useKeyWithClickEvents: the field takes the keys
+                                    <div
+                                        key={option.value}
+                                        role="option"
+                                        id={`${listId}-${index}`}
+                                        aria-selected={option.value === value}
+                                        aria-disabled={option.disabled}
+                                        data-active={index === active || undefined}
+                                        onMouseMove={() => setActive(index)}
+                                        onClick={() => choose(option)}
+                                    >
+                                        {option.label}
+                                    </div>
+                                ))}
+                        </div>
+                        {isOpen && matching.length === 0 && (
+                            <p role="status">{isSearching ? "Buscando…" : "Nada coincide con lo escrito."}</p>
+                        )}
+                    </div>
+                </span>
+            )}
+        </Field>
+    );
+}

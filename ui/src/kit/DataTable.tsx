@@ -1,0 +1,263 @@
+import { useVirtualizer } from "@tanstack/react-virtual";
+import {
+    type CSSProperties,
+    type KeyboardEvent,
+    type MouseEvent,
+    memo,
+    type ReactNode,
+    useId,
+    useMemo,
+    useRef,
+} from "react";
+import { Icon } from "./Icon";
+import { ContextMenu, type MenuItem } from "./Menu";
+import { choose, type Selection } from "./selection";
+import { useKeptScroll } from "./useKeptScroll";
+import "./data-table.css";
+
+export type Column<Row> = {
+    key: string;
+    title: string;
+    // As a track of a grid: "8rem", "2fr".
+    width: string;
+    align?: "end";
+    cell: (row: Row) => ReactNode;
+    // By what it is sorted; without it, it isn't.
+    sort?: (row: Row) => string | number | null;
+};
+
+export type Sorting = { key: string; descending: boolean };
+
+type Props<Row> = {
+    label: string;
+    columns: Column<Row>[];
+    rows: Row[];
+    selection: Selection;
+    onSelect: (selection: Selection) => void;
+    sorting: Sorting | null;
+    onSort: (sorting: Sorting) => void;
+    // Enter or a double click.
+    onOpen?: (row: Row) => void;
+    // For the rows that are selected.
+    actions?: (rows: Row[]) => MenuItem[];
+    empty?: ReactNode;
+};
+
+const ROW_HEIGHT = 34;
+const collator = new Intl.Collator("es", { numeric: true, sensitivity: "base" });
+
+function compare(one: string | number | null, other: string | number | null) {
+    if (one === null || other === null) return Number(one === null) - Number(other === null);
+    return typeof one === "number" && typeof other === "number"
+        ? one - other
+        : collator.compare(String(one), String(other));
+}
+
+type RowProps<Row> = {
+    id: string;
+    row: Row;
+    columns: Column<Row>[];
+    index: number;
+    top: number;
+    isSelected: boolean;
+    isActive: boolean;
+};
+
+// Only what has changed is drawn again while the table scrolls.
+const TableRow = memo(function TableRow<Row>({
+    id,
+    row,
+    columns,
+    index,
+    top,
+    isSelected,
+    isActive,
+}: RowProps<Row>) {
+    return (
+        // biome-ignore lint/a11y/useFocusableInteractive: the grid has the focus and names the active row
+        <div
+            role="row"
+            id={id}
+            className="vm-data__row"
+            aria-rowindex={index + 2}
+            aria-selected={isSelected}
+            data-index={index}
+            data-active={isActive || undefined}
+            style={{ translate: `0 ${top}px` }}
+        >
+            {columns.map((column) => (
+                // biome-ignore lint/a11y/useFocusableInteractive: the rows are what is worked with
+                <div key={column.key} role="gridcell" data-align={column.align}>
+                    {column.cell(row)}
+                </div>
+            ))}
+        </div>
+    );
+}) as <Row>(props: RowProps<Row>) => ReactNode;
+
+// Thousands of rows, of which only those in sight exist. It fills the height that it is given.
+export function DataTable<Row extends { id: string }>({
+    label,
+    columns,
+    rows,
+    selection,
+    onSelect,
+    sorting,
+    onSort,
+    onOpen,
+    actions,
+    empty,
+}: Props<Row>) {
+    const prefix = useId();
+    const area = useRef<HTMLDivElement>(null);
+    useKeptScroll(area, label);
+    const sorted = useMemo(() => {
+        const by = columns.find(({ key }) => key === sorting?.key)?.sort;
+        if (!by) return rows;
+        const direction = sorting?.descending ? -1 : 1;
+        return rows
+            .map((row) => ({ row, value: by(row) }))
+            .sort((one, other) => direction * compare(one.value, other.value))
+            .map(({ row }) => row);
+    }, [rows, columns, sorting]);
+    const order = useMemo(() => sorted.map(({ id }) => id), [sorted]);
+    const list = useVirtualizer({
+        count: sorted.length,
+        getScrollElement: () => area.current,
+        estimateSize: () => ROW_HEIGHT,
+        overscan: 12,
+    });
+    const active = selection.active === null ? -1 : order.indexOf(selection.active);
+
+    function onKeyDown(event: KeyboardEvent) {
+        const page = Math.max(1, Math.floor((area.current?.clientHeight ?? 0) / ROW_HEIGHT) - 2);
+        const last = order.length - 1;
+        const targets: Record<string, number> = {
+            ArrowDown: Math.min(last, active + 1),
+            ArrowUp: Math.max(0, active - 1),
+            PageDown: Math.min(last, active + page),
+            PageUp: Math.max(0, active - page),
+            Home: 0,
+            End: last,
+        };
+        const target = targets[event.key];
+        const isAll = event.key.toLowerCase() === "a" && (event.ctrlKey || event.metaKey);
+        if (isAll) {
+            onSelect({ ...selection, ids: new Set(order) });
+        } else if (target !== undefined && order[target]) {
+            if (event.ctrlKey) onSelect({ ...selection, active: order[target] });
+            else onSelect(choose(selection, order, order[target], { range: event.shiftKey }));
+            list.scrollToIndex(target);
+        } else if (event.key === " " && order[active]) {
+            onSelect(choose(selection, order, order[active], { toggle: true }));
+        } else if (event.key === "Enter" && order[active] && onOpen) {
+            onOpen(sorted[active]);
+        } else {
+            return;
+        }
+        event.preventDefault();
+    }
+
+    function rowAt(target: EventTarget) {
+        const element = target instanceof Element ? target.closest<HTMLElement>("[data-index]") : null;
+        return element ? sorted[Number(element.dataset.index)] : undefined;
+    }
+
+    function onClick(event: MouseEvent) {
+        const row = rowAt(event.target);
+        if (!row || (event.target as Element).closest("a, button")) return;
+        onSelect(
+            choose(selection, order, row.id, {
+                toggle: event.ctrlKey || event.metaKey,
+                range: event.shiftKey,
+            }),
+        );
+    }
+
+    // What is clicked counts, together with the rest of the selection if it is part of it.
+    function menuFor(target: Element) {
+        const row = rowAt(target);
+        if (row && !selection.ids.has(row.id)) {
+            onSelect(choose(selection, order, row.id, {}));
+            return actions?.([row]) ?? [];
+        }
+        return actions?.(sorted.filter(({ id }) => selection.ids.has(id))) ?? [];
+    }
+
+    const tracks = { "--columns": columns.map(({ width }) => width).join(" ") } as CSSProperties;
+    return (
+        <ContextMenu className="vm-data" label={`Acciones de ${label}`} items={menuFor}>
+            <div
+                ref={area}
+                role="grid"
+                tabIndex={0}
+                aria-label={label}
+                aria-multiselectable
+                aria-rowcount={sorted.length + 1}
+                aria-activedescendant={active >= 0 ? `${prefix}-${order[active]}` : undefined}
+                style={tracks}
+                onKeyDown={onKeyDown}
+                onClick={onClick}
+                onDoubleClick={(event) => {
+                    const row = rowAt(event.target);
+                    if (row) onOpen?.(row);
+                }}
+            >
+                {/* biome-ignore lint/a11y/useFocusableInteractive: its buttons take the focus */}
+                <div role="row" aria-rowindex={1} className="vm-data__head">
+                    {columns.map(({ key, title, align, sort }) => {
+                        const isSorted = sorting?.key === key;
+                        const direction = sorting?.descending ? "descending" : "ascending";
+                        return (
+                            // biome-ignore lint/a11y/useFocusableInteractive: its button takes the focus
+                            <div
+                                key={key}
+                                role="columnheader"
+                                data-align={align}
+                                aria-sort={isSorted ? direction : undefined}
+                            >
+                                {sort ? (
+                                    <button
+                                        type="button"
+                                        onClick={() =>
+                                            onSort({ key, descending: isSorted && !sorting?.descending })
+                                        }
+                                        onKeyDown={(event) => event.stopPropagation()}
+                                    >
+                                        {title}
+                                        {isSorted && (
+                                            <Icon
+                                                size={12}
+                                                name={sorting?.descending ? "chevronDown" : "chevronUp"}
+                                            />
+                                        )}
+                                    </button>
+                                ) : (
+                                    title
+                                )}
+                            </div>
+                        );
+                    })}
+                </div>
+                <div role="rowgroup" style={{ height: list.getTotalSize() }}>
+                    {list.getVirtualItems().map(({ index, start }) => {
+                        const row = sorted[index];
+                        return (
+                            <TableRow
+                                key={row.id}
+                                id={`${prefix}-${row.id}`}
+                                {...{ row, columns, index }}
+                                top={start}
+                                isSelected={selection.ids.has(row.id)}
+                                isActive={index === active}
+                            />
+                        );
+                    })}
+                </div>
+                {sorted.length === 0 && (
+                    <div className="vm-data__empty">{empty ?? "No hay nada que mostrar."}</div>
+                )}
+            </div>
+        </ContextMenu>
+    );
+}

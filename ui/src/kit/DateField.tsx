@@ -1,0 +1,177 @@
+import { type KeyboardEvent, useState } from "react";
+import { IconButton } from "./Button";
+import type { FieldText } from "./Field";
+import { formatDate } from "./format";
+import { ParsedField } from "./ParsedField";
+import { usePopover } from "./Popover";
+
+// Days are written 2026-03-01 everywhere but on the screen.
+type Props = FieldText & {
+    value: string | null;
+    onChange: (value: string | null) => void;
+    disabled?: boolean;
+};
+
+const toDate = (day: string) => new Date(`${day}T12:00`);
+const toDay = (date: Date) =>
+    [date.getFullYear(), date.getMonth() + 1, date.getDate()]
+        .map((part) => String(part).padStart(2, "0"))
+        .join("-");
+
+function addDays(day: string, days: number) {
+    const date = toDate(day);
+    date.setDate(date.getDate() + days);
+    return toDay(date);
+}
+
+function addMonths(day: string, months: number) {
+    const date = toDate(day);
+    const wanted = date.getDate();
+    date.setDate(1);
+    date.setMonth(date.getMonth() + months);
+    const last = new Date(date.getFullYear(), date.getMonth() + 1, 0).getDate();
+    date.setDate(Math.min(wanted, last));
+    return toDay(date);
+}
+
+const written = (day: string | null) => (day ? day.split("-").reverse().join("/") : "");
+
+// Reads 1/3/2026, 01-03-26 and, for this year, 1/3.
+function read(text: string): string | null | undefined {
+    if (!text) return null;
+    const match = /^(\d{1,2})[/.-](\d{1,2})(?:[/.-](\d{2}|\d{4}))?$/.exec(text);
+    if (!match) return undefined;
+    const year = match[3] ?? String(new Date().getFullYear());
+    const day = [
+        year.length === 2 ? `20${year}` : year,
+        match[2].padStart(2, "0"),
+        match[1].padStart(2, "0"),
+    ].join("-");
+    return toDay(toDate(day)) === day ? day : undefined;
+}
+
+const keys: Record<string, (day: string) => string> = {
+    ArrowLeft: (day) => addDays(day, -1),
+    ArrowRight: (day) => addDays(day, 1),
+    ArrowUp: (day) => addDays(day, -7),
+    ArrowDown: (day) => addDays(day, 7),
+    PageUp: (day) => addMonths(day, -1),
+    PageDown: (day) => addMonths(day, 1),
+};
+
+function Calendar({ value, onChoose }: { value: string | null; onChoose: (day: string) => void }) {
+    const today = toDay(new Date());
+    const [focused, setFocused] = useState(value ?? today);
+    const first = `${focused.slice(0, 8)}01`;
+    // The week begins on Monday.
+    const start = addDays(first, -((toDate(first).getDay() + 6) % 7));
+    const weeks = [0, 1, 2, 3, 4, 5].map((week) =>
+        [0, 1, 2, 3, 4, 5, 6].map((day) => addDays(start, 7 * week + day)),
+    );
+
+    function onKeyDown(event: KeyboardEvent<HTMLElement>) {
+        const move = keys[event.key];
+        if (!move) return;
+        event.preventDefault();
+        setFocused(move);
+        const grid = event.currentTarget;
+        requestAnimationFrame(() => grid.querySelector<HTMLElement>('[tabindex="0"]')?.focus());
+    }
+
+    return (
+        <>
+            <header>
+                <IconButton
+                    size="sm"
+                    icon="chevronLeft"
+                    label="Mes anterior"
+                    onClick={() => setFocused(addMonths(focused, -1))}
+                />
+                <span aria-live="polite">
+                    {toDate(first).toLocaleDateString("es-ES", { month: "long", year: "numeric" })}
+                </span>
+                <IconButton
+                    size="sm"
+                    icon="chevronRight"
+                    label="Mes siguiente"
+                    onClick={() => setFocused(addMonths(focused, 1))}
+                />
+            </header>
+            <div role="grid" aria-label="Días" onKeyDown={onKeyDown}>
+                {/* biome-ignore lint/a11y/useFocusableInteractive: the days take the focus */}
+                <div role="row">
+                    {weeks[0].map((day) => (
+                        // biome-ignore lint/a11y/useFocusableInteractive: a heading
+                        <span key={day} role="columnheader">
+                            {toDate(day).toLocaleDateString("es-ES", { weekday: "narrow" })}
+                        </span>
+                    ))}
+                </div>
+                {weeks.map((week) => (
+                    // biome-ignore lint/a11y/useFocusableInteractive: the days take the focus
+                    <div role="row" key={week[0]}>
+                        {week.map((day) => (
+                            <button
+                                key={day}
+                                type="button"
+                                role="gridcell"
+                                aria-label={formatDate(day)}
+                                aria-selected={day === value}
+                                aria-current={day === today ? "date" : undefined}
+                                data-other-month={day.slice(0, 7) === first.slice(0, 7) ? undefined : ""}
+                                tabIndex={day === focused ? 0 : -1}
+                                onClick={() => onChoose(day)}
+                            >
+                                {Number(day.slice(8))}
+                            </button>
+                        ))}
+                    </div>
+                ))}
+            </div>
+        </>
+    );
+}
+
+// A day, typed or chosen from a calendar.
+export function DateField({ value, onChange, ...field }: Props) {
+    const popover = usePopover({
+        align: "end",
+        onOpen: (panel) => panel.querySelector<HTMLElement>('[tabindex="0"]')?.focus(),
+    });
+    return (
+        <>
+            <ParsedField<{ day: string | null }>
+                {...field}
+                value={{ day: value }}
+                onChange={({ day }) => onChange(day)}
+                complaint="Escribe un día, como 1/3/2026."
+                format={({ day }) => written(day)}
+                parse={(text) => {
+                    const day = read(text);
+                    return day === undefined ? null : { day };
+                }}
+                step={({ day }, direction) => ({ day: day ? addDays(day, direction) : toDay(new Date()) })}
+                after={
+                    <IconButton
+                        {...popover.button}
+                        size="sm"
+                        icon="calendar"
+                        label="Elegir en el calendario"
+                        disabled={field.disabled}
+                    />
+                }
+            />
+            <div {...popover.panel} className="vm-popover vm-calendar" role="dialog" aria-label="Calendario">
+                {popover.isOpen && (
+                    <Calendar
+                        value={value}
+                        onChoose={(day) => {
+                            popover.close();
+                            onChange(day);
+                        }}
+                    />
+                )}
+            </div>
+        </>
+    );
+}

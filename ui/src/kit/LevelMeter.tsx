@@ -1,0 +1,35 @@
+import type { CSSProperties } from "react";
+import "./player.css";
+
+const QUIETEST = -60;
+
+type Props = {
+    label: string;
+    // In decibels below full scale; nothing while there is no sound to measure.
+    level: number | null;
+    peak?: number | null;
+    isClipping?: boolean;
+};
+
+const share = (decibels: number | null) =>
+    decibels === null ? 0 : Math.min(1, Math.max(0, 1 - decibels / QUIETEST));
+
+export function LevelMeter({ label, level, peak = level, isClipping }: Props) {
+    const text = level === null ? "sin señal" : `${level.toFixed(0).replace("-", "−")} dB`;
+    return (
+        <div
+            className="vm-level"
+            role="meter"
+            aria-label={label}
+            aria-valuemin={QUIETEST}
+            aria-valuemax={0}
+            aria-valuenow={level === null ? QUIETEST : Math.round(Math.max(QUIETEST, level))}
+            aria-valuetext={isClipping ? `${text}, satura` : text}
+            data-clipping={isClipping || undefined}
+            style={{ "--level": share(level), "--peak": share(peak) } as CSSProperties}
+        >
+            <span />
+            <span className="mono">{isClipping ? "satura" : text}</span>
+        </div>
+    );
+}

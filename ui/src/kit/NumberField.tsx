@@ -1,0 +1,39 @@
+import type { FieldText } from "./Field";
+import { ParsedField } from "./ParsedField";
+
+type Props = FieldText & {
+    value: number;
+    onChange: (value: number) => void;
+    min?: number;
+    max?: number;
+    step?: number;
+    unit?: string;
+    disabled?: boolean;
+};
+
+// A number, written as in Spanish. The arrows change it by a step, with Shift by ten.
+export function NumberField({
+    min = Number.NEGATIVE_INFINITY,
+    max = Number.POSITIVE_INFINITY,
+    step = 1,
+    unit,
+    ...field
+}: Props) {
+    // As many decimals as the step has, so that 0,1 + 0,2 is 0,3.
+    const decimals = String(step).split(".")[1]?.length ?? 0;
+    const tidy = (value: number) =>
+        Number(Math.min(max, Math.max(min, value)).toFixed(Math.max(decimals, 4)));
+    return (
+        <ParsedField
+            {...field}
+            complaint="Escribe un número."
+            format={(value) => String(value).replace(".", ",")}
+            parse={(text) => {
+                const number = Number(text.replace(",", "."));
+                return text && Number.isFinite(number) ? tidy(number) : null;
+            }}
+            step={(value, direction, large) => tidy(value + direction * step * (large ? 10 : 1))}
+            after={unit && <span className="vm-parsed__unit">{unit}</span>}
+        />
+    );
+}

@@ -1,0 +1,234 @@
+import {
+    type Announcements,
+    closestCorners,
+    DndContext,
+    type DragEndEvent,
+    type DragOverEvent,
+    DragOverlay,
+    KeyboardSensor,
+    PointerSensor,
+    useDroppable,
+    useSensor,
+    useSensors,
+} from "@dnd-kit/core";
+import {
+    rectSortingStrategy,
+    SortableContext,
+    sortableKeyboardCoordinates,
+    useSortable,
+    verticalListSortingStrategy,
+} from "@dnd-kit/sortable";
+import { type ReactNode, useState } from "react";
+import { createPortal } from "react-dom";
+import { Icon } from "./Icon";
+import { useOverlayRoot } from "./overlays";
+import "./sortable.css";
+
+export type Sorted = { id: string; label: string };
+
+const instructions = {
+    draggable:
+        "Pulsa Espacio para coger el elemento, muévelo con las flechas y pulsa Espacio otra vez para soltarlo, o Escape para dejarlo donde estaba.",
+};
+
+function announcements(labelOf: (id: unknown) => string): Announcements {
+    return {
+        onDragStart: ({ active }) => `Has cogido ${labelOf(active.id)}.`,
+        onDragOver: ({ active, over }) =>
+            over ? `${labelOf(active.id)} está junto a ${labelOf(over.id)}.` : undefined,
+        onDragEnd: ({ active, over }) =>
+            over
+                ? `${labelOf(active.id)} queda junto a ${labelOf(over.id)}.`
+                : `${labelOf(active.id)} vuelve a su sitio.`,
+        onDragCancel: ({ active }) => `${labelOf(active.id)} vuelve a su sitio.`,
+    };
+}
+
+// A click stays a click: only who moves on begins to drag.
+function useDragging() {
+    return useSensors(
+        useSensor(PointerSensor, { activationConstraint: { distance: 5 } }),
+        useSensor(KeyboardSensor, { coordinateGetter: sortableKeyboardCoordinates }),
+    );
+}
+
+function Entry({ item, children }: { item: Sorted; children: ReactNode }) {
+    const { setNodeRef, setActivatorNodeRef, attributes, listeners, transform, transition, isDragging } =
+        useSortable({
+            id: item.id,
+        });
+    return (
+        <li
+            ref={setNodeRef}
+            className="vm-sortable__item"
+            data-dragging={isDragging || undefined}
+            style={{ translate: transform ? `${transform.x}px ${transform.y}px` : undefined, transition }}
+        >
+            <button
+                type="button"
+                ref={setActivatorNodeRef}
+                className="vm-sortable__grip"
+                {...attributes}
+                {...listeners}
+                aria-label={`Mover ${item.label}`}
+            >
+                <Icon name="grip" />
+            </button>
+            {children}
+        </li>
+    );
+}
+
+type ListProps<Item extends Sorted> = {
+    label: string;
+    items: Item[];
+    onMove: (id: string, index: number) => void;
+    // Side by side instead of one below the other.
+    isGrid?: boolean;
+    children: (item: Item) => ReactNode;
+};
+
+// A list whose order the user decides, by pointer or by keyboard.
+export function SortableList<Item extends Sorted>({
+    label,
+    items,
+    onMove,
+    isGrid,
+    children,
+}: ListProps<Item>) {
+    const sensors = useDragging();
+    const labelOf = (id: unknown) => items.find((item) => item.id === id)?.label ?? "el elemento";
+    function drop({ active, over }: DragEndEvent) {
+        const index = items.findIndex(({ id }) => id === over?.id);
+        if (index >= 0 && active.id !== over?.id) onMove(String(active.id), index);
+    }
+    return (
+        <DndContext
+            sensors={sensors}
+            collisionDetection={closestCorners}
+            accessibility={{ announcements: announcements(labelOf), screenReaderInstructions: instructions }}
+            onDragEnd={drop}
+        >
+            <SortableContext
+                items={items}
+                strategy={isGrid ? rectSortingStrategy : verticalListSortingStrategy}
+            >
+                <ul className={isGrid ? "vm-sortable vm-sortable--grid" : "vm-sortable"} aria-label={label}>
+                    {items.map((item) => (
+                        <Entry key={item.id} item={item}>
+                            {children(item)}
+                        </Entry>
+                    ))}
+                </ul>
+            </SortableContext>
+        </DndContext>
+    );
+}
+
+export type BoardColumn<Item extends Sorted> = { id: string; title: string; items: Item[] };
+
+function BoardList<Item extends Sorted>({
+    column,
+    children,
+}: {
+    column: BoardColumn<Item>;
+    children: (item: Item) => ReactNode;
+}) {
+    const { setNodeRef } = useDroppable({ id: column.id });
+    return (
+        <section className="vm-board__column" aria-label={column.title}>
+            <h2>
+                {column.title} <span className="muted">{column.items.length}</span>
+            </h2>
+            <SortableContext id={column.id} items={column.items} strategy={verticalListSortingStrategy}>
+                <ul ref={setNodeRef}>
+                    {column.items.map((item) => (
+                        <Entry key={item.id} item={item}>
+                            {children(item)}
+                        </Entry>
+                    ))}
+                </ul>
+            </SortableContext>
+        </section>
+    );
+}
+
+type BoardProps<Item extends Sorted> = {
+    columns: BoardColumn<Item>[];
+    onMove: (id: string, column: string, index: number) => void;
+    children: (item: Item) => ReactNode;
+};
+
+// Columns between which the user moves things.
+export function SortableBoard<Item extends Sorted>({ columns, onMove, children }: BoardProps<Item>) {
+    const sensors = useDragging();
+    const overlay = useOverlayRoot();
+    // Where things stand while one is being moved.
+    const [shown, setShown] = useState<BoardColumn<Item>[] | null>(null);
+    const [moved, setMoved] = useState<Item | null>(null);
+    const current = shown ?? columns;
+    const columnOf = (id: unknown, among = current) =>
+        among.find((column) => column.id === id || column.items.some((item) => item.id === id));
+    const itemOf = (id: unknown) => columnOf(id)?.items.find((item) => item.id === id);
+    const labelOf = (id: unknown) => itemOf(id)?.label ?? columnOf(id)?.title ?? "el elemento";
+
+    function pass({ active, over }: DragOverEvent) {
+        const from = columnOf(active.id);
+        const to = columnOf(over?.id);
+        const item = itemOf(active.id);
+        if (!over || !from || !to || !item || from === to) return;
+        const index = to.items.findIndex(({ id }) => id === over.id);
+        setShown(
+            current.map((column) => {
+                if (column === from)
+                    return { ...column, items: column.items.filter((other) => other !== item) };
+                if (column !== to) return column;
+                const items = [...column.items];
+                items.splice(index < 0 ? items.length : index, 0, item);
+                return { ...column, items };
+            }),
+        );
+    }
+
+    function end() {
+        setShown(null);
+        setMoved(null);
+    }
+
+    function drop({ active, over }: DragEndEvent) {
+        const column = columnOf(active.id);
+        end();
+        if (!column || !over) return;
+        const place = column.items.findIndex(({ id }) => id === over.id);
+        const index = place < 0 ? column.items.findIndex(({ id }) => id === active.id) : place;
+        const before = columnOf(active.id, columns);
+        if (before?.id !== column.id || before?.items[index]?.id !== active.id)
+            onMove(String(active.id), column.id, index);
+    }
+
+    return (
+        <DndContext
+            sensors={sensors}
+            collisionDetection={closestCorners}
+            accessibility={{ announcements: announcements(labelOf), screenReaderInstructions: instructions }}
+            onDragStart={({ active }) => setMoved(itemOf(active.id) ?? null)}
+            onDragOver={pass}
+            onDragEnd={drop}
+            onDragCancel={end}
+        >
+            <div className="vm-board">
+                {current.map((column) => (
+                    <BoardList key={column.id} column={column}>
+                        {children}
+                    </BoardList>
+                ))}
+            </div>
+            {createPortal(
+                <DragOverlay>
+                    {moved && <div className="vm-sortable__item vm-sortable__moved">{children(moved)}</div>}
+                </DragOverlay>,
+                overlay,
+            )}
+        </DndContext>
+    );
+}

@@ -1,0 +1,45 @@
+import { useVirtualizer } from "@tanstack/react-virtual";
+import { type ReactNode, useRef } from "react";
+import { useKeptScroll } from "./useKeptScroll";
+import "./data-table.css";
+
+type Props<Item> = {
+    label: string;
+    items: Item[];
+    // The usual height of an item; the real one is measured.
+    height: number;
+    keyOf: (item: Item) => string;
+    children: (item: Item, index: number) => ReactNode;
+};
+
+// A list of which only what is in sight exists. It fills the height that it is given.
+export function VirtualList<Item>({ label, items, height, keyOf, children }: Props<Item>) {
+    const area = useRef<HTMLElement>(null);
+    useKeptScroll(area, label);
+    const list = useVirtualizer({
+        count: items.length,
+        getScrollElement: () => area.current,
+        estimateSize: () => height,
+        getItemKey: (index) => keyOf(items[index]),
+        overscan: 6,
+    });
+    return (
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: without the focus the keys would not scroll it
+        <section ref={area} className="vm-virtual" aria-label={label} tabIndex={0}>
+            <ul style={{ height: list.getTotalSize() }}>
+                {list.getVirtualItems().map(({ key, index, start }) => (
+                    <li
+                        key={key}
+                        ref={list.measureElement}
+                        data-index={index}
+                        aria-setsize={items.length}
+                        aria-posinset={index + 1}
+                        style={{ translate: `0 ${start}px` }}
+                    >
+                        {children(items[index], index)}
+                    </li>
+                ))}
+            </ul>
+        </section>
+    );
+}

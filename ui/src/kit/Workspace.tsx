@@ -1,0 +1,27 @@
+import type { ReactNode } from "react";
+import "./split-pane.css";
+
+type Props = {
+    // The name of what is worked on.
+    title: string;
+    // Its state, such as a badge and whether it is saved.
+    state?: ReactNode;
+    actions?: ReactNode;
+    children: ReactNode;
+};
+
+// For views that want the whole window for their work: one line above it, and no margins.
+export function Workspace({ title, state, actions, children }: Props) {
+    return (
+        <section className="vm-workspace" aria-labelledby="page-title">
+            <header>
+                <h1 id="page-title" title={title}>
+                    {title}
+                </h1>
+                <div className="vm-workspace__state">{state}</div>
+                {actions}
+            </header>
+            {children}
+        </section>
+    );
+}

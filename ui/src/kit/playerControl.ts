@@ -1,0 +1,255 @@
+import { useEffect, useState, useSyncExternalStore } from "react";
+
+const SECOND = 1_000_000_000;
+const SPEEDS = [1, 2, 4];
+
+export type Range = { start: number; end: number };
+
+export type PlayerState = {
+    isReady: boolean;
+    isPlaying: boolean;
+    // In nanoseconds, like every time here.
+    duration: number;
+    // Negative while it runs backwards.
+    speed: number;
+    isMuted: boolean;
+    hasFailed: boolean;
+    start: number | null;
+    end: number | null;
+};
+
+const unloaded: PlayerState = {
+    isReady: false,
+    isPlaying: false,
+    duration: 0,
+    speed: 1,
+    isMuted: false,
+    hasFailed: false,
+    start: null,
+    end: null,
+};
+
+// Plays one recording. Others follow its time frame by frame, without any of them being drawn anew by React.
+export class PlayerControl {
+    state = unloaded;
+    frame = SECOND / 25;
+    #media: HTMLMediaElement | null = null;
+    #listening: AbortController | null = null;
+    // Where it goes once the last jump is done: a jump that nobody waits for holds up the next one.
+    #wanted: number | null = null;
+    #isWaitingToPlay = false;
+    #drawing = 0;
+    #lastDrawn = 0;
+    #until: number | null = null;
+    readonly #listeners = new Set<() => void>();
+    readonly #followers = new Set<(now: number) => void>();
+
+    get now() {
+        return this.#wanted ?? Math.round((this.#media?.currentTime ?? 0) * SECOND);
+    }
+
+    subscribe = (listener: () => void) => {
+        this.#listeners.add(listener);
+        return () => {
+            this.#listeners.delete(listener);
+        };
+    };
+
+    // Calls back with the time, at once and for every picture from then on.
+    follow(follower: (now: number) => void) {
+        this.#followers.add(follower);
+        follower(this.now);
+        return () => {
+            this.#followers.delete(follower);
+        };
+    }
+
+    attach(media: HTMLMediaElement | null) {
+        this.#listening?.abort();
+        cancelAnimationFrame(this.#drawing);
+        this.#media = media;
+        this.#wanted = null;
+        this.#isWaitingToPlay = false;
+        if (!media) return;
+        this.#listening = new AbortController();
+        const on = (type: string, listener: () => void) =>
+            media.addEventListener(type, listener, { signal: this.#listening?.signal });
+        on("emptied", () => this.#set({ ...unloaded, isMuted: media.muted }));
+        on("loadedmetadata", () => this.#load(media));
+        on("durationchange", () => this.#set({ duration: this.#durationOf(media) }));
+        on("play", () => this.#start());
+        on("pause", () => this.#set({ isPlaying: this.state.speed < 0 && this.state.isPlaying }));
+        on("seeked", () => this.#arrive());
+        on("timeupdate", () => this.#tell());
+        on("volumechange", () => this.#set({ isMuted: media.muted }));
+        on("error", () => this.#set({ hasFailed: true, isPlaying: false }));
+        if (media.readyState > 0) this.#load(media);
+    }
+
+    play() {
+        const media = this.#media;
+        if (!media) return;
+        // Played sooner, the program's window copies the whole recording to another place first.
+        if (media.readyState === 0) {
+            this.#isWaitingToPlay = true;
+            return;
+        }
+        if (this.now >= this.state.duration - this.frame) this.seek(0);
+        this.#run(1);
+    }
+
+    pause() {
+        this.#isWaitingToPlay = false;
+        this.#until = null;
+        this.#media?.pause();
+        this.#set({ isPlaying: false, speed: 1 });
+    }
+
+    toggle() {
+        if (this.state.isPlaying) this.pause();
+        else this.play();
+    }
+
+    seek(time: number) {
+        if (!this.#media) return;
+        const isUnderWay = this.#wanted !== null;
+        this.#wanted = Math.round(
+            Math.min(Math.max(0, time), this.state.duration || Number.POSITIVE_INFINITY),
+        );
+        if (!isUnderWay) this.#media.currentTime = this.#wanted / SECOND;
+        this.#tell();
+    }
+
+    step(frames: number) {
+        this.pause();
+        // To the middle of a frame, where no rounding leads to its neighbour.
+        this.seek((Math.floor(this.now / this.frame + 0.01) + frames + 0.5) * this.frame);
+    }
+
+    // Once more in the same direction is faster, as on an editing desk.
+    shuttle(direction: 1 | -1) {
+        const { isPlaying, speed } = this.state;
+        const isFaster = isPlaying && Math.sign(speed) === direction;
+        const next = isFaster ? (SPEEDS[SPEEDS.indexOf(Math.abs(speed)) + 1] ?? SPEEDS.at(-1) ?? 1) : 1;
+        this.#run(direction * next);
+    }
+
+    setSpeed(speed: number) {
+        if (this.#media) this.#media.playbackRate = speed;
+        this.#set({ speed });
+    }
+
+    markStart(time: number | null = this.now) {
+        const { end } = this.state;
+        this.#set({ start: time, end: end !== null && time !== null && end <= time ? null : end });
+    }
+
+    markEnd(time: number | null = this.now) {
+        const { start } = this.state;
+        this.#set({ end: time, start: start !== null && time !== null && start >= time ? null : start });
+    }
+
+    playRange(
+        { start, end }: Range = { start: this.state.start ?? 0, end: this.state.end ?? this.state.duration },
+    ) {
+        this.seek(start);
+        this.#until = end;
+        this.#run(1);
+    }
+
+    mute(isMuted: boolean) {
+        if (this.#media) this.#media.muted = isMuted;
+    }
+
+    #durationOf({ duration }: HTMLMediaElement) {
+        return Number.isFinite(duration) ? Math.round(duration * SECOND) : 0;
+    }
+
+    #load(media: HTMLMediaElement) {
+        this.#set({
+            isReady: true,
+            hasFailed: false,
+            duration: this.#durationOf(media),
+            isMuted: media.muted,
+        });
+        if (this.#isWaitingToPlay) this.play();
+        this.#isWaitingToPlay = false;
+    }
+
+    #run(speed: number) {
+        const media = this.#media;
+        if (!media) return;
+        this.#set({ speed, isPlaying: true });
+        if (speed > 0) {
+            media.playbackRate = speed;
+            media.play().catch(() => this.#set({ isPlaying: false }));
+        } else {
+            // No browser plays backwards: it jumps from picture to picture.
+            media.pause();
+            this.#start();
+        }
+    }
+
+    #start() {
+        this.#set({ isPlaying: true });
+        cancelAnimationFrame(this.#drawing);
+        this.#lastDrawn = performance.now();
+        this.#drawing = requestAnimationFrame(this.#draw);
+    }
+
+    #draw = (at: number) => {
+        const { isPlaying, speed } = this.state;
+        if (!isPlaying) return;
+        if (speed < 0) this.#goBack(at - this.#lastDrawn);
+        this.#lastDrawn = at;
+        if (this.#until !== null && this.now >= this.#until) {
+            const end = this.#until;
+            this.pause();
+            this.seek(end);
+        }
+        this.#tell();
+        this.#drawing = requestAnimationFrame(this.#draw);
+    };
+
+    #goBack(milliseconds: number) {
+        const time = this.now + this.state.speed * milliseconds * 1_000_000;
+        this.seek(time);
+        if (time <= 0) this.pause();
+    }
+
+    #arrive() {
+        const media = this.#media;
+        if (!media || this.#wanted === null) return;
+        // Somebody has asked for another place meanwhile.
+        if (Math.abs(media.currentTime * SECOND - this.#wanted) > 1_000_000) {
+            media.currentTime = this.#wanted / SECOND;
+            // Where the recording ends sooner than it says, there is no more to wait for.
+            if (media.ended) this.#wanted = null;
+            return;
+        }
+        this.#wanted = null;
+        this.#tell();
+    }
+
+    #tell() {
+        const { now } = this;
+        for (const follower of this.#followers) follower(now);
+    }
+
+    #set(change: Partial<PlayerState>) {
+        this.state = { ...this.state, ...change };
+        for (const listener of this.#listeners) listener();
+    }
+}
+
+export function usePlayer({ frameRate = 25 } = {}) {
+    const [player] = useState(() => new PlayerControl());
+    useEffect(() => {
+        player.frame = SECOND / frameRate;
+    }, [player, frameRate]);
+    return player;
+}
+
+export function usePlayerState(player: PlayerControl) {
+    return useSyncExternalStore(player.subscribe, () => player.state);
+}

@@ -1,0 +1,31 @@
+import { useSyncExternalStore } from "react";
+
+type Sizes = Record<string, number>;
+
+let sizes: Sizes = {};
+let keep: (sizes: Sizes) => void = () => {};
+const listeners = new Set<() => void>();
+
+// Whoever can store something says what was stored, and takes what changes.
+export function rememberSizes(stored: Sizes, save: (sizes: Sizes) => void) {
+    sizes = stored;
+    keep = save;
+}
+
+function subscribe(listener: () => void) {
+    listeners.add(listener);
+    return () => {
+        listeners.delete(listener);
+    };
+}
+
+// How large the user has made something, for the next starts too.
+export function useRememberedSize(name: string, usual: number) {
+    const size = useSyncExternalStore(subscribe, () => sizes[name] ?? usual);
+    function change(next: number) {
+        sizes = { ...sizes, [name]: Math.round(next) };
+        keep(sizes);
+        for (const listener of listeners) listener();
+    }
+    return [size, change] as const;
+}
