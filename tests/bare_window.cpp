@@ -1,5 +1,8 @@
-// What a window with an empty page takes on this machine, for the measurements.
+// A window with nothing around its page: the yardstick of the measurements, or the page at an address in the
+// browser engine that users have.
 #include <webkit2/webkit2.h>
+
+#include <filesystem>
 
 int main(int count, char** arguments)
 {
@@ -9,7 +12,14 @@ int main(int count, char** arguments)
     gtk_window_set_default_size(GTK_WINDOW(window), 1440, 900);
     gtk_container_add(GTK_CONTAINER(window), view);
     g_signal_connect(window, "destroy", gtk_main_quit, nullptr);
-    webkit_web_view_load_html(WEBKIT_WEB_VIEW(view), "", nullptr);
+    // As the program does.
+    if (count > 1 && !std::filesystem::exists("/dev/dri"))
+        webkit_settings_set_hardware_acceleration_policy(webkit_web_view_get_settings(WEBKIT_WEB_VIEW(view)),
+                                                         WEBKIT_HARDWARE_ACCELERATION_POLICY_NEVER);
+    if (count > 1)
+        webkit_web_view_load_uri(WEBKIT_WEB_VIEW(view), arguments[1]);
+    else
+        webkit_web_view_load_html(WEBKIT_WEB_VIEW(view), "", nullptr);
     gtk_widget_show_all(window);
     gtk_main();
 }

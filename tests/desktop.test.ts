@@ -6,7 +6,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { Backend } from "./backend";
-import { Desktop, desktopEnvironment, driverEnvironment, program, startScreen } from "./desktop";
+import { bareWindow, Desktop, desktopEnvironment, driverEnvironment, program, startScreen } from "./desktop";
 
 let screen: Awaited<ReturnType<typeof startScreen>>;
 let folder: string;
@@ -65,6 +65,54 @@ test("plays recordings", async () => {
     }, path);
     expect(seconds).toBeCloseTo(1, 0);
     expect(await desktop.close()).toBe(0);
+});
+
+test("the kit works in the engine that users have", async () => {
+    const backend = await Backend.start();
+    const film = join(backend.dataDir, "película.mp4");
+    const picture = ["-f", "lavfi", "-i", "testsrc2=s=320x180:r=30:d=4"];
+    spawnSync("ffmpeg", [...picture, "-c:v", "libx264", "-pix_fmt", "yuv420p", film]);
+    const address = backend.page(`/kit?archivo=${encodeURIComponent(film)}`);
+    const page = new Desktop({ DISPLAY: screen.name }, [bareWindow, address]);
+    const work = await page.run(async () => {
+        const until = async <Found>(find: () => Found | null | undefined | false) => {
+            for (;;) {
+                const found = find();
+                if (found) return found;
+                await new Promise(requestAnimationFrame);
+            }
+        };
+        const named = (name: string) => document.querySelector<HTMLElement>(`[aria-label='${name}']`);
+        const open = async (tab: string) =>
+            (
+                await until(() =>
+                    [...document.querySelectorAll<HTMLElement>("[role=tab]")].find(
+                        (it) => it.textContent === tab,
+                    ),
+                )
+            ).click();
+        await open("Trabajo");
+        (await until(() => named("Más acciones"))).click();
+        const menu = await until(() => document.querySelector("[role=menu]:popover-open"));
+        await until(() => menu.contains(document.activeElement));
+
+        await open("Sonido e imagen");
+        const player = await until(() => named("Vídeo de prueba"));
+        const video = await until(() => player.querySelector("video"));
+        await until(() => video.readyState > 0);
+        const next = player.querySelector<HTMLElement>("[aria-label='Fotograma siguiente']");
+        const frames: number[] = [];
+        for (let step = 0; step < 3; step++) {
+            const before = video.currentTime;
+            next?.click();
+            await until(() => video.currentTime !== before && !video.seeking);
+            frames.push(Math.floor(video.currentTime * 30));
+        }
+        return frames;
+    });
+    expect(work).toEqual([1, 2, 3]);
+    await page.close();
+    await backend.stop();
 });
 
 test("keeps the page to itself", async () => {

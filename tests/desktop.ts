@@ -7,6 +7,8 @@ import type { Readable } from "node:stream";
 const programs = resolve(import.meta.dirname, "../build/test");
 export const program = `${programs}/vellamor`;
 
+export const bareWindow = `${programs}/bare-window`;
+
 // What the desktop's libraries keep until the end is no leak of the program, and the keychain, the settings and the
 // screen reader of whoever runs the tests have no part in them.
 export const desktopEnvironment = {
@@ -34,8 +36,9 @@ export class Desktop {
     private readonly ended;
     private readonly output;
 
-    constructor(environment: Record<string, string>) {
-        const child = spawn(program, {
+    // Or any other program whose window shows a page.
+    constructor(environment: Record<string, string>, [path, ...rest]: string[] = [program]) {
+        const child = spawn(path, rest, {
             env: {
                 ...process.env,
                 ...desktopEnvironment,

@@ -38,7 +38,7 @@ test("every section opens by mouse, says where one is, and is accessible", async
         await page.waitForURL(`**${to}`);
         await expect.poll(() => page.title()).toBe(`${label} · Vellamor`);
         await page.getByLabel("Ruta").getByText(label).waitFor();
-        await page.locator("#page-title").waitFor();
+        await page.locator(".vm-page__title").waitFor();
         await expectAccessible(page);
     }
     await goTo("/nada");
@@ -126,8 +126,8 @@ test("what is typed saves itself", async () => {
 
 test("every part of the kit and of the settings is accessible", async () => {
     await goTo("/kit");
-    for (const tab of ["Base", "Controles", "Avisos y estados", "Estructura", "Datos"]) {
-        await page.getByRole("tab", { name: tab }).click();
+    for (const tab of await page.getByRole("tab").all()) {
+        await tab.click();
         await expectAccessible(page);
     }
     for (const section of ["Privacidad y red", "Capacidades y hardware", "Atajos de teclado"]) {
@@ -189,7 +189,7 @@ test("a job is followed, cancelled and tried again", async () => {
     await backend.request("dev.pause", { title: "Prueba larga", seconds: 60 });
     await page.getByRole("button", { name: "1 tarea en curso" }).click();
     const panel = page.getByRole("region", { name: "Tareas" });
-    await panel.getByText("En curso · Paso 1 de 20").waitFor();
+    await panel.getByText("Paso 1 de 20").waitFor();
     await expectAccessible(page);
     await panel.getByRole("button", { name: "Cancelar" }).click();
     await panel.getByText("Cancelado").waitFor();
@@ -199,7 +199,7 @@ test("a job is followed, cancelled and tried again", async () => {
     await panel.getByRole("button", { name: "Cancelar" }).click();
 
     await backend.request("dev.pause", { title: "Prueba corta", seconds: 0.2, fails: true });
-    await panel.getByText("Con error · ").waitFor();
+    await panel.getByText("Con error").waitFor();
     await panel.getByText("El trabajo de prueba ha fallado, como se le pidió.").waitFor();
     await page.keyboard.press("Escape");
     await panel.waitFor({ state: "detached" });

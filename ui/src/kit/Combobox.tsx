@@ -112,34 +112,37 @@ export function Combobox<Value extends string>({
                         onKeyDown={onKeyDown}
                     />
                     <Icon name="chevronDown" />
-                    {/* biome-ignore lint/a11y/noStaticElementInteractions: it only keeps the focus in the field */}
                     <div
                         ref={list}
                         popover="manual"
+                        role="listbox"
+                        id={listId}
+                        aria-label="Opciones"
                         className="vm-popover vm-combobox__list"
                         onMouseDown={(event) => event.preventDefault()}
                     >
-                        <div role="listbox" id={listId} aria-label="Opciones">
-                            {isOpen &&
-                                matching.map((option, index) => (
-                                    // biome-ignore lint/a11y/useFocusableInteractive: the field names the active one
-                                    // biome-ignore lint/a11y/useKeyWithClickEvents: the field takes the keys
-                                    <div
-                                        key={option.value}
-                                        role="option"
-                                        id={`${listId}-${index}`}
-                                        aria-selected={option.value === value}
-                                        aria-disabled={option.disabled}
-                                        data-active={index === active || undefined}
-                                        onMouseMove={() => setActive(index)}
-                                        onClick={() => choose(option)}
-                                    >
-                                        {option.label}
-                                    </div>
-                                ))}
-                        </div>
+                        {isOpen &&
+                            matching.map((option, index) => (
+                                // biome-ignore lint/a11y/useFocusableInteractive: the field names the active one
+                                // biome-ignore lint/a11y/useKeyWithClickEvents: the field takes the keys
+                                <div
+                                    key={option.value}
+                                    role="option"
+                                    id={`${listId}-${index}`}
+                                    aria-selected={option.value === value}
+                                    aria-disabled={option.disabled}
+                                    data-active={index === active || undefined}
+                                    onMouseMove={() => setActive(index)}
+                                    onClick={() => choose(option)}
+                                >
+                                    {option.label}
+                                </div>
+                            ))}
                         {isOpen && matching.length === 0 && (
-                            <p role="status">{isSearching ? "Buscando…" : "Nada coincide con lo escrito."}</p>
+                            // biome-ignore lint/a11y/useFocusableInteractive: it can't be chosen
+                            <div role="option" aria-disabled aria-selected={false}>
+                                {isSearching ? "Buscando…" : "Nada coincide con lo escrito."}
+                            </div>
                         )}
                     </div>
                 </span>

@@ -5,9 +5,12 @@ import {
     type MouseEvent,
     memo,
     type ReactNode,
+    type RefObject,
+    useEffect,
     useId,
     useMemo,
     useRef,
+    useState,
 } from "react";
 import { Icon } from "./Icon";
 import { ContextMenu, type MenuItem } from "./Menu";
@@ -44,6 +47,7 @@ type Props<Row> = {
 };
 
 const ROW_HEIGHT = 34;
+const HEAD_HEIGHT = 32;
 const collator = new Intl.Collator("es", { numeric: true, sensitivity: "base" });
 
 function compare(one: string | number | null, other: string | number | null) {
@@ -95,6 +99,46 @@ const TableRow = memo(function TableRow<Row>({
     );
 }) as <Row>(props: RowProps<Row>) => ReactNode;
 
+type RowsProps<Row> = {
+    prefix: string;
+    rows: Row[];
+    columns: Column<Row>[];
+    area: RefObject<HTMLDivElement | null>;
+    selected: ReadonlySet<string>;
+    active: string | null;
+};
+
+// The only part that is drawn again while the table scrolls.
+function Rows<Row extends { id: string }>({ prefix, rows, columns, area, selected, active }: RowsProps<Row>) {
+    // What scrolls stands around these rows, and is there only once they are.
+    const [, begin] = useState(false);
+    useEffect(() => begin(true), []);
+    const list = useVirtualizer({
+        count: rows.length,
+        getScrollElement: () => area.current,
+        estimateSize: () => ROW_HEIGHT,
+        overscan: 8,
+        useFlushSync: false,
+    });
+    return (
+        <div role="rowgroup" style={{ height: list.getTotalSize() }}>
+            {list.getVirtualItems().map(({ index, start }) => {
+                const row = rows[index];
+                return (
+                    <TableRow
+                        key={row.id}
+                        id={`${prefix}-${row.id}`}
+                        {...{ row, columns, index }}
+                        top={start}
+                        isSelected={selected.has(row.id)}
+                        isActive={row.id === active}
+                    />
+                );
+            })}
+        </div>
+    );
+}
+
 // Thousands of rows, of which only those in sight exist. It fills the height that it is given.
 export function DataTable<Row extends { id: string }>({
     label,
@@ -121,13 +165,16 @@ export function DataTable<Row extends { id: string }>({
             .map(({ row }) => row);
     }, [rows, columns, sorting]);
     const order = useMemo(() => sorted.map(({ id }) => id), [sorted]);
-    const list = useVirtualizer({
-        count: sorted.length,
-        getScrollElement: () => area.current,
-        estimateSize: () => ROW_HEIGHT,
-        overscan: 12,
-    });
     const active = selection.active === null ? -1 : order.indexOf(selection.active);
+
+    function show(index: number) {
+        const element = area.current;
+        if (!element) return;
+        // The heading stays over the first rows.
+        const top = index * ROW_HEIGHT;
+        const room = element.clientHeight - HEAD_HEIGHT - ROW_HEIGHT;
+        element.scrollTop = Math.min(top, Math.max(element.scrollTop, top - room));
+    }
 
     function onKeyDown(event: KeyboardEvent) {
         const page = Math.max(1, Math.floor((area.current?.clientHeight ?? 0) / ROW_HEIGHT) - 2);
@@ -147,7 +194,7 @@ export function DataTable<Row extends { id: string }>({
         } else if (target !== undefined && order[target]) {
             if (event.ctrlKey) onSelect({ ...selection, active: order[target] });
             else onSelect(choose(selection, order, order[target], { range: event.shiftKey }));
-            list.scrollToIndex(target);
+            show(target);
         } else if (event.key === " " && order[active]) {
             onSelect(choose(selection, order, order[active], { toggle: true }));
         } else if (event.key === "Enter" && order[active] && onOpen) {
@@ -239,21 +286,12 @@ export function DataTable<Row extends { id: string }>({
                         );
                     })}
                 </div>
-                <div role="rowgroup" style={{ height: list.getTotalSize() }}>
-                    {list.getVirtualItems().map(({ index, start }) => {
-                        const row = sorted[index];
-                        return (
-                            <TableRow
-                                key={row.id}
-                                id={`${prefix}-${row.id}`}
-                                {...{ row, columns, index }}
-                                top={start}
-                                isSelected={selection.ids.has(row.id)}
-                                isActive={index === active}
-                            />
-                        );
-                    })}
-                </div>
+                <Rows
+                    rows={sorted}
+                    selected={selection.ids}
+                    active={selection.active}
+                    {...{ prefix, columns, area }}
+                />
                 {sorted.length === 0 && (
                     <div className="vm-data__empty">{empty ?? "No hay nada que mostrar."}</div>
                 )}

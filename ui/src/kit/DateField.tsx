@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useState } from "react";
+import { flushSync } from "react-dom";
 import { IconButton } from "./Button";
 import type { FieldText } from "./Field";
 import { formatDate } from "./format";
@@ -73,9 +74,9 @@ function Calendar({ value, onChoose }: { value: string | null; onChoose: (day: s
         const move = keys[event.key];
         if (!move) return;
         event.preventDefault();
-        setFocused(move);
-        const grid = event.currentTarget;
-        requestAnimationFrame(() => grid.querySelector<HTMLElement>('[tabindex="0"]')?.focus());
+        // Drawn at once, so that the next key already meets the new day.
+        flushSync(() => setFocused(move));
+        event.currentTarget.querySelector<HTMLElement>('[tabindex="0"]')?.focus();
     }
 
     return (

@@ -150,8 +150,15 @@ export function ContextMenu({ label, items, className, children }: ContextMenuPr
         event.preventDefault();
         setShown(found);
         const isByKeyboard = event.button !== 2;
-        const box = target.getBoundingClientRect();
-        popover.openAt(isByKeyboard ? box : new DOMRect(event.clientX, event.clientY - 6, 0, 6));
+        const place = isByKeyboard
+            ? target.getBoundingClientRect()
+            : new DOMRect(event.clientX, event.clientY - 6, 0, 6);
+        // Letting go of the mouse would close what was opened while it was pressed.
+        if (event.buttons === 0) popover.openAt(place);
+        else
+            window.addEventListener("pointerup", () => setTimeout(() => popover.openAt(place)), {
+                once: true,
+            });
     }
     return (
         // biome-ignore lint/a11y/noStaticElementInteractions: it only listens for what happens inside

@@ -1,4 +1,4 @@
-import { type ReactNode, useRef } from "react";
+import { type ReactNode, useEffect, useId, useRef } from "react";
 import { Icon } from "./Icon";
 import type { IconName } from "./icons";
 import { names } from "./names";
@@ -16,12 +16,18 @@ type PageProps = {
 // What a view consists of: a heading that stays and a body that scrolls.
 export function Page({ title, description, actions, flush, children }: PageProps) {
     const body = useRef<HTMLDivElement>(null);
+    const titleId = useId();
     useKeptScroll(body, title);
+    // Where nothing inside takes the focus, the keys must scroll it all the same.
+    useEffect(() => {
+        if (body.current)
+            body.current.tabIndex = body.current.querySelector("a, button, input, textarea") ? -1 : 0;
+    });
     return (
-        <section className="vm-page" aria-labelledby="page-title">
+        <section className="vm-page" aria-labelledby={titleId}>
             <header className="vm-page__header">
                 <div>
-                    <h1 className="vm-page__title" id="page-title">
+                    <h1 className="vm-page__title" id={titleId}>
                         {title}
                     </h1>
                     {description && <p className="vm-page__desc">{description}</p>}

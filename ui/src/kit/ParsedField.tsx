@@ -35,13 +35,22 @@ export function ParsedField<Value>({
     const [typed, setTyped] = useState<string | null>(null);
     const [isUnreadable, setIsUnreadable] = useState(false);
 
+    // A value that comes from elsewhere takes the place of a text that can't be read.
+    const shown = format(value);
+    const [known, setKnown] = useState(shown);
+    if (known !== shown) {
+        setKnown(shown);
+        if (isUnreadable) setTyped(null);
+        setIsUnreadable(false);
+    }
+
     function accept() {
         if (typed === null) return;
         const read = parse(typed.trim());
         setIsUnreadable(read === null);
         if (read === null) return;
         setTyped(null);
-        if (format(read) !== format(value)) onChange(read);
+        if (format(read) !== shown) onChange(read);
     }
 
     function onKeyDown(event: KeyboardEvent) {
@@ -72,7 +81,7 @@ export function ParsedField<Value>({
                         disabled={disabled}
                         spellCheck={false}
                         autoComplete="off"
-                        value={typed ?? format(value)}
+                        value={typed ?? shown}
                         onChange={(event) => setTyped(event.target.value)}
                         onBlur={accept}
                         onKeyDown={onKeyDown}

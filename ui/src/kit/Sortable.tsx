@@ -31,16 +31,17 @@ const instructions = {
         "Pulsa Espacio para coger el elemento, muévelo con las flechas y pulsa Espacio otra vez para soltarlo, o Escape para dejarlo donde estaba.",
 };
 
-function announcements(labelOf: (id: unknown) => string): Announcements {
+type Describe = (id: unknown) => string;
+
+function announcements(labelOf: Describe, placeOf: Describe): Announcements {
+    const back: Announcements["onDragCancel"] = ({ active }) => `${labelOf(active.id)} vuelve a su sitio.`;
     return {
         onDragStart: ({ active }) => `Has cogido ${labelOf(active.id)}.`,
         onDragOver: ({ active, over }) =>
-            over ? `${labelOf(active.id)} está junto a ${labelOf(over.id)}.` : undefined,
-        onDragEnd: ({ active, over }) =>
-            over
-                ? `${labelOf(active.id)} queda junto a ${labelOf(over.id)}.`
-                : `${labelOf(active.id)} vuelve a su sitio.`,
-        onDragCancel: ({ active }) => `${labelOf(active.id)} vuelve a su sitio.`,
+            over && over.id !== active.id ? `${labelOf(active.id)} está ${placeOf(over.id)}.` : undefined,
+        onDragEnd: (event) =>
+            event.over ? `${labelOf(event.active.id)} queda ${placeOf(event.over.id)}.` : back(event),
+        onDragCancel: back,
     };
 }
 
@@ -98,6 +99,7 @@ export function SortableList<Item extends Sorted>({
 }: ListProps<Item>) {
     const sensors = useDragging();
     const labelOf = (id: unknown) => items.find((item) => item.id === id)?.label ?? "el elemento";
+    const placeOf = (id: unknown) => `en el puesto ${items.findIndex((item) => item.id === id) + 1}`;
     function drop({ active, over }: DragEndEvent) {
         const index = items.findIndex(({ id }) => id === over?.id);
         if (index >= 0 && active.id !== over?.id) onMove(String(active.id), index);
@@ -106,7 +108,10 @@ export function SortableList<Item extends Sorted>({
         <DndContext
             sensors={sensors}
             collisionDetection={closestCorners}
-            accessibility={{ announcements: announcements(labelOf), screenReaderInstructions: instructions }}
+            accessibility={{
+                announcements: announcements(labelOf, placeOf),
+                screenReaderInstructions: instructions,
+            }}
             onDragEnd={drop}
         >
             <SortableContext
@@ -170,7 +175,8 @@ export function SortableBoard<Item extends Sorted>({ columns, onMove, children }
     const columnOf = (id: unknown, among = current) =>
         among.find((column) => column.id === id || column.items.some((item) => item.id === id));
     const itemOf = (id: unknown) => columnOf(id)?.items.find((item) => item.id === id);
-    const labelOf = (id: unknown) => itemOf(id)?.label ?? columnOf(id)?.title ?? "el elemento";
+    const labelOf = (id: unknown) => itemOf(id)?.label ?? "el elemento";
+    const placeOf = (id: unknown) => `en ${columnOf(id)?.title ?? "su sitio"}`;
 
     function pass({ active, over }: DragOverEvent) {
         const from = columnOf(active.id);
@@ -210,7 +216,10 @@ export function SortableBoard<Item extends Sorted>({ columns, onMove, children }
         <DndContext
             sensors={sensors}
             collisionDetection={closestCorners}
-            accessibility={{ announcements: announcements(labelOf), screenReaderInstructions: instructions }}
+            accessibility={{
+                announcements: announcements(labelOf, placeOf),
+                screenReaderInstructions: instructions,
+            }}
             onDragStart={({ active }) => setMoved(itemOf(active.id) ?? null)}
             onDragOver={pass}
             onDragEnd={drop}

@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useId } from "react";
 import "./split-pane.css";
 
 type Props = {
@@ -12,10 +12,11 @@ type Props = {
 
 // For views that want the whole window for their work: one line above it, and no margins.
 export function Workspace({ title, state, actions, children }: Props) {
+    const titleId = useId();
     return (
-        <section className="vm-workspace" aria-labelledby="page-title">
+        <section className="vm-workspace" aria-labelledby={titleId}>
             <header>
-                <h1 id="page-title" title={title}>
+                <h1 id={titleId} title={title}>
                     {title}
                 </h1>
                 <div className="vm-workspace__state">{state}</div>

@@ -1,4 +1,5 @@
 import type { KeyboardEvent } from "react";
+import { flushSync } from "react-dom";
 
 const steps: Record<string, number> = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 };
 
@@ -18,8 +19,8 @@ export function useArrowKeys<Value extends string>(
                 : { Home: values[0], End: values.at(-1) }[event.key];
         if (next === undefined) return;
         event.preventDefault();
-        onChoose(next);
-        const group = event.currentTarget;
-        requestAnimationFrame(() => group.querySelector<HTMLElement>('[tabindex="0"]')?.focus());
+        // Drawn at once, so that the next key already meets the new choice.
+        flushSync(() => onChoose(next));
+        event.currentTarget.querySelector<HTMLElement>('[tabindex="0"]')?.focus();
     };
 }

@@ -34,7 +34,9 @@ const views = Object.entries(import.meta.glob<Chunk>("../views/*/index.tsx"))
 // What each view can do stands in its file commands.ts, which only the list of shortcuts reads for all of them.
 const commandFiles = import.meta.glob<{ commands: CommandGroup }>("../views/*/commands.ts");
 provideCommandGroups(async () => {
-    const files = await Promise.all(Object.values(commandFiles).map((load) => load()));
+    const isShown = (file: string) => views.some(({ name }) => file.includes(`/${name}/`));
+    const known = Object.entries(commandFiles).filter(([file]) => isShown(file));
+    const files = await Promise.all(known.map(([, load]) => load()));
     return files.map(({ commands }) => commands);
 });
 

@@ -10,7 +10,8 @@ export function makeRecording(seconds = 30) {
     }
     const header = new DataView(new ArrayBuffer(44));
     const text = (at: number, letters: string) => {
-        for (const [index, letter] of [...letters].entries()) header.setUint8(at + index, letter.charCodeAt(0));
+        for (const [index, letter] of [...letters].entries())
+            header.setUint8(at + index, letter.charCodeAt(0));
     };
     text(0, "RIFF");
     header.setUint32(4, 36 + samples.byteLength, true);

@@ -1,0 +1,193 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { Backend } from "./backend";
+import { closeBrowser, expectAccessible, openPage } from "./browser";
+
+let backend: Backend;
+let page: Page;
+beforeAll(async () => {
+    backend = await Backend.start();
+    page = await openPage(backend, "/kit");
+});
+afterAll(async () => {
+    await closeBrowser();
+    await backend.stop();
+});
+beforeEach(async () => {
+    await page.goto(new URL("/kit", backend.url).href);
+});
+
+const open = (tab: string) => page.getByRole("tab", { name: tab, exact: true }).click();
+const press = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key);
+};
+const focused = () =>
+    page.evaluate(() => document.activeElement?.textContent || document.activeElement?.ariaLabel);
+
+test("what lies over the page closes one by one, and gives the focus back", async () => {
+    await open("Valores");
+    await page.getByRole("button", { name: "Nuevo proyecto" }).press("Enter");
+    const dialog = page.getByRole("dialog", { name: "Nuevo proyecto" });
+    await dialog.getByRole("textbox", { name: "Nombre" }).fill("Sal");
+    await dialog.getByRole("combobox", { name: "Especialidad" }).click();
+    await page.getByRole("option", { name: "Pediatría" }).waitFor();
+    await expectAccessible(page);
+    await press("Escape");
+    await page.getByRole("listbox").waitFor({ state: "hidden" });
+    // The palette would take the dialog with it, and what was typed.
+    await press("Control+k");
+    expect(await dialog.getByRole("textbox", { name: "Nombre" }).inputValue()).toBe("Sal");
+    await press("Escape");
+    await dialog.waitFor({ state: "detached" });
+    await expect.poll(focused).toBe("Nuevo proyecto");
+    await press("Enter");
+    await dialog.getByRole("textbox", { name: "Nombre" }).press("Enter");
+    await dialog.waitFor({ state: "detached" });
+});
+
+test("a menu is worked with the keys alone", async () => {
+    await open("Trabajo");
+    await page.getByRole("textbox", { name: "Nombre" }).fill("Sal y tensión");
+    await page.getByRole("button", { name: "Más acciones" }).press("Enter");
+    await expect.poll(focused).toContain("Deshacer");
+    await expectAccessible(page);
+    // To the next one, round to the last, and by its first letter.
+    await press("ArrowDown", "ArrowUp", "ArrowUp");
+    expect(await focused()).toContain("Eliminar");
+    await press("m");
+    expect(await focused()).toContain("Mostrar las guías");
+    await press("Enter");
+    await page.getByRole("button", { name: "Mostrar las guías", pressed: true }).waitFor();
+    // Beside a field the letter would be a text.
+    await press("u");
+    await page.getByRole("button", { name: "Mostrar las guías", pressed: false }).waitFor();
+    await page.getByRole("textbox", { name: "Nombre" }).press("u");
+    await page.getByRole("button", { name: "Mostrar las guías", pressed: false }).waitFor();
+});
+
+test("a view that is left in the middle of a word has lost nothing, nor its steps", async () => {
+    const { id } = await backend.call("projects.default");
+    const stored = async () => (await backend.call("projects.get", { id })).name;
+    await open("Trabajo");
+    const name = page.getByRole("textbox", { name: "Nombre" });
+    await name.fill("Vacunación");
+    await name.pressSequentially(" en emb");
+    await page.getByRole("link", { name: "Ideas" }).click();
+    await expect.poll(stored).toBe("Vacunación en emb");
+    // Somebody else changes another part of it meanwhile.
+    await backend.call("projects.update", { id, patch: { description: "De otro sitio" } });
+    await page.goBack();
+    await expect
+        .poll(() => page.getByRole("textbox", { name: "Descripción" }).inputValue())
+        .toBe("De otro sitio");
+    expect(await name.inputValue()).toBe("Vacunación en emb");
+    await page.getByRole("button", { name: "Deshacer" }).click();
+    await expect.poll(stored).not.toContain("emb");
+    expect(await page.getByRole("textbox", { name: "Descripción" }).inputValue()).toBe("De otro sitio");
+});
+
+test("thousands of rows are sorted, selected and found again", async () => {
+    await open("Listas");
+    const table = page.getByRole("grid", { name: "Fuentes" });
+    await table.getByRole("button", { name: "Citas" }).click();
+    await table.getByRole("button", { name: "Citas" }).click();
+    const first = table.locator("[data-index='0']");
+    await expect.poll(() => first.textContent()).toContain("1999");
+    await first.click();
+    await press("Shift+End");
+    await page.getByRole("button", { name: "Acciones de la selección" }).click();
+    await page.getByRole("menuitem", { name: "Copiar 10.000 fuentes" }).waitFor();
+    await press("Escape");
+    await table.locator("[data-index]").first().click();
+    await table.getByText("Café", { exact: false }).first().click({ button: "right" });
+    await page.getByRole("menuitem", { name: "Copiar 1 fuente" }).waitFor();
+    await expectAccessible(page);
+    await press("Escape");
+
+    await page.getByRole("textbox", { name: "Filtrar fuentes" }).fill("cafe");
+    await page.getByRole("heading", { name: "2000 fuentes" }).waitFor();
+    await table.evaluate((area) => area.scrollTo(0, 20_000));
+    await page.getByRole("link", { name: "Ideas" }).click();
+    await page.getByRole("heading", { name: "Ideas", level: 1 }).waitFor();
+    await page.goBack();
+    await expect.poll(() => table.evaluate((area) => area.scrollTop)).toBe(20_000);
+    await page.getByRole("heading", { name: "2000 fuentes" }).waitFor();
+});
+
+test("cards move between columns without a mouse", async () => {
+    await open("Listas");
+    await page.getByRole("button", { name: "Mover Sal oculta" }).focus();
+    await press("Space");
+    const told = () =>
+        page.evaluate(() => [...document.querySelectorAll("[role=status]")].map((it) => it.textContent));
+    await expect.poll(told).toContain("Has cogido Sal oculta.");
+    await press("ArrowRight");
+    await expect.poll(told).toContain("Sal oculta está en Guion.");
+    await press("Space");
+    await page.getByRole("region", { name: "Guion" }).getByText("Sal oculta").waitFor();
+    await page.getByRole("region", { name: "Ideas" }).getByText("Sal oculta").waitFor({ state: "detached" });
+});
+
+test("values are read as people write them", async () => {
+    await open("Valores");
+    const cases = [
+        ["Tamaño", "3,25", "3,25"],
+        ["Tamaño", "99", "20"],
+        ["Entrada", "1:2:3.5", "01:02:03,500"],
+        ["Publicar el", "5/4/26", "05/04/2026"],
+        ["Color", "F00", "#ff0000"],
+    ];
+    for (const [label, typed, expected] of cases) {
+        const field = page.getByRole("textbox", { name: label, exact: true });
+        await field.fill(typed);
+        await field.press("Tab");
+        expect(await field.inputValue(), typed).toBe(expected);
+    }
+    await page.getByRole("textbox", { name: "Publicar el" }).fill("31/2/2026");
+    await press("Tab");
+    await page.getByText("Escribe un día, como 1/3/2026.").waitFor();
+    await page.getByRole("button", { name: "Elegir en el calendario" }).press("Enter");
+    await page.getByRole("gridcell", { name: "5 abr 2026", exact: true }).waitFor();
+    await expectAccessible(page);
+    await press("ArrowRight", "PageDown", "Enter");
+    await expect
+        .poll(() => page.getByRole("textbox", { name: "Publicar el" }).inputValue())
+        .toBe("06/05/2026");
+});
+
+test("a player moves by frames, marks a stretch and plays it", async () => {
+    await open("Sonido e imagen");
+    const player = page.getByRole("group", { name: "Grabación de prueba" });
+    await player.getByText("/ 00:30").waitFor();
+    await player.getByRole("slider", { name: "Posición" }).focus();
+    await press("ArrowRight", "i", "ArrowRight", "o");
+    await page.getByText("Entrada 1 · salida 2").waitFor();
+    await press("Home", "l");
+    await player.getByRole("button", { name: "Pausar" }).waitFor();
+    await expect
+        .poll(() => player.locator("video").evaluate((video: HTMLVideoElement) => video.currentTime))
+        .toBeGreaterThan(0.2);
+    await press("k");
+    await player.getByRole("button", { name: "Reproducir" }).waitFor();
+});
+
+test("a job that fails while nobody looks is told, and marked until somebody does", async () => {
+    await backend.request("dev.pause", { title: "Exportar vídeo", seconds: 1, fails: true });
+    await page.getByText("Exportar vídeo: no se ha podido terminar").waitFor();
+    await page.getByRole("button", { name: "1 tarea con error" }).click();
+    await page.getByRole("region", { name: "Tareas" }).getByText("Con error").waitFor();
+    await page.getByRole("button", { name: "Sin tareas en curso", exact: true }).waitFor();
+});
+
+test("everything holds in a narrow window", async () => {
+    await page.setViewportSize({ width: 580, height: 800 });
+    for (const tab of ["Controles", "Valores", "Listas", "Trabajo", "Sonido e imagen", "Avisos y estados"]) {
+        await open(tab);
+        const wide = await page
+            .locator(".vm-page__body")
+            .first()
+            .evaluate((body) => body.scrollWidth - body.clientWidth);
+        expect(wide, tab).toBeLessThanOrEqual(0);
+    }
+    await page.setViewportSize({ width: 1280, height: 800 });
+});
