@@ -4,6 +4,7 @@
 #include "core/worker.h"
 
 #include <fcntl.h>
+#include <spawn.h>
 #include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -31,50 +32,64 @@ struct Pipe {
     }
 };
 
-// The system ends a child with this program, but not what the child has started: a process of our own stays
-// behind for that. It learns the groups from a pipe, whose end tells it that this program is gone.
+// The system ends a child with this program, but not what the child has started: a shell stays behind for
+// that. It learns the groups from its input, whose end tells it that this program is gone.
 class Undertaker
 {
 public:
-    // Negative to forget one.
-    void tell(pid_t group) const
+    static constexpr const char* SCRIPT = R"(
+        groups=' '
+        while read -r group; do
+            gone=${group#-}
+            case "$group$groups" in
+                -*" $gone "*) groups="${groups%% $gone *} ${groups#* $gone }" ;;
+                [0-9]*) groups="$groups$group " ;;
+            esac
+        done
+        for group in $groups; do kill -9 "-$group"; done
+    )";
+
+    Undertaker()
     {
-        [[maybe_unused]] const auto told = write(pipe.writer.get(), &group, sizeof group);
+        posix_spawn_file_actions_t files;
+        posix_spawn_file_actions_init(&files);
+        posix_spawn_file_actions_adddup2(&files, pipe.reader.get(), 0);
+        // Whatever this program has open, above all its locks, must go with it.
+        posix_spawn_file_actions_addclosefrom_np(&files, 1);
+        posix_spawnattr_t attributes;
+        posix_spawnattr_init(&attributes);
+        // Not for whoever interrupts this program from a terminal.
+        posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID);
+        const char* arguments[] = {"vellamor-end", "-c", SCRIPT, nullptr};
+        pid_t process = 0;
+        posix_spawn(&process, "/bin/sh", &files, &attributes, const_cast<char* const*>(arguments), environ);
+        posix_spawnattr_destroy(&attributes);
+        posix_spawn_file_actions_destroy(&files);
+    }
+
+    void forget(pid_t group) const
+    {
+        const std::string line = fmt::format("-{}\n", group);
+        [[maybe_unused]] const auto told = write(pipe.writer.get(), line.data(), line.size());
     }
 
     int descriptor() const { return pipe.writer.get(); }
 
 private:
-    [[noreturn]] void wait_and_end() const
-    {
-        constexpr std::size_t MOST_GROUPS = 1024;
-        static pid_t groups[MOST_GROUPS];
-        // Whatever this program has open, above all its locks, must go with it.
-        dup2(pipe.reader.get(), 0);
-        close_range(1, ~0U, 0);
-        // Not for whoever interrupts this program from a terminal.
-        setsid();
-        prctl(PR_SET_NAME, "vellamor-end");
-        for (pid_t group = 0; read(0, &group, sizeof group) == sizeof group;)
-            for (pid_t& place : groups)
-                if (place == (group > 0 ? 0 : -group)) {
-                    place = std::max(group, 0);
-                    break;
-                }
-        for (const pid_t group : groups)
-            if (group > 0)
-                kill(-group, SIGKILL);
-        _exit(0);
-    }
-
     const Pipe pipe = Pipe::create();
-    const bool started = [this] {
-        const pid_t process = fork();
-        if (process == 0)
-            wait_and_end();
-        return process > 0;
-    }();
 };
+
+// Between fork and exec nothing may allocate, nor format.
+void tell_own_group(int descriptor)
+{
+    char line[16];
+    char* start = std::end(line);
+    *--start = '\n';
+    for (pid_t rest = getpid(); rest > 0; rest /= 10)
+        *--start = static_cast<char>('0' + rest % 10);
+    [[maybe_unused]] const auto told =
+        write(descriptor, start, static_cast<std::size_t>(std::end(line) - start));
+}
 
 const Undertaker& undertaker()
 {
@@ -101,8 +116,7 @@ struct Plan {
         // Should the parent be gone already, the signal won't come any more.
         if (prctl(PR_SET_PDEATHSIG, SIGKILL) != 0 || getppid() != plan.parent || setpgid(0, 0) != 0)
             return false;
-        const pid_t group = getpid();
-        [[maybe_unused]] const auto told = write(plan.undertaker, &group, sizeof group);
+        tell_own_group(plan.undertaker);
         for (int stream = 0; stream < 3; ++stream)
             if (dup2(plan.streams[stream], stream) < 0)
                 return false;
@@ -217,7 +231,7 @@ Spawned spawn(const ChildProcess::Options& options)
 
 void forget_group(pid_t process)
 {
-    undertaker().tell(-process);
+    undertaker().forget(process);
 }
 
 }

@@ -149,6 +149,13 @@ public:
 
     void execute(const char* sql) { database.exec(sql); }
 
+    // Whoever closes a connection that seems to be the only one writes its log into the file, which takes a
+    // while.
+    void leave_the_log_to_others()
+    {
+        sqlite3_db_config(database.getHandle(), SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1, nullptr);
+    }
+
     void roll_back() { database.tryExec("ROLLBACK"); }
 
 private:
@@ -334,6 +341,7 @@ void Database::use_connection(const std::function<void(Connection&)>& use)
 OwnConnection::OwnConnection(const Database& database)
     : Writer(database.queue), connection(std::make_unique<Connection>(database.path))
 {
+    connection->leave_the_log_to_others();
 }
 
 OwnConnection::~OwnConnection() = default;

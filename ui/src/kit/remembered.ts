@@ -6,10 +6,15 @@ let sizes: Sizes = {};
 let keep: (sizes: Sizes) => void = () => {};
 const listeners = new Set<() => void>();
 
+function tell() {
+    for (const listener of listeners) listener();
+}
+
 // Whoever can store something says what was stored, and takes what changes.
 export function rememberSizes(stored: Sizes, save: (sizes: Sizes) => void) {
     sizes = stored;
     keep = save;
+    tell();
 }
 
 function subscribe(listener: () => void) {
@@ -25,7 +30,7 @@ export function useRememberedSize(name: string, usual: number) {
     function change(next: number) {
         sizes = { ...sizes, [name]: Math.round(next) };
         keep(sizes);
-        for (const listener of listeners) listener();
+        tell();
     }
     return [size, change] as const;
 }

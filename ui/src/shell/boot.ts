@@ -38,9 +38,8 @@ export async function boot() {
     onAppEvent(applyEvent);
     onAppEvent(refreshAfter);
     try {
-        const sizes = readSizes().catch(() => {});
+        readSizes().catch(() => {});
         await readBootstrap();
-        await sizes;
     } catch (failure) {
         return fail(failure);
     }
