@@ -45,8 +45,8 @@ window.vellamor = (() => {
 })();
 )";
 
-// Whether nothing in the page objects to being left, once it has saved what it could. WebKit's own question waits only
-// some milliseconds for a busy page and then takes its silence for an agreement.
+// Whether nothing in the page objects to being left, once it has saved what it could. WebKit's own question
+// waits only some milliseconds for a busy page and then takes its silence for an agreement.
 constexpr const char* MAY_LEAVE = R"(
 const saving = [];
 dispatchEvent(new CustomEvent("vellamor://closing", { detail: saving }));
