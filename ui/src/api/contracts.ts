@@ -141,6 +141,17 @@ export type Capability = {
 
 export type CaptureBackend = "LINUX_V4L2" | "LINUX_ALSA" | "LINUX_PULSE" | "LINUX_X11" | "LINUX_PORTAL" | "MACOS_AVFOUNDATION" | "MACOS_SCREEN_CAPTURE_KIT" | "WINDOWS_DSHOW" | "WINDOWS_WASAPI" | "WINDOWS_GRAPHICS_CAPTURE" | "BROWSER" | "SYNTHETIC" | "IMPORTED";
 
+export type CaptureDevice = {
+    id: string;
+    kind: DeviceKind;
+    backend: CaptureBackend;
+    label: string;
+    is_default: boolean;
+    video_modes: VideoMode[];
+    latency_uncalibrated: boolean;
+    synthetic: boolean;
+};
+
 export type CaptureIncident = {
     at_ns: number;
     wallclock: string;
@@ -163,6 +174,15 @@ export type CaptureMeters = {
     bytes_written: number;
     track_health: TrackStatus[];
 };
+
+export type CaptureStatus = {
+    session: RecordingSession | null;
+    active: boolean;
+    meters: CaptureMeters | null;
+    preview_streams: PreviewStream[];
+};
+
+export type CheckOutcome = "OK" | "WARNING" | "ERROR" | "NOT_APPLICABLE";
 
 export type CitationItem = {
     source_id: string;
@@ -281,6 +301,12 @@ export type CursorHighlightItem = {
 };
 
 export type DataOrigin = "MANUAL" | "ORCID" | "PUBMED" | "CROSSREF" | "OPENALEX" | "IMPORTED" | "DERIVED";
+
+export type DeviceKind = "CAMERA" | "MICROPHONE" | "AUDIO_OUTPUT" | "SCREEN" | "WINDOW";
+
+export type DevicesArgs = {
+    kind?: DeviceKind | null;
+};
 
 export type DirArg = {
     dir: string;
@@ -622,6 +648,14 @@ export type LowerThirdStyle = {
     show_logo: boolean;
 };
 
+export type MarkerArgs = {
+    session_id: string;
+    kind: MarkerKind;
+    label: string;
+    script_id?: string | null;
+    scene_id?: string | null;
+};
+
 export type MarkerItem = {
     label: string;
 };
@@ -674,6 +708,11 @@ export type NormRect = {
     h: number;
 };
 
+export type NotesSetArgs = {
+    session_id: string;
+    text: string;
+};
+
 export type Notice = {
     level: string;
     message: string;
@@ -702,6 +741,33 @@ export type PlatformReport = {
     ffmpeg_version: string | null;
     capabilities: Capability[];
     app_version: string;
+};
+
+export type PreflightArgs = {
+    config: RecordingConfig;
+};
+
+export type PreflightCheck = {
+    id: string;
+    label: string;
+    outcome: CheckOutcome;
+    message: string;
+    recovery: string | null;
+};
+
+export type PreflightReport = {
+    session: RecordingSession | null;
+    checks: PreflightCheck[];
+    ready: boolean;
+    preview_streams: PreviewStream[];
+    estimated_bytes_per_minute: number;
+    disk_free_bytes: number;
+    estimated_minutes_available: number;
+};
+
+export type PreviewStream = {
+    kind: TrackKind;
+    stream_id: string;
 };
 
 export type PrivacyCategory = "NIF_NIE" | "PHONE" | "EMAIL" | "ADDRESS" | "PERSON_NAME" | "AGE_OR_DATE" | "MEDICAL_RECORD_NUMBER" | "HOSPITAL_ID" | "HEALTH_CARD_NUMBER" | "COMBINATION" | "OTHER";
@@ -772,6 +838,18 @@ export type PronunciationHint = {
     say_as: string;
 };
 
+export type RecordingConfig = {
+    project_id?: string | null;
+    title: string;
+    tracks: TrackRequest[];
+    segment_ms: number;
+    video_kbps_estimate: number;
+    destination_dir?: string | null;
+    record_clicks?: boolean;
+    script_queue?: string[];
+    min_free_disk_mib: number;
+};
+
 export type RecordingSession = {
     schema_version: number;
     id: string;
@@ -795,6 +873,16 @@ export type RecordingSession = {
 export type RecordingStateChanged = {
     session_id: string;
     state: SessionState;
+};
+
+export type RecoveryReport = {
+    session: RecordingSession;
+    segments_verified: number;
+    segments_recovered: number;
+    segments_damaged: string[];
+    unreadable_files: string[];
+    recovered_ms: number;
+    orphan_process_stopped: boolean;
 };
 
 export type RegionHighlightItem = {
@@ -865,6 +953,13 @@ export type Scene = {
     blocks: ScriptBlock[];
     estimated_seconds: number;
     notes: string;
+};
+
+export type ScreenRegion = {
+    x: number;
+    y: number;
+    width: number;
+    height: number;
 };
 
 export type Script = {
@@ -954,6 +1049,10 @@ export type Segment = {
     recovered: boolean;
 };
 
+export type SessionArg = {
+    session_id: string;
+};
+
 export type SessionMarker = {
     id: string;
     at_ns: number;
@@ -961,6 +1060,12 @@ export type SessionMarker = {
     label: string;
     script_id: string | null;
     scene_id: string | null;
+};
+
+export type SessionNotes = {
+    session_id: string;
+    text: string;
+    updated_at: string | null;
 };
 
 export type SessionState = "IDLE" | "PREFLIGHT" | "READY" | "RECORDING" | "PAUSED" | "FINALIZING" | "RECOVERABLE" | "READY_TO_EDIT" | "FAILED";
@@ -1028,6 +1133,10 @@ export type SourceVersionRef = {
 };
 
 export type SpanLocation = "TITLE" | "ABSTRACT" | "FULL_TEXT";
+
+export type StatusArgs = {
+    session_id?: string | null;
+};
 
 export type StoreListArgs = {
     key?: string | null;
@@ -1124,6 +1233,14 @@ export type TrackHealth = "OK" | "DEGRADED" | "STALLED" | "LOST" | "STOPPED";
 
 export type TrackKind = "CAMERA" | "SCREEN" | "MICROPHONE" | "SYSTEM_AUDIO" | "CLICKS";
 
+export type TrackRequest = {
+    kind: TrackKind;
+    device_id: string;
+    video_mode?: VideoModeInput | null;
+    region?: ScreenRegion | null;
+    capture_cursor?: boolean;
+};
+
 export type TrackStatus = {
     track_id: string;
     kind: TrackKind;
@@ -1155,6 +1272,20 @@ export type TransitionStyle = "FADE" | "CROSSFADE" | "DIP_TO_BLACK";
 export type ValidationLevel = "NONE" | "EXISTENCE_METADATA" | "TITLE_ABSTRACT" | "FULL_TEXT" | "HUMAN_EDITORIAL";
 
 export type VerticalPosition = "TOP" | "MIDDLE" | "BOTTOM";
+
+export type VideoMode = {
+    width: number;
+    height: number;
+    fps: number;
+    pixel_format: string | null;
+};
+
+export type VideoModeInput = {
+    width: number;
+    height: number;
+    fps: number;
+    pixel_format?: string | null;
+};
 
 export type VisualIdentity = {
     logo_asset_id: string | null;
@@ -1203,6 +1334,19 @@ export type Methods = {
     "app.bootstrap": { args: Record<string, never>; result: Bootstrap };
     "app.platform": { args: Record<string, never>; result: PlatformReport };
     "audit.list": { args: AuditListArgs; result: AuditEvent[] };
+    "capture.cancel": { args: SessionArg; result: null };
+    "capture.devices": { args: DevicesArgs; result: CaptureDevice[] };
+    "capture.marker": { args: MarkerArgs; result: SessionMarker };
+    "capture.notes_get": { args: SessionArg; result: SessionNotes };
+    "capture.notes_set": { args: NotesSetArgs; result: SessionNotes };
+    "capture.pause": { args: SessionArg; result: RecordingSession };
+    "capture.preflight": { args: PreflightArgs; result: PreflightReport };
+    "capture.recover": { args: SessionArg; result: RecoveryReport };
+    "capture.recoverable": { args: Record<string, never>; result: RecordingSession[] };
+    "capture.resume": { args: SessionArg; result: RecordingSession };
+    "capture.start": { args: SessionArg; result: RecordingSession };
+    "capture.status": { args: StatusArgs; result: CaptureStatus };
+    "capture.stop": { args: SessionArg; result: RecordingSession };
     "dialog.pick_directory": { args: Record<string, never>; result: string | null };
     "dialog.pick_file": { args: PickFileArgs; result: string | null };
     "egress.set_offline": { args: OfflineArgs; result: boolean };

@@ -1,0 +1,35 @@
+#include "capture/notes.h"
+
+#include "core/error.h"
+#include "core/time.h"
+
+namespace vellamor::capture
+{
+
+namespace
+{
+
+constexpr std::size_t LONGEST_NOTES = 200'000;
+
+}
+
+SessionNotes get_notes(AppContext& context, const std::string& session_id)
+{
+    const auto stored = context.database.query_first<SessionNotes>(
+        "SELECT session_id, text, updated_at FROM capture_notes WHERE session_id = ?", session_id);
+    return stored.value_or(SessionNotes{.session_id = session_id, .text = {}, .updated_at = {}});
+}
+
+SessionNotes set_notes(AppContext& context, const NotesSetArgs& args)
+{
+    if (args.text.size() > LONGEST_NOTES)
+        throw AppError::invalid_input("Las notas son demasiado largas.");
+    const SessionNotes notes = {
+        .session_id = args.session_id, .text = args.text, .updated_at = now_rfc3339()};
+    context.database.write([&](Transaction& transaction) {
+        transaction.insert_or_update("capture_notes", notes, "session_id");
+    });
+    return notes;
+}
+
+}
