@@ -1,0 +1,32 @@
+#pragma once
+
+#include <cstddef>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// How spoken words are compared with written ones: subtitles, clips, the editing assistant and the editorial
+// rules all ask here.
+namespace vellamor::spoken
+{
+
+// Small letters and digits without Spanish accents, and nothing else: "¿Qué tal?" becomes "quetal".
+std::string fold(std::string_view text);
+// One for each word that doesn't fold to nothing.
+std::vector<std::string> folded_words(std::string_view text);
+// The folded words with one space between them.
+std::string normalize(std::string_view text);
+
+// Expects a folded word. Words of one or two letters are always stop words.
+bool is_stop_word(std::string_view folded);
+
+// Counts characters, exactly as they are.
+bool within_edit_distance(std::string_view a, std::string_view b, std::size_t limit);
+// Whether two words pass for the same one, heard or written with a small difference. Numbers and opposites
+// never do, however close they look: "hipertensión" is not "hipotensión".
+bool similar_words(std::string_view a, std::string_view b);
+
+// Whether a sentence is over after this text. An ellipsis leaves it open.
+bool ends_sentence(std::string_view text);
+
+}
