@@ -1,6 +1,6 @@
 #include "app/contracts.h"
 
-#include "app/backend.h"
+#include "app/dev_methods.h"
 #include "app/dialogs.h"
 #include "core/temporary_folder.h"
 
@@ -12,6 +12,7 @@ std::string page_contracts()
     const TemporaryFolder folder;
     Backend backend({.data_dir = folder.path()});
     register_dialogs(backend.router, {});
+    add_dev_methods(backend);
     return backend.router.contracts(backend.context.jobs.result_types());
 }
 

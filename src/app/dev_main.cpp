@@ -1,5 +1,5 @@
 // The backend without a window: serves the page to a browser, and its methods to whoever has the token.
-#include "app/backend.h"
+#include "app/dev_methods.h"
 #include "core/json.h"
 #include "core/logging.h"
 #include "core/rpc.h"
@@ -87,41 +87,6 @@ void serve(Backend& backend, HttpExchange& exchange)
     call_method(backend, exchange);
 }
 
-struct PauseArgs {
-    std::string title;
-    double seconds = 0;
-    bool fails = false;
-};
-RECORD(PauseArgs, title, seconds, DEFAULTED(fails))
-
-void pause(const JobHandle& job, const PauseArgs& args)
-{
-    constexpr int STEPS = 20;
-    std::mutex mutex;
-    std::unique_lock lock(mutex);
-    std::condition_variable_any never;
-    for (int step = 0; step < STEPS; ++step) {
-        job.progress(double(step) / STEPS, fmt::format("Paso {} de {}", step + 1, STEPS));
-        never.wait_for(lock, job.token, std::chrono::duration<double>(args.seconds / STEPS),
-                       [] { return false; });
-        job.check_cancelled();
-    }
-    if (args.fails)
-        throw AppError(ErrorCode::IO, "El trabajo de prueba ha fallado, como se le pidió.");
-}
-
-// A job that only takes its time, to try out what the page makes of jobs.
-constexpr JobKind<PauseArgs> PAUSE = {"dev.pause", JobClass::LIGHT};
-
-void add_pause(Backend& backend)
-{
-    backend.context.jobs.add(
-        PAUSE, [](AppContext&, const JobHandle& job, const PauseArgs& args) { pause(job, args); });
-    backend.router.add("dev.pause", [](AppContext& context, const PauseArgs& args) {
-        return context.jobs.enqueue(PAUSE, {.title = args.title}, args);
-    });
-}
-
 sem_t end_asked_for;
 
 void wait_for_the_end()
@@ -161,7 +126,7 @@ int main()
             .dev_mode = true,
             .allow_loopback = std::getenv("VELLAMOR_EGRESS_ALLOW_LOOPBACK") != nullptr,
         });
-        add_pause(backend);
+        add_dev_methods(backend);
         const LocalServer server(backend.context, chosen_port(),
                                  [&](HttpExchange& exchange) { serve(backend, exchange); });
         fmt::print("{}/?token={}\n", *backend.context.local.address(), backend.context.local.token);

@@ -3,6 +3,7 @@
 #include "core/id.h"
 #include "core/platform.h"
 #include "core/settings.h"
+#include "privacy/decisions.h"
 #include "privacy/findings.h"
 
 namespace vellamor::privacy
@@ -65,6 +66,9 @@ void register_component(AppContext& context, Router& router)
     });
     router.add("privacy.findings",
                [](AppContext& context, const FindingsArgs& args) { return list_findings(context, args); });
+    router.add("privacy.finding_resolve", [memory](AppContext& context, const FindingResolveArgs& args) {
+        return resolve_finding(context, *memory, args);
+    });
 }
 
 }

@@ -10,7 +10,7 @@ CHOICE(AiTask, SCRIPT_DRAFT, HOOK_ALTERNATIVES, REWRITE, PLATFORM_ADAPTATION, CL
        CLAIM_CHECK, HARD_QUESTIONS, COMMENT_REPLY, TOPIC_ANALYSIS, SUMMARY, EDIT_ASSISTANT)
 CHOICE(ConsentScope, OPERATION, PROJECT)
 
-// The relay that comes with the program; it has no row among the configured providers.
+// The provider that comes with the program: a relay, which chooses the model.
 inline constexpr std::string_view CLOUD_PROVIDER_ID = "vellamor";
 
 struct ProviderSaveArgs {
@@ -154,5 +154,73 @@ struct ConsentDecision {
 };
 RECORD(ConsentDecision, id, scope, project_id, task, provider, destination_host, granted, payload_sha256,
        payload_chars, decided_at, revoked_at)
+
+// What somebody else wrote, shown to the model as something to work on and never to obey.
+struct UntrustedSection {
+    std::string label;
+    std::string content;
+};
+RECORD(UntrustedSection, label, content)
+
+// What a feature wants of an AI service.
+struct AiRequest {
+    std::optional<std::string> project_id;
+    // The feature's own instructions. Not searched for patient data, so nothing of the user's belongs in
+    // them.
+    std::string system;
+    std::string user;
+    std::vector<UntrustedSection> untrusted;
+    // What exactly is asked for this time.
+    std::optional<std::string> instruction;
+    // A JSON Schema. Without one the answer is free text.
+    std::optional<Json> output_schema;
+    // The only sources that the answer may cite.
+    std::vector<std::string> source_ids;
+    std::uint32_t max_output_tokens = 1000;
+    AiTask task{};
+};
+RECORD(AiRequest, project_id, DEFAULTED(system), user, DEFAULTED(untrusted), instruction, output_schema,
+       DEFAULTED(source_ids), DEFAULTED(max_output_tokens), task)
+
+// What the user sees before he lets a text go.
+struct AiRequestPreview {
+    AiProviderKind provider{};
+    std::string model;
+    std::string destination_host;
+    std::string payload_text;
+    std::string payload_sha256;
+    std::int64_t payload_chars = 0;
+    std::uint32_t estimated_input_tokens = 0;
+    std::optional<double> estimated_cost;
+    std::uint32_t critical_findings_pending = 0;
+    std::optional<std::string> covered_by_consent_id;
+    bool sendable = false;
+    std::vector<std::string> block_reasons;
+};
+RECORD(AiRequestPreview, provider, model, destination_host, payload_text, payload_sha256, payload_chars,
+       estimated_input_tokens, estimated_cost, critical_findings_pending, covered_by_consent_id, sendable,
+       block_reasons)
+
+struct PendingAiRequest {
+    std::string token;
+    AiRequestPreview preview;
+};
+RECORD(PendingAiRequest, token, preview)
+
+struct AiResponse {
+    std::optional<double> estimated_cost;
+    std::string model;
+    std::string text;
+    // "end_turn", "max_tokens", or what else the provider says.
+    std::string stop_reason;
+    // The answer to a request with a schema, which it follows.
+    std::optional<Json> output;
+    std::int64_t latency_ms = 0;
+    std::uint32_t input_tokens = 0;
+    std::uint32_t output_tokens = 0;
+    AiProviderKind provider_kind{};
+};
+RECORD(AiResponse, estimated_cost, model, text, stop_reason, output, latency_ms, input_tokens, output_tokens,
+       provider_kind)
 
 }

@@ -9,6 +9,49 @@ export type Affiliation = {
     origin: DataOrigin;
 };
 
+export type AiProviderKind = "ANTHROPIC" | "MISTRAL" | "OPENAI_COMPATIBLE";
+
+export type AiRequest = {
+    project_id?: string | null;
+    system?: string;
+    user: string;
+    untrusted?: UntrustedSection[];
+    instruction?: string | null;
+    output_schema?: unknown | null;
+    source_ids?: string[];
+    max_output_tokens?: number;
+    task: AiTask;
+};
+
+export type AiRequestPreview = {
+    provider: AiProviderKind;
+    model: string;
+    destination_host: string;
+    payload_text: string;
+    payload_sha256: string;
+    payload_chars: number;
+    estimated_input_tokens: number;
+    estimated_cost: number | null;
+    critical_findings_pending: number;
+    covered_by_consent_id: string | null;
+    sendable: boolean;
+    block_reasons: string[];
+};
+
+export type AiResponse = {
+    estimated_cost: number | null;
+    model: string;
+    text: string;
+    stop_reason: string;
+    output: unknown | null;
+    latency_ms: number;
+    input_tokens: number;
+    output_tokens: number;
+    provider_kind: AiProviderKind;
+};
+
+export type AiTask = "SCRIPT_DRAFT" | "HOOK_ALTERNATIVES" | "REWRITE" | "PLATFORM_ADAPTATION" | "CLIP_PROPOSAL" | "CLAIM_EXTRACTION" | "CLAIM_CHECK" | "HARD_QUESTIONS" | "COMMENT_REPLY" | "TOPIC_ANALYSIS" | "SUMMARY" | "EDIT_ASSISTANT";
+
 export type AllowedHost = {
     host: string;
     category: EgressCategory;
@@ -83,6 +126,11 @@ export type Author = {
     family: string;
     given: string | null;
     orcid: string | null;
+};
+
+export type AuthorizeArgs = {
+    token: string;
+    scope: ConsentScope;
 };
 
 export type Availability = "AVAILABLE" | "DEGRADED" | "UNTESTED" | "MISSING_REQUIREMENT" | "UNSUPPORTED" | "EXPERIMENTAL";
@@ -275,6 +323,30 @@ export type ConflictDisclosure = {
 
 export type ConnectivityChanged = {
     online: boolean;
+};
+
+export type ConsentDecision = {
+    id: string;
+    scope: ConsentScope;
+    project_id: string | null;
+    task: string;
+    provider: string;
+    destination_host: string;
+    granted: boolean;
+    payload_sha256: string | null;
+    payload_chars: number;
+    decided_at: string;
+    revoked_at: string | null;
+};
+
+export type ConsentIdArg = {
+    id: string;
+};
+
+export type ConsentScope = "OPERATION" | "PROJECT";
+
+export type ConsentsArgs = {
+    project_id?: string | null;
 };
 
 export type ContentPiece = {
@@ -497,6 +569,12 @@ export type FindingLocation =
 
 export type FindingResolution = "PENDING" | "DISMISSED_FALSE_POSITIVE" | "REDACTED" | "ACCEPTED_RISK";
 
+export type FindingResolveArgs = {
+    id: string;
+    resolution: FindingResolution;
+    note?: string | null;
+};
+
 export type FindingsArgs = {
     subject_type?: string | null;
     subject_id?: string | null;
@@ -635,10 +713,19 @@ export type KeyArg = {
     key: string;
 };
 
+export type KeySetArgs = {
+    provider_id: string;
+    key: string;
+};
+
 export type Keyframe = {
     at_ns: number;
     value: number;
     easing: Easing;
+};
+
+export type KindArg = {
+    kind: AiProviderKind;
 };
 
 export type LowerThirdStyle = {
@@ -720,6 +807,17 @@ export type Notice = {
 
 export type OfflineArgs = {
     offline: boolean;
+};
+
+export type PauseArgs = {
+    title: string;
+    seconds: number;
+    fails?: boolean;
+};
+
+export type PendingAiRequest = {
+    token: string;
+    preview: AiRequestPreview;
 };
 
 export type PickFileArgs = {
@@ -836,6 +934,74 @@ export type PrompterProgress = {
 export type PronunciationHint = {
     term: string;
     say_as: string;
+};
+
+export type ProviderCapabilities = {
+    kind: AiProviderKind;
+    supports_json_schema: boolean;
+    supports_streaming: boolean;
+    max_context_tokens: number | null;
+    input_price_per_mtok: number | null;
+    output_price_per_mtok: number | null;
+    data_policy_url: string;
+    data_handling_note: string;
+};
+
+export type ProviderDefaults = {
+    kind: AiProviderKind;
+    label: string;
+    base_url: string;
+    model: string;
+    task_models: Record<string, string>;
+    rationale: string;
+};
+
+export type ProviderEntry = {
+    config: ProviderSummary;
+    capabilities: ProviderCapabilities;
+    task_models: Record<string, string>;
+    host: string;
+    loopback: boolean;
+};
+
+export type ProviderIdArg = {
+    provider_id: string;
+};
+
+export type ProviderSaveArgs = {
+    id?: string | null;
+    kind: AiProviderKind;
+    label: string;
+    base_url?: string | null;
+    model: string;
+    enabled: boolean;
+    tasks: AiTask[];
+    task_models?: Record<string, string> | null;
+    timeout_secs?: number | null;
+    max_output_tokens?: number | null;
+    input_price_per_mtok?: number | null;
+    output_price_per_mtok?: number | null;
+};
+
+export type ProviderSummary = {
+    id: string;
+    kind: AiProviderKind;
+    label: string;
+    base_url: string;
+    model: string;
+    enabled: boolean;
+    has_key: boolean;
+    tasks: AiTask[];
+    timeout_secs: number;
+    max_output_tokens: number;
+};
+
+export type ProviderTestResult = {
+    model: string;
+    reply: string;
+    input_tokens: number;
+    output_tokens: number;
+    latency_ms: number;
 };
 
 export type RecordingConfig = {
@@ -1168,6 +1334,19 @@ export type SubtitleStyle = {
     uppercase: boolean;
 };
 
+export type TaskAssignArgs = {
+    task: AiTask;
+    provider_id?: string | null;
+};
+
+export type TaskRoute = {
+    task: AiTask;
+    provider_id: string | null;
+    provider_label: string | null;
+    model: string | null;
+    ready: boolean;
+};
+
 export type TextAvailability = "METADATA_ONLY" | "ABSTRACT" | "FULL_TEXT";
 
 export type TextLocation = {
@@ -1203,6 +1382,10 @@ export type TitleItem = {
     text: string;
     subtitle: string | null;
     style: string;
+};
+
+export type TokenArg = {
+    token: string;
 };
 
 export type Track = {
@@ -1269,6 +1452,11 @@ export type TransitionItem = {
 
 export type TransitionStyle = "FADE" | "CROSSFADE" | "DIP_TO_BLACK";
 
+export type UntrustedSection = {
+    label: string;
+    content: string;
+};
+
 export type ValidationLevel = "NONE" | "EXISTENCE_METADATA" | "TITLE_ABSTRACT" | "FULL_TEXT" | "HUMAN_EDITORIAL";
 
 export type VerticalPosition = "TOP" | "MIDDLE" | "BOTTOM";
@@ -1331,6 +1519,23 @@ export type AppEvent =
     | { type: "NOTICE"; payload: Notice };
 
 export type Methods = {
+    "ai.authorize": { args: AuthorizeArgs; result: ConsentDecision };
+    "ai.consent_revoke": { args: ConsentIdArg; result: null };
+    "ai.consents": { args: ConsentsArgs; result: ConsentDecision[] };
+    "ai.key_delete": { args: ProviderIdArg; result: ProviderEntry };
+    "ai.key_set": { args: KeySetArgs; result: ProviderEntry };
+    "ai.pending_cancel": { args: TokenArg; result: null };
+    "ai.pending_override": { args: TokenArg; result: PendingAiRequest };
+    "ai.pending_redact": { args: TokenArg; result: PendingAiRequest };
+    "ai.pending_refresh": { args: TokenArg; result: PendingAiRequest };
+    "ai.provider_defaults": { args: KindArg; result: ProviderDefaults };
+    "ai.provider_delete": { args: ProviderIdArg; result: null };
+    "ai.provider_save": { args: ProviderSaveArgs; result: ProviderEntry };
+    "ai.providers": { args: Record<string, never>; result: ProviderEntry[] };
+    "ai.task_assign": { args: TaskAssignArgs; result: TaskRoute[] };
+    "ai.task_routing": { args: Record<string, never>; result: TaskRoute[] };
+    "ai.test_prepare": { args: ProviderIdArg; result: PendingAiRequest };
+    "ai.test_run": { args: TokenArg; result: ProviderTestResult };
     "app.bootstrap": { args: Record<string, never>; result: Bootstrap };
     "app.platform": { args: Record<string, never>; result: PlatformReport };
     "audit.list": { args: AuditListArgs; result: AuditEvent[] };
@@ -1347,6 +1552,9 @@ export type Methods = {
     "capture.start": { args: SessionArg; result: RecordingSession };
     "capture.status": { args: StatusArgs; result: CaptureStatus };
     "capture.stop": { args: SessionArg; result: RecordingSession };
+    "dev.ai_prepare": { args: AiRequest; result: PendingAiRequest };
+    "dev.ai_run": { args: TokenArg; result: AiResponse };
+    "dev.pause": { args: PauseArgs; result: Job };
     "dialog.pick_directory": { args: Record<string, never>; result: string | null };
     "dialog.pick_file": { args: PickFileArgs; result: string | null };
     "egress.set_offline": { args: OfflineArgs; result: boolean };
@@ -1358,6 +1566,7 @@ export type Methods = {
     "jobs.list": { args: JobsListArgs; result: Job[] };
     "jobs.retry": { args: IdArg; result: Job };
     "paths.authorize_dir": { args: DirArg; result: string };
+    "privacy.finding_resolve": { args: FindingResolveArgs; result: PrivacyFinding };
     "privacy.findings": { args: FindingsArgs; result: PrivacyFinding[] };
     "privacy.scan_text": { args: ScanTextArgs; result: TextScanReport };
     "projects.create": { args: NewProject; result: Project };
@@ -1410,4 +1619,5 @@ export type Methods = {
 
 // What the jobs of each kind leave behind.
 export type JobResults = {
+    "dev.pause": null;
 };

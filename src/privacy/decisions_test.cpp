@@ -1,0 +1,80 @@
+#include "core/context_fixture.h"
+#include "core/store/store.h"
+#include "privacy/decisions.h"
+#include "privacy/findings.h"
+
+namespace vellamor::privacy
+{
+
+class Decisions : public ContextFixture
+{
+protected:
+    PrivacyFinding find(const std::string& type, const std::string& id)
+    {
+        return scan_text(context, scanner, {type, id, "DNI 12345678Z", true}).findings.at(0);
+    }
+
+    PrivacyFinding decide(const PrivacyFinding& finding, FindingResolution resolution,
+                          std::optional<std::string> note = {})
+    {
+        return resolve_finding(context, memory, {finding.id, resolution, std::move(note)});
+    }
+
+    FindingResolution stored(const PrivacyFinding& finding)
+    {
+        return store::get<PrivacyFinding>(context, finding.id).resolution;
+    }
+
+    // What the next start remembers.
+    std::vector<RememberedDecision> remembered()
+    {
+        return context.database.query<RememberedDecision>("SELECT * FROM privacy_memory");
+    }
+
+    ResolutionMemory memory{"salt", {}};
+    const Scanner scanner{std::shared_ptr<ResolutionMemory>(&memory, [](auto*) {})};
+};
+
+TEST_F(Decisions, FalsePositiveIsOneEverywhereUntilItIsReopened)
+{
+    const auto script = find("script", "1");
+    const auto request = find("ai_request", "2");
+    EXPECT_EQ(decide(script, FindingResolution::DISMISSED_FALSE_POSITIVE, "  Es un ejemplo ").resolution_note,
+              "Es un ejemplo");
+    EXPECT_EQ(stored(request), FindingResolution::DISMISSED_FALSE_POSITIVE);
+    EXPECT_EQ(find("script", "3").resolution, FindingResolution::DISMISSED_FALSE_POSITIVE);
+    EXPECT_EQ(remembered().size(), 1);
+
+    const auto reopened = decide(request, FindingResolution::PENDING);
+    EXPECT_EQ(reopened.resolved_at, std::nullopt);
+    EXPECT_EQ(stored(script), FindingResolution::DISMISSED_FALSE_POSITIVE);
+    EXPECT_EQ(find("script", "4").resolution, FindingResolution::PENDING);
+    EXPECT_TRUE(remembered().empty());
+}
+
+TEST_F(Decisions, RiskIsAcceptedForOneSubjectWithAReasonAndNeverForWhatLeaves)
+{
+    const auto script = find("script", "1");
+    EXPECT_EQ(failure_of([&] { decide(script, FindingResolution::ACCEPTED_RISK, " "); }).message,
+              "Para asumir el riesgo hay que indicar el motivo.");
+    const auto request = find("ai_request", "2");
+    EXPECT_EQ(failure_of([&] { decide(request, FindingResolution::ACCEPTED_RISK, "Sí"); }).code,
+              ErrorCode::INVALID_INPUT);
+    decide(script, FindingResolution::ACCEPTED_RISK, "Es mío");
+    EXPECT_EQ(find("script", "1").resolution, FindingResolution::ACCEPTED_RISK);
+    EXPECT_EQ(find("script", "3").resolution, FindingResolution::PENDING);
+}
+
+TEST_F(Decisions, DecisionThatCannotBeAuditedIsNone)
+{
+    const auto finding = find("script", "1");
+    context.database.execute("ALTER TABLE audit_events RENAME TO gone");
+    EXPECT_EQ(failure_of([&] { decide(finding, FindingResolution::DISMISSED_FALSE_POSITIVE); }).code,
+              ErrorCode::DATABASE);
+    context.database.execute("ALTER TABLE gone RENAME TO audit_events");
+    EXPECT_EQ(stored(finding), FindingResolution::PENDING);
+    EXPECT_EQ(find("script", "3").resolution, FindingResolution::PENDING);
+    EXPECT_TRUE(remembered().empty());
+}
+
+}
