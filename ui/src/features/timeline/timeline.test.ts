@@ -1,0 +1,112 @@
+import { expect, test } from "vitest";
+import cases from "../../../../src/core/timeline/cases.json";
+import type { EdlItem, EdlItemKind, EdlTrack, EdlTrackKind, Keyframe } from "../../api/contracts";
+import { cut, insertGap, split } from "./edits";
+import { valueAt } from "./keys";
+import { maskBox, transitionWindows, zoomWindow } from "./windows";
+
+// The cases are those of the backend's tests. Times are in milliseconds.
+
+type Key = [number, number, Keyframe["easing"]?];
+type Case = [type: string, start: number, end: number, content?: number | Key[], review?: string];
+type Tracks = Record<string, Case[]>;
+
+const ns = (milliseconds: number) => milliseconds * 1e6;
+
+function readKeys(keys: unknown): Keyframe[] {
+    return (keys as Key[]).map(([at, value, easing]) => ({
+        at_ns: ns(at),
+        value,
+        easing: easing ?? "LINEAR",
+    }));
+}
+
+const oneKey = (value: number) => readKeys([[0, value]]);
+
+function readKind([type, start, end, content, review]: Case): EdlItemKind {
+    if (type === "MEDIA")
+        return {
+            type: "MEDIA",
+            source: { start_ns: ns(content as number), end_ns: ns((content as number) + end - start) },
+        } as EdlItemKind;
+    if (type === "MASK")
+        return {
+            type: "MASK",
+            x: readKeys(content),
+            y: oneKey(0),
+            w: oneKey(0.1),
+            h: oneKey(0.1),
+            needs_manual_review: review !== undefined,
+        } as EdlItemKind;
+    return { type: "TITLE", text: "", style: "", subtitle: null };
+}
+
+function readList(tracks: unknown): { tracks: EdlTrack[]; duration_ns: number } {
+    const read = Object.entries(tracks as Tracks).map(([name, items]) => ({
+        id: name,
+        kind: name.split(" ")[0] as EdlTrackKind,
+        name,
+        items: items.map(
+            (item): EdlItem => ({
+                id: "",
+                timeline: { start_ns: ns(item[1]), end_ns: ns(item[2]) },
+                kind: readKind(item),
+                enabled: true,
+            }),
+        ),
+        muted: false,
+        locked: name.includes(" "),
+        hidden: false,
+    }));
+    const ends = read
+        .flatMap((track) => track.items)
+        .flatMap((item) => (item.kind.type === "MEDIA" ? item.timeline.end_ns : []));
+    return { tracks: read, duration_ns: Math.max(0, ...ends) };
+}
+
+test("values follow their keys", () => {
+    for (const { keys, at } of cases.values)
+        for (const [time, value] of at) expect(valueAt(readKeys(keys), ns(time), -1)).toBeCloseTo(value, 12);
+});
+
+test("zooms, masks and transitions take their place", () => {
+    for (const { scale, x, y, window } of cases.zooms) {
+        const shown = zoomWindow({ scale: readKeys(scale), center_x: readKeys(x), center_y: readKeys(y) }, 0);
+        expect([shown.x, shown.y, shown.w]).toEqual(window);
+    }
+    for (const { rect, frame, box } of cases.masks) {
+        const [x, y, w, h] = rect.map(oneKey);
+        expect(Object.values(maskBox({ x, y, w, h }, 0, frame[0], frame[1]))).toEqual(box);
+    }
+    for (const { duration, item, length, window } of cases.transitions) {
+        const edl = readList({ TRANSITIONS: [["TITLE", ...item]] });
+        edl.duration_ns = ns(duration);
+        edl.tracks[0].items[0].kind = { type: "TRANSITION", style: "FADE", duration_ms: length };
+        expect(transitionWindows(edl)).toEqual(
+            window ? [{ style: "FADE", start_ns: ns(window[0]), end_ns: ns(window[1]) }] : [],
+        );
+    }
+});
+
+test.each(cases.edits)("$name", ({ tracks, edit, becomes }) => {
+    const before = readList(tracks);
+    const edits = edit as { cut?: number[]; insert?: number[]; split?: number; locked?: string };
+    const after = edits.cut
+        ? cut(before, { start_ns: ns(edits.cut[0]), end_ns: ns(edits.cut[1]) })
+        : edits.insert
+          ? insertGap(before, ns(edits.insert[0]), ns(edits.insert[1]), edits.locked ? "move" : "stay")
+          : split(before, ns(edits.split ?? 0));
+    const wanted = readList(becomes);
+    expect(after.duration_ns).toBe(wanted.duration_ns);
+    for (const [index, track] of wanted.tracks.entries()) {
+        const items = after.tracks[index].items;
+        expect(items.map((item) => item.timeline)).toEqual(track.items.map((item) => item.timeline));
+        for (const [place, { kind }] of track.items.entries()) {
+            const found = items[place].kind;
+            if (kind.type === "MEDIA") expect(found).toMatchObject({ source: kind.source });
+            if (kind.type !== "MASK" || found.type !== "MASK") continue;
+            expect(found.needs_manual_review).toBe(kind.needs_manual_review);
+            for (const { at_ns, value } of kind.x) expect(valueAt(found.x, at_ns, -1)).toBeCloseTo(value, 3);
+        }
+    }
+});
