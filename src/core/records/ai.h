@@ -13,6 +13,12 @@ CHOICE(ConsentScope, OPERATION, PROJECT)
 // The provider that comes with the program: a relay, which chooses the model.
 inline constexpr std::string_view CLOUD_PROVIDER_ID = "vellamor";
 
+// Of a provider's key among the secrets.
+inline std::string provider_key_name(std::string_view provider_id)
+{
+    return "ai.provider." + std::string(provider_id) + ".key";
+}
+
 struct ProviderSaveArgs {
     std::optional<std::string> id;
     AiProviderKind kind{};
