@@ -13,6 +13,7 @@ export type NoticeItem = {
 };
 
 const MOST_SHOWN = 4;
+const LONGEST_SILENCE = 1_000;
 
 // A block notice stays until the user closes it.
 const lifetimes: Partial<Record<NoticeTone, number>> = { info: 5_000, ok: 5_000, warn: 9_000 };
@@ -25,11 +26,11 @@ export function dismissNotice(id: number) {
 
 let lastId = 0;
 
-function push(notice: Omit<NoticeItem, "id">) {
+function push(notice: Omit<NoticeItem, "id">, lifetime = lifetimes[notice.tone]) {
     const id = ++lastId;
     useNotices.setState(({ items }) => ({ items: [...items, { ...notice, id }].slice(-MOST_SHOWN) }));
-    const lifetime = lifetimes[notice.tone];
     if (lifetime) setTimeout(() => dismissNotice(id), lifetime);
+    return id;
 }
 
 const show = (tone: NoticeTone) => (title: string, body?: string, action?: NoticeAction) =>
@@ -45,11 +46,24 @@ export const notify = {
     warn: show("warn"),
     block: show("block"),
 
+    // Stays until the function that it gives is called. What ends soon is not worth a notice.
+    waiting(title: string, body: string, action: NoticeAction) {
+        let id: number | undefined;
+        const timer = setTimeout(() => {
+            id = push({ tone: "info", title, body, action }, 0);
+        }, LONGEST_SILENCE);
+        return () => {
+            clearTimeout(timer);
+            if (id) dismissNotice(id);
+        };
+    },
+
     // What the user cancelled needs no notice.
     error(failure: unknown, { title = "No se ha podido completar la operación", action }: ErrorOptions = {}) {
         if (!(failure instanceof RpcError)) {
             const body = failure instanceof Error ? failure.message : undefined;
-            return push({ tone: "warn", title, body, action });
+            push({ tone: "warn", title, body, action });
+            return;
         }
         if (failure.code === "CANCELLED") return;
         const tone = blockingCodes.includes(failure.code) ? "block" : "warn";

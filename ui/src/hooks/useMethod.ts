@@ -5,6 +5,8 @@ import type { Change } from "./queries";
 type Options = {
     // The kinds of stored records that the answer depends on, and "connection". Without them every change counts.
     changes?: Change[];
+    // Forgets the answer as soon as nobody shows it.
+    isFleeting?: boolean;
 };
 
 const identity = (args: unknown) =>
@@ -16,13 +18,14 @@ const identity = (args: unknown) =>
 export function useMethod<Name extends MethodName>(
     name: Name,
     args: Arguments<Name> | null,
-    { changes }: Options = {},
+    { changes, isFleeting }: Options = {},
 ) {
     return useQuery<Result<Name>, RpcError>({
         queryKey: [name, args],
         queryFn: args === null ? skipToken : () => rpc(name, ...([args] as never)),
         placeholderData: (last, query) =>
             args !== null && identity(query?.queryKey[1]) === identity(args) ? last : undefined,
+        gcTime: isFleeting ? 0 : undefined,
         meta: { changes },
     });
 }

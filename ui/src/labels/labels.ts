@@ -1,5 +1,8 @@
 import type {
+    AiProviderKind,
+    AiTask,
     Audience,
+    FindingResolution,
     IdeaOrigin,
     IdeaStatus,
     JobState,
@@ -79,7 +82,7 @@ export const jobStates: Record<JobState, string> = {
     INTERRUPTED: "Interrumpido",
 };
 
-export const aiTasks = {
+export const aiTasks: Record<AiTask, string> = {
     SCRIPT_DRAFT: "Borradores de guion",
     HOOK_ALTERNATIVES: "Ganchos alternativos",
     REWRITE: "Reescritura y tono",
@@ -92,6 +95,19 @@ export const aiTasks = {
     TOPIC_ANALYSIS: "Análisis de temas",
     SUMMARY: "Resúmenes",
     EDIT_ASSISTANT: "Asistente de montaje",
+};
+
+export const aiProviderKinds: Record<AiProviderKind, string> = {
+    ANTHROPIC: "Claude (Anthropic)",
+    MISTRAL: "Mistral",
+    OPENAI_COMPATIBLE: "API compatible con OpenAI",
+};
+
+// What Vellamor Cloud calls its models.
+export const aiTiers = {
+    fast: "Rápido",
+    balanced: "Equilibrado",
+    best: "Máxima calidad",
 };
 
 export const privacySeverities: Record<PrivacySeverity, string> = {
@@ -112,4 +128,18 @@ export const privacyCategories: Record<PrivacyCategory, string> = {
     HEALTH_CARD_NUMBER: "Tarjeta sanitaria",
     COMBINATION: "Combinación identificativa",
     OTHER: "Otro dato personal",
+};
+
+export const findingResolutions: Record<FindingResolution, string> = {
+    PENDING: "Pendiente",
+    DISMISSED_FALSE_POSITIVE: "No es un dato personal",
+    REDACTED: "Redactado",
+    ACCEPTED_RISK: "Riesgo asumido",
+};
+
+export const findingDetectors = {
+    regex: "patrón",
+    heuristic: "heurística de contexto",
+    ocr: "OCR local",
+    "ner-local": "modelo local",
 };

@@ -1,5 +1,6 @@
 import { useEffect } from "react";
 import { Link, NavLink, useLocation, useNavigate } from "react-router";
+import { AiConsent } from "../features/ai/AiConsent";
 import { setPaletteOpen, useShell } from "../hooks/program";
 import { IconButton } from "../kit/Button";
 import { Icon } from "../kit/Icon";
@@ -99,6 +100,7 @@ export function Shell() {
             </main>
             <StatusBar />
             {paletteOpen && <Palette />}
+            <AiConsent />
         </div>
     );
 }

@@ -1,6 +1,7 @@
 import { useRef } from "react";
 import { Link } from "react-router";
 import { isInWebview } from "../api/connection";
+import { findCloud, isReady, useProviders } from "../features/ai/providers";
 import { activeJobs } from "../hooks/jobs";
 import { setJobsOpen, useShell } from "../hooks/program";
 import { Badge } from "../kit/Badge";
@@ -68,6 +69,17 @@ function Jobs() {
     );
 }
 
+function Cloud() {
+    const { data: providers } = useProviders();
+    if (!providers) return null;
+    const cloud = findCloud(providers);
+    return (
+        <Link className="status-item" to="/ajustes?seccion=cloud">
+            {cloud && isReady(cloud) ? "Vellamor Cloud conectado" : "Vellamor Cloud sin conectar"}
+        </Link>
+    );
+}
+
 export function StatusBar() {
     const offlineMode = useShell((state) => state.offlineMode);
     const platform = useShell(({ boot }) => boot?.platform);
@@ -80,6 +92,7 @@ export function StatusBar() {
                 <Icon name={offlineMode ? "wifiOff" : "wifi"} size={14} />
                 {offlineMode ? "Sin conexión" : "Servicios en la nube activos"}
             </Link>
+            <Cloud />
             {!isInWebview && <span className="status-item">Navegador de desarrollo · captura limitada</span>}
             {platform && (
                 <span className="status-item mono">

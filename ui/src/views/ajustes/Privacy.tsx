@@ -14,6 +14,7 @@ import { Panel } from "../../kit/Page";
 import { ScrollArea, Table } from "../../kit/Table";
 import { Switch } from "../../kit/Toggle";
 import { Detector } from "./Detector";
+import { Permissions } from "./Permissions";
 
 const purposes: Record<EgressCategory, string> = {
     BIBLIOGRAPHY: "Consultas bibliográficas",
@@ -32,7 +33,7 @@ const verdicts: Record<EgressVerdict, { label: string; icon: IconName; tone: str
     BLOCKED_SCHEME: { label: "Bloqueada: no era HTTPS", icon: "octagon", tone: "review" },
 };
 
-const useEgressStatus = () => useMethod("egress.status", {}, { changes: ["connection"] });
+const useEgressStatus = () => useMethod("egress.status", {}, { changes: ["connection", "ai_provider"] });
 
 function Connection() {
     const offlineMode = useShell((state) => state.offlineMode);
@@ -157,6 +158,7 @@ export function Privacy() {
         <>
             <Connection />
             <AllowedHosts />
+            <Permissions />
             <Log />
             <Detector />
         </>

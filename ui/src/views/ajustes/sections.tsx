@@ -2,7 +2,9 @@ import type { ComponentType } from "react";
 import type { IconName } from "../../kit/icons";
 import { Empty } from "../../kit/Page";
 import { Capabilities } from "./Capabilities";
+import { Cloud } from "./Cloud";
 import { Privacy } from "./Privacy";
+import { Providers } from "./Providers";
 import { Shortcuts } from "./Shortcuts";
 
 type Section = { slug: string; label: string; icon: IconName; lead?: string; Body: ComponentType };
@@ -13,16 +15,7 @@ function soon(icon: IconName, title: string, body: string) {
 }
 
 export const sections: Section[] = [
-    {
-        slug: "cloud",
-        label: "Vellamor Cloud",
-        icon: "send",
-        Body: soon(
-            "send",
-            "Tu conexión con Vellamor Cloud",
-            "Aquí conectarás el servicio que redacta y contrasta textos contigo, y verás qué se le envía.",
-        ),
-    },
+    { slug: "cloud", label: "Vellamor Cloud", icon: "send", Body: Cloud },
     {
         slug: "modelos",
         label: "Transcripción",
@@ -44,11 +37,8 @@ export const sections: Section[] = [
         slug: "proveedores",
         label: "Otros proveedores",
         icon: "link",
-        Body: soon(
-            "link",
-            "Tus propias claves",
-            "Aquí podrás usar tu cuenta de otro proveedor de modelos para las tareas que elijas.",
-        ),
+        lead: "Ajuste avanzado: Vellamor Cloud es el modo normal y no necesita nada de esta pantalla. Aquí puedes usar tu propia clave de Anthropic, Mistral o de una API compatible con OpenAI para algunas tareas. Con estos proveedores el texto va directamente a su servicio, con tu cuenta y sus condiciones, y Vellamor te pide permiso en cada envío salvo que autorices una tarea en un proyecto.",
+        Body: Providers,
     },
     { slug: "capacidades", label: "Capacidades y hardware", icon: "cpu", Body: Capabilities },
     { slug: "atajos", label: "Atajos de teclado", icon: "keyboard", Body: Shortcuts },

@@ -1,6 +1,7 @@
 import { useKept } from "../../hooks/useKept";
 import { Page } from "../../kit/Page";
 import { TabPanel, Tabs } from "../../kit/Tabs";
+import { Ai } from "./Ai";
 import { Controls } from "./Controls";
 import { Entries } from "./Entries";
 import { Feedback } from "./Feedback";
@@ -21,6 +22,7 @@ const tabs = [
     { value: "medios", label: "Sonido e imagen" },
     { value: "avisos", label: "Avisos y estados" },
     { value: "estructura", label: "Estructura" },
+    { value: "ia", label: "IA" },
     { value: "datos", label: "Datos" },
 ] as const;
 
@@ -35,6 +37,7 @@ const contents: Record<Tab, React.ComponentType> = {
     medios: Media,
     avisos: Feedback,
     estructura: Layout,
+    ia: Ai,
     datos: Hooks,
 };
 

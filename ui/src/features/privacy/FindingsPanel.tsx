@@ -1,0 +1,54 @@
+import { count } from "../../kit/format";
+import { Loaded } from "../../kit/Loaded";
+import { Notice } from "../../kit/Notice";
+import { FindingList } from "./FindingList";
+import { isCriticalPending, isPending, type Subject, useFindings } from "./findings";
+
+const disclaimer =
+    "La comprobación es automática: puede pasar por alto datos personales o marcar texto que no lo es. No garantiza el anonimato; revisa siempre el contenido antes de compartirlo.";
+
+function pendingNotes(pending: number) {
+    if (pending === 0) return "Todos los hallazgos están revisados.";
+    return pending === 1
+        ? "1 aviso pendiente de revisar (no bloquea)."
+        : `${pending} avisos pendientes de revisar (no bloquean).`;
+}
+
+type Props = Subject & {
+    // Where it is said already what the findings stand in the way of.
+    isExplained?: boolean;
+};
+
+// The personal data that was found in something, each with what the user says about it.
+export function FindingsPanel({ isExplained, ...subject }: Props) {
+    const stored = useFindings(subject);
+    return (
+        <Loaded from={stored} label="Buscando posibles datos personales…">
+            {(findings) => {
+                if (findings.length === 0)
+                    return (
+                        <Notice tone="ok" title="No se han detectado datos personales" body={disclaimer} />
+                    );
+                const critical = findings.filter(isCriticalPending).length;
+                return (
+                    <div className="findings">
+                        {isExplained ? null : critical > 0 ? (
+                            <Notice
+                                tone="block"
+                                title={`${count(critical, "posible dato personal bloquea", "posibles datos personales bloquean")} este contenido`}
+                                body="Mientras sigan pendientes, Vellamor te avisará antes de enviar este contenido a la nube. Corrige el contenido o indica en cada uno qué es."
+                            />
+                        ) : (
+                            <p>{pendingNotes(findings.filter(isPending).length)}</p>
+                        )}
+                        <FindingList
+                            findings={findings}
+                            canAcceptRisk={subject.subject_type !== "ai_request"}
+                        />
+                        <p className="findings-disclaimer">{disclaimer}</p>
+                    </div>
+                );
+            }}
+        </Loaded>
+    );
+}

@@ -1,0 +1,74 @@
+import { useEffect, useRef } from "react";
+import type { PendingAiRequest } from "../api/contracts";
+import { rpc } from "../api/rpc";
+import { type AiConsentOptions, askForConsent } from "./aiConsent";
+import { notify } from "./notify";
+import { useAction } from "./useAction";
+
+type Options = AiConsentOptions & {
+    // For texts that are not the user's own, whose refusal needs no word.
+    quiet?: boolean;
+};
+
+// Asks an AI for something, with the user's permission:
+//
+//     const clips = useAiRequest(
+//         () => rpc("analysis.clips_ai_prepare", { session_id }),
+//         (token) => rpc("analysis.clips_ai_run", { token }),
+//     );
+//     const proposals = await clips.run();
+//
+// The first call prepares the text; it may give nothing when the feature has said why. The second one sends it, after
+// the user has read and allowed it. The result is the answer, or nothing: whatever went wrong has been told.
+export function useAiRequest<Args extends unknown[], Answer>(
+    prepare: (...args: Args) => Promise<PendingAiRequest | null | undefined>,
+    send: (token: string) => Promise<Answer>,
+    { quiet, ...options }: Options = {},
+) {
+    const current = useRef<{ stop: AbortController; isSent: boolean }>(null);
+    // What has left the computer already is worth waiting for, wherever the user goes.
+    useEffect(() => () => void (current.current?.isSent || current.current?.stop.abort()), []);
+
+    async function ask(args: Args) {
+        const stop = new AbortController();
+        const request = { stop, isSent: false };
+        current.current = request;
+        const pending = await prepare(...args);
+        if (!pending) return;
+        const { token } = pending;
+        const withdraw = () => rpc("ai.pending_cancel", { token }).catch(() => {});
+        let answer: Answer | undefined;
+        try {
+            if (await askForConsent(pending, options, stop.signal)) {
+                request.isSent = true;
+                stop.signal.addEventListener("abort", withdraw);
+                const { destination_host: host } = pending.preview;
+                const stopWaiting = notify.waiting("Esperando la respuesta", `El texto está en ${host}.`, {
+                    label: "Cancelar",
+                    run: () => stop.abort(),
+                });
+                answer = await send(token).finally(stopWaiting);
+            } else if (!quiet) {
+                notify.info("No se ha enviado nada", "El texto no ha salido de tu equipo.");
+            }
+        } finally {
+            // No text waits for an answer that nobody expects any more.
+            if (answer === undefined) await withdraw();
+        }
+        return stop.signal.aborted ? undefined : answer;
+    }
+
+    const action = useAction((work: () => Promise<void>) => work());
+
+    return {
+        busy: action.busy,
+        cancel: () => current.current?.stop.abort(),
+        async run(...args: Args): Promise<Answer | undefined> {
+            let answer: Answer | undefined;
+            await action.run(async () => {
+                answer = await ask(args).catch((failure) => void notify.error(failure));
+            });
+            return answer;
+        },
+    };
+}

@@ -1,0 +1,151 @@
+import { type FormEvent, useId, useState } from "react";
+import type { AiProviderKind, AiTask } from "../../api/contracts";
+import { rpc } from "../../api/rpc";
+import { notify } from "../../hooks/notify";
+import { useAction } from "../../hooks/useAction";
+import { Button } from "../../kit/Button";
+import { Input, Select } from "../../kit/Field";
+import { takeFocus } from "../../kit/focus";
+import { NumberField } from "../../kit/NumberField";
+import { Panel } from "../../kit/Page";
+import { Switch } from "../../kit/Toggle";
+import { aiProviderKinds, aiTasks, optionsOf } from "../../labels/labels";
+import { defaultsOf, type ProviderForm, readPrice, savedForm } from "./providerForm";
+
+const priceError = (text: string) => Number.isNaN(readPrice(text)) && "Escribe un número, como 2,5.";
+
+type Props = { initial: ProviderForm; onClose: () => void };
+
+export function ProviderEditor({ initial, onClose }: Props) {
+    const title = initial.id ? "Editar proveedor" : "Nuevo proveedor";
+    const [form, setForm] = useState(initial);
+    const change = (changes: Partial<ProviderForm>) => setForm((before) => ({ ...before, ...changes }));
+    const tasksId = useId();
+
+    const changeKind = useAction(async (kind: AiProviderKind) => change(await defaultsOf(kind)));
+    const save = useAction(async () => {
+        await rpc("ai.provider_save", savedForm(form));
+        if (initial.id) notify.ok("Proveedor actualizado");
+        else notify.ok("Proveedor añadido", "Ahora guarda su clave para poder usarlo.");
+        onClose();
+    });
+    const wrongPrices = { input: priceError(form.inputPrice), output: priceError(form.outputPrice) };
+
+    function submit(event: FormEvent) {
+        event.preventDefault();
+        if (!wrongPrices.input && !wrongPrices.output) void save.run();
+    }
+    function switchTask(task: AiTask, isOn: boolean) {
+        change({ tasks: isOn ? [...form.tasks, task] : form.tasks.filter((other) => other !== task) });
+    }
+    const text = (name: "label" | "base_url" | "model") => ({
+        required: true,
+        value: form[name],
+        onChange: (event: React.ChangeEvent<HTMLInputElement>) => change({ [name]: event.target.value }),
+    });
+
+    return (
+        <Panel title={title}>
+            <form className="vm-stack" aria-label={title} noValidate onSubmit={submit}>
+                <div className="ajustes-fields">
+                    <Select
+                        label="Tipo de proveedor"
+                        options={optionsOf(aiProviderKinds)}
+                        hint={
+                            form.kind !== "ANTHROPIC" &&
+                            "Adaptador no probado contra el servicio real en esta versión."
+                        }
+                        ref={initial.id ? undefined : takeFocus}
+                        disabled={Boolean(initial.id) || changeKind.busy}
+                        value={form.kind}
+                        onChange={(event) => changeKind.run(event.target.value as AiProviderKind)}
+                    />
+                    <Input label="Nombre" ref={initial.id ? takeFocus : undefined} {...text("label")} />
+                    <Input
+                        className="ajustes-code"
+                        label="URL base"
+                        hint="Debe usar https://. Su host se añadirá a los destinos permitidos."
+                        spellCheck={false}
+                        {...text("base_url")}
+                    />
+                    <Input
+                        className="ajustes-code"
+                        label="Modelo general"
+                        hint="Se usa en las tareas sin modelo propio y en la prueba de conexión."
+                        spellCheck={false}
+                        {...text("model")}
+                    />
+                </div>
+                {form.rationale && <p className="ajustes-note">{form.rationale}</p>}
+                <fieldset aria-labelledby={tasksId}>
+                    <h3 id={tasksId}>Tareas que atiende y modelo de cada una</h3>
+                    <ul className="ajustes-tasks">
+                        {optionsOf(aiTasks).map(({ value: task, label }) => (
+                            <li key={task}>
+                                <Switch
+                                    label={label}
+                                    checked={form.tasks.includes(task)}
+                                    onCheckedChange={(isOn) => switchTask(task, isOn)}
+                                />
+                                <Input
+                                    className="ajustes-code"
+                                    hideLabel
+                                    label={`Modelo para ${label}`}
+                                    placeholder={form.model || "modelo general"}
+                                    spellCheck={false}
+                                    disabled={!form.tasks.includes(task)}
+                                    value={form.task_models[task] ?? ""}
+                                    onChange={({ target }) =>
+                                        change({ task_models: { ...form.task_models, [task]: target.value } })
+                                    }
+                                />
+                            </li>
+                        ))}
+                    </ul>
+                </fieldset>
+                <div className="ajustes-fields">
+                    <NumberField
+                        label="Tiempo máximo de espera (segundos)"
+                        min={10}
+                        max={600}
+                        value={form.timeout_secs}
+                        onChange={(timeout_secs) => change({ timeout_secs })}
+                    />
+                    <NumberField
+                        label="Límite de tokens de salida"
+                        min={256}
+                        max={64_000}
+                        value={form.max_output_tokens}
+                        onChange={(max_output_tokens) => change({ max_output_tokens })}
+                    />
+                    <Input
+                        label="Precio de entrada por millón de tokens (opcional)"
+                        hint="Vellamor no trae precios: cópialos de la página oficial de tu proveedor si quieres ver estimaciones."
+                        inputMode="decimal"
+                        error={wrongPrices.input}
+                        value={form.inputPrice}
+                        onChange={(event) => change({ inputPrice: event.target.value })}
+                    />
+                    <Input
+                        label="Precio de salida por millón de tokens (opcional)"
+                        inputMode="decimal"
+                        error={wrongPrices.output}
+                        value={form.outputPrice}
+                        onChange={(event) => change({ outputPrice: event.target.value })}
+                    />
+                </div>
+                <Switch
+                    label="Proveedor activo"
+                    checked={form.enabled}
+                    onCheckedChange={(enabled) => change({ enabled })}
+                />
+                <div className="vm-row">
+                    <Button type="submit" variant="primary" busy={save.busy}>
+                        Guardar proveedor
+                    </Button>
+                    <Button onClick={onClose}>Cancelar</Button>
+                </div>
+            </form>
+        </Panel>
+    );
+}

@@ -1,0 +1,202 @@
+import { useState } from "react";
+import type { AiTask, ProviderEntry, TaskRoute } from "../../api/contracts";
+import { rpc } from "../../api/rpc";
+import { CLOUD, isReady, useProviders, useTaskRoutes } from "../../features/ai/providers";
+import { notify } from "../../hooks/notify";
+import { useShell } from "../../hooks/program";
+import { useAction } from "../../hooks/useAction";
+import { Badge } from "../../kit/Badge";
+import { Button } from "../../kit/Button";
+import { ConfirmDialog } from "../../kit/Dialog";
+import { Select } from "../../kit/Field";
+import { takeFocus } from "../../kit/focus";
+import { count } from "../../kit/format";
+import { Loaded } from "../../kit/Loaded";
+import { Notice } from "../../kit/Notice";
+import { Panel } from "../../kit/Page";
+import { Table } from "../../kit/Table";
+import { aiProviderKinds, aiTasks } from "../../labels/labels";
+import { ProviderAccess } from "./ProviderAccess";
+import { ProviderEditor } from "./ProviderEditor";
+import { formOf, newForm, type ProviderForm } from "./providerForm";
+
+function StateBadge({ provider }: { provider: ProviderEntry }) {
+    if (isReady(provider)) return <Badge tone="ok">Listo</Badge>;
+    return (
+        <Badge tone={provider.config.enabled ? "warn" : "outline"}>
+            {provider.config.enabled ? "Falta la clave" : "Desactivado"}
+        </Badge>
+    );
+}
+
+function tasksOf(amount: number) {
+    return amount === 0 ? "sin tareas asignadas" : count(amount, "tarea asignada", "tareas asignadas");
+}
+
+type CardProps = { provider: ProviderEntry; onEdit: () => void };
+
+function ProviderCard({ provider, onEdit }: CardProps) {
+    const { config, capabilities, host, loopback } = provider;
+    const [isRemoving, setIsRemoving] = useState(false);
+    const remove = useAction(async () => {
+        await rpc("ai.provider_delete", { provider_id: config.id });
+        setIsRemoving(false);
+        notify.ok("Proveedor eliminado", "Su clave y su destino de red también se han eliminado.");
+    });
+    return (
+        <li className="ajustes-provider">
+            <h3 className="vm-row">
+                {config.label}
+                <Badge>{aiProviderKinds[config.kind]}</Badge>
+                <StateBadge provider={provider} />
+            </h3>
+            <p>
+                <span className="mono">{host}</span> · modelo general {config.model} ·{" "}
+                {tasksOf(config.tasks.length)}
+            </p>
+            <p className="ajustes-note">
+                {capabilities.data_handling_note}
+                {capabilities.data_policy_url && ` Política del proveedor: ${capabilities.data_policy_url}`}
+            </p>
+            {loopback && (
+                <p className="ajustes-note">
+                    Destino local (http://localhost): solo funciona en el modo de desarrollo.
+                </p>
+            )}
+            <ProviderAccess provider={provider}>
+                <Button onClick={onEdit}>Editar</Button>
+                <Button variant="danger" onClick={() => setIsRemoving(true)}>
+                    Eliminar
+                </Button>
+            </ProviderAccess>
+            <ConfirmDialog
+                danger
+                open={isRemoving}
+                title={`¿Eliminar «${config.label}»?`}
+                confirmLabel="Eliminar proveedor"
+                busy={remove.busy}
+                onConfirm={remove.run}
+                onClose={() => setIsRemoving(false)}
+            >
+                Se eliminarán su configuración, su clave y su destino de red. Las tareas que atendía pasarán a
+                funcionar sin conexión, con plantillas y reglas. No afecta a tus proyectos.
+            </ConfirmDialog>
+        </li>
+    );
+}
+
+function OwnProviders() {
+    const given = useProviders();
+    const keychain = useShell(({ boot }) => boot?.platform.capabilities.find(({ id }) => id === "keychain"));
+    const [form, setForm] = useState<ProviderForm | null>(null);
+    const [wasOpen, setWasOpen] = useState(false);
+    const add = useAction(async () => setForm(await newForm("MISTRAL")));
+    function close() {
+        setForm(null);
+        setWasOpen(true);
+    }
+    if (form) return <ProviderEditor initial={form} onClose={close} />;
+    return (
+        <Panel
+            flush
+            title="Proveedores con clave propia"
+            description={keychain?.note}
+            actions={
+                <Button ref={wasOpen ? takeFocus : undefined} icon="plus" busy={add.busy} onClick={add.run}>
+                    Añadir proveedor
+                </Button>
+            }
+        >
+            <Loaded from={given} label="Cargando proveedores…">
+                {(providers) => {
+                    const own = providers.filter(({ config }) => config.id !== CLOUD);
+                    if (own.length === 0)
+                        return (
+                            <Notice
+                                title="No has añadido ningún proveedor propio"
+                                body="No lo necesitas para usar Vellamor. Añade uno solo si quieres trabajar con tu cuenta en un proveedor de modelos."
+                            />
+                        );
+                    return (
+                        <ul>
+                            {own.map((provider) => (
+                                <ProviderCard
+                                    key={provider.config.id}
+                                    provider={provider}
+                                    onEdit={() => setForm(formOf(provider))}
+                                />
+                            ))}
+                        </ul>
+                    );
+                }}
+            </Loaded>
+        </Panel>
+    );
+}
+
+const states = {
+    none: "Sin conexión",
+    ready: "En la nube",
+    unready: "Sin conectar o desactivado: plantillas y reglas",
+};
+
+function stateOf({ provider_id: id, ready }: TaskRoute) {
+    if (!id) return states.none;
+    return ready ? states.ready : states.unready;
+}
+
+function Route({ route, providers }: { route: TaskRoute; providers: ProviderEntry[] }) {
+    const assign = useAction((task: AiTask, id: string) =>
+        rpc("ai.task_assign", { task, provider_id: id || undefined }),
+    );
+    const options = providers.map(({ config }) => ({ value: config.id, label: config.label }));
+    return (
+        <tr>
+            <td>{aiTasks[route.task]}</td>
+            <td>
+                <Select
+                    hideLabel
+                    label={`Proveedor para ${aiTasks[route.task]}`}
+                    options={[{ value: "", label: "Sin conexión (plantillas y reglas)" }, ...options]}
+                    value={route.provider_id ?? ""}
+                    disabled={assign.busy}
+                    onChange={(event) => assign.run(route.task, event.target.value)}
+                />
+            </td>
+            <td className="mono">{route.model ?? "—"}</td>
+            <td className="muted">{stateOf(route)}</td>
+        </tr>
+    );
+}
+
+function Routes() {
+    const { data: providers = [] } = useProviders();
+    const routes = useTaskRoutes();
+    if (providers.length === 0) return null;
+    return (
+        <Panel
+            flush
+            title="Qué hace cada tarea"
+            description="Por defecto todas las tareas usan Vellamor Cloud. Aquí puedes asignar una tarea a otro proveedor o dejarla sin conexión: entonces usa las plantillas y reglas de Vellamor."
+        >
+            <Loaded from={routes} label="Cargando reparto de tareas…">
+                {(routes) => (
+                    <Table columns={["Tarea", "Proveedor", "Modelo", "Estado"]}>
+                        {routes.map((route) => (
+                            <Route key={route.task} route={route} providers={providers} />
+                        ))}
+                    </Table>
+                )}
+            </Loaded>
+        </Panel>
+    );
+}
+
+export function Providers() {
+    return (
+        <>
+            <OwnProviders />
+            <Routes />
+        </>
+    );
+}
