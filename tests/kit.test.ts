@@ -172,7 +172,7 @@ test("a player moves by frames, marks a stretch and plays it", async () => {
 });
 
 test("a job that fails while nobody looks is told, and marked until somebody does", async () => {
-    await backend.request("dev.pause", { title: "Exportar vídeo", seconds: 1, fails: true });
+    await backend.request("dev.pause", { title: "Exportar vídeo", seconds: 4, fails: true });
     await page.getByText("Exportar vídeo: no se ha podido terminar").waitFor();
     await page.getByRole("button", { name: "1 tarea con error" }).click();
     await page.getByRole("region", { name: "Tareas" }).getByText("Con error").waitFor();
