@@ -1,5 +1,7 @@
 #include "core/bench.h"
 
+#include "core/text.h"
+
 #include <fmt/format.h>
 
 #include <algorithm>
@@ -36,7 +38,7 @@ void Bench::run_all(const std::string& filter)
 {
     std::ranges::sort(entries(), {}, &Entry::name);
     for (const Entry& entry : entries()) {
-        if (entry.name.find(filter) == std::string::npos)
+        if (text::lower(entry.name).find(text::lower(filter)) == std::string::npos)
             continue;
         fmt::print("{}\n", entry.name);
         std::fflush(stdout);

@@ -13,7 +13,7 @@ class Bench
 {
 public:
     Bench(std::string name, std::function<void()> run);
-    // Those whose name contains the filter.
+    // Those whose name contains the filter, in whatever case.
     static void run_all(const std::string& filter);
 };
 

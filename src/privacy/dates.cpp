@@ -20,8 +20,10 @@ const Rule* event_rule(std::string_view text, const Span& date)
         "admitted", "discharged", "surgery",    "visto el", "vista el", "atendid",  "diagnosticad",
         "exitus",   "defunción",  "defuncion",  "died",     "seen on",  "acudió",   "acudio"};
 
+    static const Pattern abbreviated_birth(
+        R"( \b (?: f (?: ec (?: ha )? )? \.? \s* (?: de \s+ )? n (?: ac )? \b | nac \b ) )");
     const std::string window = lower_before(text, date.start, 36);
-    if (contains_any(window, births))
+    if (contains_any(window, births) || abbreviated_birth.occurs_in(window))
         return &rules::BIRTH_DATE;
     return contains_any(window, clinical_events) ? &rules::CLINICAL_EVENT_DATE : nullptr;
 }
@@ -67,10 +69,21 @@ void find_written(std::string_view text, Matches& matches)
     }
 }
 
+// "nacido en 1965"
+void find_birth_years(std::string_view text, Matches& matches)
+{
+    static const Pattern pattern(
+        R"( (?i) \b (?: nacid[oa] | naci[oó] | nac\.? | nacimiento | born ) \s*+ :? \s*+ (?: (?: en | in | el\s+año ) \s++ (?: el\s+año\s++ )? )?+
+        ( (?: 19[2-9] | 20[0-9] ) \d ) \b (?! [/.-] \d ) )");
+    for (const Match& match : pattern.find_all(text))
+        matches.push_back({&rules::BIRTH_YEAR, match[1]});
+}
+
 }
 
 void find_dates(std::string_view text, Matches& matches)
 {
+    find_birth_years(text, matches);
     find_numeric(text, matches);
     find_written(text, matches);
 }

@@ -84,11 +84,18 @@ Matches without_overlaps(Matches matches)
 Matches detect_composed(std::string_view text)
 {
     Matches found;
-    for (const auto pass : {find_identifiers, find_phones, find_addresses, find_dates, find_ages, find_names})
+    for (const auto pass :
+         {find_identifiers, find_phones, find_addresses, find_dates, find_ages, find_in_tables})
         pass(text, found);
+    const NameReader reader(text);
+    find_names(reader, found);
     separate(text, found);
 
     Matches kept = without_overlaps(std::move(found));
+    if (Matches again = find_names_again(reader, kept); !again.empty()) {
+        std::ranges::move(again, std::back_inserter(kept));
+        std::ranges::stable_sort(kept, {}, &DetectorMatch::span);
+    }
     for (DetectorMatch& combination : find_combinations(text, kept))
         kept.push_back(std::move(combination));
     std::ranges::stable_sort(kept, {}, &DetectorMatch::span);

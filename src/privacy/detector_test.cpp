@@ -164,6 +164,68 @@ TEST(Detector, WorkedExamples)
         EXPECT_EQ(found_in(text), found) << text;
 }
 
+TEST(Detector, FindsWhatCliniciansWrite)
+{
+    const struct {
+        std::string_view text;
+        std::string_view found;
+    } cases[] = {
+        {"Atendimos a Ana Ruiz y Pedro Gómez Soler",
+         "NAME_GIVEN_SURNAME_CLINICAL «Ana Ruiz», NAME_GIVEN_SURNAME_CLINICAL «Pedro Gómez Soler»"},
+        {"María del Carmen Rodríguez de la Fuente García",
+         "NAME_GIVEN_SURNAME «María del Carmen Rodríguez de la Fuente García»"},
+        {"GARCÍA LÓPEZ, MARÍA", "NAME_GIVEN_SURNAME «GARCÍA LÓPEZ, MARÍA»"},
+        {"Benítez Ocaña, Rigoberto", "NAME_GIVEN_SURNAME «Benítez Ocaña, Rigoberto»"},
+        {"Hoy, Xulián García López", "NAME_GIVEN_SURNAME «Xulián García López»"},
+        {"vino la señora García", "NAME_TITLE_SINGLE «García»"},
+        {"vino don Evelio", "NAME_TITLE_SINGLE «Evelio»"},
+        {"Rosalía Cantero reía. Rosalía lloraba. La señora Cantero también.",
+         "NAME_GIVEN_SURNAME «Rosalía Cantero», NAME_GIVEN_SURNAME «Rosalía», NAME_TITLE_SINGLE «Cantero»"},
+        {"Ana Ruiz\tPedro Gómez", "NAME_GIVEN_SURNAME «Ana Ruiz», NAME_GIVEN_SURNAME «Pedro Gómez»"},
+
+        {"NHC nº 458213", "MRN «NHC nº 458213»"},
+        {"HC: 458213", "MRN «HC: 458213»"},
+        {"Nº Hª Clínica:\n458213", "MRN «Nº Hª Clínica:\n458213»"},
+        {"NHC (458213)", "MRN «NHC (458213»"},
+        {"Nº SS: 281234567840", "HEALTH_CARD «Nº SS: 281234567840»"},
+        {"SIP 1234567", "HEALTH_CARD «SIP 1234567»"},
+        {"CIP-SNS: BBBBBBBBQR648597", "HEALTH_CARD «CIP-SNS: BBBBBBBBQR648597»"},
+        {"DNI 12345678", "ES_DNI_ETIQUETADO «12345678»"},
+        {"Paciente\tNHC\nZoe Gil\t458213", "NAME_FIELD «Zoe Gil», MRN «458213»"},
+
+        {"658\u00A0332\u00A0109", "PHONE_ES «658\u00A0332\u00A0109»"},
+        {"600123456/601234567", "PHONE_ES_SIN_FORMATO «600123456», PHONE_ES_SIN_FORMATO «601234567»"},
+
+        {"Fec. Nac.: 14/02/1951", "BIRTH_DATE «14/02/1951»"},
+        {"F. nac. 14/02/1951", "BIRTH_DATE «14/02/1951»"},
+        {"nacido en 1965", "BIRTH_DATE «1965»"},
+
+        {"Carrer de Balmes 112", "ADDRESS_ES «Carrer de Balmes 112»"},
+        {"Gran Vía 41", "ADDRESS_ES «Gran Vía 41»"},
+        {"Pº de la Castellana 187, 4º D, 28046 Madrid",
+         "ADDRESS_ES «Pº de la Castellana 187, 4º D, 28046 Madrid»"},
+        {"ClinicalTrials 2021", ""},
+    };
+
+    for (const auto& [text, found] : cases)
+        EXPECT_EQ(found_in(text), found) << text;
+}
+
+TEST(Detector, CallsNoWolf)
+{
+    for (const std::string_view text : {
+             "Según Ramón Estruch, los pacientes que caminan viven más.",
+             "Edward Jenner vacunó a un niño.",
+             "Nombre: TAC",
+             "El síndrome de Guillain-Barré y la enfermedad de Carlos López.",
+             "Estruch R, García López M. Dieta y pacientes. 2018.",
+             "Dolores de cabeza en la consulta.",
+             "El Hospital Universitario Gregorio Marañón abre una consulta.",
+         })
+        for (const DetectorMatch& match : detect(text))
+            EXPECT_EQ(match.rule->severity, PrivacySeverity::LOW) << text;
+}
+
 TEST(Detector, KnowsLettersWhoseAccentsStandApart)
 {
     EXPECT_EQ(found_in("Se llama Ine\u0301s Marti\u0301n y tiene 45 an\u0303os."),

@@ -11,9 +11,12 @@ namespace vellamor::privacy
 namespace
 {
 
+// "nº", "núm."
+const std::string NUMBER_SIGN = R"( (?: n\.?[ºo°]\.? | n[uú]m(?:ero|\.)? | nro\.? | no\. ) )";
 // What may stand between a label and its number.
-const std::string COLON = R"( \s*+ (?: [:#] \s*+ )? )";
-const std::string RECORD_NUMBER = COLON + R"( [A-Z]{0,3} [-/]? \d{4,12} \b )";
+const std::string COLON = R"( \s*+ (?: )" + NUMBER_SIGN + R"( \s*+ )?+ (?: [:#=(|–-] \s*+ )?+ )";
+const std::string RECORD_NUMBER =
+    COLON + R"( [A-Z]{0,3} [-/]? (?: \d{4,12} | \d{1,3} (?: \.\d{3} ){1,3} ) \b )";
 
 // Every match of these counts, label included.
 void find_plain(std::string_view text, Matches& matches)
@@ -28,9 +31,13 @@ void find_plain(std::string_view text, Matches& matches)
         {rules::MRN, Pattern(R"( (?i) \b (?:
               N\.?\s?H\.?\s?C\.?
             | n\.?[ºo°]?\s*(?:de\s+)?historia(?:\s+cl[ií]nica)?
-            | n[uú]mero\s+de\s+historia(?:\s+cl[ií]nica)?
+            | (?:n[uú]mero|n[uú]m\.?|nro\.?)\s+(?:de\s+)?historia(?:\s+cl[ií]nica)?
             | historia\s+cl[ií]nica(?:\s+(?:n\.?[ºo°]?|n[uú]mero))?
+            | (?:n\.?[ºo°]\s*(?:de\s+)?)?H\.?[ªa]\.?\s*C(?:l[ií]n(?:ica|\.)?|l?\.?[ªa]?\.?)
+            | historia (?= \s*+ (?: n\.?[ºo°]\.? \s*+ [:=#]? | [:=#] ) \s*+ [A-Z]{0,3} [-/]? \d [\d.]{4} )
+            | H\.?C\.? (?= \s*+ (?: n\.?[ºo°]\.? \s*+ [:=#]? | [:=#] | \d{5} ) )
             | H\.?C\.?\s*n\.?[ºo°]?
+            | (?:id|n\.?[ºo°]|n[uú]mero)\s+(?:de(?:l)?\s+)?paciente
             | MRN
             | medical\s+record(?:\s+(?:number|no\.?|\#))?
             | chart\s+(?:number|no\.?|\#)
@@ -59,7 +66,17 @@ void find_plain(std::string_view text, Matches& matches)
             | insurance\s+(?:id|number)
             ) \s*+ (?: n\.?[ºo°]? )? )" +
                                      COLON + R"( [A-Z]{0,4} [ -]? \d [\d /-]{6,18} \d [A-Z]{0,2} )")},
-        {rules::ES_CIP, Pattern(R"( \b [A-Z]{4} \s? \d{6} \s? \d{6} \b | \b [A-Z]{4} \d{10} \b )")},
+        // The codes of the regions, each with a form of its own.
+        {rules::HEALTH_CARD, Pattern(R"( (?i) \b (?:
+              (?: n\.?[ºo°]?\s*(?:de\s+)? )? tarjeta(?:\s+sanitaria)?(?:\s+individual)?
+            | TSI | TIS | CIPA? (?: [\s-]* (?: SNS | aut[oó]n[oó]mico ) )? | SIP | NUHSA | CITE | NUSS | NASS
+            | (?: n\.?[ºo°]\.? | n[uú]m(?:ero|\.)? ) \s* (?:de\s+)? (?: la\s+)? (?: S\.?\s?S\.? | afiliaci[oó]n )
+            ) )" + COLON + R"( (?: CIP \s*+ )?+ (?-i:
+              [A-Z]{4} \d{6} [A-Z]{2} \d{4} | [A-Z]{10} \d{6} | [A-Z]{4} \h? \d (?: \h? \d ){9}
+            | [A-Z]{2,4} [\h-]? \d{4} (?: [\h-]? \d{2,4} ){1,3} | \d{2} [\h/-]{0,3} \d{7,8} [\h/-]{0,3} \d{2}
+            | \d{7,16} ) \b )")},
+        {rules::ES_CIP, Pattern(R"( \b [A-Z]{4} \s? \d{6} \s? \d{6} \b | \b [A-Z]{4} \d{10} \b
+            | \b [A-Z]{10} \d{6} \b | \b [A-Z]{4} \d{6} [A-Z]{2} \d{4} \b )")},
         {rules::PASSPORT, Pattern(R"( (?i) \b (?: pasaporte | passport )
             \s*+ (?: n\.?[ºo°]? | number | no\.? )? )" +
                                   COLON + R"( [A-Z]{1,3} \d{6,8} \b )")},
@@ -99,6 +116,13 @@ void find_dni(std::string_view text, Matches& matches)
         else if (is_one_word(match[0].of(text)))
             matches.push_back({&rules::ES_DNI_WRONG_LETTER, match[0]});
     }
+
+    static const Pattern without_letter(
+        R"( (?i) \b (?: D\.?N\.?I\.? | N\.?I\.?F\.? | documento\s+(?:nacional\s+)?de\s+identidad )
+        (?: \s* / \s* NIE )? )" +
+        COLON + R"( ( \d{1,2} \.? \d{3} \.? \d{3} ) \b )");
+    for (const Match& match : without_letter.find_all(text))
+        matches.push_back({&rules::ES_DNI_LABELLED, match[1]});
 }
 
 void find_nie(std::string_view text, Matches& matches)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "privacy/detector.h"
+#include "privacy/name_reader.h"
 
 // Each pass looks through the whole text for one kind of data and adds what it finds; which of several finds
 // in one place holds is decided afterwards.
@@ -14,7 +15,11 @@ void find_phones(std::string_view text, Matches& matches);
 void find_addresses(std::string_view text, Matches& matches);
 void find_dates(std::string_view text, Matches& matches);
 void find_ages(std::string_view text, Matches& matches);
-void find_names(std::string_view text, Matches& matches);
+void find_in_tables(std::string_view text, Matches& matches);
+void find_names(const NameReader& reader, Matches& matches);
+
+// Who was named once is known: the parts of the names that were kept, wherever else they stand alone.
+Matches find_names_again(const NameReader& reader, const Matches& kept);
 
 // Sentences that say several things about one person which together may tell who it is. They are made of
 // the matches that were kept, which stand in the order of the text.

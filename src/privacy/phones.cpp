@@ -11,10 +11,14 @@ namespace vellamor::privacy
 namespace
 {
 
+// One blank, dot or dash between groups of digits. Word and the web put blanks and dashes that don't break.
+const std::string GAP = R"( [\ \x{A0}\x{2002}-\x{200A}\x{202F}.·\x{2010}-\x{2013}-] )";
+
 void find_international(std::string_view text, Matches& matches)
 {
-    static const Pattern pattern(R"( (?: \+ | \b 00 ) \d{1,3} [ .-]? (?: \( \d{1,4} \) [ .-]? )?
-        \d{2,4} (?: [ .-]? \d{2,4} ){1,4} \b )");
+    static const Pattern pattern(R"( (?: \+ | (?<! [\d.,] ) \b 00 ) \d{1,3} (?: \) )?+ )" + GAP +
+                                 "? (?: \\( \\d{1,4} \\) " + GAP + "? )? \\d{2,4} (?: " + GAP +
+                                 "? \\d{2,4} ){1,4} \\b");
     for (const Match& match : pattern.find_all(text)) {
         const auto digits = std::ranges::count_if(match[0].of(text), is_digit);
         if (9 <= digits && digits <= 15 && !touches_digit(text, match[0]))
@@ -48,8 +52,9 @@ const Rule* spanish_phone(std::string_view text, const Span& number)
                                                   "llam", "contact", "whatsapp", "phone",  "call",
                                                   "cell", "mobile",  "fax",      "celular"};
     static constexpr std::string_view units[] = {
-        "célula", "celula", "habitante", "persona",   "euro",  "dosis", "unidades", "copias", "ui",
-        "mg",     "ml",     "kg",        "pacientes", "casos", "cells", "people",   "doses"};
+        "célula", "celula",     "habitante", "persona",     "euro",      "dosis",    "unidades", "copias",
+        "ui",     "mg",         "ml",        "kg",          "pacientes", "casos",    "cells",    "people",
+        "doses",  "reproducci", "visita",    "visualizaci", "seguidor",  "descarga", "vidas"};
     if (is_part_of_more(text, number))
         return nullptr;
     if (contains_any(lower_before(text, number.start, 40), labels))
@@ -63,13 +68,21 @@ const Rule* spanish_phone(std::string_view text, const Span& number)
 
 void find_spanish(std::string_view text, Matches& matches)
 {
-    static const Pattern pattern(R"( \b [6789] \d{2} (?: [ .-]? \d{3} ){2} \b
-        | \b [6789] \d{2} (?: [ .-]? \d{2} ){3} \b
-        | \b [6789] \d (?: [ .-]? \d{3} ){2} [ .-]? \d \b
-        | \b [89] \d [ .-] \d{3} (?: [ .-] \d{2} ){2} \b (?! [ .-] \d{2} \b ) )");
-    for (const Match& match : pattern.find_all(text))
-        if (const Rule* rule = spanish_phone(text, match[0]))
-            matches.push_back({rule, match[0]});
+    static const Pattern pattern("\\b [6789] \\d{2} (?: " + GAP +
+                                 "? \\d{3} ){2} \\b | \\b [6789] \\d{2} (?: " + GAP +
+                                 "? \\d{2} ){3} \\b | \\b [6789] \\d (?: " + GAP + "? \\d{3} ){2} " + GAP +
+                                 "? \\d \\b | \\b [89] \\d " + GAP + " \\d{3} (?: " + GAP +
+                                 " \\d{2} ){2} \\b (?! " + GAP + " \\d{2} \\b )");
+    const Rule* last = nullptr;
+    std::size_t last_end = 0;
+    for (const Match& match : pattern.find_all(text)) {
+        // "600123456/601234567" are two.
+        const bool is_second = last && match[0].start == last_end + 1 && byte_at(text, last_end) == '/';
+        last = is_second ? last : spanish_phone(text, match[0]);
+        last_end = match[0].end;
+        if (last)
+            matches.push_back({last, match[0]});
+    }
 }
 
 void find_north_american(std::string_view text, Matches& matches)

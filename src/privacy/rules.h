@@ -37,6 +37,7 @@ inline constexpr Rule ADDRESS_ES{"ADDRESS_ES", Category::ADDRESS, CRITICAL, 0.8,
 inline constexpr Rule ADDRESS_EN{"ADDRESS_EN", Category::ADDRESS, CRITICAL, 0.75, REGEX};
 inline constexpr Rule POSTCODE{"POSTCODE", Category::ADDRESS, MEDIUM, 0.7, REGEX};
 inline constexpr Rule BIRTH_DATE{"BIRTH_DATE", Category::AGE_OR_DATE, CRITICAL, 0.92, REGEX};
+inline constexpr Rule BIRTH_YEAR{"BIRTH_DATE", Category::AGE_OR_DATE, MEDIUM, 0.6, REGEX};
 inline constexpr Rule CLINICAL_EVENT_DATE{"CLINICAL_EVENT_DATE", Category::AGE_OR_DATE, MEDIUM, 0.7, REGEX};
 inline constexpr Rule DATE{"DATE", Category::AGE_OR_DATE, LOW, 0.4, REGEX};
 inline constexpr Rule DATE_TEXT{"DATE_TEXT", Category::AGE_OR_DATE, LOW, 0.4, REGEX};
@@ -51,6 +52,7 @@ inline constexpr Rule NAME_CALLED{"NAME_CALLED", Category::PERSON_NAME, CRITICAL
 inline constexpr Rule NAME_CALLED_UNSURE{"NAME_CALLED", Category::PERSON_NAME, MEDIUM, 0.55, HEURISTIC};
 inline constexpr Rule NAME_GIVEN_SURNAME{"NAME_GIVEN_SURNAME", Category::PERSON_NAME, MEDIUM, 0.6, HEURISTIC};
 inline constexpr Rule NAME_GIVEN_SURNAME_CLINICAL{"NAME_GIVEN_SURNAME_CLINICAL", Category::PERSON_NAME, CRITICAL, 0.8, HEURISTIC};
+inline constexpr Rule NAME_PUBLIC{"NAME_PUBLIC", Category::PERSON_NAME, LOW, 0.3, HEURISTIC};
 inline constexpr Rule QUASI_IDENTIFIERS_2{"QUASI_IDENTIFIERS_2", Category::COMBINATION, MEDIUM, 0.5, HEURISTIC};
 inline constexpr Rule QUASI_IDENTIFIERS_3{"QUASI_IDENTIFIERS_3", Category::COMBINATION, CRITICAL, 0.75, HEURISTIC};
 // clang-format on

@@ -1,0 +1,18 @@
+# Writes the lists of src/privacy/words, one word a line, into one C++ table.
+file(GLOB files CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/privacy/words/*.txt)
+set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${files})
+set(entries "")
+foreach(file ${files})
+    get_filename_component(name ${file} NAME_WE)
+    file(READ ${file} words)
+    string(APPEND entries "    {\"${name}\", R\"words(${words})words\"},\n")
+endforeach()
+set(word_lists_table ${CMAKE_BINARY_DIR}/word_lists_table.cpp)
+file(CONFIGURE OUTPUT ${word_lists_table} @ONLY CONTENT [[
+#include "privacy/word_lists.h"
+
+static constexpr vellamor::privacy::WordListFile table[] = {
+@entries@};
+
+std::span<const vellamor::privacy::WordListFile> vellamor::privacy::word_list_files() { return table; }
+]])

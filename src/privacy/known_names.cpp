@@ -1,0 +1,77 @@
+#include "core/text.h"
+#include "privacy/passes.h"
+#include "privacy/rules.h"
+#include "privacy/surroundings.h"
+#include "privacy/words.h"
+
+#include <unordered_map>
+
+namespace vellamor::privacy
+{
+
+namespace
+{
+
+using KnownParts = std::unordered_map<std::string, const Rule*>;
+
+bool follows(const NameWord& word)
+{
+    return word.link == NameWord::Link::BLANK || word.link == NameWord::Link::PARTICLE;
+}
+
+// Each with the rule of the name that it is from, the most severe one if there are several.
+KnownParts parts_of(const NameReader& reader, const Matches& kept)
+{
+    KnownParts parts;
+    auto word = reader.words.begin();
+    for (const DetectorMatch& match : kept) {
+        if (match.rule->category != PrivacyCategory::PERSON_NAME || match.rule == &rules::NAME_PUBLIC)
+            continue;
+        while (word != reader.words.end() && word->span.start < match.span.start)
+            ++word;
+        for (; word != reader.words.end() && word->span.end <= match.span.end; ++word) {
+            if (word->shape == NameWord::Shape::INITIAL || word->known.is_no_name)
+                continue;
+            const Rule*& rule = parts[fold(word->span.of(reader.text))];
+            if (!rule || rule->severity < match.rule->severity)
+                rule = match.rule;
+        }
+    }
+    return parts;
+}
+
+// "Dolores de cabeza" is no Dolores.
+bool is_everyday_word(std::string_view text, const NameWord& word)
+{
+    return word.known.is_everyday && after(text, word.span.end, 4).starts_with(" de ");
+}
+
+}
+
+Matches find_names_again(const NameReader& reader, const Matches& kept)
+{
+    Matches again;
+    const KnownParts parts = parts_of(reader, kept);
+    if (parts.empty())
+        return again;
+    auto next = kept.begin();
+    for (const NameWord& word : reader.words) {
+        while (next != kept.end() && next->span.end <= word.span.start)
+            ++next;
+        const bool is_found = next != kept.end() && next->span.start < word.span.end;
+        if (is_found || word.shape == NameWord::Shape::INITIAL || is_everyday_word(reader.text, word))
+            continue;
+        const auto part = parts.find(fold(word.span.of(reader.text)));
+        if (part == parts.end())
+            continue;
+        const bool goes_on = !again.empty() && follows(word) && &word != reader.words.data() &&
+                             (&word - 1)->span.end == again.back().span.end;
+        if (goes_on)
+            again.back().span.end = word.span.end;
+        else
+            again.push_back({part->second, word.span});
+    }
+    return again;
+}
+
+}

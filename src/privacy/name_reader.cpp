@@ -1,0 +1,178 @@
+#include "privacy/name_reader.h"
+
+#include "core/text.h"
+#include "privacy/surroundings.h"
+#include "privacy/words.h"
+
+#include <algorithm>
+
+namespace vellamor::privacy
+{
+
+namespace
+{
+
+using Shape = NameWord::Shape;
+using Link = NameWord::Link;
+
+// "María del Carmen Rodríguez de la Fuente García" has five. The bound keeps hostile texts cheap.
+constexpr std::size_t MOST_WORDS = 9;
+
+// What may bear the name of a person: "Hospital Universitario Ramón y Cajal".
+bool is_thing(std::string_view word)
+{
+    static const WordList things(R"(
+        hospital clinica centro universidad instituto fundacion colegio escuela residencia ambulatorio
+        calle avenida plaza paseo parque premio estadio museo aeropuerto biblioteca teatro edificio
+        sindrome enfermedad escala test ley)");
+    return things.contains(word);
+}
+
+}
+
+bool NameReader::goes_on_with(std::size_t first, std::size_t next) const
+{
+    const NameWord& word = words[next];
+    const KnownWord known = word.known;
+    if (known.is_no_name)
+        return false;
+    switch (word.link) {
+    case Link::BLANK:
+    case Link::PARTICLE:
+        break;
+    case Link::AND:
+        // "Ramón y Cajal" is one, "Ana Ruiz y Pedro Gómez" are two.
+        if (word.shape == Shape::INITIAL || (known.is_given_name && !known.is_surname))
+            return false;
+        break;
+    case Link::LINE:
+        // A line that was broken within the name.
+        if (!known.is_surname || known.is_given_name || known.is_everyday || next - first > 2)
+            return false;
+        break;
+    default:
+        return false;
+    }
+    // "Juan P. García", but "García López M." is how authors are listed.
+    if (word.shape == Shape::INITIAL)
+        return byte_at(text, word.span.end) == '.' &&
+               (words[first].known.is_given_name || words[first].shape == Shape::INITIAL);
+    const bool in_capitals = word.shape == Shape::CAPITALS;
+    const bool changes_case =
+        words[first].shape != Shape::INITIAL && in_capitals != (words[first].shape == Shape::CAPITALS);
+    const bool is_label = byte_at(text, word.span.end) == ':';
+    return known.is_name() || !(changes_case || is_label);
+}
+
+std::size_t NameReader::end_of_name(std::size_t first) const
+{
+    std::size_t end = first + 1;
+    while (end < words.size() && end - first < MOST_WORDS && goes_on_with(first, end))
+        ++end;
+    return end;
+}
+
+// Forms put the given name behind the surnames: "GARCÍA LÓPEZ, MARÍA".
+std::size_t NameReader::end_with_given_names(std::size_t first, std::size_t end) const
+{
+    const auto is_given = [&](std::size_t word) {
+        return word < words.size() && words[word].known.is_given_name && !words[word].known.is_no_name;
+    };
+    if (end >= words.size() || words[end].link != Link::COMMA || !is_given(end) ||
+        words[first].known.is_given_name)
+        return end;
+    std::size_t last = end + 1;
+    while (is_given(last) && (words[last].link == Link::BLANK || words[last].link == Link::PARTICLE) &&
+           last - end < 4)
+        ++last;
+    // "García López, María Ruiz" are two.
+    const bool has_surname =
+        last < words.size() && words[last].link == Link::BLANK && goes_on_with(end, last);
+    return has_surname ? end : last;
+}
+
+Name NameReader::name_of(std::size_t first, std::size_t end) const
+{
+    Name name;
+    name.span = {words[first].span.start, words[end - 1].span.end};
+    name.begins_with_given_name = words[first].known.is_given_name;
+    name.is_in_capitals = words[first].shape == Shape::CAPITALS;
+    for (std::size_t word = first; word < end; ++word) {
+        name.words += words[word].shape != Shape::INITIAL;
+        name.has_known_word |= words[word].known.is_sure_name();
+    }
+    return name;
+}
+
+std::optional<Name> NameReader::name_at(std::size_t position) const
+{
+    const auto word =
+        std::ranges::lower_bound(words, position, {}, [](const NameWord& word) { return word.span.start; });
+    if (word == words.end() || word->span.start != position || word->known.is_no_name)
+        return std::nullopt;
+    const std::size_t first = word - words.begin();
+    const std::size_t end = end_with_given_names(first, end_of_name(first));
+    return name_of(first, end);
+}
+
+bool NameReader::begins_sentence(std::size_t word) const
+{
+    static const Pattern words_before(R"( [\p{L}\p{N},] [^\S\n]* $ )");
+    return !words_before.occurs_in(before(text, words[word].span.start, 16));
+}
+
+// Where a name ends that nothing but its words tells; the beginning when there is none.
+std::size_t NameReader::end_of_bare_name(std::size_t first) const
+{
+    const auto follows = [&](std::size_t word) { return word < words.size() && goes_on_with(first, word); };
+    const NameWord& word = words[first];
+    if (word.known.is_no_name || word.shape == Shape::INITIAL)
+        return first;
+
+    const std::size_t end = end_of_name(first);
+    const auto is_surname = [](const NameWord& word) { return word.known.is_surname; };
+    const auto is_sure = [](const NameWord& word) { return word.known.is_sure_name(); };
+    const std::span<const NameWord> rest(words.begin() + first + 1, words.begin() + end);
+    const std::size_t with_given_names = end_with_given_names(first, end);
+    if (with_given_names > end && word.known.is_surname &&
+        (is_sure(word) || std::ranges::any_of(rest, is_sure)))
+        return with_given_names;
+    if (rest.empty() || !follows(first + 1))
+        return first;
+    if (word.known.is_given_name) {
+        // Abbreviations are written in capitals too, and sentences begin with everyday words.
+        const bool needs_surname =
+            word.shape == Shape::CAPITALS || (word.known.is_everyday && begins_sentence(first));
+        return !needs_surname || std::ranges::any_of(rest, is_surname) ? end : first;
+    }
+    const NameWord& next = rest.front();
+    if (word.known.is_surname)
+        return next.known.is_surname && (is_sure(word) || is_sure(next)) ? end : first;
+    // "Xulián García López": two surnames make a name of whatever stands before them.
+    const bool are_surnames = next.known.is_surname && rest.size() > 1 && rest[1].known.is_surname &&
+                              (is_sure(next) || is_sure(rest[1]));
+    return are_surnames || (is_sure(next) && next.known.is_surname && !begins_sentence(first)) ? end : first;
+}
+
+std::vector<Name> NameReader::bare_names() const
+{
+    std::vector<Name> names;
+    std::size_t first = 0;
+    bool is_of_thing = false;
+    while (first < words.size()) {
+        const NameWord& word = words[first];
+        const bool follows =
+            word.link == Link::BLANK || word.link == Link::PARTICLE || word.link == Link::AND;
+        is_of_thing = (is_of_thing && follows) || (word.known.is_no_name && is_thing(word.span.of(text)));
+        const std::size_t end = is_of_thing ? first : end_of_bare_name(first);
+        if (end == first) {
+            ++first;
+            continue;
+        }
+        names.push_back(name_of(first, end));
+        first = end;
+    }
+    return names;
+}
+
+}

@@ -1,0 +1,219 @@
+#include "privacy/name_words.h"
+
+#include "core/text.h"
+#include "privacy/surroundings.h"
+#include "privacy/word_lists.h"
+#include "privacy/words.h"
+
+#include <unicode/uchar.h>
+#include <unicode/utf8.h>
+
+#include <algorithm>
+#include <unordered_map>
+
+namespace vellamor::privacy
+{
+
+namespace
+{
+
+using Shape = NameWord::Shape;
+using Link = NameWord::Link;
+
+std::unordered_map<std::string_view, KnownWord> read_lists()
+{
+    std::unordered_map<std::string_view, KnownWord> known;
+    for (const auto& [name, words] : word_list_files())
+        for (const std::string_view word : text::split_white_space(words)) {
+            KnownWord& entry = known[word];
+            entry.is_given_name |= name == "given_names";
+            entry.is_surname |= name == "surnames";
+            entry.is_everyday |= name == "everyday_names";
+            entry.is_no_name |= name == "no_names";
+        }
+    return known;
+}
+
+KnownWord look_up(std::string_view word)
+{
+    static const auto known = read_lists();
+    const auto entry = known.find(word);
+    return entry == known.end() ? KnownWord() : entry->second;
+}
+
+// Where a character ends, and the character.
+struct Character {
+    char32_t value = 0;
+    std::size_t end = 0;
+};
+
+Character character_at(std::string_view text, std::size_t position)
+{
+    if (position >= text.size())
+        return {0, position};
+    const auto first = static_cast<unsigned char>(text[position]);
+    if (first < 0x80)
+        return {first, position + 1};
+    auto end = static_cast<std::int64_t>(position);
+    UChar32 value = 0;
+    U8_NEXT(text.data(), end, static_cast<std::int64_t>(text.size()), value);
+    return {value < 0 ? U'\uFFFD' : static_cast<char32_t>(value), static_cast<std::size_t>(end)};
+}
+
+bool is_letter(char32_t character)
+{
+    if (character < 0x80)
+        return ('a' <= (character | 0x20) && (character | 0x20) <= 'z');
+    return u_isalpha(static_cast<UChar32>(character));
+}
+
+bool is_upper(char32_t character)
+{
+    return character < 0x80 ? 'A' <= character && character <= 'Z'
+                            : u_isupper(static_cast<UChar32>(character));
+}
+
+// A run of letters with what may stand within it: "O'Brien", "Fernández-Castillo", "Puig·domènech", "M.ª".
+struct Letters {
+    std::size_t end = 0;
+    std::size_t count = 0;
+    std::size_t capitals = 0;
+    bool is_capitalised = false;
+};
+
+Letters letters_at(std::string_view text, std::size_t position)
+{
+    static constexpr std::u32string_view INNER = U"'’-·\u2010\u2011";
+    Letters letters;
+    letters.is_capitalised = is_upper(character_at(text, position).value);
+    if (text.substr(position).starts_with("M.ª"))
+        return {position + std::string_view("M.ª").size(), 2, 1, true};
+    while (true) {
+        const Character next = character_at(text, position);
+        if (is_letter(next.value)) {
+            ++letters.count;
+            letters.capitals += is_upper(next.value);
+            letters.end = position = next.end;
+        } else if (letters.count > 0 && INNER.find(next.value) != std::u32string_view::npos &&
+                   is_letter(character_at(text, next.end).value)) {
+            position = next.end;
+        } else {
+            return letters;
+        }
+    }
+}
+
+// "de", "De", "DE"
+bool is_particle(std::string_view word)
+{
+    static const WordList particles("de del la las los van von der den da das do dos di el al ben bin ould");
+    return word.size() <= 4 && particles.contains(word);
+}
+
+bool is_and(std::string_view word)
+{
+    return word == "y" || word == "i" || word == "Y" || word == "I";
+}
+
+// Behind these a full stop ends no sentence.
+bool is_abbreviation(std::string_view text, const NameWord& word)
+{
+    static const WordList abbreviations("fco fca mª ant jse");
+    return word.shape == Shape::INITIAL ||
+           (word.span.size() <= 4 && abbreviations.contains(word.span.of(text)));
+}
+
+// Follows what stands between two words.
+class Gap
+{
+public:
+    Link link() const { return words > 0 && result == Link::LINE ? Link::NONE : result; }
+
+    void pass_word(std::string_view word)
+    {
+        const bool follows = result == Link::BLANK || result == Link::PARTICLE || result == Link::AND;
+        if (follows && blanks > 0 && ++words <= 3 && is_particle(word))
+            result = result == Link::AND ? Link::AND : Link::PARTICLE;
+        else if (follows && blanks > 0 && is_and(word))
+            result = Link::AND;
+        else
+            result = Link::NONE;
+        blanks = 0;
+    }
+
+    void pass(char32_t character)
+    {
+        const bool is_bare = result == Link::BLANK;
+        if (character == U'\n')
+            result = is_bare ? Link::LINE : result == Link::PARTICLE ? result : Link::NONE;
+        else if (character == U'\t' || character == U'|')
+            result = is_bare || result == Link::CELL ? Link::CELL : Link::NONE;
+        else if (character == U',')
+            result = is_bare && blanks == 0 ? Link::COMMA : Link::NONE;
+        else if (!text::is_white_space(character))
+            result = Link::NONE;
+        else if (++blanks > 2 && result != Link::NONE)
+            result = Link::CELL;
+    }
+
+private:
+    Link result = Link::BLANK;
+    int blanks = 0;
+    int words = 0;
+};
+
+}
+
+KnownWord known_word(std::string_view word)
+{
+    const std::string folded = fold(word);
+    KnownWord known = look_up(folded);
+    if (known.is_name() || known.is_no_name)
+        return known;
+    if (const std::size_t hyphen = folded.find('-'); hyphen != std::string::npos) {
+        const KnownWord first = look_up(std::string_view(folded).substr(0, hyphen));
+        return first.is_name() ? first : look_up(std::string_view(folded).substr(hyphen + 1));
+    }
+    const bool is_plain = std::ranges::all_of(folded, [](char byte) { return (byte & 0x80) == 0; });
+    return is_plain ? known : look_up(text::without_marks(folded));
+}
+
+std::vector<NameWord> name_words(std::string_view text)
+{
+    std::vector<NameWord> words;
+    Gap gap;
+    // What is before the first word links it to nothing.
+    gap.pass(U'.');
+    std::size_t position = 0;
+    while (position < text.size()) {
+        const Character character = character_at(text, position);
+        if (!is_letter(character.value)) {
+            const bool is_part = character.value == U'.' && !words.empty() &&
+                                 words.back().span.end == position && is_abbreviation(text, words.back());
+            if (!is_part)
+                gap.pass(character.value);
+            position = character.end;
+            continue;
+        }
+        const Letters letters = letters_at(text, position);
+        const Span span{position, letters.end};
+        position = letters.end;
+        const std::string_view word = span.of(text);
+        const bool touches_number =
+            is_digit(byte_before(text, span.start)) || is_digit(byte_at(text, span.end));
+        const bool follows = gap.link() != Link::NONE && gap.link() != Link::LINE &&
+                             gap.link() != Link::CELL && gap.link() != Link::COMMA;
+        if (!letters.is_capitalised || touches_number || (follows && (is_particle(word) || is_and(word)))) {
+            gap.pass_word(word);
+            continue;
+        }
+        const Shape shape = letters.count == 1                  ? Shape::INITIAL
+                            : letters.capitals == letters.count ? Shape::CAPITALS
+                                                                : Shape::CAPITALISED;
+        words.push_back({span, shape, gap.link(), known_word(word)});
+        gap = Gap();
+    }
+    return words;
+}
+
+}
