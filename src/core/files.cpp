@@ -82,19 +82,23 @@ void FileHandle::flush() const
         throw last_system_error("fsync");
 }
 
-void read_in_pieces(const std::filesystem::path& path, const std::function<void(std::string_view)>& use)
+void read_in_pieces(const FileHandle& file, const std::function<void(std::string_view)>& use)
 {
-    const FileHandle file(path, O_RDONLY);
     std::vector<char> buffer(1 << 20);
     while (const std::size_t count = file.read(buffer.data(), buffer.size()))
         use({buffer.data(), count});
 }
 
-std::string read_file(const std::filesystem::path& path)
+std::string read_file(const FileHandle& file)
 {
     std::string contents;
-    read_in_pieces(path, [&](std::string_view piece) { contents += piece; });
+    read_in_pieces(file, [&](std::string_view piece) { contents += piece; });
     return contents;
+}
+
+std::string read_file(const std::filesystem::path& path)
+{
+    return read_file(FileHandle(path, O_RDONLY));
 }
 
 namespace

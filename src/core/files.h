@@ -37,8 +37,9 @@ private:
     int descriptor;
 };
 
+std::string read_file(const FileHandle& file);
 std::string read_file(const std::filesystem::path& path);
-void read_in_pieces(const std::filesystem::path& path, const std::function<void(std::string_view)>& use);
+void read_in_pieces(const FileHandle& file, const std::function<void(std::string_view)>& use);
 
 // A file that is written piece by piece under a name of its own, and goes again unless it is put in its
 // place. Readers see the old contents or all of the new ones. Makes the folders that are missing.

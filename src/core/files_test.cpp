@@ -5,6 +5,7 @@
 #include "core/id.h"
 #include "core/temporary_folder.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
 
 #include <set>
@@ -48,7 +49,7 @@ TEST(Hash, FileAndTextHaveTheSameDigest)
     const TemporaryFolder folder;
     const std::string text((1 << 20) + 1, 'x');
     write_file_atomic(folder.path() / "x", text);
-    EXPECT_EQ(sha256_file(folder.path() / "x"), sha256(text));
+    EXPECT_EQ(sha256_file(FileHandle(folder.path() / "x", O_RDONLY)), sha256(text));
     EXPECT_EQ(sha256(""), "e3b0c44298fc1c149afbf4c8996fb92427ae41e4649b934ca495991b7852b855");
 }
 

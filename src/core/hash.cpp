@@ -1,7 +1,6 @@
 #include "core/hash.h"
 
 #include "core/error.h"
-#include "core/files.h"
 
 #include <openssl/evp.h>
 
@@ -61,10 +60,14 @@ std::string sha384(std::string_view bytes)
     return to_hex(digest);
 }
 
-std::string sha256_file(const std::filesystem::path& path)
+std::string sha256_file(const FileHandle& file, const std::stop_token& stop)
 {
     Sha256 hash;
-    read_in_pieces(path, [&](std::string_view piece) { hash.add(piece); });
+    read_in_pieces(file, [&](std::string_view piece) {
+        if (stop.stop_requested())
+            throw AppError::cancelled();
+        hash.add(piece);
+    });
     return hash.digest();
 }
 

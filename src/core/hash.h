@@ -1,8 +1,10 @@
 #pragma once
 
-#include <filesystem>
+#include "core/files.h"
+
 #include <memory>
 #include <span>
+#include <stop_token>
 #include <string>
 #include <string_view>
 
@@ -27,6 +29,7 @@ private:
 
 std::string sha256(std::string_view bytes);
 std::string sha384(std::string_view bytes);
-std::string sha256_file(const std::filesystem::path& path);
+// Ends with AppError::cancelled() as soon as a stop is asked for: a film can be large.
+std::string sha256_file(const FileHandle& file, const std::stop_token& stop = {});
 
 }
