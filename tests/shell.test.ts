@@ -38,7 +38,7 @@ test("every section opens by mouse, says where one is, and is accessible", async
         await page.waitForURL(`**${to}`);
         await expect.poll(() => page.title()).toBe(`${label} · Vellamor`);
         await page.getByLabel("Ruta").getByText(label).waitFor();
-        await page.locator(".vm-page__title").waitFor();
+        await page.locator("#contenido h1").waitFor();
         await expectAccessible(page);
     }
     await goTo("/nada");

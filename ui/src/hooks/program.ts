@@ -67,6 +67,8 @@ export function applyEvent({ type, payload }: AppEvent) {
                 recording: liveStates.includes(state) ? { sessionId, state } : null,
             });
         }
+        case "CAPTURE_INCIDENT":
+            return notify.warn(payload.incident.message, payload.incident.outcome);
         case "CONNECTIVITY_CHANGED":
             return shellStore.setState({ offlineMode: !payload.online });
     }

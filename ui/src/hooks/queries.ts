@@ -19,6 +19,7 @@ export type Change = EntityKind | "connection";
 function changeOf({ type, payload }: AppEvent): Change | undefined {
     if (type === "ENTITY_CHANGED") return payload.entity;
     if (type === "REVIEW_INVALIDATED") return "piece";
+    if (type === "RECORDING_STATE_CHANGED" || type === "CAPTURE_INCIDENT") return "session";
     if (type === "CONNECTIVITY_CHANGED") return "connection";
 }
 

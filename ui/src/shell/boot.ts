@@ -20,6 +20,15 @@ async function readJobs() {
     learnJobs(listed.filter(({ id }) => jobs[id] === before[id]));
 }
 
+async function readRecording() {
+    const before = shellStore.getState().recording;
+    const { session, active } = await rpc("capture.status");
+    if (shellStore.getState().recording !== before) return;
+    shellStore.setState({
+        recording: active && session ? { sessionId: session.id, state: session.state } : null,
+    });
+}
+
 const SIZES = "ui.disposicion";
 
 async function readSizes() {
@@ -45,6 +54,7 @@ export async function boot() {
     }
     let isFirst = true;
     startEventHub(() => {
+        readRecording().catch(() => {});
         if (isFirst) {
             isFirst = false;
             readJobs().catch(fail);

@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import { useNavigate } from "react-router";
 import { isTyping } from "../hooks/commands";
 import { setPaletteOpen } from "../hooks/program";
@@ -9,6 +9,7 @@ const SEQUENCE_LASTS = 1_200;
 // Ctrl+K opens the palette from anywhere but a dialog, whose text would be lost with the view; "G" and a letter lead to a section. Tells whether that letter is awaited.
 export function useShortcuts() {
     const navigate = useNavigate();
+    const goTo = useEffectEvent((address: string) => void navigate(address));
     const [awaitsKey, setAwaitsKey] = useState(false);
 
     useEffect(() => {
@@ -37,18 +38,19 @@ export function useShortcuts() {
                 const section = sectionForKey(key);
                 if (!section) return;
                 event.preventDefault();
-                navigate(section.to);
+                goTo(section.to);
                 return;
             }
             if (key === "g") expectKey(SEQUENCE_LASTS);
         }
 
+        // Once, before any view listens to its own keys: the letter after "G" is not for them.
         window.addEventListener("keydown", onKeyDown);
         return () => {
             window.removeEventListener("keydown", onKeyDown);
             clearTimeout(lapse);
         };
-    }, [navigate]);
+    }, []);
 
     return awaitsKey;
 }

@@ -1,0 +1,31 @@
+import type { SessionState, TrackHealth, TrackKind } from "../api/contracts";
+import type { IconName } from "../kit/icons";
+
+export const trackKinds: Record<TrackKind, { label: string; icon: IconName }> = {
+    CAMERA: { label: "Cámara", icon: "camera" },
+    SCREEN: { label: "Pantalla", icon: "monitor" },
+    MICROPHONE: { label: "Micrófono", icon: "mic" },
+    SYSTEM_AUDIO: { label: "Audio del sistema", icon: "volume" },
+    CLICKS: { label: "Clics", icon: "cursor" },
+};
+
+export const trackHealths: Record<TrackHealth, string> = {
+    OK: "recibiendo",
+    DEGRADED: "con problemas",
+    STALLED: "sin datos recientes",
+    LOST: "sin señal",
+    STOPPED: "detenida",
+};
+
+// As the studio tells the user what is happening at this moment; lists of sessions have shorter names.
+export const studioStates: Record<SessionState, string> = {
+    IDLE: "Sin preparar",
+    PREFLIGHT: "Comprobando…",
+    READY: "Lista para grabar",
+    RECORDING: "Grabando",
+    PAUSED: "En pausa",
+    FINALIZING: "Cerrando y comprobando la sesión…",
+    RECOVERABLE: "Interrumpida: se puede recuperar",
+    READY_TO_EDIT: "Lista para montar",
+    FAILED: "No se pudo recuperar",
+};

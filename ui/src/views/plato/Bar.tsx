@@ -1,0 +1,119 @@
+import { Link } from "react-router";
+import type { BoundCommand } from "../../hooks/commands";
+import { Badge } from "../../kit/Badge";
+import { Button, buttonClass } from "../../kit/Button";
+import { Input } from "../../kit/Field";
+import { tooltip } from "../../kit/Tooltip";
+import { studioStates } from "../../labels/recording";
+import type { commands } from "./commands";
+import { Elapsed } from "./Meters";
+import type { Preparation } from "./usePreparation";
+import type { Recording } from "./useRecording";
+import type { Session } from "./useSession";
+
+type StateProps = { session: Session; preparation: Preparation };
+
+export function BarState({ session, preparation }: StateProps) {
+    const { state, isLive } = session;
+    return (
+        <>
+            {state === "IDLE" && (
+                <Input
+                    className="plato-title"
+                    label="Título de la sesión"
+                    hideLabel
+                    placeholder={preparation.usualTitle}
+                    value={preparation.title}
+                    onChange={({ target }) => preparation.setTitle(target.value)}
+                />
+            )}
+            {state === "RECORDING" && <Badge tone="danger">REC</Badge>}
+            {state === "PAUSED" && <Badge tone="warn">PAUSA</Badge>}
+            <span role="status">{studioStates[preparation.prepare.busy ? "PREFLIGHT" : state]}</span>
+            {(isLive || state === "READY_TO_EDIT") && <Elapsed session={session} />}
+        </>
+    );
+}
+
+type Props = StateProps & {
+    recording: Recording;
+    commands: Record<keyof typeof commands.commands, BoundCommand>;
+    canPrepare: boolean;
+};
+
+// What can be done with the session as it stands.
+export function Bar({ session, preparation, recording, commands: can, canPrepare }: Props) {
+    const { state } = session;
+    if (canPrepare)
+        return (
+            <Button
+                variant="primary"
+                icon="check"
+                disabled={!preparation.isReady}
+                busy={preparation.prepare.busy}
+                onClick={() => preparation.prepare.run()}
+            >
+                Comprobar y preparar
+            </Button>
+        );
+    if (state === "READY")
+        return (
+            <>
+                <Button busy={preparation.changeDevices.busy} onClick={() => preparation.changeDevices.run()}>
+                    Cambiar dispositivos
+                </Button>
+                <Button
+                    variant="rec"
+                    icon="circle"
+                    busy={recording.start.busy}
+                    onClick={() => recording.start.run()}
+                    {...tooltip(can.start.label, "R")}
+                >
+                    Grabar
+                </Button>
+            </>
+        );
+    if (session.isRunning)
+        return (
+            <>
+                <Button
+                    icon="flag"
+                    busy={recording.goodTake.busy}
+                    onClick={() => recording.goodTake.run()}
+                    {...tooltip(can.goodTake.label, "B")}
+                >
+                    Toma buena
+                </Button>
+                <Button
+                    icon={state === "PAUSED" ? "play" : "pause"}
+                    busy={recording.pause.busy}
+                    onClick={() => recording.pause.run()}
+                    {...tooltip(can.pause.label, "P")}
+                >
+                    {state === "PAUSED" ? "Reanudar" : "Pausar"}
+                </Button>
+                <Button
+                    variant="rec"
+                    icon="stop"
+                    busy={recording.stop.busy}
+                    onClick={() => recording.stop.run()}
+                    {...tooltip(can.stop.label, "Mayús S")}
+                >
+                    Detener
+                </Button>
+            </>
+        );
+    if (state === "READY_TO_EDIT")
+        return (
+            <>
+                <Button onClick={preparation.beginAnew}>Nueva sesión</Button>
+                <Link
+                    className={buttonClass({ variant: "primary" })}
+                    to={`/montaje?sesion=${session.session?.id}`}
+                >
+                    Ir a Montaje
+                </Link>
+            </>
+        );
+    return null;
+}

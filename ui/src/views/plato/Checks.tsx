@@ -1,0 +1,41 @@
+import type { CheckOutcome, PreflightCheck } from "../../api/contracts";
+import { Icon } from "../../kit/Icon";
+import type { IconName } from "../../kit/icons";
+import { Notice } from "../../kit/Notice";
+
+// The gravest first.
+const outcomes: Record<CheckOutcome, { rank: number; icon: IconName; label: string }> = {
+    ERROR: { rank: 0, icon: "octagon", label: "Bloquea la grabación" },
+    WARNING: { rank: 1, icon: "triangle", label: "Aviso" },
+    OK: { rank: 2, icon: "check", label: "Correcto" },
+    NOT_APPLICABLE: { rank: 3, icon: "minus", label: "No aplica" },
+};
+
+// What the preparation found.
+export function Checks({ checks }: { checks: PreflightCheck[] }) {
+    if (checks.length === 0) return null;
+    const sorted = checks.toSorted((a, b) => outcomes[a.outcome].rank - outcomes[b.outcome].rank);
+    return (
+        <>
+            {sorted[0].outcome === "ERROR" && (
+                <Notice
+                    tone="block"
+                    title="No se puede grabar todavía"
+                    body="Corrige lo indicado abajo y vuelve a comprobar."
+                />
+            )}
+            <ul className="plato-checks" aria-label="Comprobaciones">
+                {sorted.map(({ id, label, outcome, message, recovery }) => (
+                    <li key={`${id} ${label} ${message}`} data-outcome={outcome}>
+                        <Icon name={outcomes[outcome].icon} label={outcomes[outcome].label} />
+                        <div>
+                            <strong>{label}</strong>
+                            <p>{message}</p>
+                            {recovery && <p>{recovery}</p>}
+                        </div>
+                    </li>
+                ))}
+            </ul>
+        </>
+    );
+}

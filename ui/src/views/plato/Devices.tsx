@@ -1,0 +1,219 @@
+import { isInWebview } from "../../api/connection";
+import type { CaptureDevice, DeviceKind } from "../../api/contracts";
+import { pickDirectory } from "../../api/rpc";
+import { useShell } from "../../hooks/program";
+import { useAction } from "../../hooks/useAction";
+import { Button } from "../../kit/Button";
+import { Input, Select } from "../../kit/Field";
+import { Notice } from "../../kit/Notice";
+import { NumberField } from "../../kit/NumberField";
+import { Switch } from "../../kit/Toggle";
+import { LEAST_FREE_MIB, modeKey, modeLabel, type RecordingForm } from "./recordingForm";
+
+type Props = {
+    devices: CaptureDevice[];
+    form: RecordingForm;
+    disabled: boolean;
+    isSearching: boolean;
+    onChange: (part: Partial<RecordingForm>) => void;
+    onSearch: () => void;
+};
+
+const regionFields = [
+    ["x", "Izquierda (px)"],
+    ["y", "Arriba (px)"],
+    ["width", "Ancho (px)"],
+    ["height", "Alto (px)"],
+] as const;
+
+function useCapability(id: string) {
+    return useShell(({ boot }) => boot?.platform.capabilities.find((capability) => capability.id === id));
+}
+
+function Screen({ devices, form, disabled, onChange }: Props) {
+    const screen = useCapability("capture.screen");
+    const clicks = useCapability("capture.clicks");
+    const canRecordClicks = clicks?.availability === "AVAILABLE";
+    return (
+        <>
+            <Select
+                label="Pantalla o ventana"
+                hint={screen?.availability === "AVAILABLE" ? undefined : screen?.note}
+                disabled={disabled}
+                value={form.screenId}
+                options={[
+                    { value: "", label: "No grabar pantalla" },
+                    ...devices
+                        .filter(({ kind }) => kind === "SCREEN" || kind === "WINDOW")
+                        .map(({ id, kind, label }) => ({
+                            value: id,
+                            label: kind === "WINDOW" ? `Ventana: ${label}` : label,
+                        })),
+                ]}
+                onChange={({ target }) => onChange({ screenId: target.value })}
+            />
+            {form.screenId && (
+                <>
+                    <Switch
+                        label="Registrar la posición de los clics"
+                        description={
+                            canRecordClicks
+                                ? "Solo clics de ratón y solo mientras grabas. Nunca teclas ni texto."
+                                : clicks?.note || "No disponible en esta plataforma."
+                        }
+                        checked={canRecordClicks && form.recordClicks}
+                        disabled={disabled || !canRecordClicks}
+                        onCheckedChange={(recordClicks) => onChange({ recordClicks })}
+                    />
+                    <Switch
+                        label="Grabar solo una región"
+                        checked={form.useRegion}
+                        disabled={disabled}
+                        onCheckedChange={(useRegion) => onChange({ useRegion })}
+                    />
+                    {form.useRegion && (
+                        <div className="plato-region">
+                            {regionFields.map(([key, label]) => (
+                                <NumberField
+                                    key={key}
+                                    label={label}
+                                    min={0}
+                                    disabled={disabled}
+                                    value={form.region[key]}
+                                    onChange={(value) =>
+                                        onChange({ region: { ...form.region, [key]: Math.round(value) } })
+                                    }
+                                />
+                            ))}
+                        </div>
+                    )}
+                </>
+            )}
+        </>
+    );
+}
+
+function Destination({ form, disabled, onChange }: Props) {
+    const choose = useAction(async () => {
+        const destinationDir = await pickDirectory();
+        if (destinationDir) onChange({ destinationDir });
+    });
+    return (
+        <section className="vm-stack">
+            <h3>Destino y espacio en disco</h3>
+            <Input
+                label="Carpeta de destino"
+                placeholder="Carpeta del proyecto (por defecto)"
+                hint={
+                    isInWebview
+                        ? "Se elige con el selector del sistema."
+                        : "Navegador de desarrollo: escribe una ruta absoluta existente."
+                }
+                readOnly={isInWebview}
+                disabled={disabled}
+                spellCheck={false}
+                value={form.destinationDir}
+                onChange={({ target }) => onChange({ destinationDir: target.value })}
+            />
+            {isInWebview && (
+                <div className="vm-row">
+                    <Button icon="folder" disabled={disabled} busy={choose.busy} onClick={choose.run}>
+                        Elegir carpeta…
+                    </Button>
+                    {form.destinationDir && (
+                        <Button disabled={disabled} onClick={() => onChange({ destinationDir: "" })}>
+                            Usar la del proyecto
+                        </Button>
+                    )}
+                </div>
+            )}
+            <NumberField
+                label="Margen de seguridad en disco (MiB)"
+                hint="Si el espacio libre baja de este margen, la grabación se detiene de forma segura."
+                min={LEAST_FREE_MIB}
+                step={64}
+                disabled={disabled}
+                value={form.minFreeMib}
+                onChange={(minFreeMib) => onChange({ minFreeMib })}
+            />
+        </section>
+    );
+}
+
+// What is recorded, and where to.
+export function Devices(props: Props) {
+    const { devices, form, disabled, isSearching, onChange, onSearch } = props;
+    const capability = useCapability("capture.camera");
+    const of = (wanted: DeviceKind) => devices.filter(({ kind }) => kind === wanted);
+    const options = (none: string, kind: DeviceKind) => [
+        { value: "", label: none },
+        ...of(kind).map(({ id, label }) => ({ value: id, label })),
+    ];
+    const camera = devices.find(({ id }) => id === form.cameraId);
+    const modes = camera?.video_modes ?? [];
+    const isUntested = camera && !camera.synthetic && capability?.availability === "UNTESTED";
+    const chosen = [form.cameraId, form.micId, form.screenId, form.systemAudioId];
+    return (
+        <>
+            <Select
+                label="Cámara"
+                hint={isUntested ? capability.note : undefined}
+                disabled={disabled}
+                value={form.cameraId}
+                options={options("Sin cámara", "CAMERA")}
+                onChange={({ target }) => onChange({ cameraId: target.value, cameraMode: "" })}
+            />
+            {modes.length > 1 && (
+                <Select
+                    label="Resolución y fotogramas"
+                    disabled={disabled}
+                    value={
+                        modes.some((mode) => modeKey(mode) === form.cameraMode)
+                            ? form.cameraMode
+                            : modeKey(modes[0])
+                    }
+                    options={modes.map((mode) => ({ value: modeKey(mode), label: modeLabel(mode) }))}
+                    onChange={({ target }) => onChange({ cameraMode: target.value })}
+                />
+            )}
+            <Select
+                label="Micrófono"
+                hint="El original se guarda sin pérdidas: PCM de 48 kHz."
+                disabled={disabled}
+                value={form.micId}
+                options={options("Sin micrófono", "MICROPHONE")}
+                onChange={({ target }) => onChange({ micId: target.value })}
+            />
+            <Screen {...props} />
+            {of("AUDIO_OUTPUT").length > 0 && (
+                <Select
+                    label="Audio del sistema"
+                    disabled={disabled}
+                    value={form.systemAudioId}
+                    options={options("No grabar el audio del sistema", "AUDIO_OUTPUT")}
+                    onChange={({ target }) => onChange({ systemAudioId: target.value })}
+                />
+            )}
+            {chosen.some((id) => id.startsWith("synthetic:")) && (
+                <Notice
+                    tone="warn"
+                    role="status"
+                    title="Fuentes sintéticas de prueba"
+                    body="Sirven para ensayar el recorrido, no para grabar una pieza: lo que se grabe es un patrón generado."
+                />
+            )}
+            {of("CAMERA").every(({ synthetic }) => synthetic) && (
+                <Notice
+                    title="No se ha detectado ninguna cámara"
+                    body="Conecta una cámara y pulsa «Volver a buscar». Mientras tanto puedes ensayar con la cámara sintética."
+                />
+            )}
+            <div className="vm-row">
+                <Button icon="refresh" disabled={disabled} busy={isSearching} onClick={onSearch}>
+                    Volver a buscar
+                </Button>
+            </div>
+            <Destination {...props} />
+        </>
+    );
+}

@@ -1,0 +1,76 @@
+import type { SessionNotes } from "../../api/contracts";
+import { rpc } from "../../api/rpc";
+import { useDocument } from "../../hooks/useDocument";
+import { TextArea } from "../../kit/Field";
+import { formatDate } from "../../kit/format";
+import { Loaded } from "../../kit/Loaded";
+import { Notice } from "../../kit/Notice";
+import { SaveMark } from "../../kit/SaveMark";
+
+export const notesOf = (id: string) => ({
+    load: () => rpc("capture.notes_get", { session_id: id }),
+    save: ({ text }: SessionNotes) => rpc("capture.notes_set", { session_id: id, text }),
+    isStored: (reply: unknown): reply is SessionNotes => reply !== null,
+});
+
+function Editor({ id }: { id: string }) {
+    const notes = useDocument("session", `${id} notas`, notesOf(id));
+    return (
+        <Loaded from={notes} label="Abriendo notas…">
+            {({ text, updated_at: savedAt }) => (
+                <>
+                    <TextArea
+                        label="Notas de la sesión"
+                        rows={12}
+                        placeholder="Ideas, recordatorios, cosas que repetir…"
+                        hint={
+                            savedAt
+                                ? `Guardado automáticamente · ${formatDate(savedAt, { time: true })}`
+                                : "Se guardan solas mientras escribes."
+                        }
+                        value={text}
+                        onChange={({ target }) =>
+                            notes.change("Escribir notas", (stored) => ({ ...stored, text: target.value }))
+                        }
+                    />
+                    {notes.save.state === "failed" && (
+                        <SaveMark {...notes.save} onRetry={() => void notes.flush().catch(() => {})} />
+                    )}
+                </>
+            )}
+        </Loaded>
+    );
+}
+
+type Props = {
+    sessionId: string | null;
+    // Of the scene that is being read.
+    sceneNotes: string | undefined;
+    // Written for a session that was given up, to go along with the next one.
+    waiting: string;
+};
+
+export function Notes({ sessionId, sceneNotes, waiting }: Props) {
+    return (
+        <div className="vm-stack">
+            {sceneNotes && (
+                <section className="plato-scene-notes">
+                    <h3>Notas del guion para improvisar</h3>
+                    <p>{sceneNotes}</p>
+                </section>
+            )}
+            {sessionId ? (
+                <Editor key={sessionId} id={sessionId} />
+            ) : (
+                <Notice
+                    title="Las notas se guardan con la sesión"
+                    body={
+                        waiting
+                            ? "Las que ya habías escrito pasarán a la próxima que prepares."
+                            : "Prepara la grabación para empezar a escribir notas con autoguardado."
+                    }
+                />
+            )}
+        </div>
+    );
+}

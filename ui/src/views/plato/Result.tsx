@@ -1,0 +1,51 @@
+import type { RecordingSession, Track } from "../../api/contracts";
+import { count, formatDuration, formatSize } from "../../kit/format";
+import { Notice } from "../../kit/Notice";
+import { Terms } from "../../kit/Terms";
+import { trackKinds } from "../../labels/recording";
+
+function describe({ kind, segments, width, height, codec }: Track) {
+    if (kind === "CLICKS") return segments.length ? "registro de clics" : "sin clics";
+    const size = width && height ? `${width}×${height} · ` : "";
+    return `${count(segments.length, "segmento", "segmentos")} · ${size}${codec}`;
+}
+
+// What a finished recording consists of.
+export function Result({ session }: { session: RecordingSession }) {
+    const { tracks, markers, pauses, incidents } = session;
+    const size = tracks
+        .flatMap(({ segments }) => segments)
+        .reduce((sum, segment) => sum + segment.size_bytes, 0);
+    const media = tracks.filter(({ kind }) => kind !== "CLICKS").length;
+    const recovered = session.recovered ? " Esta sesión se recuperó tras una interrupción." : "";
+    return (
+        <div className="vm-stack">
+            <Notice
+                tone="ok"
+                title="Sesión cerrada y comprobada"
+                body={`Todos los segmentos existen y coinciden con su huella.${recovered}`}
+            />
+            <Terms
+                items={[
+                    ["Duración", formatDuration(session.duration_ns)],
+                    ["Tamaño en disco", formatSize(size)],
+                    ["Tomas buenas", markers.filter(({ kind }) => kind === "GOOD_TAKE").length],
+                    ["Pausas", pauses.length],
+                    ["Incidentes", incidents.length],
+                ]}
+            />
+            <section>
+                <h3>Pistas originales</h3>
+                <Terms
+                    items={tracks.map((track) => [
+                        `${trackKinds[track.kind].label}${track.synthetic ? " · sintética" : ""}`,
+                        describe(track),
+                    ])}
+                />
+            </section>
+            <p className="vm-field__hint">
+                {count(media, "pista de medios", "pistas de medios")} en {session.root_dir}
+            </p>
+        </div>
+    );
+}

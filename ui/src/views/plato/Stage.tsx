@@ -1,0 +1,80 @@
+import type { ReactNode } from "react";
+import { Badge } from "../../kit/Badge";
+import { count, formatDuration } from "../../kit/format";
+import { Icon } from "../../kit/Icon";
+import { Empty } from "../../kit/Page";
+import { Spinner } from "../../kit/Progress";
+import { studioStates } from "../../labels/recording";
+import { Preview } from "./Preview";
+import type { Session } from "./useSession";
+
+const steps = [
+    "Elige un guion del estante, o graba improvisando con tus notas.",
+    "Revisa cámara y micrófono a la derecha y pulsa «Comprobar y preparar».",
+    "Cuando veas tu imagen y el nivel de audio, pulsa Grabar.",
+];
+
+function Pictures({ session, children }: { session: Session; children: ReactNode }) {
+    const { previews } = session;
+    const main = previews.find(({ kind }) => kind === "CAMERA") ?? previews[0];
+    const second = previews.find((stream) => stream !== main);
+    return (
+        <div className="plato-pictures">
+            {main ? (
+                <Preview stream={main} className="plato-picture" />
+            ) : (
+                <Empty
+                    icon="mic"
+                    title="Sesión solo de audio"
+                    body="No hay cámara ni pantalla en esta sesión. El micrófono está activo: comprueba el nivel en los medidores."
+                />
+            )}
+            {children}
+            {second && <Preview stream={second} className="plato-picture plato-picture--second" />}
+            {session.session?.tracks.some(({ synthetic }) => synthetic) && (
+                <div className="plato-synthetic">
+                    <Badge tone="warn">Fuente sintética de prueba: no es una grabación real</Badge>
+                </div>
+            )}
+        </div>
+    );
+}
+
+type Props = { session: Session; isPreparing: boolean; children: ReactNode };
+
+// What the lens sees, with the teleprompter over it; before and after a recording, what to do next.
+export function Stage({ session, isPreparing, children }: Props) {
+    const { state } = session;
+    if (session.isLive) return <Pictures session={session}>{children}</Pictures>;
+    if (isPreparing || state === "PREFLIGHT" || state === "FINALIZING")
+        return (
+            <div className="plato-waiting">
+                <Spinner label={studioStates[state === "FINALIZING" ? state : "PREFLIGHT"]} />
+            </div>
+        );
+    if (state === "READY_TO_EDIT" && session.session) {
+        const { duration_ns: duration, tracks } = session.session;
+        const media = tracks.filter(({ kind }) => kind !== "CLICKS").length;
+        return (
+            <Empty
+                icon="check"
+                title="Sesión lista para montar"
+                body={`${formatDuration(duration)} grabados en ${count(media, "pista", "pistas")}. Los originales están sellados con su huella SHA-256 y no se modificarán.`}
+            />
+        );
+    }
+    return (
+        <div className="plato-begin">
+            <Icon name="camera" size={28} />
+            <h2>Prepara la toma</h2>
+            <ol>
+                {steps.map((step) => (
+                    <li key={step}>{step}</li>
+                ))}
+            </ol>
+            <p className="muted">
+                La grabación se guarda por tramos de 2 segundos: si algo falla, se recupera lo grabado.
+            </p>
+        </div>
+    );
+}

@@ -1,0 +1,123 @@
+import { Fragment, memo, useEffect, useEffectEvent, useRef } from "react";
+import type { PrompterSettings } from "./prompterSettings";
+import { type ReadableText, sceneName } from "./readableText";
+import type { Layout, Scroller } from "./Scroller";
+
+const Text = memo(function Text({ text }: { text: ReadableText }) {
+    const hasTitles = text.scenes.length > 1;
+    return text.scenes.map(({ id, blocks }, index) => (
+        <Fragment key={id}>
+            {hasTitles && blocks.length > 0 && <h3>{sceneName(text, index)}</h3>}
+            {blocks.map((block) => (
+                <p key={block.id} data-scene={index}>
+                    {block.words.map((word, position) => (
+                        // biome-ignore lint/suspicious/noArrayIndexKey: a word is its place in the text
+                        <Fragment key={position}>
+                            <span>{word}</span>{" "}
+                        </Fragment>
+                    ))}
+                    {block.hasPause && <em>· pausa ·</em>}
+                </p>
+            ))}
+        </Fragment>
+    ));
+});
+
+function measure(text: HTMLElement): Layout {
+    const tops = (selector: string) => [...text.querySelectorAll<HTMLElement>(selector)];
+    return {
+        height: text.offsetHeight,
+        words: tops("span").map(({ offsetTop }) => offsetTop),
+        blocks: tops("p[data-scene]").map(({ offsetTop, dataset }) => ({
+            top: offsetTop,
+            scene: Number(dataset.scene),
+        })),
+    };
+}
+
+type Props = {
+    // Under which its place is remembered.
+    name: string;
+    text: ReadableText;
+    scroller: Scroller;
+    settings: PrompterSettings;
+    isRunning: boolean;
+    // The number of the word that was just heard, where somebody listens.
+    spokenWord?: number | null;
+    onScene: (scene: number) => void;
+    onEnd: () => void;
+};
+
+// The text that is read aloud, over the picture. It is moved here, frame by frame, and drawn anew only when it changes.
+export function Teleprompter({
+    name,
+    text,
+    scroller,
+    settings,
+    isRunning,
+    spokenWord,
+    onScene,
+    onEnd,
+}: Props) {
+    const moved = useRef<HTMLDivElement>(null);
+
+    const tell = useEffectEvent((scene: number | null) => (scene === null ? onEnd() : onScene(scene)));
+    useEffect(() => {
+        const element = moved.current;
+        if (!element) return;
+        scroller.listener = {
+            onMove: () => {
+                element.style.transform = `translate3d(0, ${-scroller.offset}px, 0)`;
+            },
+            onScene: (scene) => tell(scene),
+            onEnd: () => tell(null),
+        };
+        return () => {
+            scroller.listener = null;
+        };
+    }, [scroller]);
+
+    // biome-ignore lint/correctness/useExhaustiveDependencies: another text is measured anew
+    useEffect(() => {
+        const element = moved.current;
+        if (!element) return;
+        const changes = new ResizeObserver(() => scroller.show(name, measure(element)));
+        changes.observe(element);
+        return () => changes.disconnect();
+    }, [scroller, name, text]);
+
+    // Once it stands still it costs nothing, until something changes that may move it.
+    useEffect(() => {
+        let last = performance.now();
+        let frame = requestAnimationFrame(function next(now) {
+            const goesOn = scroller.step(Math.max(0, now - last) / 1000, {
+                isRunning,
+                wordsPerMinute: settings.wpm,
+                spokenWord,
+            });
+            last = now;
+            if (goesOn) frame = requestAnimationFrame(next);
+        });
+        return () => cancelAnimationFrame(frame);
+    }, [scroller, isRunning, settings.wpm, spokenWord]);
+
+    return (
+        <section
+            className="plato-prompter"
+            aria-label="Teleprompter"
+            data-mirror={settings.mirror || undefined}
+            style={
+                {
+                    "--text-size": `${settings.fontPx}px`,
+                    "--background": settings.opacity,
+                    width: `${settings.widthPct}%`,
+                } as React.CSSProperties
+            }
+        >
+            <div ref={moved} className="plato-prompter__text">
+                <Text text={text} />
+                <p className="plato-prompter__end">— fin del guion —</p>
+            </div>
+        </section>
+    );
+}

@@ -1,0 +1,44 @@
+import type { RecordingSession, RecoveryReport } from "../../api/contracts";
+import { notify } from "../../hooks/notify";
+import { count, formatLength } from "../../kit/format";
+
+// Says how a recording ended, whatever came out.
+export function tellStopped({ state }: RecordingSession) {
+    if (state === "READY_TO_EDIT") notify.ok("Sesión cerrada y comprobada", "Ya puedes pasar a Montaje.");
+    else if (state === "RECOVERABLE")
+        notify.warn(
+            "La sesión se ha cerrado con segmentos sin comprobar",
+            "Lo grabado sigue en su carpeta. Pulsa «Recuperar» para comprobarlo de nuevo.",
+        );
+    else if (state === "FAILED")
+        notify.warn(
+            "La sesión se ha cerrado sin nada que montar",
+            "No hay ningún segmento que se pueda leer.",
+        );
+}
+
+export function tellRecovered(report: RecoveryReport) {
+    const { session, segments_verified: verified, segments_recovered: recovered } = report;
+    const damaged = report.segments_damaged.length;
+    const unreadable = report.unreadable_files.length;
+    const lost = [
+        damaged > 0 && count(damaged, "segmento dañado", "segmentos dañados"),
+        unreadable > 0 && count(unreadable, "archivo ilegible", "archivos ilegibles"),
+    ].filter(Boolean);
+    const saved = count(verified + recovered, "segmento", "segmentos");
+    const body = [
+        `${saved} (${formatLength(report.recovered_ms / 1000, { aligned: true })}).`,
+        lost.length > 0 && `No se ha podido usar: ${lost.join(" y ")}.`,
+        "Ningún original se ha modificado.",
+    ];
+    const text = body.filter(Boolean).join(" ");
+    if (session.state !== "READY_TO_EDIT")
+        notify.warn(
+            session.state === "FAILED"
+                ? "No se ha podido recuperar la sesión"
+                : "La sesión sigue sin recuperarse del todo",
+            text,
+        );
+    else if (lost.length > 0) notify.warn("Sesión recuperada en parte", text);
+    else notify.ok("Sesión recuperada", text);
+}

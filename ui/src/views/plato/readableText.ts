@@ -1,0 +1,28 @@
+import type { Script } from "../../api/contracts";
+
+export type ReadableBlock = { id: string; words: string[]; hasPause: boolean };
+export type ReadableScene = { id: string; title: string; notes: string; blocks: ReadableBlock[] };
+export type ReadableText = { scenes: ReadableScene[]; wordCount: number };
+
+// What is read aloud of a script. The backend counts the words in the same way.
+export function readableText({ scenes }: Pick<Script, "scenes">): ReadableText {
+    const readable = scenes.map(({ id, title, notes, blocks }) => ({
+        id,
+        title: title.trim(),
+        notes: notes.trim(),
+        blocks: blocks
+            .filter(({ kind }) => kind !== "NOTE")
+            .map(({ id, text, pause_ms: pause }) => ({
+                id,
+                words: text.split(/\p{White_Space}+/u).filter(Boolean),
+                hasPause: Boolean(pause),
+            }))
+            .filter(({ words }) => words.length > 0),
+    }));
+    const blocks = readable.flatMap((scene) => scene.blocks);
+    return { scenes: readable, wordCount: blocks.reduce((sum, { words }) => sum + words.length, 0) };
+}
+
+export function sceneName({ scenes }: ReadableText, index: number) {
+    return scenes[index]?.title || `Escena ${index + 1}`;
+}

@@ -1,0 +1,107 @@
+import { useEffect } from "react";
+import { isInWebview } from "../../api/connection";
+import type { PreflightCheck } from "../../api/contracts";
+import { rpc } from "../../api/rpc";
+import { notify } from "../../hooks/notify";
+import { saverOf } from "../../hooks/saver";
+import { useAction } from "../../hooks/useAction";
+import { useKept } from "../../hooks/useKept";
+import { useMethod } from "../../hooks/useMethod";
+import { useAddress } from "./address";
+import { currentForm, type RecordingForm, recordingConfig } from "./recordingForm";
+import type { Scripts } from "./useScripts";
+import type { Session } from "./useSession";
+
+const KEY = "ui.plato.config";
+
+function usualTitle() {
+    const now = { day: "numeric", month: "long", hour: "2-digit", minute: "2-digit" } as const;
+    return `Sesión del ${new Intl.DateTimeFormat("es-ES", now).format(new Date())}`;
+}
+
+// All that happens before a recording: what is chosen, whether it works, and the session that comes of it.
+export function usePreparation(session: Session, scripts: Scripts, onChecked: () => void) {
+    const address = useAddress();
+    const devices = useMethod("capture.devices", {}, { changes: [] });
+    const stored = useMethod("settings.get", { key: KEY }, { changes: [] });
+    const [chosen, setChosen] = useKept<Partial<RecordingForm>>("configuración", {});
+    const [title, setTitle] = useKept("título", "");
+    const [checks, setChecks] = useKept<PreflightCheck[]>("comprobaciones", []);
+    // Written for a session that was given up for other devices.
+    const [notes, setNotes] = useKept("notas", "");
+
+    const listed = devices.data ?? [];
+    const form = currentForm(stored.data as Partial<RecordingForm> | null, chosen, listed);
+    const usual = scripts.script?.title.trim() || usualTitle();
+
+    const prepare = useAction(async () => {
+        const config = recordingConfig(form, listed, title.trim() || usual, scripts.queue.ids);
+        if (config.tracks.length === 0)
+            return notify.warn("Elige al menos una cámara, un micrófono o una pantalla.");
+        if (config.destination_dir && !isInWebview)
+            await rpc("paths.authorize_dir", { dir: config.destination_dir });
+        const report = await rpc("capture.preflight", { config });
+        setChecks(report.checks);
+        onChecked();
+        const prepared = report.session;
+        if (!prepared) return session.follow(null);
+        rpc("settings.set", { key: KEY, value: form }).catch(() => {});
+        if (notes) {
+            await rpc("capture.notes_set", { session_id: prepared.id, text: notes });
+            setNotes("");
+        }
+        session.follow({
+            session: prepared,
+            active: true,
+            meters: null,
+            preview_streams: report.preview_streams,
+        });
+    });
+
+    const changeDevices = useAction(async () => {
+        const id = session.session?.id;
+        if (!id) return;
+        await saverOf(`session ${id} notas`).flush();
+        const written = await rpc("capture.notes_get", { session_id: id });
+        setNotes(written.text);
+        try {
+            await rpc("capture.cancel", { session_id: id });
+        } finally {
+            setChecks([]);
+            session.follow(null);
+        }
+    });
+
+    function beginAnew() {
+        setTitle("");
+        setChecks([]);
+        session.follow(null);
+    }
+
+    const isReady = devices.isFetched && !stored.isPending;
+    const isAskedFor = address.get("preparar") === "1" && !address.get("guion");
+    // biome-ignore lint/correctness/useExhaustiveDependencies: once, as soon as all is known
+    useEffect(() => {
+        if (!isAskedFor || !isReady || !session.isKnown || session.session) return;
+        if (!form.cameraId && !form.micId && !form.screenId) return;
+        address.put("preparar", null);
+        void prepare.run();
+    }, [isAskedFor, isReady, session.isKnown]);
+
+    return {
+        devices,
+        form,
+        change: (part: Partial<RecordingForm>) => setChosen((before) => ({ ...before, ...part })),
+        title,
+        setTitle,
+        usualTitle: usual,
+        checks,
+        notes,
+        isReady,
+        prepare,
+        changeDevices,
+        beginAnew,
+    };
+}
+
+export type Preparation = ReturnType<typeof usePreparation>;

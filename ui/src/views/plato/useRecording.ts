@@ -1,0 +1,102 @@
+import { useState } from "react";
+import { rpc } from "../../api/rpc";
+import { notify } from "../../hooks/notify";
+import { useAction } from "../../hooks/useAction";
+import { formatDuration } from "../../kit/format";
+import { tellStopped } from "./notices";
+import { sceneName } from "./readableText";
+import { Scroller } from "./Scroller";
+import { useScripts } from "./useScripts";
+import type { Session } from "./useSession";
+
+// The text stays where it is while the user looks at another view.
+const scroller = new Scroller();
+
+const ignore = () => {};
+
+// The recording itself, with the text that moves along.
+export function useRecording(
+    session: Session,
+    { onStart, onStop }: { onStart: () => void; onStop: () => void },
+) {
+    const { state, mark } = session;
+    const id = session.session?.id ?? "";
+    const [isReading, setIsReading] = useState(false);
+    const [scene, setScene] = useState(scroller.scene);
+
+    function announce(script: { id: string; title: string } | null) {
+        if (script) mark("SCRIPT_CHANGE", script.title, script.id).catch(ignore);
+        else mark("IMPROVISATION", "Improvisación").catch(ignore);
+    }
+
+    const scripts = useScripts(session.session, (script) => {
+        setScene(0);
+        setIsReading(Boolean(script) && state === "RECORDING");
+        if (session.isRunning) announce(script);
+    });
+    const { script, text } = scripts;
+    const hasText = session.isLive && Boolean(text?.wordCount);
+
+    function read() {
+        if (scroller.hasEnded) scroller.rewind();
+        setIsReading(Boolean(script));
+    }
+
+    const start = useAction(async () => {
+        await rpc("capture.start", { session_id: id });
+        announce(script);
+        read();
+        onStart();
+        await session.refetch();
+    });
+
+    const pause = useAction(async () => {
+        if (state === "RECORDING") {
+            setIsReading(false);
+            await rpc("capture.pause", { session_id: id });
+        } else {
+            await rpc("capture.resume", { session_id: id });
+            read();
+        }
+        await session.refetch();
+    });
+
+    const stop = useAction(async () => {
+        setIsReading(false);
+        const stopped = await rpc("capture.stop", { session_id: id });
+        onStop();
+        tellStopped(stopped);
+        await session.refetch();
+    });
+
+    const goodTake = useAction(async () => {
+        const sceneId = text?.scenes[scene]?.id;
+        const marker = await mark("GOOD_TAKE", "Toma buena", script?.id, sceneId);
+        // The time that the user sees, without the pauses.
+        const { data } = await session.refetch();
+        notify.ok(`${marker.label} · ${formatDuration(data?.meters?.elapsed_ns ?? marker.at_ns)}`);
+    });
+
+    function enterScene(next: number) {
+        setScene(next);
+        if (state !== "RECORDING" || !text || text.scenes.length < 2) return;
+        mark("SCENE_START", sceneName(text, next), script?.id, text.scenes[next]?.id).catch(ignore);
+    }
+
+    return {
+        scripts,
+        scroller,
+        sceneNotes: text?.scenes[scene]?.notes,
+        hasText,
+        isReading: isReading && hasText,
+        toggleReading: () => (isReading ? setIsReading(false) : read()),
+        stopReading: () => setIsReading(false),
+        enterScene,
+        start,
+        pause,
+        stop,
+        goodTake,
+    };
+}
+
+export type Recording = ReturnType<typeof useRecording>;

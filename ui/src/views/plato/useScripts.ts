@@ -1,0 +1,46 @@
+import { useMemo } from "react";
+import type { RecordingSession, Script } from "../../api/contracts";
+import { useKept } from "../../hooks/useKept";
+import { useMethod } from "../../hooks/useMethod";
+import { emptyQueue, following, move, type Queue, queueOf, toggle } from "./queue";
+import { readableText } from "./readableText";
+
+// The scripts of the shelf, those chosen for this session and the one on the teleprompter. Whoever has to know is told
+// which script is read from now on, or that the speaker improvises.
+export function useScripts(
+    session: RecordingSession | null,
+    onChange: (active: { id: string; title: string } | null) => void,
+) {
+    const summaries = useMethod("store.script_summaries", { limit: 500 }, { changes: ["script"] });
+    const [chosen, setChosen] = useKept<Queue | null>("cola", null);
+    const queue = chosen ?? (session ? queueOf(session.markers) : emptyQueue);
+    const find = (id: string) => summaries.data?.find((script) => script.id === id);
+
+    const { active } = queue;
+    const script = useMethod("store.script", active ? { id: active } : null, { changes: ["script"] });
+    const shown: Script | null = (active && script.data) || null;
+    const text = useMemo(() => shown && readableText(shown), [shown]);
+
+    function change(next: Queue) {
+        setChosen(next);
+        if (next.active === queue.active) return;
+        onChange(next.active ? { id: next.active, title: find(next.active)?.title ?? "" } : null);
+    }
+
+    const next = following(queue);
+    return {
+        summaries,
+        find,
+        queue,
+        change,
+        script: shown,
+        text,
+        toggle: (id: string) => change(toggle(queue, id)),
+        move: (id: string, index: number) => change(move(queue, id, index)),
+        // A second time, the speaker improvises.
+        activate: (id: string) => change({ ...queue, active: id === active ? null : id }),
+        goOn: next ? () => change({ ...queue, active: next }) : null,
+    };
+}
+
+export type Scripts = ReturnType<typeof useScripts>;
