@@ -232,9 +232,22 @@ export type CaptureStatus = {
 
 export type CheckOutcome = "OK" | "WARNING" | "ERROR" | "NOT_APPLICABLE";
 
+export type CitationArgs = {
+    edl_id: string;
+    source_id: string;
+    claim_id?: string | null;
+    timeline: TimeRange;
+};
+
 export type CitationItem = {
     source_id: string;
     claim_id: string | null;
+    label: string;
+};
+
+export type CitationItemInput = {
+    source_id: string;
+    claim_id?: string | null;
     label: string;
 };
 
@@ -277,6 +290,22 @@ export type ClaimStructure = {
     relative_effect: string | null;
     timeframe: string | null;
     uncertainty: string | null;
+};
+
+export type ClickEvent = {
+    schema_version: number;
+    session_id: string;
+    track_id: string;
+    at_ns: number;
+    wallclock: string;
+    button: number;
+    x_physical: number;
+    y_physical: number;
+    x_logical: number;
+    y_logical: number;
+    scale_factor: number;
+    monitor: number;
+    source: string;
 };
 
 export type ClipCandidate = {
@@ -406,6 +435,26 @@ export type EditDecisionList = {
     updated_at: string;
 };
 
+export type EditDecisionListInput = {
+    schema_version: number;
+    id: string;
+    piece_id: string;
+    session_id: string;
+    title: string;
+    aspect: AspectPreset;
+    width: number;
+    height: number;
+    fps: number;
+    duration_ns: number;
+    tracks: EdlTrackInput[];
+    audio: AudioProcessing;
+    burn_subtitles: boolean;
+    revision: number;
+    clip_candidate_id?: string | null;
+    created_at: string;
+    updated_at: string;
+};
+
 export type EditorialLine = {
     id: string;
     identity_id: string;
@@ -427,10 +476,36 @@ export type EditorialSafety = {
     issues: SafetyIssue[];
 };
 
+export type EdlCreateArgs = {
+    session_id: string;
+    range: TimeRange;
+    cuts?: TimeRange[];
+    aspect: AspectPreset;
+    title: string;
+    candidate_id?: string | null;
+    piece_id?: string | null;
+};
+
+export type EdlCreated = {
+    piece: ContentPiece;
+    edl: EditDecisionList;
+};
+
+export type EdlIdArg = {
+    edl_id: string;
+};
+
 export type EdlItem = {
     id: string;
     timeline: TimeRange;
     kind: EdlItemKind;
+    enabled: boolean;
+};
+
+export type EdlItemInput = {
+    id: string;
+    timeline: TimeRange;
+    kind: EdlItemKindInput;
     enabled: boolean;
 };
 
@@ -448,11 +523,45 @@ export type EdlItemKind =
     | { type: "IMAGE" } & ImageItem
     | { type: "MARKER" } & MarkerItem;
 
+export type EdlItemKindInput = 
+    | { type: "MEDIA" } & MediaItemInput
+    | { type: "SUBTITLE" } & SubtitleItem
+    | { type: "TITLE" } & TitleItemInput
+    | { type: "CITATION" } & CitationItemInput
+    | { type: "MASK" } & MaskItemInput
+    | { type: "ZOOM" } & ZoomItemInput
+    | { type: "TRANSITION" } & TransitionItem
+    | { type: "SUBTITLE_EMPHASIS" } & SubtitleEmphasisItem
+    | { type: "REGION_HIGHLIGHT" } & RegionHighlightItemInput
+    | { type: "CURSOR_HIGHLIGHT" } & CursorHighlightItem
+    | { type: "IMAGE" } & ImageItem
+    | { type: "MARKER" } & MarkerItem;
+
+export type EdlRestoreArgs = {
+    edl_id: string;
+    version: number;
+};
+
+export type EdlSaveArgs = {
+    edl: EditDecisionListInput;
+    summary?: string | null;
+};
+
 export type EdlTrack = {
     id: string;
     kind: EdlTrackKind;
     name: string;
     items: EdlItem[];
+    muted: boolean;
+    locked: boolean;
+    hidden: boolean;
+};
+
+export type EdlTrackInput = {
+    id: string;
+    kind: EdlTrackKind;
+    name: string;
+    items: EdlItemInput[];
     muted: boolean;
     locked: boolean;
     hidden: boolean;
@@ -762,6 +871,17 @@ export type MaskItem = {
     privacy_finding_id: string | null;
 };
 
+export type MaskItemInput = {
+    effect: MaskEffect;
+    x: Keyframe[];
+    y: Keyframe[];
+    w: Keyframe[];
+    h: Keyframe[];
+    strength: number;
+    needs_manual_review: boolean;
+    privacy_finding_id?: string | null;
+};
+
 export type MediaItem = {
     session_id: string;
     track_id: string;
@@ -771,6 +891,17 @@ export type MediaItem = {
     shape: MediaShape | null;
     gain_db: number;
     muted: boolean;
+};
+
+export type MediaItemInput = {
+    session_id: string;
+    track_id: string;
+    source: TimeRange;
+    crop?: NormRect | null;
+    placement?: NormRect | null;
+    shape?: MediaShape | null;
+    gain_db?: number;
+    muted?: boolean;
 };
 
 export type MediaShape = "RECTANGLE" | "ROUNDED" | "CIRCLE";
@@ -822,6 +953,10 @@ export type PendingAiRequest = {
 
 export type PickFileArgs = {
     extensions?: string[];
+};
+
+export type PieceArg = {
+    piece_id: string;
 };
 
 export type PieceKind = "SHORT_VIDEO_VERTICAL" | "LONG_VIDEO_HORIZONTAL" | "SCREEN_TUTORIAL" | "POST_LINKEDIN" | "POST_INSTAGRAM" | "POST_X" | "POST_FACEBOOK" | "THREAD" | "NEWSLETTER" | "CAROUSEL" | "SLIDE_DECK" | "RESEARCH_SUMMARY" | "VIDEO_CAPTION" | "SCRIPT";
@@ -1059,6 +1194,17 @@ export type RegionHighlightItem = {
     focus: boolean;
     dim_opacity: number;
     color: string | null;
+    needs_manual_review: boolean;
+};
+
+export type RegionHighlightItemInput = {
+    x: Keyframe[];
+    y: Keyframe[];
+    w: Keyframe[];
+    h: Keyframe[];
+    focus: boolean;
+    dim_opacity: number;
+    color?: string | null;
     needs_manual_review: boolean;
 };
 
@@ -1384,6 +1530,12 @@ export type TitleItem = {
     style: string;
 };
 
+export type TitleItemInput = {
+    text: string;
+    subtitle?: string | null;
+    style: string;
+};
+
 export type TokenArg = {
     token: string;
 };
@@ -1475,6 +1627,19 @@ export type VideoModeInput = {
     pixel_format?: string | null;
 };
 
+export type VideoPalette = {
+    from_brand: boolean;
+    accent: string;
+    card_background: string;
+    card_text: string;
+    chapter_text: string;
+    emphasis: string;
+    subtitle_text: string;
+    subtitle_background: string | null;
+    lower_third_text: string;
+    lower_third_bar: string;
+};
+
 export type VisualIdentity = {
     logo_asset_id: string | null;
     primary_color: string;
@@ -1504,6 +1669,14 @@ export type ZoomItem = {
     center_y: Keyframe[];
     auto: boolean;
     needs_manual_review: boolean;
+};
+
+export type ZoomItemInput = {
+    scale: Keyframe[];
+    center_x: Keyframe[];
+    center_y: Keyframe[];
+    auto: boolean;
+    needs_manual_review?: boolean;
 };
 
 export type AppEvent =
@@ -1565,6 +1738,16 @@ export type Methods = {
     "jobs.get": { args: IdArg; result: Job };
     "jobs.list": { args: JobsListArgs; result: Job[] };
     "jobs.retry": { args: IdArg; result: Job };
+    "media.clicks": { args: SessionArg; result: ClickEvent[] };
+    "media.edl_add_citation": { args: CitationArgs; result: EditDecisionList };
+    "media.edl_auto_zoom": { args: EdlIdArg; result: EditDecisionList };
+    "media.edl_create": { args: EdlCreateArgs; result: EdlCreated };
+    "media.edl_for_piece": { args: PieceArg; result: EditDecisionList | null };
+    "media.edl_get": { args: EdlIdArg; result: EditDecisionList };
+    "media.edl_restore": { args: EdlRestoreArgs; result: EditDecisionList };
+    "media.edl_save": { args: EdlSaveArgs; result: EditDecisionList };
+    "media.edl_subtitles": { args: EdlIdArg; result: EditDecisionList };
+    "media.preview_palette": { args: Record<string, never>; result: VideoPalette };
     "paths.authorize_dir": { args: DirArg; result: string };
     "privacy.finding_resolve": { args: FindingResolveArgs; result: PrivacyFinding };
     "privacy.findings": { args: FindingsArgs; result: PrivacyFinding[] };

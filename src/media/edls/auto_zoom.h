@@ -1,0 +1,18 @@
+#pragma once
+
+#include "core/ass/writing.h"
+#include "core/context.h"
+#include "core/records/clicks.h"
+#include "core/records/edls.h"
+
+namespace vellamor::media
+{
+
+// One zoom for each burst of clicks that the piece shows. The clicks come in the order of their times.
+std::vector<EdlItem> zooms_from_clicks(const EditDecisionList& edl, const std::vector<ClickEvent>& clicks,
+                                       const ass::Frame& screen);
+
+// In place of the automatic zooms that the list had.
+EditDecisionList add_auto_zooms(AppContext& context, const std::string& edl_id);
+
+}

@@ -1,0 +1,61 @@
+#include "media/edls/methods.h"
+
+#include "core/ass/visual_style.h"
+#include "core/error.h"
+#include "core/records/sessions.h"
+#include "core/sessions/click_log.h"
+#include "core/sessions/transcripts.h"
+#include "core/store/store.h"
+#include "media/edls/auto_zoom.h"
+#include "media/edls/citations.h"
+#include "media/edls/creation.h"
+#include "media/edls/palette.h"
+#include "media/edls/storage.h"
+#include "media/edls/subtitles.h"
+
+namespace vellamor::media
+{
+
+namespace
+{
+
+EditDecisionList add_subtitles(AppContext& context, const EdlIdArg& args)
+{
+    return change_list(
+        context, args.edl_id, "Subtítulos generados desde la transcripción",
+        [](Transaction& transaction, EditDecisionList& edl) {
+            const auto transcript = sessions::latest_transcript(transaction, edl.session_id);
+            if (!transcript)
+                throw AppError(ErrorCode::NOT_FOUND, "Esta sesión aún no tiene transcripción.")
+                    .with_recovery(
+                        "Transcribe la sesión (en la nube o con un modelo descargado) o escribe los "
+                        "subtítulos a mano en la línea de tiempo.");
+            fill_subtitles(edl, *transcript, ass::author_style(transaction).visual.subtitle_style);
+        });
+}
+
+}
+
+void register_edl_methods(Router& router)
+{
+    router.add("media.edl_create", create_list);
+    router.add("media.edl_get", [](AppContext& context, const EdlIdArg& args) {
+        return store::get<EditDecisionList>(context, args.edl_id);
+    });
+    router.add("media.edl_for_piece", [](AppContext& context, const PieceArg& args) {
+        return list_of_piece(context, args.piece_id);
+    });
+    router.add("media.edl_save", save_list);
+    router.add("media.edl_restore", restore_list);
+    router.add("media.edl_subtitles", add_subtitles);
+    router.add("media.edl_auto_zoom", [](AppContext& context, const EdlIdArg& args) {
+        return add_auto_zooms(context, args.edl_id);
+    });
+    router.add("media.edl_add_citation", add_citation);
+    router.add("media.clicks", [](AppContext& context, const SessionArg& args) {
+        return sessions::read_clicks(context, store::get<RecordingSession>(context, args.session_id));
+    });
+    router.add("media.preview_palette", video_palette);
+}
+
+}

@@ -1,0 +1,23 @@
+#include "media/edls/palette.h"
+
+#include "core/ass/visual_style.h"
+
+namespace vellamor::media
+{
+
+VideoPalette video_palette(AppContext& context)
+{
+    const auto [visual, from_brand] = context.database.write(ass::author_style);
+    return {.from_brand = from_brand,
+            .accent = visual.primary_color,
+            .card_background = visual.background_color,
+            .card_text = visual.text_color,
+            .chapter_text = std::string(ass::text_color_on(visual.primary_color)),
+            .emphasis = ass::emphasis_color(visual),
+            .subtitle_text = visual.subtitle_style.color,
+            .subtitle_background = visual.subtitle_style.background_color,
+            .lower_third_text = visual.lower_third_style.text_color,
+            .lower_third_bar = visual.lower_third_style.bar_color};
+}
+
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "core/context.h"
+
+namespace vellamor::media
+{
+
+// The colours in which the texts of a piece are drawn, so that the page can show them alike.
+struct VideoPalette {
+    bool from_brand = false;
+    std::string accent;
+    std::string card_background;
+    std::string card_text;
+    std::string chapter_text;
+    std::string emphasis;
+    std::string subtitle_text;
+    std::optional<std::string> subtitle_background;
+    std::string lower_third_text;
+    std::string lower_third_bar;
+};
+RECORD(VideoPalette, from_brand, accent, card_background, card_text, chapter_text, emphasis, subtitle_text,
+       subtitle_background, lower_third_text, lower_third_bar)
+
+VideoPalette video_palette(AppContext& context);
+
+}

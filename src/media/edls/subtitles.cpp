@@ -1,0 +1,206 @@
+#include "media/edls/subtitles.h"
+
+#include "core/error.h"
+#include "core/text.h"
+#include "core/time_ranges.h"
+#include "core/timeline/edits.h"
+#include "core/timeline/reading.h"
+
+#include <algorithm>
+
+namespace vellamor::media
+{
+
+namespace
+{
+
+constexpr std::int64_t MILLISECOND = 1'000'000;
+
+std::vector<TimedText> words_of(const TranscriptSegment& segment)
+{
+    std::vector<TimedText> words;
+    for (const Word& word : segment.words)
+        words.push_back({word.text, {word.start_ns, word.end_ns}});
+    if (!words.empty())
+        return words;
+
+    const auto texts = text::split_white_space(segment.text);
+    std::size_t total = 0;
+    for (const std::string_view text : texts)
+        total += text::length(text) + 1;
+    const auto length = static_cast<double>(ranges::length({segment.start_ns, segment.end_ns}));
+    std::size_t passed = 0;
+    const auto now = [&] {
+        return segment.start_ns +
+               static_cast<std::int64_t>(length * static_cast<double>(passed) / static_cast<double>(total));
+    };
+    for (const std::string_view text : texts) {
+        const std::int64_t start = now();
+        passed += text::length(text) + 1;
+        words.push_back({std::string(text), {start, now()}});
+    }
+    return words;
+}
+
+bool opens_quote(std::string_view mark)
+{
+    return mark.starts_with("¡") || mark.starts_with("«") || mark.starts_with("¿") || mark.starts_with("(") ||
+           mark.starts_with('"');
+}
+
+// Marks that were recognised as words of their own belong to the word before them.
+std::vector<TimedText> with_marks_joined(const std::vector<TimedText>& words)
+{
+    std::vector<TimedText> joined;
+    for (const TimedText& word : words) {
+        const std::string_view text = text::trim(word.text);
+        if (text.empty())
+            continue;
+        if (!text::words(text).empty() || joined.empty() || opens_quote(text)) {
+            joined.push_back({std::string(text), word.time});
+            continue;
+        }
+        if (text == "€" || text == "°" || text == "%")
+            joined.back().text += "\u00A0";
+        joined.back().text += text;
+        joined.back().time.end_ns = std::max(joined.back().time.end_ns, word.time.end_ns);
+    }
+    return joined;
+}
+
+class CueMaker
+{
+public:
+    explicit CueMaker(const SubtitleStyle& style)
+        : longest(std::max<std::size_t>(style.max_chars_per_line, 8)),
+          most_lines(std::max<std::size_t>(style.max_lines, 1))
+    {
+    }
+
+    std::vector<Cue> make(const std::vector<TimedText>& words)
+    {
+        for (std::size_t index = 0; index < words.size(); ++index) {
+            const TimedText& word = words[index];
+            if (!group.empty() && !fits(word))
+                close_before_weak_words();
+            group.push_back(word);
+            const std::int64_t pause =
+                index + 1 < words.size() ? words[index + 1].time.start_ns - word.time.end_ns : 0;
+            if (pause > 700 * MILLISECOND || ends_here())
+                close();
+        }
+        if (!group.empty())
+            close();
+        for (std::size_t index = 0; index + 1 < cues.size(); ++index) {
+            TimeRange& time = cues[index].time;
+            time.end_ns = std::max(std::min(time.end_ns, cues[index + 1].time.start_ns - 40 * MILLISECOND),
+                                   time.start_ns + 200 * MILLISECOND);
+        }
+        return std::move(cues);
+    }
+
+private:
+    std::optional<ass::Lines> lines_of(const std::vector<TimedText>& words) const
+    {
+        std::vector<std::string_view> texts;
+        for (const TimedText& word : words)
+            texts.push_back(word.text);
+        return ass::layout_lines(texts, longest, most_lines);
+    }
+
+    bool fits(const TimedText& word)
+    {
+        if (word.time.end_ns - group.front().time.start_ns > 6'000 * MILLISECOND)
+            return false;
+        group.push_back(word);
+        const bool fits = lines_of(group).has_value();
+        group.pop_back();
+        return fits;
+    }
+
+    bool ends_here() const
+    {
+        const std::string_view last = group.back().text;
+        if (last.ends_with("…") || last.ends_with('.') || last.ends_with('!') || last.ends_with('?'))
+            return true;
+        std::size_t characters = 0;
+        for (const TimedText& word : group)
+            characters += text::length(word.text) + 1;
+        const bool is_half_full = 2 * characters >= longest * most_lines;
+        return is_half_full && (last.ends_with(',') || last.ends_with(':') || last.ends_with(';'));
+    }
+
+    // Up to two words that lead on go to the next subtitle.
+    void close_before_weak_words()
+    {
+        std::vector<TimedText> next;
+        while (group.size() > 2 && next.size() < 2 && ass::is_weak_word(group.back().text)) {
+            next.insert(next.begin(), std::move(group.back()));
+            group.pop_back();
+        }
+        close();
+        group = std::move(next);
+    }
+
+    void close()
+    {
+        auto lines = lines_of(group);
+        if (!lines) {
+            std::vector<std::string_view> texts;
+            for (const TimedText& word : group)
+                texts.push_back(word.text);
+            lines = {text::join(texts, " ")};
+        }
+        const std::int64_t start = group.front().time.start_ns;
+        cues.push_back(
+            {std::move(*lines), {start, std::max(group.back().time.end_ns, start + 900 * MILLISECOND)}});
+        group.clear();
+    }
+
+    const std::size_t longest;
+    const std::size_t most_lines;
+    std::vector<TimedText> group;
+    std::vector<Cue> cues;
+};
+
+}
+
+std::vector<TimedText> spoken_words(const EditDecisionList& edl, const TimecodedTranscript& transcript)
+{
+    const auto stretches = timeline::stretches(edl);
+    std::vector<TimedText> found;
+    for (const TranscriptSegment& segment : transcript.segments)
+        for (TimedText& word : words_of(segment)) {
+            const auto middle = timeline::piece_time(stretches, ranges::midpoint(word.time));
+            if (!middle)
+                continue;
+            const std::int64_t half = (word.time.end_ns - word.time.start_ns) / 2;
+            word.time = {std::max<std::int64_t>(*middle - half, 0), *middle + half};
+            found.push_back(std::move(word));
+        }
+    std::ranges::stable_sort(found, {}, [](const TimedText& word) { return word.time.start_ns; });
+    return found;
+}
+
+std::vector<Cue> make_cues(const std::vector<TimedText>& words, const SubtitleStyle& style)
+{
+    return CueMaker(style).make(with_marks_joined(words));
+}
+
+void fill_subtitles(EditDecisionList& edl, const TimecodedTranscript& transcript, const SubtitleStyle& style)
+{
+    const auto track = std::ranges::find(edl.tracks, EdlTrackKind::SUBTITLES, &EdlTrack::kind);
+    if (track == edl.tracks.end())
+        throw AppError::invalid_input("La pieza no tiene pista de subtítulos.");
+    std::erase_if(track->items, [](const EdlItem& item) {
+        return !std::holds_alternative<SubtitleEmphasisItem>(item.kind);
+    });
+    for (const Cue& cue : make_cues(spoken_words(edl, transcript), style))
+        if (cue.time.start_ns < edl.duration_ns)
+            track->items.push_back(
+                timeline::new_item({cue.time.start_ns, std::min(cue.time.end_ns, edl.duration_ns)},
+                                   SubtitleItem{text::join({cue.lines.begin(), cue.lines.end()}, "\n")}));
+    timeline::sort_items(*track);
+}
+
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "core/ass/line_layout.h"
+#include "core/records/edls.h"
+#include "core/records/transcripts.h"
+#include "core/records/visual_identity.h"
+
+namespace vellamor::media
+{
+
+struct TimedText {
+    std::string text;
+    TimeRange time;
+};
+
+// The words that the piece keeps, at their times in it. A sentence that was corrected by hand has no words:
+// its text is spread over its time.
+std::vector<TimedText> spoken_words(const EditDecisionList& edl, const TimecodedTranscript& transcript);
+
+struct Cue {
+    ass::Lines lines;
+    TimeRange time;
+};
+
+// Short enough to be read, and parted where a speaker would pause.
+std::vector<Cue> make_cues(const std::vector<TimedText>& words, const SubtitleStyle& style);
+
+// In place of those that the first subtitle track has. What it emphasises stays.
+void fill_subtitles(EditDecisionList& edl, const TimecodedTranscript& transcript, const SubtitleStyle& style);
+
+}
