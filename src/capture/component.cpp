@@ -3,6 +3,8 @@
 #include "capture/notes.h"
 #include "capture/recorder.h"
 #include "capture/recovery.h"
+#include "core/closing.h"
+#include "core/platform.h"
 #include "core/records/arguments.h"
 #include "core/store/store.h"
 
@@ -12,33 +14,83 @@ namespace vellamor::capture
 namespace
 {
 
-AppError not_yet()
+// What the recorder itself does, behind what its devices can do.
+std::vector<Capability> all_capabilities(const Adapters& adapters)
 {
-    return AppError(ErrorCode::UNSUPPORTED, "Esta versión todavía no puede grabar.");
+    std::vector<Capability> all = capabilities(adapters);
+    const auto unsupported = [&](std::string id, std::string label, std::string note,
+                                 std::string implementation = "sin implementar") {
+        all.push_back({std::move(id), std::move(label), Availability::UNSUPPORTED, std::move(note),
+                       std::move(implementation)});
+    };
+    all.push_back({.id = "capture.recovery",
+                   .label = "Recuperación tras cierre inesperado",
+                   .availability = Availability::AVAILABLE,
+                   .note = "Segmentos durables de 2 s con diario y manifiesto atómico. Probado con cierre "
+                           "forzado del proceso de captura y del backend (fuentes sintéticas).",
+                   .implementation = "segmentos Matroska + journal.jsonl"});
+    unsupported("encode.hw", "Codificación por hardware",
+                "Los originales se codifican por software (libx264). La aceleración por hardware todavía no "
+                "se usa en la captura.",
+                "libx264");
+    unsupported("prompter.floating", "Teleprompter flotante siempre visible",
+                "No implementado en esta versión: el teleprompter se superpone a la vista previa dentro de "
+                "la ventana de Vellamor.");
+    unsupported("gaze.indicator", "Indicador de mirada a cámara",
+                "No disponible en esta versión. No se ha implementado ningún seguimiento facial: preferimos "
+                "no ofrecer un indicador sin validar con personas reales.");
+    unsupported("gaze.correction", "Corrección de mirada",
+                "Función experimental no disponible: no existe una implementación local validada (calidad, "
+                "licencia de modelo y artefactos). No se aplica ningún filtro y la exportación normal no "
+                "depende de ella.");
+    unsupported("capture.browser", "Captura desde el navegador de desarrollo",
+                "El adaptador de navegador (MediaRecorder) no está implementado. En el navegador de "
+                "desarrollo la captura la hace el backend local con los mismos adaptadores que la aplicación "
+                "de escritorio.");
+    return all;
 }
 
 }
 
-void register_component(AppContext&, Router& router)
+void register_component(AppContext& context, Router& router)
 {
-    router.add("capture.devices",
-               [](AppContext&, const DevicesArgs&) -> std::vector<CaptureDevice> { throw not_yet(); });
-    router.add("capture.preflight",
-               [](AppContext&, const PreflightArgs&) -> PreflightReport { throw not_yet(); });
-    for (const auto* method : {"capture.start", "capture.pause", "capture.resume", "capture.stop"})
-        router.add(method, [](AppContext&, const SessionArg&) -> RecordingSession { throw not_yet(); });
-    router.add("capture.cancel", [](AppContext&, const SessionArg&) -> void { throw not_yet(); });
-    router.add("capture.marker", [](AppContext&, const MarkerArgs&) -> SessionMarker { throw not_yet(); });
-    router.add("capture.status", [](AppContext& context, const StatusArgs& args) {
-        CaptureStatus status;
-        if (args.session_id)
-            status.session = store::find<RecordingSession>(context.database, *args.session_id);
-        return status;
+    find_interrupted_sessions(context);
+    const auto adapters = std::make_shared<const Adapters>(make_adapters());
+    router.add("capture.devices", [adapters](AppContext&, const DevicesArgs& args) {
+        return list_devices(*adapters, args.kind);
     });
+    const auto recorder = std::make_shared<Recorder>(context, adapters);
+    context.services.provide(
+        std::make_shared<FinishWork>([recorder = std::weak_ptr(recorder)](Deadline until) {
+            if (const auto running = recorder.lock())
+                running->close(until);
+        }));
+    platform::register_capabilities(context, [adapters] { return all_capabilities(*adapters); });
+    router.add("capture.preflight",
+               [recorder](AppContext&, const PreflightArgs& args) { return recorder->prepare(args.config); });
+    router.add("capture.start",
+               [recorder](AppContext&, const SessionArg& args) { return recorder->start(args.session_id); });
+    router.add("capture.pause",
+               [recorder](AppContext&, const SessionArg& args) { return recorder->pause(args.session_id); });
+    router.add("capture.resume",
+               [recorder](AppContext&, const SessionArg& args) { return recorder->resume(args.session_id); });
+    router.add("capture.stop",
+               [recorder](AppContext&, const SessionArg& args) { return recorder->stop(args.session_id); });
+    router.add("capture.cancel",
+               [recorder](AppContext&, const SessionArg& args) { recorder->cancel(args.session_id); });
+    router.add("capture.marker",
+               [recorder](AppContext&, const MarkerArgs& args) { return recorder->mark(args); });
+    router.add("capture.status",
+               [recorder](AppContext&, const StatusArgs& args) { return recorder->status(args.session_id); });
     router.add("capture.recoverable", [](AppContext& context) {
         return store::list_by<RecordingSession>(context.database, "state", "RECOVERABLE");
     });
-    router.add("capture.recover", [](AppContext&, const SessionArg&) -> RecoveryReport { throw not_yet(); });
+    router.add("capture.recover", [recorder, recoveries = std::make_shared<Recoveries>()](
+                                      AppContext& context, const SessionArg& args) {
+        if (recorder->is_live(args.session_id))
+            throw AppError::conflict("La sesión está activa: detén la grabación en lugar de recuperarla.");
+        return recoveries->recover(context, args.session_id);
+    });
     router.add("capture.notes_get", [](AppContext& context, const SessionArg& args) {
         return get_notes(context, args.session_id);
     });

@@ -4,6 +4,8 @@
 #include "core/records/platform.h"
 #include "core/records/sessions.h"
 
+#include <memory>
+
 namespace vellamor::capture
 {
 
@@ -52,5 +54,57 @@ struct TrackRequest {
     bool capture_cursor = false;
 };
 RECORD(TrackRequest, kind, device_id, video_mode, region, DEFAULTED(capture_cursor))
+
+CHOICE(CheckOutcome, OK, WARNING, ERROR, NOT_APPLICABLE)
+
+// What was found before a recording. Only an ERROR stands in its way.
+struct PreflightCheck {
+    std::string id;
+    std::string label;
+    CheckOutcome outcome{};
+    std::string message;
+    std::optional<std::string> recovery;
+};
+RECORD(PreflightCheck, id, label, outcome, message, recovery)
+
+// How ffmpeg opens a device.
+struct DeviceInput {
+    std::vector<std::string> arguments;
+    std::string clock_source;
+    bool synthetic = false;
+};
+
+// Knows how the devices of one kind of system are found and opened. Has no state, so that any thread may ask.
+class DeviceAdapter
+{
+public:
+    virtual ~DeviceAdapter() = default;
+
+    virtual CaptureBackend backend() const = 0;
+    virtual bool owns(std::string_view device_id) const = 0;
+    virtual std::vector<Capability> capabilities() const = 0;
+    // Empty when it can't be found out.
+    virtual std::vector<CaptureDevice> devices(DeviceKind kind) const = 0;
+
+    virtual std::vector<PreflightCheck> checks() const { return {}; }
+
+    // Fails when the device isn't there or gives something else than the track wants.
+    virtual DeviceInput input(const TrackRequest& track) const = 0;
+};
+
+using Adapters = std::vector<std::unique_ptr<const DeviceAdapter>>;
+
+// Those of the system on which the program runs, then the synthetic sources.
+Adapters make_adapters();
+
+const DeviceAdapter& adapter_for(const Adapters& adapters, const std::string& device_id);
+// Real devices first.
+std::vector<CaptureDevice> list_devices(const Adapters& adapters, const std::optional<DeviceKind>& kind);
+// What all adapters can do, each thing once.
+std::vector<Capability> capabilities(const Adapters& adapters);
+
+AppError wrong_device(const std::string& device_id);
+// "30", or "29.970".
+std::string frame_rate_text(double fps);
 
 }

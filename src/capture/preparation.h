@@ -24,18 +24,6 @@ struct PreflightArgs {
 };
 RECORD(PreflightArgs, config)
 
-CHOICE(CheckOutcome, OK, WARNING, ERROR, NOT_APPLICABLE)
-
-// What was found before a recording. Only an ERROR stands in its way.
-struct PreflightCheck {
-    std::string id;
-    std::string label;
-    CheckOutcome outcome{};
-    std::string message;
-    std::optional<std::string> recovery;
-};
-RECORD(PreflightCheck, id, label, outcome, message, recovery)
-
 // A live picture that the local server shows under this id.
 struct PreviewStream {
     TrackKind kind{};

@@ -1,6 +1,10 @@
 #pragma once
 
+#include "core/context.h"
 #include "core/records/sessions.h"
+
+#include <mutex>
+#include <set>
 
 namespace vellamor::capture
 {
@@ -17,5 +21,22 @@ struct RecoveryReport {
 };
 RECORD(RecoveryReport, session, segments_verified, segments_recovered, segments_damaged, unreadable_files,
        recovered_ms, orphan_process_stopped)
+
+class Recoveries
+{
+public:
+    // Puts a recording that was cut off together again, from its manifest, its journal and its files. Changes
+    // and deletes nothing that was recorded. Not for a session that is live; refuses one that is being
+    // recovered already.
+    RecoveryReport recover(AppContext& context, const std::string& session_id);
+
+private:
+    std::mutex mutex;
+    std::set<std::string> running;
+};
+
+// Finds the recordings that the last run of the program left unfinished, and offers them for recovery. What
+// was only prepared goes away. Only to be called before anything is recorded.
+void find_interrupted_sessions(AppContext& context);
 
 }

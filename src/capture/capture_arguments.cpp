@@ -1,0 +1,177 @@
+#include "capture/capture_arguments.h"
+
+#include "capture/devices.h"
+#include "core/sessions/segment_files.h"
+#include "core/sessions/session_folder.h"
+#include "core/text.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+
+namespace vellamor::capture
+{
+
+namespace
+{
+
+using Arguments = std::vector<std::string>;
+
+void add(Arguments& arguments, Arguments more)
+{
+    std::ranges::move(more, std::back_inserter(arguments));
+}
+
+Arguments start_arguments(const std::vector<TrackPlan>& tracks)
+{
+    Arguments arguments = {"-hide_banner", "-loglevel", "info", "-nostats", "-y"};
+    for (const TrackPlan& track : tracks)
+        add(arguments, track.input);
+    return arguments;
+}
+
+Arguments picture_arguments(std::size_t input, const TrackPlan& track, const RunPlan& plan)
+{
+    const bool is_camera = track.kind == TrackKind::CAMERA;
+    const auto key_interval =
+        fmt::format("{:.0f}", std::max(1.0, std::round(track.fps * plan.segment_ms / 1000)));
+    return {"-map",
+            fmt::format("{}:v", input),
+            "-c:v",
+            "libx264",
+            "-preset",
+            is_camera ? "veryfast" : "ultrafast",
+            "-tune",
+            "zerolatency",
+            "-crf",
+            is_camera ? "18" : "20",
+            "-pix_fmt",
+            "yuv420p",
+            "-r",
+            frame_rate_text(track.fps),
+            plan.has_old_vsync ? "-vsync" : "-fps_mode",
+            "cfr",
+            "-g",
+            key_interval,
+            "-keyint_min",
+            key_interval,
+            "-sc_threshold",
+            "0",
+            "-force_key_frames",
+            fmt::format("expr:gte(t,n_forced*{})", sessions::seconds_text(plan.segment_ms)),
+            "-an"};
+}
+
+// What the user sees and hears while recording.
+void add_previews(Arguments& arguments, const std::vector<TrackPlan>& tracks, std::uint32_t run)
+{
+    const TrackPlan* main = main_picture(tracks);
+    bool has_levels = false;
+    if (main)
+        add(arguments, {"-map", fmt::format("{}:v", main - tracks.data()), "-vf", "fps=10,scale=-2:360",
+                        "-c:v", "mjpeg", "-q:v", "7", "-an", "-f", "image2pipe", "pipe:1"});
+    for (std::size_t input = 0; input < tracks.size(); ++input)
+        if (is_picture(tracks[input].kind) && &tracks[input] != main)
+            add(arguments, {"-map", fmt::format("{}:v", input), "-vf", "fps=2,scale=-2:360", "-c:v", "mjpeg",
+                            "-q:v", "7", "-an", "-f", "image2", "-update", "1", "-atomic_writing", "1",
+                            thumbnail_file(tracks[input].kind)});
+    for (std::size_t input = 0; input < tracks.size() && !has_levels; ++input)
+        if ((has_levels = is_sound(tracks[input].kind)))
+            add(arguments, {"-map", fmt::format("{}:a", input), "-af",
+                            fmt::format("asetnsamples=4800,astats=metadata=1:reset=1:measure_overall=Peak_"
+                                        "level+RMS_level:measure_perchannel=none,ametadata=mode=print:file={}"
+                                        ":direct=1",
+                                        level_file(run)),
+                            "-f", "null", "-"});
+    add(arguments, {"-progress", progress_file(run)});
+}
+
+}
+
+std::vector<std::string> recording_arguments(const std::vector<TrackPlan>& tracks, const RunPlan& plan)
+{
+    Arguments arguments = start_arguments(tracks);
+    for (std::size_t input = 0; input < tracks.size(); ++input) {
+        const TrackPlan& track = tracks[input];
+        if (is_picture(track.kind))
+            add(arguments, picture_arguments(input, track, plan));
+        else
+            add(arguments, {"-map", fmt::format("{}:a", input), "-c:a", "pcm_s24le", "-ar", "48000", "-vn"});
+        const auto folder = sessions::track_folder(track.kind);
+        const auto first_index = plan.first_index.find(track.track_id);
+        add(arguments, sessions::segment_output_args(
+                           {.pattern = fmt::format("{}/{}%06d.{}", folder, sessions::run_prefix(plan.run),
+                                                   is_picture(track.kind) ? "mkv" : "mka"),
+                            .segment_ms = plan.segment_ms,
+                            .list = list_file(track.kind, plan.run),
+                            .first_index = first_index == plan.first_index.end() ? 0 : first_index->second}));
+    }
+    add_previews(arguments, tracks, plan.run);
+    return arguments;
+}
+
+std::vector<std::string> preview_arguments(const std::vector<TrackPlan>& tracks)
+{
+    Arguments arguments = start_arguments(tracks);
+    add_previews(arguments, tracks, 0);
+    return arguments;
+}
+
+bool is_picture(TrackKind kind)
+{
+    return kind == TrackKind::CAMERA || kind == TrackKind::SCREEN;
+}
+
+bool is_sound(TrackKind kind)
+{
+    return kind == TrackKind::MICROPHONE || kind == TrackKind::SYSTEM_AUDIO;
+}
+
+std::string list_file(TrackKind kind, std::uint32_t run)
+{
+    return fmt::format("{}/lista_r{:02}.csv", sessions::track_folder(kind), run);
+}
+
+std::string level_file(std::uint32_t run)
+{
+    return fmt::format("{}/medidor_r{:02}.log", sessions::WORK_FOLDER, run);
+}
+
+std::string progress_file(std::uint32_t run)
+{
+    return fmt::format("{}/progreso_r{:02}.txt", sessions::WORK_FOLDER, run);
+}
+
+std::string thumbnail_file(TrackKind kind)
+{
+    return fmt::format("{}/vista_{}.jpg", sessions::WORK_FOLDER, sessions::track_folder(kind));
+}
+
+const TrackPlan* main_picture(const std::vector<TrackPlan>& tracks)
+{
+    for (const TrackKind kind : {TrackKind::CAMERA, TrackKind::SCREEN})
+        if (const auto track = std::ranges::find(tracks, kind, &TrackPlan::kind); track != tracks.end())
+            return &*track;
+    return nullptr;
+}
+
+bool has_old_vsync(std::string_view ffmpeg_version)
+{
+    constexpr std::string_view MARK = "ffmpeg version ";
+    const std::size_t start = ffmpeg_version.find(MARK);
+    if (start == std::string_view::npos)
+        return false;
+    std::string_view rest = ffmpeg_version.substr(start + MARK.size());
+    rest.remove_prefix(std::min(rest.find_first_not_of('n'), rest.size()));
+    const auto take_number = [&] {
+        const std::string_view digits = rest.substr(0, rest.find_first_not_of("0123456789"));
+        rest.remove_prefix(std::min(digits.size() + 1, rest.size()));
+        return text::to_number<std::uint32_t>(digits);
+    };
+    const auto major = take_number();
+    const auto minor = take_number();
+    return major && *major >= 1 && (*major < 5 || (*major == 5 && minor.value_or(0) == 0));
+}
+
+}

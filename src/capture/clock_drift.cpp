@@ -1,0 +1,229 @@
+#include "capture/clock_drift.h"
+
+#include "capture/capture_arguments.h"
+#include "core/files.h"
+#include "core/json.h"
+#include "core/process/ffmpeg.h"
+#include "core/process/tools.h"
+#include "core/sessions/segment_files.h"
+#include "core/sessions/session_folder.h"
+#include "core/text.h"
+#include "core/time.h"
+
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace vellamor::capture
+{
+
+namespace
+{
+
+constexpr std::size_t FEWEST_POINTS = 5;
+constexpr double SHORTEST_SPAN_S = 8;
+constexpr double LEAST_TOLERANCE_S = 0.002;
+
+struct Line {
+    double start = 0;
+    double slope = 0;
+    double rms = 0;
+
+    double distance(const ClockPoint& point) const { return point.ahead - (start + slope * point.time); }
+};
+
+std::optional<Line> fit_line(std::span<const ClockPoint> points)
+{
+    if (points.size() < FEWEST_POINTS)
+        return std::nullopt;
+    const auto [first, last] = std::ranges::minmax(points, {}, &ClockPoint::time);
+    const auto count = static_cast<double>(points.size());
+    double mean_time = 0;
+    double mean_ahead = 0;
+    for (const ClockPoint& point : points) {
+        mean_time += point.time / count;
+        mean_ahead += point.ahead / count;
+    }
+    double spread = 0;
+    double shared = 0;
+    for (const ClockPoint& point : points) {
+        spread += (point.time - mean_time) * (point.time - mean_time);
+        shared += (point.time - mean_time) * (point.ahead - mean_ahead);
+    }
+    if (last.time - first.time < SHORTEST_SPAN_S || spread <= std::numeric_limits<double>::epsilon())
+        return std::nullopt;
+    Line line = {.start = mean_ahead - shared / spread * mean_time, .slope = shared / spread};
+    double squares = 0;
+    for (const ClockPoint& point : points)
+        squares += line.distance(point) * line.distance(point);
+    line.rms = std::sqrt(squares / count);
+    return line;
+}
+
+struct SampleCount {
+    std::int64_t samples = 0;
+    std::uint32_t rate = 0;
+};
+
+struct SoundStream {
+    std::string codec_name;
+    std::string sample_rate;
+    std::uint32_t channels = 0;
+    std::uint32_t bits_per_sample = 0;
+};
+RECORD(SoundStream, codec_name, sample_rate, channels, bits_per_sample)
+
+struct SoundPacket {
+    std::string size;
+};
+RECORD(SoundPacket, size)
+
+struct SoundFile {
+    std::vector<SoundStream> streams;
+    std::vector<SoundPacket> packets;
+};
+RECORD(SoundFile, streams, packets)
+
+// Nothing unless it is sound whose samples can be counted by its size.
+std::optional<SampleCount> count_samples(const std::filesystem::path& file)
+{
+    try {
+        const ToolOutput run =
+            run_tool({.program = ffprobe_path(),
+                      .arguments = {"-v", "error", "-protocol_whitelist", "file,pipe", "-select_streams",
+                                    "a:0", "-show_entries",
+                                    "stream=codec_name,sample_rate,channels,bits_per_sample:packet=size",
+                                    "-of", "json", "-i", file}});
+        if (!run.succeeded())
+            return std::nullopt;
+        const auto sound = from_json<SoundFile>(run.output);
+        if (sound.streams.empty() || !sound.streams.front().codec_name.starts_with("pcm_"))
+            return std::nullopt;
+        const SoundStream& stream = sound.streams.front();
+        const auto rate = text::to_number<std::uint32_t>(stream.sample_rate);
+        const std::int64_t frame_size = std::int64_t(stream.bits_per_sample / 8) * stream.channels;
+        std::int64_t size = 0;
+        for (const SoundPacket& packet : sound.packets)
+            size += text::to_number<std::int64_t>(packet.size).value_or(0);
+        return rate.value_or(0) > 0 && frame_size > 0 && size > 0
+                   ? std::optional(SampleCount{size / frame_size, *rate})
+                   : std::nullopt;
+    } catch (const std::exception&) {
+        // The segment stays as it is, and only adds no point.
+        return std::nullopt;
+    }
+}
+
+std::optional<double> completed_at(const std::filesystem::path& file)
+{
+    struct stat status = {};
+    if (stat(file.c_str(), &status) != 0 || status.st_mtim.tv_sec < 0)
+        return std::nullopt;
+    return static_cast<double>(status.st_mtim.tv_sec) + static_cast<double>(status.st_mtim.tv_nsec) * 1e-9;
+}
+
+}
+
+std::optional<DriftFit> fit_drift(std::span<const ClockPoint> points)
+{
+    auto line = fit_line(points);
+    if (!line)
+        return std::nullopt;
+    std::vector<ClockPoint> near;
+    const double tolerance = std::max(3 * line->rms, LEAST_TOLERANCE_S);
+    std::ranges::copy_if(points, std::back_inserter(near), [&](const ClockPoint& point) {
+        return std::abs(line->distance(point)) <= tolerance;
+    });
+    if (near.size() < points.size())
+        if (const auto better = fit_line(near))
+            line = better;
+    return DriftFit{.drift_ppm = line->slope * 1e6,
+                    .initial_offset_ms = line->start * 1e3,
+                    .residual_rms_ms = line->rms * 1e3};
+}
+
+void DriftTracker::observe(const Track& track, const Segment& segment, const std::filesystem::path& file)
+{
+    if (track.kind == TrackKind::CLICKS || segment.end_ns <= segment.start_ns)
+        return;
+    auto clock = std::ranges::find(clocks, track.id, &TrackClock::track_id);
+    if (clock == clocks.end())
+        clock = clocks.insert(clock, {.track_id = track.id, .kind = track.kind});
+    const auto name = sessions::parse_segment_name(segment.file);
+    const std::uint32_t run = name ? name->run : 0;
+    if (clock->run != run) {
+        clock->earlier_runs_ns += std::exchange(clock->run_length_ns, 0);
+        clock->run = run;
+        clock->run_start_ns = segment.start_ns;
+    }
+    clock->run_length_ns = segment.end_ns - clock->run_start_ns;
+    if (segment.recovered) {
+        // How long it is was taken from its samples, which so tell nothing about the clock.
+        clock->samples +=
+            std::llround(clock->sample_rate * 1e-9 * static_cast<double>(segment.end_ns - segment.start_ns));
+        return;
+    }
+    const double time = static_cast<double>(clock->earlier_runs_ns + clock->run_length_ns) * 1e-9;
+    if (!is_sound(track.kind)) {
+        clock->points.push_back({time, 0});
+    } else if (const auto count = count_samples(file)) {
+        if (clock->sample_rate == 0)
+            clock->sample_rate = count->rate;
+        clock->samples += count->samples;
+        clock->points.push_back({time, static_cast<double>(clock->samples) / clock->sample_rate - time});
+    }
+    if (const auto completed = completed_at(file)) {
+        if (!clock->wall_clock_start)
+            clock->wall_clock_start = {*completed, segment.end_ns};
+        const double passed = *completed - clock->wall_clock_start->first;
+        const auto recorded = static_cast<double>(segment.end_ns - clock->wall_clock_start->second) * 1e-9;
+        clock->wall_clock_points.push_back({passed, recorded - passed});
+    }
+}
+
+bool DriftTracker::has_points() const
+{
+    return std::ranges::any_of(clocks, [](const TrackClock& clock) { return !clock.points.empty(); });
+}
+
+TrackSync DriftTracker::sync(const TrackClock& clock)
+{
+    TrackSync sync = {.track_id = clock.track_id,
+                      .kind = clock.kind,
+                      .method = is_sound(clock.kind) ? "pcm-samples" : "cfr-reference",
+                      .points = static_cast<std::uint32_t>(clock.points.size())};
+    if (!clock.points.empty())
+        sync.span_s = clock.points.back().time - clock.points.front().time;
+    if (const auto fit = fit_drift(clock.points)) {
+        sync.reliable = true;
+        sync.drift_ppm = fit->drift_ppm;
+        sync.initial_offset_ms = fit->initial_offset_ms;
+        sync.residual_rms_ms = fit->residual_rms_ms;
+        sync.drift_end_ms = fit->drift_ppm * sync.span_s * 1e-3;
+    }
+    if (const auto fit = fit_drift(clock.wall_clock_points))
+        sync.timeline_vs_wallclock_ppm = fit->drift_ppm;
+    return sync;
+}
+
+SessionSync DriftTracker::sync(const std::string& session_id) const
+{
+    SessionSync session = {.schema_version = 1,
+                           .session_id = session_id,
+                           .updated_at = now_rfc3339(),
+                           .reference = "session-clock",
+                           .tracks = {}};
+    for (const TrackClock& clock : clocks)
+        session.tracks.push_back(sync(clock));
+    return session;
+}
+
+void save_sync(const RecordingSession& session, const DriftTracker& drift)
+{
+    write_file_atomic(std::filesystem::path(session.root_dir) / sessions::CLOCK_SYNC,
+                      to_indented_json(drift.sync(session.id)));
+}
+
+}

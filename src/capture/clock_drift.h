@@ -1,0 +1,63 @@
+#pragma once
+
+#include "core/records/clock_sync.h"
+#include "core/records/sessions.h"
+
+#include <filesystem>
+#include <span>
+
+namespace vellamor::capture
+{
+
+// In seconds: a time, and how far a clock was ahead of it then.
+struct ClockPoint {
+    double time = 0;
+    double ahead = 0;
+};
+
+struct DriftFit {
+    double drift_ppm = 0;
+    double initial_offset_ms = 0;
+    double residual_rms_ms = 0;
+};
+
+// The line through the points, without those that lie far off it. Nothing unless there are enough of them
+// over a long enough time.
+std::optional<DriftFit> fit_drift(std::span<const ClockPoint> points);
+
+// Every device has a clock of its own. Counts what the tracks of a recording hold against the time in which
+// they were recorded, segment by segment.
+class DriftTracker
+{
+public:
+    // Of a segment that was sealed and lies in that file. Leaves out what can't be measured.
+    void observe(const Track& track, const Segment& segment, const std::filesystem::path& file);
+    bool has_points() const;
+    SessionSync sync(const std::string& session_id) const;
+
+private:
+    struct TrackClock {
+        std::string track_id;
+        TrackKind kind{};
+        std::optional<std::uint32_t> run;
+        std::int64_t run_start_ns = 0;
+        std::int64_t run_length_ns = 0;
+        std::int64_t earlier_runs_ns = 0;
+        std::int64_t samples = 0;
+        std::uint32_t sample_rate = 0;
+        std::vector<ClockPoint> points;
+        // When the first file was completed, and what time of the session that was.
+        std::optional<std::pair<double, std::int64_t>> wall_clock_start;
+        std::vector<ClockPoint> wall_clock_points;
+    };
+
+    static TrackSync sync(const TrackClock& clock);
+
+    // In the order in which they were first observed.
+    std::vector<TrackClock> clocks;
+};
+
+// Into the session's folder.
+void save_sync(const RecordingSession& session, const DriftTracker& drift);
+
+}

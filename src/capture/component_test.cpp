@@ -1,0 +1,231 @@
+#include "capture/component.h"
+
+#include "capture/notes.h"
+#include "capture/recorder.h"
+#include "capture/recovery.h"
+#include "core/context_fixture.h"
+#include "core/files.h"
+#include "core/hash.h"
+#include "core/id.h"
+#include "core/process/ffmpeg.h"
+#include "core/sessions/journal.h"
+#include "core/sessions/segment_files.h"
+#include "core/sessions/session_folder.h"
+#include "core/store/store.h"
+
+#include <fcntl.h>
+
+#include <algorithm>
+#include <csignal>
+
+namespace vellamor::capture
+{
+
+namespace
+{
+
+using namespace std::chrono_literals;
+using std::filesystem::path;
+
+class CaptureTest : public ContextFixture
+{
+protected:
+    // Every readable file is in the session, in its order and as it lies on the disk.
+    static void expect_complete(const RecordingSession& session)
+    {
+        for (const Track& track : session.tracks) {
+            std::int64_t end = 0;
+            std::set<std::string> known;
+            for (const Segment& segment : track.segments) {
+                const path file = sessions::file_in_session(session, track, segment.file);
+                EXPECT_EQ(segment.sha256, sha256(read_file(file))) << file;
+                EXPECT_EQ(segment.size_bytes, std::filesystem::file_size(file)) << file;
+                EXPECT_GE(segment.start_ns, end) << file;
+                EXPECT_GT(segment.end_ns, segment.start_ns) << file;
+                end = segment.end_ns;
+                known.insert(segment.file);
+            }
+            for (const auto& entry : std::filesystem::directory_iterator(path(session.root_dir) / track.dir))
+                if (entry.path().extension() != ".csv" && !known.contains(entry.path().filename()))
+                    EXPECT_FALSE(sessions::length_by_packets(entry.path())) << entry.path();
+        }
+    }
+
+    // A picture track of six segments of a second, as a program leaves it that was killed while it recorded.
+    RecordingSession interrupted_session()
+    {
+        RecordingSession session = {.id = new_id(),
+                                    .title = "Vacunas",
+                                    .state = SessionState::RECORDING,
+                                    .root_dir = folder.path() / "sesión 50%",
+                                    .segment_ms = 1000};
+        session.tracks = {
+            {.id = "imagen", .session_id = session.id, .kind = TrackKind::CAMERA, .dir = "camara"}};
+        std::filesystem::create_directories(path(session.root_dir) / "camara");
+        std::vector<std::string> arguments = {"-f",  "lavfi", "-i",   "testsrc2=size=64x36:rate=10",
+                                              "-t",  "6",     "-c:v", "libx264",
+                                              "-bf", "0",     "-g",   "10"};
+        std::ranges::move(
+            sessions::segment_output_args({.pattern = "camara/r01_%06d.mkv", .segment_ms = 1000}),
+            std::back_inserter(arguments));
+        run_ffmpeg({.arguments = arguments, .folder = session.root_dir});
+        sessions::append_journal(session.root_dir, RunStarted{.run = 1, .at_ns = 0});
+        sessions::append_journal(session.root_dir,
+                                 TrackStarted{.run = 1, .track_id = "imagen", .start_ns = 500'000'000});
+        sessions::save_manifest(session);
+        store::save(context, session);
+        return session;
+    }
+
+    static std::string places(const RecordingSession& session)
+    {
+        std::string places;
+        for (const Segment& segment : session.tracks.front().segments)
+            places += fmt::format("{}@{:.1f} ", segment.index, static_cast<double>(segment.start_ns) * 1e-9);
+        return places;
+    }
+
+    static void overwrite(const path& file, std::string_view text)
+    {
+        FileHandle(file, O_WRONLY | O_TRUNC).write(text);
+    }
+};
+
+constexpr std::string_view CONFIG = R"({"config": {"title": " Prueba 50% ", "segment_ms": 1000,
+    "video_kbps_estimate": 100, "min_free_disk_mib": 1, "tracks": [
+        {"kind": "CAMERA", "device_id": "synthetic:camera", "video_mode": {"width": 640, "height": 360, "fps": 30}},
+        {"kind": "MICROPHONE", "device_id": "synthetic:mic"}]}})";
+
+}
+
+TEST_F(CaptureTest, RecordsThroughACrashAndAPause)
+{
+    register_component(context, router);
+    const auto report = call<PreflightReport>("capture.preflight", CONFIG);
+    ASSERT_TRUE(report.ready) << report.checks.back().message;
+    EXPECT_EQ(report.session->title, "Prueba 50%");
+    const std::string id = fmt::format(R"({{"session_id": "{}"}})", report.session->id);
+    const path pid_file = path(report.session->root_dir) / sessions::PROCESS_ID;
+    const auto wait_for_segments = [&](std::size_t count) {
+        CaptureStatus status;
+        do {
+            std::this_thread::sleep_for(100ms);
+            status = call<CaptureStatus>("capture.status");
+        } while (status.active && status.session->tracks.front().segments.size() < count);
+        ASSERT_TRUE(status.active);
+    };
+    EXPECT_EQ(failure_of([&] { call("capture.pause", id); }).detail, "Ready");
+    call("capture.start", id);
+    EXPECT_TRUE(context.recording_active);
+    EXPECT_EQ(failure_of([&] { call("capture.preflight", CONFIG); }).message,
+              "Ya hay una grabación en curso.");
+    wait_for_segments(1);
+    ::kill(std::stoi(read_file(pid_file)), SIGKILL);
+    wait_for_segments(4);
+    call("capture.pause", id);
+    EXPECT_FALSE(std::filesystem::exists(pid_file));
+    std::this_thread::sleep_for(1s);
+    call("capture.resume", id);
+    call("capture.marker", fmt::format(R"({{"session_id": "{}", "kind": "GOOD_TAKE", "label": " bien "}})",
+                                       report.session->id));
+    std::this_thread::sleep_for(1500ms);
+    const auto session = call<RecordingSession>("capture.stop", id);
+
+    EXPECT_EQ(session.state, SessionState::READY_TO_EDIT);
+    expect_complete(session);
+    ASSERT_EQ(session.incidents.size(), 1U);
+    EXPECT_EQ(session.incidents.front().kind, IncidentKind::PROCESS_CRASHED);
+    ASSERT_EQ(session.pauses.size(), 1U);
+    for (const Segment& segment : session.tracks.front().segments)
+        EXPECT_TRUE(segment.end_ns <= session.pauses[0].start_ns ||
+                    segment.start_ns >= session.pauses[0].end_ns);
+    EXPECT_EQ(session.markers.size(), 3U);
+    EXPECT_FALSE(context.recording_active);
+    EXPECT_FALSE(std::filesystem::exists(path(session.root_dir) / sessions::WORK_FOLDER));
+    EXPECT_EQ(store::get<RecordingSession>(context.database, session.id).state, SessionState::READY_TO_EDIT);
+    EXPECT_FALSE(call<CaptureStatus>("capture.status").active);
+}
+
+TEST_F(CaptureTest, TellsWhatStandsInTheWay)
+{
+    register_component(context, router);
+    const auto report =
+        call<PreflightReport>("capture.preflight", R"({"config": {"title": "", "segment_ms": 0,
+        "video_kbps_estimate": 0, "min_free_disk_mib": 4000000000, "tracks": [
+            {"kind": "CAMERA", "device_id": "synthetic:mic"}, {"kind": "MICROPHONE", "device_id": "dshow:x"}]}})");
+    std::string errors;
+    for (const PreflightCheck& check : report.checks)
+        if (check.outcome == CheckOutcome::ERROR)
+            errors += check.id + " ";
+    EXPECT_EQ(errors, "camera microphone disk ");
+    EXPECT_FALSE(report.session);
+    EXPECT_EQ(report.estimated_bytes_per_minute, 8000 * 7500 + 17'280'000);
+    EXPECT_FALSE(call<CaptureStatus>("capture.status").active);
+}
+
+TEST_F(CaptureTest, LeavesNothingOfWhatWasOnlyPrepared)
+{
+    register_component(context, router);
+    const auto report = call<PreflightReport>("capture.preflight", CONFIG);
+    ASSERT_TRUE(report.ready);
+    write_file_atomic(path(report.session->root_dir) / "apuntes.txt", "del usuario");
+    call("capture.cancel", fmt::format(R"({{"session_id": "{}"}})", report.session->id));
+    std::string left;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(report.session->root_dir))
+        left += entry.path().filename().string();
+    EXPECT_EQ(left, "apuntes.txt");
+}
+
+TEST_F(CaptureTest, RecoversEveryReadableSegmentInItsPlace)
+{
+    const RecordingSession session = interrupted_session();
+    const path camera = path(session.root_dir) / "camara";
+    // One that was overwritten after it was sealed, and one of another folder.
+    for (const std::string file : {"r01_000001.mkv", "../../secreto.mkv"}) {
+        const Segment segment = {.index = 1, .file = file, .size_bytes = 7, .sha256 = "x"};
+        sessions::append_journal(session.root_dir, SegmentSealed{1, "imagen", segment});
+    }
+    overwrite(camera / "r01_000003.mkv", "basura");
+    FileHandle(path(session.root_dir) / sessions::JOURNAL, O_WRONLY | O_APPEND).write("{\"t\":\"inciden\xc3");
+    Recoveries recoveries;
+    const auto report = recoveries.recover(context, session.id);
+    EXPECT_EQ(places(report.session), "0@0.5 2@2.5 4@4.5 5@5.5 ");
+    EXPECT_EQ(report.segments_damaged,
+              (std::vector<std::string>{"camara/r01_000001.mkv", "camara/../../secreto.mkv"}));
+    EXPECT_EQ(report.unreadable_files, std::vector<std::string>{"camara/r01_000003.mkv"});
+    EXPECT_EQ(report.session.state, SessionState::READY_TO_EDIT);
+    EXPECT_EQ(report.session.tracks.front().width, 64U);
+    EXPECT_EQ(sessions::load_manifest(session.root_dir).incidents.size(), 1U);
+    EXPECT_EQ(failure_of([&] { recoveries.recover(context, session.id); }).code, ErrorCode::CONFLICT);
+}
+
+TEST_F(CaptureTest, OffersWhatTheLastRunOfTheProgramLeft)
+{
+    const RecordingSession interrupted = interrupted_session();
+    RecordingSession empty = {
+        .id = new_id(), .state = SessionState::RECORDING, .root_dir = folder.path() / "vacía"};
+    std::filesystem::create_directories(empty.root_dir);
+    write_file_atomic(path(empty.root_dir) / "apuntes.txt", "del usuario");
+    sessions::save_manifest(empty);
+    store::save(context, empty);
+    RecordingSession unplugged = {.id = new_id(), .state = SessionState::PAUSED, .root_dir = "/no/hay"};
+    store::save(context, unplugged);
+    register_component(context, router);
+    std::set<std::string> offered;
+    for (const auto& session : call<std::vector<RecordingSession>>("capture.recoverable"))
+        offered.insert(session.id);
+    EXPECT_EQ(offered, (std::set{interrupted.id, unplugged.id}));
+    EXPECT_TRUE(std::filesystem::exists(path(empty.root_dir) / "apuntes.txt"));
+    EXPECT_FALSE(std::filesystem::exists(path(empty.root_dir) / sessions::MANIFEST));
+    EXPECT_FALSE(store::find<RecordingSession>(context.database, empty.id));
+}
+
+TEST_F(CaptureTest, KeepsNotesUpToTheirLimit)
+{
+    EXPECT_EQ(get_notes(context, "a").updated_at, std::nullopt);
+    set_notes(context, {"a", "uno"});
+    set_notes(context, {"a", std::string(200'000, 'x')});
+    EXPECT_EQ(get_notes(context, "a").text.size(), 200'000U);
+    EXPECT_THROW(set_notes(context, {"a", std::string(200'001, 'x')}), AppError);
+}
+}

@@ -1,0 +1,117 @@
+#include "capture/linux_screen.h"
+
+#include "core/process/ffmpeg.h"
+#include "core/process/tools.h"
+#include "core/text.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace vellamor::capture
+{
+
+namespace
+{
+
+std::string variable(const char* name)
+{
+    const char* value = std::getenv(name);
+    return value ? value : "";
+}
+
+// There the X server shows only its own windows, and no desktop.
+bool is_wayland()
+{
+    return !variable("WAYLAND_DISPLAY").empty() || variable("XDG_SESSION_TYPE") == "wayland";
+}
+
+ScreenSize size_of(const std::string& display)
+{
+    const auto answer = ask_tool(ffprobe_path(), {"-v", "error", "-f", "x11grab", "-show_entries",
+                                                  "stream=width,height", "-of", "csv=p=0", "-i", display});
+    const std::string line = answer ? answer->first_line() : "";
+    const auto sides = text::split(line, ',');
+    const auto width = text::to_number<std::uint32_t>(text::trim(sides.front()));
+    const auto height = text::to_number<std::uint32_t>(text::trim(sides.back()));
+    if (sides.size() != 2 || !width || !height)
+        throw AppError(ErrorCode::DEVICE_UNAVAILABLE, "No se puede ver la pantalla de este equipo.")
+            .with_detail(answer ? answer->errors : display)
+            .with_recovery("Comprueba que la sesión de escritorio usa Xorg y vuelve a elegir la pantalla.");
+    return {*width, *height};
+}
+
+}
+
+std::optional<ScreenRegion> visible_region(const ScreenSize& screen,
+                                           const std::optional<ScreenRegion>& region)
+{
+    const ScreenRegion wanted = region.value_or(ScreenRegion{0, 0, screen.width, screen.height});
+    const auto left = std::clamp<std::int64_t>(wanted.x, 0, screen.width);
+    const auto top = std::clamp<std::int64_t>(wanted.y, 0, screen.height);
+    const auto right = std::clamp<std::int64_t>(std::int64_t(wanted.x) + wanted.width, left, screen.width);
+    const auto bottom = std::clamp<std::int64_t>(std::int64_t(wanted.y) + wanted.height, top, screen.height);
+    const ScreenRegion visible = {static_cast<std::int32_t>(left), static_cast<std::int32_t>(top),
+                                  static_cast<std::uint32_t>(right - left) / 2 * 2,
+                                  static_cast<std::uint32_t>(bottom - top) / 2 * 2};
+    return visible.width > 0 && visible.height > 0 ? std::optional(visible) : std::nullopt;
+}
+
+std::vector<Capability> LinuxScreen::capabilities() const
+{
+    Capability screen = {.id = "capture.screen",
+                         .label = "Pantalla",
+                         .availability = Availability::AVAILABLE,
+                         .note = "Todo el escritorio o una región. Probado con una pantalla virtual de Xorg.",
+                         .implementation = "ffmpeg x11grab"};
+    if (is_wayland() || variable("DISPLAY").empty()) {
+        screen.availability = Availability::MISSING_REQUIREMENT;
+        screen.note = "Para grabar la pantalla hace falta una sesión de escritorio con Xorg: en una con "
+                      "Wayland no se ve el escritorio. Puedes elegirla al iniciar sesión en el equipo.";
+    }
+    return {std::move(screen),
+            {.id = "capture.window",
+             .label = "Ventana concreta",
+             .availability = Availability::UNSUPPORTED,
+             .note = "Esta versión no graba ventanas sueltas. Usa una región del escritorio.",
+             .implementation = "ffmpeg x11grab"},
+            {.id = "capture.clicks",
+             .label = "Metadatos de clic",
+             .availability = Availability::UNSUPPORTED,
+             .note = "El registro de clics no está implementado. No se simulan clics.",
+             .implementation = "ffmpeg x11grab"}};
+}
+
+std::vector<CaptureDevice> LinuxScreen::devices(DeviceKind kind) const
+{
+    const std::string display = variable("DISPLAY");
+    if (kind != DeviceKind::SCREEN || display.empty() || is_wayland())
+        return {};
+    return {{.id = "x11:" + display,
+             .kind = kind,
+             .backend = CaptureBackend::LINUX_X11,
+             .label = "Escritorio completo",
+             .is_default = true}};
+}
+
+DeviceInput LinuxScreen::input(const TrackRequest& track) const
+{
+    // Another name could be that of another computer.
+    const auto screens = devices(DeviceKind::SCREEN);
+    if (track.kind != TrackKind::SCREEN || screens.empty() || screens.front().id != track.device_id)
+        throw wrong_device(track.device_id);
+    const std::string display = variable("DISPLAY");
+    const auto region = visible_region(size_of(display), track.region);
+    if (!region)
+        throw AppError::invalid_input("La región elegida queda fuera de la pantalla.")
+            .with_recovery("Vuelve a elegir la región que quieres grabar.");
+    return {.arguments = {"-f", "x11grab", "-thread_queue_size", "1024", "-framerate",
+                          frame_rate_text(track.video_mode.value_or(VideoMode()).fps), "-draw_mouse",
+                          track.capture_cursor ? "1" : "0", "-grab_x", std::to_string(region->x), "-grab_y",
+                          std::to_string(region->y), "-video_size",
+                          fmt::format("{}x{}", region->width, region->height), "-i", display},
+            .clock_source = "device-wallclock"};
+}
+
+}

@@ -1,0 +1,100 @@
+#include "capture/linux_sound.h"
+
+#include "core/process/tools.h"
+#include "core/text.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace vellamor::capture
+{
+
+namespace
+{
+
+constexpr std::string_view PREFIX = "pulse:";
+
+std::vector<CaptureDevice> all_sources()
+{
+    const auto ffmpeg = find_tool("ffmpeg");
+    const auto answer =
+        ffmpeg ? ask_tool(*ffmpeg, {"-hide_banner", "-sources", "pulse"}) : std::optional<ToolOutput>();
+    return answer ? parse_sound_sources(answer->output) : std::vector<CaptureDevice>();
+}
+
+bool has_sound_server()
+{
+    const char* runtime_folder = std::getenv("XDG_RUNTIME_DIR");
+    std::error_code ignored;
+    return std::getenv("PULSE_SERVER") ||
+           (runtime_folder &&
+            std::filesystem::exists(std::filesystem::path(runtime_folder) / "pulse/native", ignored));
+}
+
+}
+
+// Lines such as "* alsa_input.usb-Rode [Rode NT-USB Mono] (none)"; the star marks the default.
+std::vector<CaptureDevice> parse_sound_sources(std::string_view listing)
+{
+    std::vector<CaptureDevice> sources;
+    for (std::string_view line : text::split(listing, '\n')) {
+        const bool is_default = line.starts_with("* ");
+        if (!is_default && !line.starts_with("  "))
+            continue;
+        line.remove_prefix(2);
+        const std::size_t name_end = line.find(" [");
+        const std::size_t label_end = line.rfind(']');
+        if (name_end == std::string_view::npos || name_end == 0 || label_end == std::string_view::npos)
+            continue;
+        const std::string_view name = line.substr(0, name_end);
+        const std::string_view label = line.substr(name_end + 2, label_end - name_end - 2);
+        sources.push_back(
+            {.id = std::string(PREFIX).append(name),
+             .kind = name.ends_with(".monitor") ? DeviceKind::AUDIO_OUTPUT : DeviceKind::MICROPHONE,
+             .backend = CaptureBackend::LINUX_PULSE,
+             .label = std::string(label.empty() ? name : label),
+             .is_default = is_default,
+             .latency_uncalibrated = name.starts_with("bluez_")});
+    }
+    return sources;
+}
+
+std::vector<Capability> LinuxSound::capabilities() const
+{
+    const bool is_there = has_sound_server();
+    const auto capability = [&](std::string id, std::string label, std::string note) {
+        return Capability{
+            .id = std::move(id),
+            .label = std::move(label),
+            .availability = is_there ? Availability::UNTESTED : Availability::MISSING_REQUIREMENT,
+            .note = is_there ? std::move(note)
+                             : "No se ha encontrado PulseAudio ni PipeWire, necesarios para grabar sonido.",
+            .implementation = "ffmpeg pulse"};
+    };
+    return {capability("capture.microphone", "Micrófono",
+                       "Probado con fuentes virtuales de PulseAudio y sin probar con un micrófono real."),
+            capability("capture.system_audio", "Audio del sistema",
+                       "Probado con una salida virtual de PulseAudio y sin probar con una tarjeta real.")};
+}
+
+std::vector<CaptureDevice> LinuxSound::devices(DeviceKind kind) const
+{
+    if (kind != DeviceKind::MICROPHONE && kind != DeviceKind::AUDIO_OUTPUT)
+        return {};
+    auto sources = all_sources();
+    std::erase_if(sources, [&](const CaptureDevice& source) { return source.kind != kind; });
+    return sources;
+}
+
+DeviceInput LinuxSound::input(const TrackRequest& track) const
+{
+    const bool is_sound = track.kind == TrackKind::MICROPHONE || track.kind == TrackKind::SYSTEM_AUDIO;
+    const auto sources = all_sources();
+    if (!is_sound || std::ranges::find(sources, track.device_id, &CaptureDevice::id) == sources.end())
+        throw wrong_device(track.device_id);
+    return {.arguments = {"-f", "pulse", "-thread_queue_size", "1024", "-i",
+                          track.device_id.substr(PREFIX.size())},
+            .clock_source = "device-wallclock"};
+}
+
+}

@@ -1,0 +1,342 @@
+#include "capture/live_session.h"
+
+#include "core/audit.h"
+#include "core/error.h"
+#include "core/sessions/session_folder.h"
+#include "core/sessions/timeline.h"
+#include "core/store/store.h"
+#include "core/text.h"
+
+#include <fmt/format.h>
+#include <spdlog/spdlog.h>
+
+#include <algorithm>
+
+namespace vellamor::capture
+{
+
+namespace
+{
+
+constexpr std::chrono::seconds PATIENCE{10};
+// What is left to do once the process has ended.
+constexpr std::chrono::seconds TIME_TO_CLOSE{4};
+constexpr std::size_t LONGEST_LABEL = 200;
+
+std::optional<std::string> main_preview_of(const LiveSession::Plan& plan)
+{
+    const TrackPlan* main = main_picture(plan.tracks);
+    return main ? std::optional(preview_id(plan.session.id, main->kind)) : std::nullopt;
+}
+
+}
+
+std::string code_name(std::string_view code)
+{
+    std::string name;
+    bool starts_word = true;
+    for (const char letter : code) {
+        if (letter != '_')
+            name += static_cast<char>(starts_word ? letter : std::tolower(letter));
+        starts_word = letter == '_';
+    }
+    return name;
+}
+
+std::string preview_id(const std::string& session_id, TrackKind kind)
+{
+    return fmt::format("captura-{}-{}", session_id, sessions::track_folder(kind));
+}
+
+std::vector<PreviewStream> preview_streams(const RecordingSession& session)
+{
+    std::vector<PreviewStream> streams;
+    for (const Track& track : session.tracks)
+        if (is_picture(track.kind))
+            streams.push_back({track.kind, preview_id(session.id, track.kind)});
+    return streams;
+}
+
+LiveSession::LiveSession(AppContext& context, Plan plan)
+    : context(context), tracks(plan.tracks), reserved_bytes(plan.reserved_bytes),
+      has_old_vsync(plan.has_old_vsync), main_preview(main_preview_of(plan)),
+      record(context, std::move(plan.session))
+{
+    start_preview();
+}
+
+LiveSession::~LiveSession()
+{
+    run.reset();
+    preview.reset();
+    context.recording_active = false;
+    for (const PreviewStream& stream : preview_streams(record.session))
+        context.previews.remove(stream.stream_id);
+}
+
+bool LiveSession::is_prepared() const
+{
+    return record.session.state == SessionState::PREFLIGHT || record.session.state == SessionState::READY;
+}
+
+bool LiveSession::is_recording() const
+{
+    const SessionState state = record.session.state;
+    return state == SessionState::RECORDING || state == SessionState::PAUSED ||
+           state == SessionState::FINALIZING;
+}
+
+bool LiveSession::is_over() const
+{
+    const SessionState state = record.session.state;
+    const bool has_ended = state == SessionState::READY_TO_EDIT || state == SessionState::RECOVERABLE;
+    return state == SessionState::IDLE || (has_ended && record.is_saved());
+}
+
+std::uint64_t LiveSession::pictures() const
+{
+    return run ? run->pictures() : preview ? preview->pictures() : 0;
+}
+
+void LiveSession::require(bool is_possible, std::string_view action) const
+{
+    if (!is_possible)
+        throw AppError::conflict(fmt::format("No se puede {} en el estado actual de la sesión.", action))
+            .with_detail(code_name(to_text(record.session.state)));
+}
+
+void LiveSession::start_preview()
+{
+    const std::filesystem::path folder = record.session.root_dir;
+    std::error_code ignored;
+    std::filesystem::remove(folder / level_file(0), ignored);
+    level_lines = GrowingFile(folder / level_file(0));
+    failure.reset();
+    preview.reset();
+    preview.emplace(context, folder, preview_arguments(tracks), main_preview);
+}
+
+void LiveSession::start_run()
+{
+    RunPlan plan = {
+        .run = ++last_run, .segment_ms = record.session.segment_ms, .has_old_vsync = has_old_vsync};
+    for (const Track& track : record.session.tracks)
+        plan.first_index[track.id] = next_segment_index(record.session, track);
+    run = std::make_unique<RecordingRun>(context, record, tracks, plan, main_preview);
+    level_lines = GrowingFile(record.session.root_dir / std::filesystem::path(level_file(last_run)));
+    last_look = Clocks::now();
+}
+
+RecordingRun::End LiveSession::end_run(std::chrono::milliseconds patience)
+{
+    return run ? end_run(std::exchange(run, nullptr), patience) : RecordingRun::End();
+}
+
+RecordingRun::End LiveSession::end_run(const std::unique_ptr<RecordingRun>& ended,
+                                       std::chrono::milliseconds patience)
+{
+    const auto end = ended->finish(patience);
+    earlier_frames += ended->progress().frames;
+    earlier_dropped += ended->progress().dropped;
+    std::error_code ignored;
+    if (!run)
+        std::filesystem::remove(std::filesystem::path(record.session.root_dir) / sessions::PROCESS_ID,
+                                ignored);
+    return end;
+}
+
+void LiveSession::set_ready()
+{
+    if (record.session.state == SessionState::PREFLIGHT)
+        record.set_state(SessionState::READY);
+}
+
+void LiveSession::start()
+{
+    set_ready();
+    require(record.session.state == SessionState::READY, "empezar a grabar");
+    preview.reset();
+    record.begin();
+    try {
+        start_run();
+    } catch (const std::exception&) {
+        start_preview();
+        throw;
+    }
+    context.recording_active = true;
+    record.set_state(SessionState::RECORDING);
+    record.save_everywhere();
+    const bool is_synthetic = std::ranges::any_of(record.session.tracks, &Track::synthetic);
+    try {
+        audit::record(context.database,
+                      {.kind = AuditKind::RECORDING_STARTED,
+                       .project_id = record.session.project_id,
+                       .subject = "session:" + record.session.id,
+                       .detail = {{"tracks", record.session.tracks.size()}, {"synthetic", is_synthetic}}});
+    } catch (const std::exception& failure) {
+        spdlog::warn("no se pudo anotar el inicio de la grabación: {}", to_app_error(failure).text());
+    }
+}
+
+void LiveSession::pause()
+{
+    require(record.session.state == SessionState::RECORDING, "pausar");
+    const std::int64_t asked_at = record.now_ns();
+    const auto end = end_run(PATIENCE);
+    paused_from = std::max(asked_at, sessions::media_end_ns(record.session));
+    record.write_journal(RecordingPaused{*paused_from});
+    record.add_marker(MarkerKind::PAUSE, *paused_from, "Pausa");
+    if (end.was_forced)
+        tell_forced_end(end);
+    record.session.duration_ns = sessions::recorded_ns(record.session.pauses, *paused_from);
+    try {
+        start_preview();
+    } catch (const std::exception& failure) {
+        spdlog::warn("no se pudo reanudar la vista previa durante la pausa: {}",
+                     to_app_error(failure).text());
+    }
+    record.set_state(SessionState::PAUSED);
+    record.save_everywhere();
+}
+
+void LiveSession::resume()
+{
+    require(record.session.state == SessionState::PAUSED, "reanudar");
+    preview.reset();
+    const std::int64_t resumed_at = std::max(record.now_ns(), paused_from.value_or(0));
+    const std::int64_t from = paused_from.value_or(resumed_at);
+    try {
+        start_run();
+    } catch (const std::exception&) {
+        start_preview();
+        throw;
+    }
+    paused_from.reset();
+    record.session.pauses.push_back({from, resumed_at});
+    record.write_journal(RecordingResumed{.at_ns = resumed_at, .paused_from_ns = from});
+    record.add_marker(MarkerKind::RESUME, resumed_at, "Reanudación");
+    record.set_state(SessionState::RECORDING);
+    record.save_everywhere();
+}
+
+SessionMarker LiveSession::mark(const MarkerArgs& wanted)
+{
+    const SessionState state = record.session.state;
+    require(state == SessionState::RECORDING || state == SessionState::PAUSED, "añadir un marcador");
+    record.add_marker(wanted.kind, record.now_ns(),
+                      std::string(text::first_characters(text::trim(wanted.label), LONGEST_LABEL)));
+    SessionMarker& marker = record.session.markers.back();
+    marker.script_id = wanted.script_id;
+    marker.scene_id = wanted.scene_id;
+    record.write_journal(MarkerSet{marker});
+    record.save_to_folder();
+    return marker;
+}
+
+void LiveSession::cancel()
+{
+    if (!is_prepared())
+        throw AppError::conflict("La sesión ya tiene material grabado: detenla en lugar de cancelarla.");
+    preview.reset();
+    record.set_state(SessionState::IDLE);
+    sessions::discard_if_empty(record.session);
+}
+
+void LiveSession::tell_forced_end(const RecordingRun::End& end)
+{
+    record.add_incident(
+        IncidentKind::PROCESS_CRASHED, {},
+        "El proceso de captura no respondió a la orden de parada y hubo que forzarlo.",
+        fmt::format("Se han conservado todos los segmentos cerrados y {} del tramo en curso.", end.rescued));
+}
+
+void LiveSession::stop(const std::string& reason, Deadline until)
+{
+    require(record.session.state == SessionState::RECORDING || record.session.state == SessionState::PAUSED,
+            "detener");
+    RecordingSession& session = record.session;
+    const std::int64_t asked_at = record.now_ns();
+    const auto patience = std::clamp<std::chrono::nanoseconds>(
+        until - TIME_TO_CLOSE - std::chrono::steady_clock::now(), std::chrono::seconds(1), PATIENCE);
+    record.set_state(SessionState::FINALIZING);
+    if (const auto end = end_run(std::chrono::duration_cast<std::chrono::milliseconds>(patience));
+        end.was_forced)
+        tell_forced_end(end);
+    preview.reset();
+    const bool has_everything = take_up_what_is_missing();
+    const bool is_complete = check_segments() && has_everything;
+    const std::int64_t end = std::max(asked_at, sessions::media_end_ns(session));
+    if (paused_from)
+        session.pauses.push_back({*std::exchange(paused_from, {}), end});
+    session.duration_ns = sessions::recorded_ns(session.pauses, end);
+    session.ended_at = now_rfc3339();
+    for (Track& track : session.tracks)
+        track.health = TrackHealth::STOPPED;
+    record.write_journal(RecordingStopped{end});
+    std::error_code ignored;
+    std::filesystem::remove_all(std::filesystem::path(session.root_dir) / sessions::WORK_FOLDER, ignored);
+    refresh_media_facts(session);
+    context.recording_active = false;
+    // Whoever hears of the end finds it stored.
+    session.state = is_complete ? SessionState::READY_TO_EDIT : SessionState::RECOVERABLE;
+    record.save_everywhere();
+    record.announce_state();
+    tell_audit(reason);
+}
+
+// What could not be sealed when its run ended may be readable now. False when something still is missing.
+bool LiveSession::take_up_what_is_missing()
+{
+    std::size_t missing = 0;
+    for (Track& track : record.session.tracks) {
+        const TakenUp found =
+            take_up_segments(record.session, track, record.starts, [](const std::string&) { return true; });
+        for (const Segment& segment : found.segments)
+            record.tell_segment(track, segment);
+        missing += found.missing.size();
+    }
+    if (missing > 0)
+        record.add_incident(IncidentKind::OTHER, {},
+                            fmt::format("{} segmentos grabados no se han podido incorporar.", missing),
+                            "La sesión queda como recuperable para revisarla; no se ha borrado nada.");
+    return missing == 0;
+}
+
+bool LiveSession::check_segments()
+{
+    std::size_t failed = 0;
+    for (const Track& track : record.session.tracks)
+        for (const Segment& segment : track.segments) {
+            std::error_code failure;
+            const auto size = std::filesystem::file_size(
+                sessions::file_in_session(record.session, track, segment.file), failure);
+            if (failure || static_cast<std::int64_t>(size) != segment.size_bytes)
+                ++failed;
+        }
+    if (failed > 0)
+        record.add_incident(
+            IncidentKind::OTHER, {},
+            fmt::format("{} segmentos sellados no superan la comprobación de integridad.", failed),
+            "La sesión queda como recuperable para revisarla; no se ha borrado nada.");
+    return failed == 0;
+}
+
+void LiveSession::tell_audit(const std::string& reason)
+{
+    std::size_t segments = 0;
+    for (const Track& track : record.session.tracks)
+        segments += track.segments.size();
+    try {
+        audit::record(context.database, {.kind = AuditKind::RECORDING_FINALIZED,
+                                         .project_id = record.session.project_id,
+                                         .subject = "session:" + record.session.id,
+                                         .detail = {{"duration_ms", record.session.duration_ns / 1'000'000},
+                                                    {"incidents", record.session.incidents.size()},
+                                                    {"reason", reason},
+                                                    {"segments", segments}}});
+    } catch (const std::exception& failure) {
+        spdlog::warn("no se pudo anotar el final de la grabación: {}", to_app_error(failure).text());
+    }
+}
+
+}

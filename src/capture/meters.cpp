@@ -1,0 +1,119 @@
+#include "capture/meters.h"
+
+#include "core/files.h"
+#include "core/text.h"
+
+#include <fcntl.h>
+
+#include <algorithm>
+#include <cmath>
+
+namespace vellamor::capture
+{
+
+namespace
+{
+
+constexpr std::size_t MOST_AT_ONCE = 1 << 20;
+constexpr double SILENCE_DB = -120;
+constexpr double CLIPPING_DB = -0.1;
+constexpr std::chrono::seconds CLIPPING_SHOWN{2};
+constexpr std::size_t MOST_SAMPLES = 30;
+constexpr std::chrono::seconds SHORTEST_MEASUREMENT{4};
+
+// ffmpeg writes "-inf" for silence.
+std::optional<double> level(std::string_view text)
+{
+    const auto number = text::to_number<double>(text::trim(text));
+    if (!number)
+        return std::nullopt;
+    return std::isfinite(*number) ? std::max(*number, SILENCE_DB) : SILENCE_DB;
+}
+
+}
+
+std::string GrowingFile::read_new_lines()
+{
+    try {
+        const FileHandle file(path, O_RDONLY);
+        const std::uint64_t size = file.size().value_or(0);
+        if (size < position)
+            position = 0;
+        std::string text(std::min<std::uint64_t>(size - position, MOST_AT_ONCE), '\0');
+        file.seek(position);
+        std::size_t length = 0;
+        while (const std::size_t count = file.read(text.data() + length, text.size() - length))
+            length += count;
+        text.resize(text.substr(0, length).rfind('\n') + 1);
+        position += text.size();
+        return text::valid_utf8(text);
+    } catch (const std::system_error&) {
+        return {};
+    }
+}
+
+void SoundLevel::read(std::string_view lines, Deadline now)
+{
+    constexpr std::string_view PEAK = "lavfi.astats.Overall.Peak_level=";
+    constexpr std::string_view RMS = "lavfi.astats.Overall.RMS_level=";
+    std::optional<double> highest;
+    for (const std::string_view line : text::split(lines, '\n')) {
+        if (line.starts_with(PEAK)) {
+            if (const auto peak = level(line.substr(PEAK.size())))
+                highest = std::max(highest.value_or(SILENCE_DB), *peak);
+        } else if (line.starts_with(RMS)) {
+            if (const auto rms = level(line.substr(RMS.size())))
+                rms_db = rms;
+        }
+    }
+    if (highest)
+        peak_db = highest;
+    if (highest >= CLIPPING_DB)
+        clipping_until = now + CLIPPING_SHOWN;
+}
+
+void CaptureProgress::read(std::string_view lines)
+{
+    for (const std::string_view line : text::split(lines, '\n')) {
+        const std::size_t equals = line.find('=');
+        if (equals == std::string_view::npos)
+            continue;
+        const std::string_view key = line.substr(0, equals);
+        const std::string_view value = text::trim(line.substr(equals + 1));
+        if (key == "fps")
+            fps = text::to_number<double>(value).has_value() ? text::to_number<double>(value) : fps;
+        else if (key == "frame")
+            frames = text::to_number<std::int64_t>(value).value_or(frames);
+        else if (key == "drop_frames")
+            dropped = text::to_number<std::int64_t>(value).value_or(dropped);
+    }
+}
+
+void DiskWatch::measure(const std::filesystem::path& folder)
+{
+    std::error_code failure;
+    const auto space = std::filesystem::space(folder, failure);
+    free_bytes =
+        failure ? -1 : static_cast<std::int64_t>(std::min<std::uintmax_t>(space.available, INT64_MAX));
+}
+
+void DiskWatch::add_sample(std::int64_t bytes_written, Deadline now)
+{
+    samples.push_back({now, bytes_written});
+    if (samples.size() > MOST_SAMPLES)
+        samples.pop_front();
+}
+
+std::optional<double> DiskWatch::seconds_left(std::int64_t reserved_bytes) const
+{
+    if (samples.empty() || free_bytes < 0)
+        return std::nullopt;
+    const auto duration = samples.back().moment - samples.front().moment;
+    const std::int64_t written = samples.back().bytes_written - samples.front().bytes_written;
+    if (duration < SHORTEST_MEASUREMENT || written <= 0)
+        return std::nullopt;
+    const double speed = static_cast<double>(written) / std::chrono::duration<double>(duration).count();
+    return static_cast<double>(std::max<std::int64_t>(free_bytes - reserved_bytes, 0)) / speed;
+}
+
+}

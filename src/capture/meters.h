@@ -1,0 +1,65 @@
+#pragma once
+
+#include "core/records/sessions.h"
+#include "core/time.h"
+
+#include <deque>
+#include <filesystem>
+
+namespace vellamor::capture
+{
+
+// A text file that a program keeps writing.
+class GrowingFile
+{
+public:
+    explicit GrowingFile(std::filesystem::path path) : path(std::move(path)) {}
+
+    // The whole lines that were added since the last call; empty when the file can't be read.
+    std::string read_new_lines();
+
+private:
+    std::filesystem::path path;
+    std::uint64_t position = 0;
+};
+
+// How loud it was, in decibels below the loudest that can be recorded.
+struct SoundLevel {
+    std::optional<double> peak_db;
+    std::optional<double> rms_db;
+    Deadline clipping_until = Deadline::min();
+
+    void read(std::string_view lines, Deadline now);
+};
+
+// The counters that ffmpeg writes down while it records.
+struct CaptureProgress {
+    std::optional<double> fps;
+    std::int64_t frames = 0;
+    std::int64_t dropped = 0;
+
+    void read(std::string_view lines);
+};
+
+class DiskWatch
+{
+public:
+    // -1 when it can't be found out.
+    std::int64_t free_bytes = -1;
+
+    void measure(const std::filesystem::path& folder);
+    // Remembers how much was recorded until now.
+    void add_sample(std::int64_t bytes_written, Deadline now);
+    // At the speed of the last half minute. Nothing while that isn't known.
+    std::optional<double> seconds_left(std::int64_t reserved_bytes) const;
+
+private:
+    struct Sample {
+        Deadline moment;
+        std::int64_t bytes_written = 0;
+    };
+
+    std::deque<Sample> samples;
+};
+
+}

@@ -1,0 +1,146 @@
+#include "capture/recording_run.h"
+
+#include "core/error.h"
+#include "core/sessions/session_folder.h"
+
+#include <fcntl.h>
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+
+namespace vellamor::capture
+{
+
+namespace
+{
+
+constexpr std::size_t MOST_RECENT_LINES = 60;
+
+std::int64_t nanoseconds(double seconds)
+{
+    return std::llround(std::min(seconds, 1e9) * 1e9);
+}
+
+}
+
+RecordingRun::RecordingRun(AppContext& context, SessionRecord& record, const std::vector<TrackPlan>& plans,
+                           const RunPlan& plan, const std::optional<std::string>& preview_id)
+    : record(record), run(plan.run), start_ns(record.now_ns()),
+      progress_lines(record.session.root_dir / std::filesystem::path(progress_file(run))),
+      process(context, record.session.root_dir, recording_arguments(plans, plan), preview_id)
+{
+    const std::filesystem::path folder = record.session.root_dir;
+    for (const TrackPlan& track : plans) {
+        track_ids.push_back(track.track_id);
+        tracks.emplace(track.track_id, TrackFiles{.list = GrowingFile(folder / list_file(track.kind, run)),
+                                                  .last_data = std::chrono::steady_clock::now()});
+    }
+    record.starts.runs[run] = start_ns;
+    try {
+        FileHandle(folder / sessions::PROCESS_ID, O_WRONLY | O_CREAT | O_TRUNC)
+            .write(std::to_string(process.id()));
+    } catch (const std::system_error&) {
+        // Only there for whoever wonders what runs.
+    }
+    record.write_journal(RunStarted{.run = run,
+                                    .at_ns = start_ns,
+                                    .wallclock = now_rfc3339(),
+                                    .pid = static_cast<std::uint32_t>(process.id())});
+}
+
+std::vector<std::string> RecordingRun::read_lines()
+{
+    auto lines = process.take_lines();
+    for (const std::string& line : lines) {
+        if (const auto start = input_starts.read(line); start && start->input < track_ids.size())
+            note_start(track_ids[start->input],
+                       input_delay(start->seconds, process.started(), Clocks::now()));
+        recent_lines.push_back(line);
+        if (recent_lines.size() > MOST_RECENT_LINES)
+            recent_lines.pop_front();
+    }
+    return lines;
+}
+
+void RecordingRun::look()
+{
+    for (auto& [track_id, files] : tracks)
+        seal_complete_segments(record.track(track_id), files);
+    counters.read(progress_lines.read_new_lines());
+}
+
+// Written down at once, so that a crash before the first complete segment doesn't lose it.
+void RecordingRun::note_start(const std::string& track_id, std::chrono::nanoseconds delay)
+{
+    Track& track = record.track(track_id);
+    const std::int64_t start = start_ns + delay.count();
+    if (!record.starts.tracks.emplace(std::pair(run, track_id), start).second)
+        return;
+    if (track.segments.empty())
+        track.offset_ns = start;
+    record.write_journal(TrackStarted{
+        .run = run, .track_id = track_id, .start_ns = start, .clock_source = track.clock_source});
+}
+
+void RecordingRun::seal_complete_segments(Track& track, TrackFiles& files)
+{
+    const std::string lines = files.list.read_new_lines();
+    std::string_view unread = lines;
+    std::ranges::move(sessions::take_listed_segments(unread), std::back_inserter(files.waiting));
+    if (!files.waiting.empty())
+        note_start(track.id, {});
+    std::erase_if(files.waiting, [&](const sessions::ListedSegment& complete) {
+        try {
+            seal(track, complete);
+        } catch (const std::exception& failure) {
+            // It is tried again until the run ends, and then once more.
+            if (!std::exchange(files.has_failed, true))
+                record.add_incident(IncidentKind::OTHER, track.id,
+                                    fmt::format("No se ha podido sellar el segmento {}.", complete.file),
+                                    fmt::format("Se volverá a intentar; el archivo se conserva ({}).",
+                                                to_app_error(failure).message));
+            return false;
+        }
+        files.last_data = std::chrono::steady_clock::now();
+        return true;
+    });
+}
+
+void RecordingRun::seal(Track& track, const sessions::ListedSegment& complete)
+{
+    const auto sealed = sessions::seal(sessions::file_in_session(record.session, track, complete.file));
+    const auto name = sessions::parse_segment_name(complete.file);
+    const std::int64_t start = record.starts.of(run, track.id);
+    const Segment segment = {.index = name ? name->index : 0,
+                             .file = complete.file,
+                             .start_ns = start + nanoseconds(complete.start_s),
+                             .end_ns = start + nanoseconds(complete.end_s),
+                             .size_bytes = sealed.size_bytes,
+                             .sha256 = sealed.sha256};
+    insert_segment(track, segment);
+    track.health = TrackHealth::OK;
+    record.tell_segment(track, segment);
+}
+
+RecordingRun::End RecordingRun::finish(std::chrono::milliseconds patience)
+{
+    End end = {.was_forced = !process.finish(patience)};
+    read_lines();
+    look();
+    // Another run may be going on already.
+    const auto is_own = [prefix = sessions::run_prefix(run)](const std::string& file) {
+        return file.starts_with(prefix);
+    };
+    for (const std::string& track_id : track_ids) {
+        Track& track = record.track(track_id);
+        for (const Segment& segment :
+             take_up_segments(record.session, track, record.starts, is_own).segments) {
+            record.tell_segment(track, segment);
+            ++end.rescued;
+        }
+    }
+    return end;
+}
+
+}

@@ -1,0 +1,133 @@
+#include "capture/session_record.h"
+
+#include "core/error.h"
+#include "core/id.h"
+#include "core/records/events.h"
+#include "core/sessions/journal.h"
+#include "core/sessions/segment_files.h"
+#include "core/sessions/session_folder.h"
+#include "core/store/store.h"
+
+#include <spdlog/spdlog.h>
+
+#include <algorithm>
+
+namespace vellamor::capture
+{
+
+namespace
+{
+
+constexpr std::chrono::milliseconds BETWEEN_SAVES{900};
+
+// Says whether it went well.
+template <class Function>
+bool attempt(std::string_view failure_text, Function&& function)
+{
+    try {
+        function();
+        return true;
+    } catch (const std::exception& failure) {
+        spdlog::warn("{}: {}", failure_text, to_app_error(failure).text());
+        return false;
+    }
+}
+
+}
+
+SessionRecord::SessionRecord(AppContext& context, RecordingSession session)
+    : session(std::move(session)), context(context)
+{
+}
+
+void SessionRecord::begin()
+{
+    origin = std::chrono::steady_clock::now();
+    session.started_at = now_rfc3339();
+}
+
+std::int64_t SessionRecord::now_ns() const
+{
+    return origin ? std::chrono::nanoseconds(std::chrono::steady_clock::now() - *origin).count() : 0;
+}
+
+void SessionRecord::set_state(SessionState state)
+{
+    if (session.state == state)
+        return;
+    session.state = state;
+    announce_state();
+}
+
+void SessionRecord::announce_state() const
+{
+    publish(context.events, RecordingStateChanged{session.id, session.state});
+}
+
+void SessionRecord::write_journal(const JournalEntry& entry)
+{
+    attempt("no se pudo escribir en el diario de sesión",
+            [&] { sessions::append_journal(session.root_dir, entry); });
+}
+
+void SessionRecord::add_incident(IncidentKind kind, const std::optional<std::string>& track_id,
+                                 std::string message, std::string outcome)
+{
+    const CaptureIncident incident = {.at_ns = now_ns(),
+                                      .wallclock = now_rfc3339(),
+                                      .kind = kind,
+                                      .track_id = track_id,
+                                      .message = std::move(message),
+                                      .outcome = std::move(outcome)};
+    write_journal(IncidentMet{incident});
+    session.incidents.push_back(incident);
+    change();
+    publish(context.events, IncidentRecorded{session.id, incident});
+}
+
+SessionMarker SessionRecord::add_marker(MarkerKind kind, std::int64_t at_ns, std::string label)
+{
+    SessionMarker marker = {.id = new_id(), .at_ns = at_ns, .kind = kind, .label = std::move(label)};
+    session.markers.push_back(marker);
+    change();
+    return marker;
+}
+
+void SessionRecord::tell_segment(const Track& track, const Segment& segment)
+{
+    const auto name = sessions::parse_segment_name(segment.file);
+    write_journal(SegmentSealed{name ? name->run : 0, track.id, segment});
+    drift.observe(track, segment, sessions::file_in_session(session, track, segment.file));
+    bytes_written += segment.size_bytes;
+    change();
+}
+
+Track& SessionRecord::track(const std::string& id)
+{
+    return *std::ranges::find(session.tracks, id, &Track::id);
+}
+
+void SessionRecord::save_to_folder()
+{
+    is_in_folder =
+        attempt("no se pudo escribir el manifiesto de sesión", [&] { sessions::save_manifest(session); });
+    saved_at = std::chrono::steady_clock::now();
+    is_changed = false;
+    if (drift.has_points())
+        attempt("no se pudo escribir la deriva de la sesión", [&] { save_sync(session, drift); });
+}
+
+void SessionRecord::save_everywhere()
+{
+    save_to_folder();
+    is_in_database =
+        attempt("no se pudo guardar la sesión en la base de datos", [&] { store::save(context, session); });
+}
+
+void SessionRecord::save_if_due()
+{
+    if (is_changed && std::chrono::steady_clock::now() - saved_at >= BETWEEN_SAVES)
+        save_to_folder();
+}
+
+}

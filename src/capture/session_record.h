@@ -1,0 +1,58 @@
+#pragma once
+
+#include "capture/clock_drift.h"
+#include "capture/segments.h"
+#include "core/context.h"
+#include "core/records/journal.h"
+#include "core/time.h"
+
+namespace vellamor::capture
+{
+
+// What is known of a session while it is recorded, and its copies on the disk. A copy that can't be written
+// stops no recording: the next one holds everything again.
+class SessionRecord
+{
+public:
+    SessionRecord(AppContext& context, RecordingSession session);
+
+    RecordingSession session;
+    RunStarts starts;
+    std::int64_t bytes_written = 0;
+
+    // Makes this moment second 0 of the session.
+    void begin();
+    // 0 before it began.
+    std::int64_t now_ns() const;
+
+    void set_state(SessionState state);
+    void announce_state() const;
+    void write_journal(const JournalEntry& entry);
+    void add_incident(IncidentKind kind, const std::optional<std::string>& track_id, std::string message,
+                      std::string outcome);
+    SessionMarker add_marker(MarkerKind kind, std::int64_t at_ns, std::string label);
+    // Of a sealed segment that is in its track already.
+    void tell_segment(const Track& track, const Segment& segment);
+    Track& track(const std::string& id);
+
+    void change() { is_changed = true; }
+
+    // The manifest, and the measured clocks beside it.
+    void save_to_folder();
+    void save_everywhere();
+    void save_if_due();
+
+    // Whether the last copies could be written.
+    bool is_saved() const { return is_in_folder && is_in_database; }
+
+private:
+    AppContext& context;
+    std::optional<Deadline> origin;
+    DriftTracker drift;
+    Deadline saved_at = Deadline::min();
+    bool is_changed = false;
+    bool is_in_folder = false;
+    bool is_in_database = false;
+};
+
+}
