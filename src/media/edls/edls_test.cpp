@@ -109,6 +109,25 @@ TEST_F(Edls, ChangesAtOnceAreAllKept)
     expect_whole_history(edl.id, CHANGES + 1);
 }
 
+TEST_F(Edls, AnOlderListTakesNothingBack)
+{
+    EditDecisionList edl = create().edl;
+    store::save(context, SourceRecord{.id = "source", .title = "Ensayo"});
+    add_citation(context, {edl.id, "source", {}, {0, SECOND}});
+    edl.title = "Otra";
+    timeline::split(edl, 5 * SECOND);
+    timeline::track_of(edl, EdlTrackKind::MASKS).locked = true;
+    for (int times = 0; times < 2; ++times) {
+        const EditDecisionList saved = save_list(context, {edl, {}});
+        EXPECT_EQ(saved.title, "Otra");
+        EXPECT_EQ(saved.tracks[0].items.size(), 2);
+        EXPECT_TRUE(timeline::track_of(edl, EdlTrackKind::MASKS).locked);
+        const auto citations = std::ranges::find(saved.tracks, EdlTrackKind::CITATIONS, &EdlTrack::kind);
+        EXPECT_EQ(citations->items.size(), 1);
+    }
+    expect_whole_history(edl.id, 4);
+}
+
 TEST_F(Edls, LabelsStayInsideThePiece)
 {
     const EditDecisionList edl = create().edl;

@@ -5,6 +5,7 @@
 #include "core/store/store.h"
 #include "core/time.h"
 #include "core/timeline/reading.h"
+#include "media/edls/merge.h"
 #include "media/edls/validation.h"
 
 #include <fmt/format.h>
@@ -26,6 +27,33 @@ struct StoredList {
 };
 RECORD(StoredList, piece_id, session_id, revision, created_at)
 
+std::optional<StoredList> find_stored(Transaction& transaction, const std::string& id)
+{
+    return transaction.query_first<StoredList>(
+        "SELECT piece_id, session_id, data ->> 'revision' AS revision, data ->> 'created_at' AS created_at "
+        "FROM edls WHERE id = ?",
+        id);
+}
+
+// Whoever edited an older revision than the stored one takes nothing back that others have changed since.
+EditDecisionList with_newer_changes(Transaction& transaction, const EditDecisionList& edl)
+{
+    const auto stored = find_stored(transaction, edl.id);
+    if (!stored)
+        throw AppError::not_found(to_text(EntityKind::EDL));
+    if (edl.revision >= stored->revision)
+        return edl;
+    const auto history = store::history(transaction, HISTORY, edl.id);
+    if (history.size() <= stored->revision - edl.revision)
+        return edl;
+    // Each revision is a version.
+    const std::uint32_t version = history[stored->revision - edl.revision].version;
+    const auto base = store::history_version<EditDecisionList>(transaction, HISTORY, edl.id, version);
+    if (base.revision != edl.revision)
+        return edl;
+    return merge_lists(base, edl, store::get<EditDecisionList>(transaction, edl.id));
+}
+
 }
 
 EditDecisionList store_list(AppContext& context, Transaction& transaction, EditDecisionList edl,
@@ -34,10 +62,7 @@ EditDecisionList store_list(AppContext& context, Transaction& transaction, EditD
     const auto session = store::get<RecordingSession>(transaction, edl.session_id);
     edl.duration_ns = timeline::duration_ns(edl);
     check_list(edl, session);
-    const auto stored = transaction.query_first<StoredList>(
-        "SELECT piece_id, session_id, data ->> 'revision' AS revision, data ->> 'created_at' AS created_at "
-        "FROM edls WHERE id = ?",
-        edl.id);
+    const auto stored = find_stored(transaction, edl.id);
     if (stored) {
         if (stored->piece_id != edl.piece_id || stored->session_id != edl.session_id)
             throw AppError::conflict("No se puede cambiar la pieza ni la sesión de una EDL existente.");
@@ -63,9 +88,8 @@ EditDecisionList change_list(AppContext& context, const std::string& id, std::st
 EditDecisionList save_list(AppContext& context, const EdlSaveArgs& args)
 {
     return context.database.write([&](Transaction& transaction) {
-        if (!transaction.query_first<std::string>("SELECT id FROM edls WHERE id = ?", args.edl.id))
-            throw AppError::not_found(to_text(EntityKind::EDL));
-        return store_list(context, transaction, args.edl, args.summary.value_or("Edición"));
+        return store_list(context, transaction, with_newer_changes(transaction, args.edl),
+                          args.summary.value_or("Edición"));
     });
 }
 

@@ -177,7 +177,26 @@ export type BrandVoice = {
     preferred_length_words: number;
 };
 
+export type CandidateAddArgs = {
+    session_id: string;
+    range: TimeRange;
+    title?: string | null;
+};
+
 export type CandidateStatus = "PROPOSED" | "ACCEPTED" | "REJECTED" | "EDITED" | "MERGED";
+
+export type CandidateUpdateArgs = {
+    id: string;
+    status?: CandidateStatus | null;
+    range?: TimeRange | null;
+    title?: string | null;
+    handle_before_ns?: number | null;
+    handle_after_ns?: number | null;
+};
+
+export type CandidatesMergeArgs = {
+    ids: string[];
+};
 
 export type Capability = {
     id: string;
@@ -328,11 +347,31 @@ export type ClipCandidate = {
     created_at: string;
 };
 
+export type ClipEvaluation = {
+    editorial_safety: EditorialSafety;
+    scores: ClipScores;
+    reasons: string[];
+    source_text: string;
+    transcript_segment_ids: string[];
+    has_transcript: boolean;
+};
+
+export type ClipReport = {
+    count: number;
+    blocked: number;
+};
+
 export type ClipScores = {
     hook: number;
     educational_value: number;
     rigor: number;
     narrative_autonomy: number;
+};
+
+export type ClipsAiPrepareResult = {
+    available: boolean;
+    reason: string | null;
+    pending: PendingAiRequest | null;
 };
 
 export type ConflictDisclosure = {
@@ -399,6 +438,30 @@ export type ContentPiece = {
 export type CursorHighlightItem = {
     radius_rel: number;
     color: string;
+};
+
+export type CutAddArgs = {
+    session_id: string;
+    range: TimeRange;
+    text?: string | null;
+};
+
+export type CutReason = "SILENCE" | "FILLER" | "REPETITION" | "BAD_TAKE" | "MANUAL" | "OFF_TOPIC";
+
+export type CutSuggestion = {
+    id: string;
+    range: TimeRange;
+    reason: CutReason;
+    text: string | null;
+    detector: string;
+    confidence: number;
+    accepted: boolean;
+};
+
+export type CutUpdateArgs = {
+    id: string;
+    accepted?: boolean | null;
+    range?: TimeRange | null;
 };
 
 export type DataOrigin = "MANUAL" | "ORCID" | "PUBMED" | "CROSSREF" | "OPENALEX" | "IMPORTED" | "DERIVED";
@@ -1245,6 +1308,12 @@ export type ReviewSeverity = "INFO" | "REVIEW" | "BLOCKING";
 
 export type ReviewStatus = "NO_EVALUADO" | "VERIFICADO" | "REVISAR" | "EVIDENCIA_INSUFICIENTE" | "BLOQUEADO";
 
+export type SafetyCheckArgs = {
+    session_id: string;
+    range: TimeRange;
+    removed?: TimeRange[];
+};
+
 export type SafetyIssue = {
     rule: string;
     message: string;
@@ -1709,6 +1778,17 @@ export type Methods = {
     "ai.task_routing": { args: Record<string, never>; result: TaskRoute[] };
     "ai.test_prepare": { args: ProviderIdArg; result: PendingAiRequest };
     "ai.test_run": { args: TokenArg; result: ProviderTestResult };
+    "analysis.candidate_add": { args: CandidateAddArgs; result: ClipCandidate };
+    "analysis.candidate_update": { args: CandidateUpdateArgs; result: ClipCandidate };
+    "analysis.candidates": { args: SessionArg; result: ClipCandidate[] };
+    "analysis.candidates_merge": { args: CandidatesMergeArgs; result: ClipCandidate };
+    "analysis.clips_ai_prepare": { args: SessionArg; result: ClipsAiPrepareResult };
+    "analysis.clips_ai_run": { args: TokenArg; result: ClipCandidate[] };
+    "analysis.cut_add": { args: CutAddArgs; result: CutSuggestion };
+    "analysis.cut_delete": { args: IdArg; result: null };
+    "analysis.cut_update": { args: CutUpdateArgs; result: CutSuggestion };
+    "analysis.propose_clips_start": { args: SessionArg; result: Job };
+    "analysis.safety_check": { args: SafetyCheckArgs; result: ClipEvaluation };
     "app.bootstrap": { args: Record<string, never>; result: Bootstrap };
     "app.platform": { args: Record<string, never>; result: PlatformReport };
     "audit.list": { args: AuditListArgs; result: AuditEvent[] };
@@ -1802,5 +1882,6 @@ export type Methods = {
 
 // What the jobs of each kind leave behind.
 export type JobResults = {
+    "analysis.propose_clips": ClipReport;
     "dev.pause": null;
 };

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "core/records/clips.h"
+#include "core/records/sessions.h"
+#include "core/records/transcripts.h"
+
+namespace vellamor::analysis
+{
+
+// A clip that shows the sentences from the first to the last, both places in the transcript.
+ClipCandidate clip_of(const TimecodedTranscript& transcript, std::size_t first, std::size_t last);
+
+// The best stretches that stand on their own, by rules.
+std::vector<ClipCandidate> propose_clips(const TimecodedTranscript& transcript,
+                                         const std::vector<SessionMarker>& markers);
+
+// Whether they share at least seven tenths of the shorter one.
+bool are_nearly_same(const TimeRange& a, const TimeRange& b);
+
+}
