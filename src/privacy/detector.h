@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/records/privacy.h"
-#include "privacy/pattern.h"
+#include "core/pattern.h"
 
 namespace vellamor::privacy
 {

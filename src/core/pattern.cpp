@@ -1,11 +1,11 @@
-#include "privacy/pattern.h"
+#include "core/pattern.h"
 
 #include "core/error.h"
 
 #define PCRE2_CODE_UNIT_WIDTH 8
 #include <pcre2.h>
 
-namespace vellamor::privacy
+namespace vellamor
 {
 
 namespace
@@ -18,7 +18,7 @@ constexpr std::size_t STACK_AT_MOST = 64 * 1024 * 1024;
 constexpr std::uint32_t STEPS_AT_MOST = 10'000'000;
 constexpr std::uint32_t HEAP_KB_AT_MOST = 256 * 1024;
 
-std::string description(int error)
+std::string reason(int error)
 {
     char text[128];
     pcre2_get_error_message(error, reinterpret_cast<PCRE2_UCHAR*>(text), sizeof text);
@@ -64,7 +64,7 @@ Pattern::Pattern(const std::string& expression)
                       PCRE2_UTF | PCRE2_UCP | PCRE2_EXTENDED | PCRE2_DOLLAR_ENDONLY | PCRE2_MATCH_INVALID_UTF,
                       &error, &offset, nullptr));
     if (!code)
-        throw std::logic_error("patrón no válido " + expression + ": " + description(error));
+        throw std::logic_error("patrón no válido " + expression + ": " + reason(error));
     // Where machine code isn't allowed, the interpreter serves.
     pcre2_jit_compile(code.get(), PCRE2_JIT_COMPLETE);
 }
@@ -83,7 +83,7 @@ std::optional<Match> Pattern::find(std::string_view text, std::size_t from) cons
         return std::nullopt;
     if (groups < 0)
         throw AppError(ErrorCode::UNSUPPORTED, "El análisis local de privacidad no está disponible.")
-            .with_detail("pcre2: " + description(groups));
+            .with_detail("pcre2: " + reason(groups));
 
     const std::size_t* const offsets = pcre2_get_ovector_pointer(workspace.match.get());
     Match match;

@@ -1,10 +1,10 @@
-#include "privacy/pattern.h"
+#include "core/pattern.h"
 
 #include "core/error.h"
 
 #include <gtest/gtest.h>
 
-namespace vellamor::privacy
+namespace vellamor
 {
 
 TEST(Pattern, SearchThatCannotBeFinishedIsNoAnswer)

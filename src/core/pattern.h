@@ -9,7 +9,7 @@
 
 struct pcre2_real_code_8;
 
-namespace vellamor::privacy
+namespace vellamor
 {
 
 // Bytes of a text; the end is exclusive.
