@@ -1,13 +1,16 @@
 #include "core/files.h"
 
 #include "core/error.h"
+#include "core/text.h"
 
 #include <fcntl.h>
 #include <fmt/format.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <atomic>
+#include <cstdio>
 #include <utility>
 #include <vector>
 
@@ -118,7 +121,7 @@ std::filesystem::path make_folder_for(const std::filesystem::path& target, std::
         return temporary;
     // Two writes of one target may overlap, so the process id alone doesn't make the name unique.
     static std::atomic<unsigned> counter = 0;
-    return folder_of(target) / fmt::format(".{}.tmp-{}-{}", target.filename().string(), getpid(), ++counter);
+    return folder_of(target) / fmt::format(".vellamor.tmp-{}-{}", getpid(), ++counter);
 }
 
 }
@@ -141,6 +144,30 @@ void PendingFile::put_in_place()
     file.flush();
     std::filesystem::rename(temporary, target);
     temporary.clear();
+    keep_name();
+}
+
+bool PendingFile::put_in_place_if_free()
+{
+    file.flush();
+    if (renameat2(AT_FDCWD, temporary.c_str(), AT_FDCWD, target.c_str(), RENAME_NOREPLACE) != 0) {
+        if (errno == EEXIST)
+            return false;
+        // Some file systems only know links, whose names never replace one either.
+        if (link(temporary.c_str(), target.c_str()) != 0) {
+            if (errno == EEXIST)
+                return false;
+            throw last_system_error("link");
+        }
+        unlink(temporary.c_str());
+    }
+    temporary.clear();
+    keep_name();
+    return true;
+}
+
+void PendingFile::keep_name() const
+{
     try {
         // The new name itself should survive a power cut too.
         FileHandle(folder_of(target), O_RDONLY | O_DIRECTORY).flush();
@@ -154,6 +181,34 @@ void write_file_atomic(const std::filesystem::path& path, std::string_view bytes
     PendingFile file(path);
     file.write(bytes);
     file.put_in_place();
+}
+
+std::string fitting_file_name(std::string_view stem, std::string_view ending)
+{
+    constexpr std::size_t LONGEST_NAME = 255;
+    const std::size_t room = LONGEST_NAME - std::min(ending.size(), LONGEST_NAME);
+    std::size_t characters = stem.size();
+    if (characters > room) {
+        characters = room;
+        while (text::first_characters(stem, characters).size() > room)
+            --characters;
+    }
+    return fmt::format("{}{}", text::trim(text::first_characters(stem, characters)), ending);
+}
+
+std::filesystem::path write_new_file(const std::filesystem::path& folder, std::string_view stem,
+                                     std::string_view ending, std::string_view bytes)
+{
+    for (unsigned number = 1;; ++number) {
+        const std::string suffix = number == 1 ? std::string(ending) : fmt::format(" ({}){}", number, ending);
+        const std::filesystem::path path = folder / fitting_file_name(stem, suffix);
+        if (std::filesystem::exists(std::filesystem::symlink_status(path)))
+            continue;
+        PendingFile file(path);
+        file.write(bytes);
+        if (file.put_in_place_if_free())
+            return path;
+    }
 }
 
 }

@@ -55,13 +55,23 @@ public:
     void write(std::string_view bytes) const { file.write(bytes); }
 
     void put_in_place();
+    // Says whether the name was free. What is there already stays.
+    bool put_in_place_if_free();
 
 private:
+    void keep_name() const;
+
     const std::filesystem::path target;
     std::filesystem::path temporary;
     FileHandle file;
 };
 
 void write_file_atomic(const std::filesystem::path& path, std::string_view bytes);
+
+// The name without its end where both together are longer than a file system takes.
+std::string fitting_file_name(std::string_view stem, std::string_view ending);
+// Replaces nothing: where there is a "Guion.md", the new one becomes "Guion (2).md". Returns its path.
+std::filesystem::path write_new_file(const std::filesystem::path& folder, std::string_view stem,
+                                     std::string_view ending, std::string_view bytes);
 
 }

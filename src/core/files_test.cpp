@@ -44,6 +44,20 @@ TEST(Files, FailedWriteLeavesTheTargetAlone)
     EXPECT_THROW(write_file_atomic("/", "x"), AppError);
 }
 
+TEST(Files, NewFileReplacesNoneAndKeepsItsEnding)
+{
+    const TemporaryFolder folder;
+    const std::string longest(300, 'a');
+    for (const std::string_view stem : {std::string_view("Guion"), std::string_view(longest)}) {
+        const auto first = write_new_file(folder.path(), stem, ".md", "uno");
+        const auto second = write_new_file(folder.path(), stem, ".md", "dos");
+        EXPECT_EQ(read_file(first), "uno");
+        EXPECT_EQ(read_file(second), "dos");
+        EXPECT_TRUE(second.string().ends_with(" (2).md"));
+        EXPECT_LE(second.filename().string().size(), 255);
+    }
+}
+
 TEST(Hash, FileAndTextHaveTheSameDigest)
 {
     const TemporaryFolder folder;

@@ -1,5 +1,6 @@
 #include "core/store/projects.h"
 
+#include "core/files.h"
 #include "core/id.h"
 #include "core/settings.h"
 #include "core/store/listing.h"
@@ -198,12 +199,12 @@ void remove_abandoned_folders(AppContext& context)
             remove_folders(entry.path());
 }
 
-std::string folder_name(std::string_view title)
+namespace
+{
+
+std::string without_forbidden(std::string_view title)
 {
     constexpr std::u32string_view FORBIDDEN(U"\0\"*/:<>?\\|", 10);
-    constexpr std::size_t MOST_CHARACTERS = 120;
-    // A file system takes 255 bytes, and callers add something.
-    constexpr std::size_t MOST_BYTES = 240;
 
     std::u32string characters = text::to_characters(title);
     for (char32_t& character : characters) {
@@ -216,12 +217,28 @@ std::string folder_name(std::string_view title)
     std::string_view name = text::trim(clean);
     const auto first = name.find_first_not_of('.');
     name = first == std::string_view::npos ? "" : name.substr(first, name.find_last_not_of('.') + 1 - first);
-    const std::string joined = text::join(text::split_white_space(name), " ");
+    std::string joined = text::join(text::split_white_space(name), " ");
+    return joined.empty() ? "sin-titulo" : joined;
+}
 
+}
+
+std::string folder_name(std::string_view title)
+{
+    constexpr std::size_t MOST_CHARACTERS = 120;
+    // A file system takes 255 bytes, and callers add something.
+    constexpr std::size_t MOST_BYTES = 240;
+
+    const std::string name = without_forbidden(title);
     std::size_t count = MOST_CHARACTERS;
-    while (text::first_characters(joined, count).size() > MOST_BYTES)
+    while (text::first_characters(name, count).size() > MOST_BYTES)
         --count;
-    return joined.empty() ? "sin-titulo" : std::string(text::first_characters(joined, count));
+    return std::string(text::first_characters(name, count));
+}
+
+std::string file_name(std::string_view title, std::string_view ending)
+{
+    return fitting_file_name(without_forbidden(title), ending);
 }
 
 }

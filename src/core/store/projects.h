@@ -39,5 +39,7 @@ void remove_abandoned_folders(AppContext& context);
 
 // The text as the name of a folder or file: never empty.
 std::string folder_name(std::string_view title);
+// The same for a file whose ending matters, which stays whatever the length of the rest.
+std::string file_name(std::string_view title, std::string_view ending);
 
 }

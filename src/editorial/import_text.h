@@ -1,0 +1,37 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace vellamor::editorial
+{
+
+struct ImportParagraph {
+    std::string text;
+    // From 1 to 6 for a heading.
+    std::uint8_t level = 0;
+
+    bool operator==(const ImportParagraph&) const = default;
+};
+
+// What a reader makes of a document, and what the author should know of it.
+struct ImportedText {
+    std::vector<ImportParagraph> paragraphs;
+    std::vector<std::string> warnings;
+};
+
+// Without what can't be seen, and with single blanks.
+std::string clean_text(std::string_view text);
+
+std::vector<ImportParagraph> plain_text_paragraphs(std::string_view text);
+ImportedText markdown_text(std::string_view text);
+
+// The phrases with which texts try to give orders to an AI assistant.
+std::vector<std::string> detect_ai_instructions(std::string_view text);
+
+// Where one text ends and the next begins, whatever system wrote it: only line feeds remain.
+std::string with_line_feeds(std::string_view text);
+
+}

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "core/records/scripts.h"
+#include "core/records/sources.h"
+#include "core/store/store.h"
+
+namespace vellamor::editorial
+{
+
+// A source in one line: "Ruiz et al. Gripe en mayores. Rev Ejemplo. 2021. doi:10.1000/x1".
+std::string format_reference(const SourceRecord& source);
+
+// Those that the blocks name, in the order in which they are first named. What is no longer in the library is
+// left out.
+std::vector<SourceRecord> cited_sources(Queries& database, const Script& script);
+
+}

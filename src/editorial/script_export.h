@@ -1,0 +1,42 @@
+#pragma once
+
+#include "core/records/scripts.h"
+#include "core/records/sources.h"
+
+#include <filesystem>
+
+namespace vellamor
+{
+
+class AppContext;
+class Router;
+
+}
+
+namespace vellamor::editorial
+{
+
+CHOICE(ScriptExportFormat, MARKDOWN, TEXT, TELEPROMPTER)
+
+struct ScriptExportText {
+    std::string file_name;
+    std::string content;
+    // Without their numbers.
+    std::vector<std::string> references;
+};
+RECORD(ScriptExportText, file_name, content, references)
+
+// The sources are those that the script cites.
+ScriptExportText export_text(const Script& script, const std::vector<SourceRecord>& sources,
+                             ScriptExportFormat format);
+
+// The text as it is to be said: with the words that stand for terms, abbreviations and units.
+std::string spoken_text(const ScriptBlock& block);
+
+// Beside the other documents of the script's project, under a name that was free.
+std::filesystem::path save_export_file(AppContext& context, const std::string& script_id,
+                                       std::string_view file_name, std::string_view bytes);
+
+void register_script_export(Router& router);
+
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "core/records/scripts.h"
+#include "core/store/store.h"
+
+namespace vellamor
+{
+
+class Router;
+
+}
+
+namespace vellamor::editorial
+{
+
+// Keeps the script as it stands, under words that the user finds again.
+Script snapshot(AppContext& context, const std::string& id, std::string_view summary);
+
+// As a new draft. What it replaces is kept as a version of its own.
+Script restore_version(AppContext& context, const std::string& id, std::uint32_t version);
+
+void register_versions(Router& router);
+
+}
