@@ -1,11 +1,14 @@
 #include "editorial/text_analysis.h"
 
 #include "core/context.h"
+#include "core/records/arguments.h"
 #include "core/records/profiles.h"
+#include "core/records/scripts.h"
 #include "core/router.h"
 #include "core/store/projects.h"
 #include "core/store/store.h"
 #include "core/text.h"
+#include "core/variant_check.h"
 #include "editorial/readability.h"
 #include "editorial/style.h"
 
@@ -157,10 +160,29 @@ TextAnalysis analyze_text(AppContext& context, const EditorialAnalyzeArgs& args)
     return analysis;
 }
 
+struct VariantCheckArgs {
+    std::string original;
+    std::string variant;
+};
+RECORD(VariantCheckArgs, original, variant)
+
+VariantCheck check_against_original(AppContext& context, const IdArg& args)
+{
+    const Script variant = store::get<Script>(context.database, args.id);
+    if (!variant.variant_of)
+        throw AppError::invalid_input("Este guion no es una variante de otro.");
+    return check_variant(plain_text(store::get<Script>(context.database, *variant.variant_of)),
+                         plain_text(variant));
+}
+
 }
 
 void register_text_analysis(Router& router)
 {
+    router.add("editorial.variant_check", [](AppContext&, const VariantCheckArgs& args) {
+        return check_variant(args.original, args.variant);
+    });
+    router.add("editorial.script_variant_check", check_against_original);
     router.add("editorial.analyze_text", analyze_text);
     router.add("editorial.audiences", [](AppContext&) { return audience_profiles(); });
 }

@@ -6,6 +6,7 @@
 #include "core/records/arguments.h"
 #include "core/records/sessions.h"
 #include "core/router.h"
+#include "core/sessions/transcripts.h"
 #include "core/store/scripts.h"
 #include "core/text.h"
 
@@ -94,14 +95,12 @@ std::string title_of(const ReuseTranscriptArgs& args, const std::optional<Record
 
 ReuseResult reuse(AppContext& context, const ReuseTranscriptArgs& args)
 {
-    const auto transcripts =
-        store::list_by<TimecodedTranscript>(context.database, "session_id", args.session_id);
-    if (transcripts.empty())
+    const auto transcript = sessions::latest_transcript(context.database, args.session_id);
+    if (!transcript)
         throw AppError::not_found("transcripción de la sesión")
             .with_recovery(
                 "Transcribe la sesión en Montaje antes de reutilizarla. Para hacerlo sin conexión, "
                 "descarga un modelo en Ajustes › Transcripción.");
-    const TimecodedTranscript* const transcript = &transcripts.front();
     const auto session = store::find<RecordingSession>(context.database, args.session_id);
     const auto spoken = paragraphs(within(*transcript, args));
     if (spoken.empty())

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "privacy/pattern.h"
+#include "core/pattern.h"
 
 #include <vector>
 
