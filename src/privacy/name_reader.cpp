@@ -72,11 +72,14 @@ std::size_t NameReader::end_of_name(std::size_t first) const
     return end;
 }
 
-// Forms put the given name behind the surnames: "GARCÍA LÓPEZ, MARÍA".
-std::size_t NameReader::end_with_given_names(std::size_t first, std::size_t end) const
+// Forms put the given name behind the surnames: "GARCÍA LÓPEZ, MARÍA". Behind a label it need not be known.
+std::size_t NameReader::end_with_given_names(std::size_t first, std::size_t end, bool is_labelled) const
 {
     const auto is_given = [&](std::size_t word) {
-        return word < words.size() && words[word].known.is_given_name && !words[word].known.is_no_name;
+        if (word >= words.size() || words[word].known.is_no_name)
+            return false;
+        return words[word].known.is_given_name ||
+               (is_labelled && words[word].shape == words[first].shape && words[word].span.size() > 3);
     };
     if (end >= words.size() || words[end].link != Link::COMMA || !is_given(end) ||
         words[first].known.is_given_name)
@@ -111,7 +114,7 @@ std::optional<Name> NameReader::name_at(std::size_t position) const
     if (word == words.end() || word->span.start != position || word->known.is_no_name)
         return std::nullopt;
     const std::size_t first = word - words.begin();
-    const std::size_t end = end_with_given_names(first, end_of_name(first));
+    const std::size_t end = end_with_given_names(first, end_of_name(first), true);
     return name_of(first, end);
 }
 
@@ -133,16 +136,16 @@ std::size_t NameReader::end_of_bare_name(std::size_t first) const
     const auto is_surname = [](const NameWord& word) { return word.known.is_surname; };
     const auto is_sure = [](const NameWord& word) { return word.known.is_sure_name(); };
     const std::span<const NameWord> rest(words.begin() + first + 1, words.begin() + end);
-    const std::size_t with_given_names = end_with_given_names(first, end);
+    const std::size_t with_given_names = end_with_given_names(first, end, false);
     if (with_given_names > end && word.known.is_surname &&
         (is_sure(word) || std::ranges::any_of(rest, is_sure)))
         return with_given_names;
     if (rest.empty() || !follows(first + 1))
         return first;
     if (word.known.is_given_name) {
-        // Abbreviations are written in capitals too, and sentences begin with everyday words.
+        // Abbreviations are written in capitals too, and there is Santiago de Compostela.
         const bool needs_surname =
-            word.shape == Shape::CAPITALS || (word.known.is_everyday && begins_sentence(first));
+            word.shape == Shape::CAPITALS || (word.known.is_everyday && rest.front().link == Link::PARTICLE);
         return !needs_surname || std::ranges::any_of(rest, is_surname) ? end : first;
     }
     const NameWord& next = rest.front();

@@ -35,7 +35,7 @@ private:
     bool goes_on_with(std::size_t first, std::size_t next) const;
     std::size_t end_of_name(std::size_t first) const;
     std::size_t end_of_bare_name(std::size_t first) const;
-    std::size_t end_with_given_names(std::size_t first, std::size_t end) const;
+    std::size_t end_with_given_names(std::size_t first, std::size_t end, bool is_labelled) const;
     bool begins_sentence(std::size_t word) const;
     Name name_of(std::size_t first, std::size_t end) const;
 };

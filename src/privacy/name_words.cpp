@@ -23,7 +23,9 @@ using Link = NameWord::Link;
 std::unordered_map<std::string_view, KnownWord> read_lists()
 {
     std::unordered_map<std::string_view, KnownWord> known;
-    for (const auto& [name, words] : word_list_files())
+    for (const auto& [name, words] : word_list_files()) {
+        if (name == "public_people")
+            continue;
         for (const std::string_view word : text::split_white_space(words)) {
             KnownWord& entry = known[word];
             entry.is_given_name |= name == "given_names";
@@ -31,6 +33,7 @@ std::unordered_map<std::string_view, KnownWord> read_lists()
             entry.is_everyday |= name == "everyday_names";
             entry.is_no_name |= name == "no_names";
         }
+    }
     return known;
 }
 
@@ -176,6 +179,16 @@ KnownWord known_word(std::string_view word)
     }
     const bool is_plain = std::ranges::all_of(folded, [](char byte) { return (byte & 0x80) == 0; });
     return is_plain ? known : look_up(text::without_marks(folded));
+}
+
+bool is_public_person(std::string_view name)
+{
+    static const auto people = [] {
+        const auto file = std::ranges::find(word_list_files(), "public_people", &WordListFile::name);
+        const auto names = text::split(file->words, '\n');
+        return std::unordered_set<std::string_view>(names.begin(), names.end());
+    }();
+    return people.contains(text::join(text::split_white_space(fold(name)), " "));
 }
 
 std::vector<NameWord> name_words(std::string_view text)

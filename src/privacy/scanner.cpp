@@ -81,7 +81,7 @@ std::vector<ScannedFinding> Scanner::find(const ScanSubject& subject, std::strin
     std::vector<ScannedFinding> scanned;
     std::size_t position = 0;
     std::uint32_t characters = 0;
-    for (const DetectorMatch& match : detect(text)) {
+    for (const DetectorMatch& match : detect(text, own_names ? own_names() : std::vector<std::string>())) {
         // Matches come in the order of the text, so that each stretch is counted once.
         characters += text::length(text.substr(position, match.span.start - position));
         position = match.span.start;
