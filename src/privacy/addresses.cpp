@@ -33,7 +33,7 @@ void find_spanish(std::string_view text, Matches& matches)
     static const Pattern pattern(R"( (?i)
         (?: \b (?: calle | avenida | avda\.? | av\. | plaza | pza\.? | paseo | camino | carretera | ctra\.? | ronda
                  | travesía | travesia | urbanización | urbanizacion | glorieta | rambla | pasaje | bulevar
-                 | urb\. | carrer | rúa | rua | praza | plaça | passeig | avinguda | travessera | camí | gran\s+v[ií]a | barriada
+                 | urb\. | carrer | rúa | rua | praza | plaça | passeig | avinguda | travessera | camí | gran\s+v[ií]a | barriada | barrio | partida | caserío | polígono
                  | callejón | cuesta | costanilla | p\.?º | bº | pl\. )
           | \b c/ )
         \s*+ (?: de\s++ | del\s++ | de\s+la\s++ | de\s+los\s++ | de\s+las\s++ )?

@@ -35,14 +35,16 @@ bool is_plausible(std::uint32_t first, std::uint32_t second)
     return 1 <= first && first <= 31 && 1 <= second && (second <= 12 || (first <= 12 && second <= 31));
 }
 
-// "Anselmo Torres, 30/06/1941": what lists give beside a name, when it is of the last century.
+// "Anselmo Torres, 30/06/1941": what lists give beside a name, when it is of the last century
+// or in brackets.
 bool stands_behind_name(std::string_view text, const Span& date)
 {
-    static const Pattern name(R"( ( \p{Lu}\p{L}+ ) [\h,;:/(–-]* $ )");
+    static const Pattern name(R"( ( \p{Lu}\p{L}+ ) \.? [\h,;:/(–-]* $ )");
     static const Pattern last_century(R"( \b 19\d\d \b )");
     const std::string_view said = before(text, date.start, 36);
     const auto match = name.find(said);
-    return match && last_century.occurs_in(date.of(text)) && known_word((*match)[1].of(said)).is_sure_name();
+    const bool is_likely = last_century.occurs_in(date.of(text)) || said.ends_with('(');
+    return match && is_likely && known_word((*match)[1].of(said)).is_sure_name();
 }
 
 void find_numeric(std::string_view text, Matches& matches)

@@ -44,18 +44,6 @@ bool is_in_clinical_context(std::string_view text, const Span& name)
     return clinical.occurs_in(before(text, name.start, 70)) || clinical.occurs_in(after(text, name.end, 70));
 }
 
-// "El niño Unai Lasa", "Nicanor Baeza, de 82 años"
-bool is_told_as_patient(std::string_view text, const Span& name)
-{
-    static const Pattern before_name(
-        R"( (?i) \b (?: paciente | mujer | var[oó]n | hombre | niñ[oa] | chic[oa] | señora?
-        | beb[eé] (?: \ de )? ) (?: \ de\ \d+\ \p{L}+ )? \s* [,:(]? \s* $ )");
-    static const Pattern after_name(R"( (?i) ^ [\s,(]* (?: paciente | ingresad[oa] | nacid[oa]
-        | (?: de\ )? \d{1,3} \s (?: años | a\. | meses ) ) )");
-    return before_name.occurs_in(before(text, name.start, 48)) ||
-           after_name.occurs_in(after(text, name.end, 24));
-}
-
 // Who is told of for what they found, wrote or said, or for their office.
 bool has_public_role(std::string_view text, const Span& name)
 {
@@ -92,6 +80,17 @@ bool is_among_public_matters(std::string_view text, const Span& name)
     return matters.occurs_in(before(text, name.start, 120)) || matters.occurs_in(after(text, name.end, 120));
 }
 
+}
+
+bool is_told_as_patient(std::string_view text, const Span& name)
+{
+    static const Pattern before_name(
+        R"( (?i) \b (?: paciente | mujer | var[oó]n | hombre | niñ[oa] | chic[oa] | señora?
+        | beb[eé] (?: \ de )? ) (?: \ de\ \d+\ \p{L}+ )? \s* [,:(]? \s* $ )");
+    static const Pattern after_name(R"( (?i) ^ [\s,(]* (?: paciente | ingresad[oa] | nacid[oa]
+        | (?: de\ )? \d{1,3} \s (?: años | a\. | meses ) ) )");
+    return before_name.occurs_in(before(text, name.start, 48)) ||
+           after_name.occurs_in(after(text, name.end, 24));
 }
 
 Bearer bearer_of(std::string_view text, const Span& name)

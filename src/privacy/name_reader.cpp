@@ -54,6 +54,8 @@ bool NameReader::goes_on_with(std::size_t first, std::size_t next) const
         return false;
     }
     // "Juan P. García", but "García López M." is how authors are listed.
+    if (word.shape == Shape::INITIAL && words[first].shape == Shape::CAPITALS)
+        return next + 1 < words.size() && words[next + 1].known.is_given_name;
     if (word.shape == Shape::INITIAL)
         return byte_at(text, word.span.end) == '.' &&
                (words[first].known.is_given_name || words[first].shape == Shape::INITIAL);
@@ -142,6 +144,11 @@ std::size_t NameReader::end_of_bare_name(std::size_t first) const
         return with_given_names;
     if (rest.empty() || !follows(first + 1))
         return first;
+    // Lists in capitals often have no comma: "VALLADARES RUIBAL JOSE".
+    if (word.shape == Shape::CAPITALS && is_sure(word) && word.known.is_surname &&
+        std::ranges::any_of(
+            rest, [&](const NameWord& other) { return is_sure(other) && other.known.is_given_name; }))
+        return end;
     if (word.known.is_given_name) {
         // Abbreviations are written in capitals too, and there is Santiago de Compostela.
         const bool needs_surname =
@@ -154,7 +161,17 @@ std::size_t NameReader::end_of_bare_name(std::size_t first) const
     // "Xulián García López": two surnames make a name of whatever stands before them.
     const bool are_surnames = next.known.is_surname && rest.size() > 1 && rest[1].known.is_surname &&
                               (is_sure(next) || is_sure(rest[1]));
-    return are_surnames || (is_sure(next) && next.known.is_surname && !begins_sentence(first)) ? end : first;
+    if (are_surnames || (is_sure(next) && next.known.is_surname && !begins_sentence(first)))
+        return end;
+    const bool begins_run = word.link != Link::BLANK && word.link != Link::PARTICLE && word.link != Link::AND;
+    return begins_run && word.shape == Shape::CAPITALISED ? end : first;
+}
+
+// Whether only what stands around the name can tell.
+bool NameReader::is_guess(std::size_t first) const
+{
+    const KnownWord next = words[first + 1].known;
+    return !words[first].known.is_name() && !(next.is_surname && next.is_sure_name());
 }
 
 std::vector<Name> NameReader::bare_names() const
@@ -173,7 +190,9 @@ std::vector<Name> NameReader::bare_names() const
             continue;
         }
         names.push_back(name_of(first, end));
-        first = end;
+        names.back().is_guess = is_guess(first);
+        // A name that is known may stand within a guess.
+        first = names.back().is_guess ? first + 1 : end;
     }
     return names;
 }

@@ -55,15 +55,20 @@ void find_labelled(const NameReader& reader, Matches& matches)
     static const Pattern called(
         R"( \b (?i: se\s+llama(?:ba)? | me\s+llamo | llamad[oa] | de\s+nombre | a\s+nombre\s+de | named | called
         | my\s+name\s+is | his\s+name\s+is | her\s+name\s+is ) \s++ )");
+    static const std::string SEPARATOR =
+        R"( (?: \h*+ [:=] \s*+ | \h*+ [\t|] \h*+ | \h*+ \R \h*+ ) (?: )" + ANY_TITLE + ")*+";
     static const Pattern field(R"( \b (?i:
           (?: nombre | apellidos? ) (?: \s*+ (?: y | , | / | e ) \s*+ (?: apellidos? | nombre ) | \s+completo
               | \s+de(?:l | \s+la )? \s+ (?: paciente | alumn[oa] | menor | niñ[oa] | titular | interesad[oa] | familiar ) )?
         | (?: primer | segundo | 1\.?º?er | 2\.?º ) \s+ apellido
-        | full\s+name | patient\s+name | name | paciente | pte\.? | pac\.? | usuari[oa] | titular | asegurad[oa] | trabajador[a]?
-        | tutor[a]? | madre | padre | cuidador[a]? | acompañante | familiar | contacto | solicitante | interesad[oa] (?: /a | \(a\) )?
-        | firmado(?:\s+por)? | fdo\.? | signed(?:\s+by)? )
-        (?: \h*+ [:=] \s*+ | \h*+ [\t|] \h*+ | \h*+ \R \h*+ ) (?: )" +
-                               ANY_TITLE + R"( )*+ )");
+        | full\s+name | patient\s+name | name | paciente | pte\.? | pac\.? | firmado(?:\s+por)? | fdo\.? | signed(?:\s+by)? ) )" +
+                               SEPARATOR);
+    // These may be followed by a company as well.
+    static const Pattern role(
+        R"( \b (?i: (?: usuari[oa] | titular | asegurad[oa] | trabajadora? | tutora? | madre | padre
+        | cuidadora? | acompañante | familiar | contacto | solicitante | interesad[oa] | alumn[oa] | herman[oa] | hij[oa] )
+        (?: /[oa] | \([oa]\) )? ) )" +
+        SEPARATOR);
 
     const auto is_surely_name = [](const Name& name) {
         return name.begins_with_given_name || name.has_known_word ||
@@ -75,14 +80,21 @@ void find_labelled(const NameReader& reader, Matches& matches)
     for (const Name& name : names_behind(field, reader))
         if (!name.is_in_capitals || is_surely_name(name) || name.words >= 2)
             add_name(rules::NAME_FIELD, name, matches);
+    for (const Name& name : names_behind(role, reader))
+        if (name.begins_with_given_name || name.has_known_word)
+            add_name(rules::NAME_FIELD, name, matches);
+    // "Si tu hijo se llama Hugo o Lucía" tells of nobody.
+    static const Pattern or_another(R"( ^ \s o \s \p{Lu} )");
     for (const Name& name : names_behind(called, reader))
-        add_name(is_surely_name(name) ? rules::NAME_CALLED : rules::NAME_CALLED_UNSURE, name, matches);
+        if (!or_another.occurs_in(after(reader.text, name.span.end, 4)))
+            add_name(is_surely_name(name) ? rules::NAME_CALLED : rules::NAME_CALLED_UNSURE, name, matches);
 }
 
 void find_bare(const NameReader& reader, Matches& matches)
 {
     for (const Name& name : reader.bare_names()) {
-        if (is_cited(reader.text, name.span) || names_a_thing(reader.text, name.span))
+        if (is_cited(reader.text, name.span) || names_a_thing(reader.text, name.span) ||
+            (name.is_guess && !is_told_as_patient(reader.text, name.span)))
             continue;
         switch (bearer_of(reader.text, name.span)) {
         case Bearer::PATIENT:
@@ -98,18 +110,27 @@ void find_bare(const NameReader& reader, Matches& matches)
     }
 }
 
-// "Avisa a Txomin", "su mujer, Felisa": people with their given name only.
-void find_lone_given_names(const NameReader& reader, Matches& matches)
+// "Avisa a Txomin", "su mujer, Felisa", "operamos a Quique Barberá": whatever stands there is somebody.
+void find_mentioned(const NameReader& reader, Matches& matches)
 {
     static const Pattern person(R"( (?i) \b (?:
-          (?: marido | mujer | esposa | esposo | pareja | hij[oa] | madre | padre | herman[oa] | niet[oa] | abuel[oa] | sobrin[oa]
-            | vecin[oa] | cuidadora? | alumn[oa] | niñ[oa] | chic[oa] | beb[eé] | señora? | familia | amig[oa] | compañer[oa] )
+          (?: marido | mujer | esposa | esposo | pareja | hij[oa] | madre | padre | herman[oa] | niet[oa] | abuel[oa]
+            | sobrin[oa] | vecin[oa] | cuidadora? | alumn[oa] | menor | niñ[oa] | chic[oa] | beb[eé] | señora? | familia
+            | amig[oa] | compañer[oa] )
           (?: \s*+ [,(] )? (?: \s++ de )?+
-        | (?: avis | llam | habl | visit | ve[ora] | vi | atend | atiend | conoc | ingres | oper | deriv | cit | pas | escrib | pregunt ) \p{L}{0,5}+
-          \s++ (?: a | con | por )
-        | (?: ha\s+ (?: llamado | venido | vuelto | muerto | fallecido | preguntado ) | soy | est[aá] | pobre | vino ) ) \s++ )");
-    for (const Name& name : names_behind(person, reader))
-        if (name.words == 1 && name.begins_with_given_name && name.has_known_word)
+        | (?: avis | llam | habl | visit | ve[ora] | vi | atend | atiend | conoc | ingres | oper | deriv | cit | pas
+            | escrib | pregunt | recog | traslad | interven | explor ) \p{L}{0,5}+ \s++ (?: a | con | por )
+        | ha\s+ (?: llamado | venido | vuelto | muerto | fallecido | preguntado ) | soy | est[aá] | pobre | vino ) \s++ )");
+    static const Pattern family(R"( (?i) \b (?: familia | caso | matrimonio | hermanos | señores ) \s++ )");
+
+    for (const Name& name : names_behind(person, reader)) {
+        const bool is_known = name.begins_with_given_name && name.has_known_word;
+        if (name.words == 1 ? is_known
+                            : !name.is_in_capitals && bearer_of(reader.text, name.span) != Bearer::PUBLIC)
+            add_name(rules::NAME_CALLED_UNSURE, name, matches);
+    }
+    for (const Name& name : names_behind(family, reader))
+        if (name.has_known_word)
             add_name(rules::NAME_CALLED_UNSURE, name, matches);
 }
 
@@ -117,7 +138,7 @@ void find_lone_given_names(const NameReader& reader, Matches& matches)
 
 void find_names(const NameReader& reader, Matches& matches)
 {
-    find_lone_given_names(reader, matches);
+    find_mentioned(reader, matches);
     find_titled(reader, matches);
     find_labelled(reader, matches);
     find_bare(reader, matches);
