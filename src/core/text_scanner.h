@@ -18,7 +18,8 @@ class TextScanner
 public:
     virtual ~TextScanner() = default;
 
-    // Stores nothing. A scan that cannot be finished throws, so that its text is never taken for clean.
+    // Stores nothing, and has no place in a transaction: it reads what the user is called. A scan that cannot
+    // be finished throws, so that its text is never taken for clean.
     virtual TextScanReport scan(const ScanSubject& subject, std::string_view text) = 0;
 };
 

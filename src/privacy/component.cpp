@@ -26,6 +26,13 @@ std::string fingerprint_salt(AppContext& context)
     });
 }
 
+std::vector<std::string> own_names(AppContext& context)
+{
+    return context.database.query<std::string>("SELECT display_name FROM identities WHERE display_name <> '' "
+                                               "UNION SELECT data ->> 'full_name' FROM brand_profiles WHERE "
+                                               "json_valid(data) AND data ->> 'full_name' <> ''");
+}
+
 std::vector<Capability> capabilities()
 {
     return {
@@ -57,7 +64,7 @@ void register_component(AppContext& context, Router& router)
         "SELECT fingerprint, scope, resolution FROM privacy_memory "
         "WHERE resolution IN ('DISMISSED_FALSE_POSITIVE', 'ACCEPTED_RISK')");
     const auto memory = std::make_shared<ResolutionMemory>(fingerprint_salt(context), decisions);
-    const auto scanner = std::make_shared<Scanner>(memory);
+    const auto scanner = std::make_shared<Scanner>(memory, [&context] { return own_names(context); });
     context.services.provide<TextScanner>(scanner);
     platform::register_capabilities(context, capabilities);
     clean_up_findings(context);

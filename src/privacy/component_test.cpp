@@ -1,6 +1,7 @@
 #include "privacy/component.h"
 
 #include "core/settings.h"
+#include "core/store/projects.h"
 #include "core/temporary_folder.h"
 #include "core/text_scanner.h"
 #include "privacy/resolution_memory.h"
@@ -30,6 +31,22 @@ TEST(PrivacyComponent, DecisionsOutliveTheProgram)
     }
     AppContext context(options);
     EXPECT_EQ(scan(context).resolution, FindingResolution::DISMISSED_FALSE_POSITIVE);
+}
+
+TEST(PrivacyComponent, OwnNameIsNoFinding)
+{
+    const TemporaryFolder folder;
+    AppContext context({.data_dir = folder.path() / "data"});
+    Router router;
+    register_component(context, router);
+    const auto count = [&](std::string_view text) {
+        return context.services.find<TextScanner>()->scan({"script", "1"}, text).findings.size();
+    };
+    const std::string text = "Soy la Dra. Zoe Gil Mora, y en mi consulta digo siempre lo mismo.";
+    EXPECT_EQ(count(text), 1);
+    projects::update_identity(context.database, "Zoe Gil Mora", {});
+    EXPECT_EQ(count(text), 0);
+    EXPECT_EQ(count("Vino la señora Mora."), 1);
 }
 
 }

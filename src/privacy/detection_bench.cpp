@@ -141,6 +141,8 @@ void measure(const std::vector<const MarkedText*>& texts, bool with_details)
         } else {
             readable_texts.add(is_any_readable);
             silent_texts.add(!is_critical);
+            if (!is_critical && with_details)
+                fmt::print("    not critical: {}…\n", text::first_characters(text, 80));
         }
     }
     readable_texts.print("texts with data that keep some readable");

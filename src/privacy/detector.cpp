@@ -81,7 +81,7 @@ Matches without_overlaps(Matches matches)
     return result;
 }
 
-Matches detect_composed(std::string_view text)
+Matches detect_composed(std::string_view text, const std::vector<std::string>& own_names)
 {
     Matches found;
     for (const auto pass :
@@ -89,13 +89,12 @@ Matches detect_composed(std::string_view text)
         pass(text, found);
     const NameReader reader(text);
     find_names(reader, found);
+    drop_own_names(text, own_names, found);
     separate(text, found);
 
     Matches kept = without_overlaps(std::move(found));
-    if (Matches again = find_names_again(reader, kept); !again.empty()) {
-        std::ranges::move(again, std::back_inserter(kept));
-        std::ranges::stable_sort(kept, {}, &DetectorMatch::span);
-    }
+    std::ranges::move(find_names_again(reader, kept), std::back_inserter(kept));
+    std::ranges::stable_sort(kept, {}, &DetectorMatch::span);
     for (DetectorMatch& combination : find_combinations(text, kept))
         kept.push_back(std::move(combination));
     std::ranges::stable_sort(kept, {}, &DetectorMatch::span);
@@ -110,14 +109,14 @@ void require(UErrorCode status)
 
 }
 
-std::vector<DetectorMatch> detect(std::string_view text)
+std::vector<DetectorMatch> detect(std::string_view text, const std::vector<std::string>& own_names)
 {
     UErrorCode status = U_ZERO_ERROR;
     const icu::Normalizer2* composition = icu::Normalizer2::getNFCInstance(status);
     require(status);
     const icu::StringPiece source(text.data(), static_cast<std::int32_t>(text.size()));
     if (composition->isNormalizedUTF8(source, status) && U_SUCCESS(status))
-        return detect_composed(text);
+        return detect_composed(text, own_names);
 
     // Text out of PDF files often has its accents as characters of their own, which the patterns don't know.
     std::string composed;
@@ -133,7 +132,7 @@ std::vector<DetectorMatch> detect(std::string_view text)
         };
         return Span{move(span.start), move(span.end)};
     };
-    Matches matches = detect_composed(composed);
+    Matches matches = detect_composed(composed, own_names);
     for (DetectorMatch& match : matches) {
         match.span = in_source(match.span);
         std::ranges::transform(match.parts, match.parts.begin(), in_source);

@@ -26,7 +26,8 @@ struct DetectorMatch {
 };
 
 // Looks for personal and patient data in Spanish and English text, by fixed rules. What it finds comes in the
-// order of the text; only combinations overlap others.
-std::vector<DetectorMatch> detect(std::string_view text);
+// order of the text; only combinations overlap others. Who works with the program may be named: no finding is
+// made of their own names.
+std::vector<DetectorMatch> detect(std::string_view text, const std::vector<std::string>& own_names = {});
 
 }

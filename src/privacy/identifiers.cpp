@@ -49,6 +49,10 @@ void find_plain(std::string_view text, Matches& matches)
             | encounter(?:\s+(?:id|number))?
             | visit\s+(?:id|number)
             ) )" + RECORD_NUMBER)},
+        {rules::HOSPITAL_EPISODE_ID,
+         Pattern(R"( (?i) \b (?: biopsia | citolog[ií]a | anatom[ií]a\s+patol[oó]gica | muestra
+            | expediente | n\.?[ºo°]\s*(?:de\s+)?expediente ) )" +
+                 COLON + R"( (?= [A-Z\d/-]* \d{4} ) [A-Z]{0,3} \d{2,8} (?: [/-] \d{3,8} )? \b )")},
         {rules::PROFESSIONAL_LICENSE, Pattern(R"( (?i) \b (?:
               n\.?[ºo°]?\s*(?:de\s+)?colegiad[oa]
             | colegiad[oa]\s+n\.?[ºo°]?
@@ -69,7 +73,7 @@ void find_plain(std::string_view text, Matches& matches)
         // The codes of the regions, each with a form of its own.
         {rules::HEALTH_CARD, Pattern(R"( (?i) \b (?:
               (?: n\.?[ºo°]?\s*(?:de\s+)? )? tarjeta(?:\s+sanitaria)?(?:\s+individual)?
-            | TSI | TIS | CIPA? (?: [\s-]* (?: SNS | aut[oó]n[oó]mico ) )? | SIP | NUHSA | CITE | NUSS | NASS
+            | TSI | TIS | NAF | p[oó]liza | CIPA? (?: [\s-]* (?: SNS | aut[oó]n[oó]mico ) )? | SIP | NUHSA | CITE | NUSS | NASS
             | (?: n\.?[ºo°]\.? | n[uú]m(?:ero|\.)? ) \s* (?:de\s+)? (?: la\s+)? (?: S\.?\s?S\.? | afiliaci[oó]n )
             ) )" + COLON + R"( (?: CIP \s*+ )?+ (?-i:
               [A-Z]{4} \d{6} [A-Z]{2} \d{4} | [A-Z]{10} \d{6} | [A-Z]{4} \h? \d (?: \h? \d ){9}

@@ -1,9 +1,11 @@
 #include "core/text.h"
+#include "privacy/name_context.h"
 #include "privacy/passes.h"
 #include "privacy/rules.h"
 #include "privacy/surroundings.h"
 #include "privacy/words.h"
 
+#include <algorithm>
 #include <unordered_map>
 
 namespace vellamor::privacy
@@ -48,6 +50,23 @@ bool is_everyday_word(std::string_view text, const NameWord& word)
 
 }
 
+// "Dra. Ana López" or "Dra. López", but not "Sra. López": a patient may share the surname.
+void drop_own_names(std::string_view text, const std::vector<std::string>& own_names, Matches& matches)
+{
+    for (const std::string& own_name : own_names) {
+        const WordList own_words(fold(own_name));
+        std::erase_if(matches, [&](const DetectorMatch& match) {
+            if (match.rule->category != PrivacyCategory::PERSON_NAME ||
+                match.rule == &rules::NAME_PATIENT_CONTEXT)
+                return false;
+            const auto words = text::split_white_space(match.span.of(text));
+            return (words.size() > 1 || match.rule == &rules::NAME_TITLE_PROFESSIONAL) &&
+                   std::ranges::all_of(words,
+                                       [&](std::string_view word) { return own_words.contains(word); });
+        });
+    }
+}
+
 Matches find_names_again(const NameReader& reader, const Matches& kept)
 {
     Matches again;
@@ -62,7 +81,7 @@ Matches find_names_again(const NameReader& reader, const Matches& kept)
         if (is_found || word.shape == NameWord::Shape::INITIAL || is_everyday_word(reader.text, word))
             continue;
         const auto part = parts.find(fold(word.span.of(reader.text)));
-        if (part == parts.end())
+        if (part == parts.end() || names_a_thing(reader.text, word.span))
             continue;
         const bool goes_on = !again.empty() && follows(word) && &word != reader.words.data() &&
                              (&word - 1)->span.end == again.back().span.end;

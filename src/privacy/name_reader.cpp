@@ -54,6 +54,8 @@ bool NameReader::goes_on_with(std::size_t first, std::size_t next) const
         return false;
     }
     // "Juan P. García", but "García López M." is how authors are listed.
+    if (word.shape == Shape::INITIAL && words[first].shape == Shape::CAPITALS)
+        return next + 1 < words.size() && words[next + 1].known.is_given_name;
     if (word.shape == Shape::INITIAL)
         return byte_at(text, word.span.end) == '.' &&
                (words[first].known.is_given_name || words[first].shape == Shape::INITIAL);
@@ -72,11 +74,14 @@ std::size_t NameReader::end_of_name(std::size_t first) const
     return end;
 }
 
-// Forms put the given name behind the surnames: "GARCÍA LÓPEZ, MARÍA".
-std::size_t NameReader::end_with_given_names(std::size_t first, std::size_t end) const
+// Forms put the given name behind the surnames: "GARCÍA LÓPEZ, MARÍA". Behind a label it need not be known.
+std::size_t NameReader::end_with_given_names(std::size_t first, std::size_t end, bool is_labelled) const
 {
     const auto is_given = [&](std::size_t word) {
-        return word < words.size() && words[word].known.is_given_name && !words[word].known.is_no_name;
+        if (word >= words.size() || words[word].known.is_no_name)
+            return false;
+        return words[word].known.is_given_name ||
+               (is_labelled && words[word].shape == words[first].shape && words[word].span.size() > 3);
     };
     if (end >= words.size() || words[end].link != Link::COMMA || !is_given(end) ||
         words[first].known.is_given_name)
@@ -111,7 +116,7 @@ std::optional<Name> NameReader::name_at(std::size_t position) const
     if (word == words.end() || word->span.start != position || word->known.is_no_name)
         return std::nullopt;
     const std::size_t first = word - words.begin();
-    const std::size_t end = end_with_given_names(first, end_of_name(first));
+    const std::size_t end = end_with_given_names(first, end_of_name(first), true);
     return name_of(first, end);
 }
 
@@ -133,16 +138,21 @@ std::size_t NameReader::end_of_bare_name(std::size_t first) const
     const auto is_surname = [](const NameWord& word) { return word.known.is_surname; };
     const auto is_sure = [](const NameWord& word) { return word.known.is_sure_name(); };
     const std::span<const NameWord> rest(words.begin() + first + 1, words.begin() + end);
-    const std::size_t with_given_names = end_with_given_names(first, end);
+    const std::size_t with_given_names = end_with_given_names(first, end, false);
     if (with_given_names > end && word.known.is_surname &&
         (is_sure(word) || std::ranges::any_of(rest, is_sure)))
         return with_given_names;
     if (rest.empty() || !follows(first + 1))
         return first;
+    // Lists in capitals often have no comma: "VALLADARES RUIBAL JOSE".
+    if (word.shape == Shape::CAPITALS && is_sure(word) && word.known.is_surname &&
+        std::ranges::any_of(
+            rest, [&](const NameWord& other) { return is_sure(other) && other.known.is_given_name; }))
+        return end;
     if (word.known.is_given_name) {
-        // Abbreviations are written in capitals too, and sentences begin with everyday words.
+        // Abbreviations are written in capitals too, and there is Santiago de Compostela.
         const bool needs_surname =
-            word.shape == Shape::CAPITALS || (word.known.is_everyday && begins_sentence(first));
+            word.shape == Shape::CAPITALS || (word.known.is_everyday && rest.front().link == Link::PARTICLE);
         return !needs_surname || std::ranges::any_of(rest, is_surname) ? end : first;
     }
     const NameWord& next = rest.front();
@@ -151,7 +161,17 @@ std::size_t NameReader::end_of_bare_name(std::size_t first) const
     // "Xulián García López": two surnames make a name of whatever stands before them.
     const bool are_surnames = next.known.is_surname && rest.size() > 1 && rest[1].known.is_surname &&
                               (is_sure(next) || is_sure(rest[1]));
-    return are_surnames || (is_sure(next) && next.known.is_surname && !begins_sentence(first)) ? end : first;
+    if (are_surnames || (is_sure(next) && next.known.is_surname && !begins_sentence(first)))
+        return end;
+    const bool begins_run = word.link != Link::BLANK && word.link != Link::PARTICLE && word.link != Link::AND;
+    return begins_run && word.shape == Shape::CAPITALISED ? end : first;
+}
+
+// Whether only what stands around the name can tell.
+bool NameReader::is_guess(std::size_t first) const
+{
+    const KnownWord next = words[first + 1].known;
+    return !words[first].known.is_name() && !(next.is_surname && next.is_sure_name());
 }
 
 std::vector<Name> NameReader::bare_names() const
@@ -170,7 +190,9 @@ std::vector<Name> NameReader::bare_names() const
             continue;
         }
         names.push_back(name_of(first, end));
-        first = end;
+        names.back().is_guess = is_guess(first);
+        // A name that is known may stand within a guess.
+        first = names.back().is_guess ? first + 1 : end;
     }
     return names;
 }

@@ -15,6 +15,8 @@ struct Name {
     // A given name or a surname that is no everyday word.
     bool has_known_word = false;
     bool is_in_capitals = false;
+    // Nothing but capital letters speaks for it: only what stands around it can tell.
+    bool is_guess = false;
 };
 
 // Tells where in a text a name begins and how far it goes.
@@ -35,7 +37,8 @@ private:
     bool goes_on_with(std::size_t first, std::size_t next) const;
     std::size_t end_of_name(std::size_t first) const;
     std::size_t end_of_bare_name(std::size_t first) const;
-    std::size_t end_with_given_names(std::size_t first, std::size_t end) const;
+    std::size_t end_with_given_names(std::size_t first, std::size_t end, bool is_labelled) const;
+    bool is_guess(std::size_t first) const;
     bool begins_sentence(std::size_t word) const;
     Name name_of(std::size_t first, std::size_t end) const;
 };

@@ -23,7 +23,9 @@ using Link = NameWord::Link;
 std::unordered_map<std::string_view, KnownWord> read_lists()
 {
     std::unordered_map<std::string_view, KnownWord> known;
-    for (const auto& [name, words] : word_list_files())
+    for (const auto& [name, words] : word_list_files()) {
+        if (name == "public_people")
+            continue;
         for (const std::string_view word : text::split_white_space(words)) {
             KnownWord& entry = known[word];
             entry.is_given_name |= name == "given_names";
@@ -31,6 +33,7 @@ std::unordered_map<std::string_view, KnownWord> read_lists()
             entry.is_everyday |= name == "everyday_names";
             entry.is_no_name |= name == "no_names";
         }
+    }
     return known;
 }
 
@@ -39,6 +42,36 @@ KnownWord look_up(std::string_view word)
     static const auto known = read_lists();
     const auto entry = known.find(word);
     return entry == known.end() ? KnownWord() : entry->second;
+}
+
+// Most given names come in pairs, of which the list has one: "Casimiro", "Casimira".
+bool is_other_of_pair(std::string_view word)
+{
+    if (word.size() < 5 || (!word.ends_with('a') && !word.ends_with('o')))
+        return false;
+    std::string other(word);
+    other.back() = word.ends_with('a') ? 'o' : 'a';
+    const KnownWord known = look_up(other);
+    return known.is_given_name && !known.is_everyday;
+}
+
+// "Abdelhamid", "Abderrahman" and many more.
+bool is_servant_name(std::string_view word)
+{
+    return word.size() > 5 &&
+           (word.starts_with("abdel") || word.starts_with("abder") || word.starts_with("abdes"));
+}
+
+// What surnames end with and other words hardly do.
+bool has_surname_ending(std::string_view word)
+{
+    static constexpr std::string_view endings[] = {
+        "guez",   "quez",  "ndez",  "nchez",   "inez",       "enez",       "onez",  "erez",
+        "rrez",   "opez",  "etxea", "oechea",  "etxeberria", "echeverria", "andia", "goitia",
+        "iturri", "mendi", "zabal", "arriaga", "escu",       "enko",       "chuk",  "ovich"};
+    return std::ranges::any_of(endings, [&](std::string_view ending) {
+        return word.size() > ending.size() + 1 && word.ends_with(ending);
+    });
 }
 
 // Where a character ends, and the character.
@@ -118,9 +151,10 @@ bool is_and(std::string_view word)
 // Behind these a full stop ends no sentence.
 bool is_abbreviation(std::string_view text, const NameWord& word)
 {
-    static const WordList abbreviations("fco fca mª ant jse");
+    static const WordList abbreviations(R"(
+        fco fca mª ant jse fdez glez hdez rguez mtnez mtez dguez jmnez gcia sdez fndez gnzlez)");
     return word.shape == Shape::INITIAL ||
-           (word.span.size() <= 4 && abbreviations.contains(word.span.of(text)));
+           (word.span.size() <= 6 && abbreviations.contains(word.span.of(text)));
 }
 
 // Follows what stands between two words.
@@ -166,7 +200,10 @@ private:
 
 KnownWord known_word(std::string_view word)
 {
-    const std::string folded = fold(word);
+    std::string folded = fold(word);
+    if (std::ranges::any_of(folded, [](char byte) { return (byte & 0x80) != 0; }) &&
+        !look_up(folded).is_name())
+        folded = text::without_marks(folded);
     KnownWord known = look_up(folded);
     if (known.is_name() || known.is_no_name)
         return known;
@@ -174,8 +211,19 @@ KnownWord known_word(std::string_view word)
         const KnownWord first = look_up(std::string_view(folded).substr(0, hyphen));
         return first.is_name() ? first : look_up(std::string_view(folded).substr(hyphen + 1));
     }
-    const bool is_plain = std::ranges::all_of(folded, [](char byte) { return (byte & 0x80) == 0; });
-    return is_plain ? known : look_up(text::without_marks(folded));
+    known.is_given_name = is_other_of_pair(folded) || is_servant_name(folded);
+    known.is_surname = has_surname_ending(folded);
+    return known;
+}
+
+bool is_public_person(std::string_view name)
+{
+    static const auto people = [] {
+        const auto file = std::ranges::find(word_list_files(), "public_people", &WordListFile::name);
+        const auto names = text::split(file->words, '\n');
+        return std::unordered_set<std::string_view>(names.begin(), names.end());
+    }();
+    return people.contains(text::join(text::split_white_space(fold(name)), " "));
 }
 
 std::vector<NameWord> name_words(std::string_view text)

@@ -23,6 +23,9 @@ struct KnownWord {
 
 KnownWord known_word(std::string_view word);
 
+// Whom everybody knows by this name: scientists of the past, athletes, writers.
+bool is_public_person(std::string_view name);
+
 // A word that may belong to a name: "García", "GARCÍA", "J".
 struct NameWord {
     enum class Shape : std::uint8_t { CAPITALISED, CAPITALS, INITIAL };

@@ -17,6 +17,7 @@ void find_dates(std::string_view text, Matches& matches);
 void find_ages(std::string_view text, Matches& matches);
 void find_in_tables(std::string_view text, Matches& matches);
 void find_names(const NameReader& reader, Matches& matches);
+void drop_own_names(std::string_view text, const std::vector<std::string>& own_names, Matches& matches);
 
 // Who was named once is known: the parts of the names that were kept, wherever else they stand alone.
 Matches find_names_again(const NameReader& reader, const Matches& kept);

@@ -37,7 +37,7 @@ inline constexpr Rule ADDRESS_ES{"ADDRESS_ES", Category::ADDRESS, CRITICAL, 0.8,
 inline constexpr Rule ADDRESS_EN{"ADDRESS_EN", Category::ADDRESS, CRITICAL, 0.75, REGEX};
 inline constexpr Rule POSTCODE{"POSTCODE", Category::ADDRESS, MEDIUM, 0.7, REGEX};
 inline constexpr Rule BIRTH_DATE{"BIRTH_DATE", Category::AGE_OR_DATE, CRITICAL, 0.92, REGEX};
-inline constexpr Rule BIRTH_YEAR{"BIRTH_DATE", Category::AGE_OR_DATE, MEDIUM, 0.6, REGEX};
+inline constexpr Rule BIRTH_DATE_UNSURE{"BIRTH_DATE", Category::AGE_OR_DATE, MEDIUM, 0.6, REGEX};
 inline constexpr Rule CLINICAL_EVENT_DATE{"CLINICAL_EVENT_DATE", Category::AGE_OR_DATE, MEDIUM, 0.7, REGEX};
 inline constexpr Rule DATE{"DATE", Category::AGE_OR_DATE, LOW, 0.4, REGEX};
 inline constexpr Rule DATE_TEXT{"DATE_TEXT", Category::AGE_OR_DATE, LOW, 0.4, REGEX};

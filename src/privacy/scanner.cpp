@@ -78,10 +78,12 @@ ScannedFinding Scanner::finding_of(const ScanSubject& subject, std::string_view 
 
 std::vector<ScannedFinding> Scanner::find(const ScanSubject& subject, std::string_view text) const
 {
+    const auto matches = detect(text, own_names ? own_names() : std::vector<std::string>());
     std::vector<ScannedFinding> scanned;
+    scanned.reserve(matches.size());
     std::size_t position = 0;
     std::uint32_t characters = 0;
-    for (const DetectorMatch& match : detect(text)) {
+    for (const DetectorMatch& match : matches) {
         // Matches come in the order of the text, so that each stretch is counted once.
         characters += text::length(text.substr(position, match.span.start - position));
         position = match.span.start;
@@ -99,6 +101,7 @@ TextScanReport Scanner::scan(const ScanSubject& subject, std::string_view text)
 TextScanReport make_report(std::string_view text, const std::vector<ScannedFinding>& scanned)
 {
     TextScanReport report{.redacted_text = redact_text(text, scanned), .disclaimer = std::string(DISCLAIMER)};
+    report.findings.reserve(scanned.size());
     for (const ScannedFinding& item : scanned)
         report.findings.push_back(item.finding);
     report.critical_pending = count_critical_pending(report.findings);

@@ -17,7 +17,13 @@ struct ScannedFinding {
 class Scanner final : public TextScanner
 {
 public:
-    explicit Scanner(std::shared_ptr<ResolutionMemory> memory) : memory(std::move(memory)) {}
+    // Asked anew for every scan: what the people who work with the program are called.
+    using OwnNames = std::function<std::vector<std::string>()>;
+
+    explicit Scanner(std::shared_ptr<ResolutionMemory> memory, OwnNames own_names = {})
+        : memory(std::move(memory)), own_names(std::move(own_names))
+    {
+    }
 
     TextScanReport scan(const ScanSubject& subject, std::string_view text) override;
 
@@ -28,6 +34,7 @@ public:
 
 private:
     const std::shared_ptr<ResolutionMemory> memory;
+    const OwnNames own_names;
 };
 
 // What is told of a scan.

@@ -73,7 +73,9 @@ void find_in_tables(std::string_view text, Matches& matches)
     // A head is short, and so are the tables that people paste.
     constexpr std::size_t LONGEST_HEAD = 400;
     std::vector<const Column*> columns;
-    for (const std::string_view line : text::split(text, '\n')) {
+    for (std::size_t position = 0; position < text.size();) {
+        const std::string_view line = text.substr(position, text.find('\n', position) - position);
+        position += line.size() + 1;
         if (line.find_first_of("\t|") == std::string_view::npos) {
             columns.clear();
             continue;

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "privacy/pattern.h"
+
+// What the words around a name say about who bears it.
+namespace vellamor::privacy
+{
+
+// "Pérez et al.", "Pérez y col.", "Pérez & García", "Pérez (2019)", "Pérez MA,": authors, not patients.
+bool is_cited(std::string_view text, const Span& name);
+// "Enfermedad de Carlos López", "Hospital Gregorio Marañón": things that bear a name.
+bool names_a_thing(std::string_view text, const Span& name);
+
+// "El niño Unai Lasa", "Nicanor Baeza, de 82 años"
+bool is_told_as_patient(std::string_view text, const Span& name);
+
+enum class Bearer { PUBLIC, ANYBODY, PATIENT };
+
+Bearer bearer_of(std::string_view text, const Span& name);
+
+}
