@@ -1,7 +1,9 @@
 #include "ai/component.h"
 
 #include "ai/catalogue.h"
-#include "ai/providers.h"
+#include "ai/connection.h"
+#include "ai/gateway.h"
+#include "ai/permissions.h"
 #include "core/platform.h"
 
 #include <fmt/format.h>
@@ -11,14 +13,6 @@ namespace vellamor::ai
 
 namespace
 {
-
-template <class Result, class Arguments>
-void announce(Router& router, std::string name)
-{
-    router.add(std::move(name), [](AppContext&, const Arguments&) -> Result {
-        throw AppError(ErrorCode::UNSUPPORTED, "Los servicios de IA todavía no están disponibles.");
-    });
-}
 
 std::string_view place_of_keys(const SecretStore& secrets)
 {
@@ -46,17 +40,8 @@ std::vector<Capability> capabilities(const SecretStore& secrets)
     }};
 }
 
-}
-
-void register_component(AppContext& context, Router& router)
+void add_provider_methods(Router& router, const std::shared_ptr<Keys>& keys)
 {
-    const auto keys = std::make_shared<Keys>(context);
-    context.run_in_background(
-        [keys](AppContext&, const std::stop_token& stop) { keys->follow_keychain(stop); });
-    seed_providers(context);
-    allow_provider_hosts(context);
-    platform::register_capabilities(context, [secrets = context.secrets] { return capabilities(*secrets); });
-
     router.add("ai.providers", [keys](AppContext& context) { return provider_entries(context, *keys); });
     router.add("ai.provider_defaults",
                [](AppContext&, const KindArg& args) { return provider_defaults(args.kind); });
@@ -75,16 +60,55 @@ void register_component(AppContext& context, Router& router)
     router.add("ai.task_assign", [keys](AppContext& context, const TaskAssignArgs& args) {
         return assign_task(context, *keys, args);
     });
+}
 
-    announce<ConsentDecision, AuthorizeArgs>(router, "ai.authorize");
-    announce<void, TokenArg>(router, "ai.pending_cancel");
-    announce<PendingAiRequest, TokenArg>(router, "ai.pending_refresh");
-    announce<PendingAiRequest, TokenArg>(router, "ai.pending_redact");
-    announce<PendingAiRequest, TokenArg>(router, "ai.pending_override");
-    announce<std::vector<ConsentDecision>, ConsentsArgs>(router, "ai.consents");
-    announce<void, ConsentIdArg>(router, "ai.consent_revoke");
-    announce<PendingAiRequest, ProviderIdArg>(router, "ai.test_prepare");
-    announce<ProviderTestResult, TokenArg>(router, "ai.test_run");
+void add_permission_methods(Router& router, const std::shared_ptr<Keys>& keys,
+                            const std::shared_ptr<PendingRequests>& pending)
+{
+    router.add("ai.authorize", [=](AppContext& context, const AuthorizeArgs& args) {
+        return authorize(context, *keys, *pending, args);
+    });
+    router.add("ai.pending_refresh", [=](AppContext& context, const TokenArg& args) {
+        return refresh(context, *keys, *pending, args.token);
+    });
+    router.add("ai.pending_redact", [=](AppContext& context, const TokenArg& args) {
+        return redact(context, *keys, *pending, args.token);
+    });
+    router.add("ai.pending_override", [=](AppContext& context, const TokenArg& args) {
+        return override_findings(context, *keys, *pending, args.token);
+    });
+    router.add("ai.consents",
+               [](AppContext& context, const ConsentsArgs& args) { return list_consents(context, args); });
+    router.add("ai.consent_revoke",
+               [](AppContext& context, const ConsentIdArg& args) { revoke_consent(context, args.id); });
+}
+
+}
+
+void register_component(AppContext& context, Router& router)
+{
+    const auto keys = std::make_shared<Keys>(context);
+    const auto pending = std::make_shared<PendingRequests>();
+    const auto gateway = std::make_shared<Gateway>(context, keys, pending);
+    context.services.provide<AiGateway>(gateway);
+    context.run_in_background(
+        [keys](AppContext&, const std::stop_token& stop) { keys->follow_keychain(stop); });
+    context.run_in_background(
+        [gateway](AppContext&, const std::stop_token& stop) { gateway->forget_requests_in_time(stop); });
+    seed_providers(context);
+    allow_provider_hosts(context);
+    platform::register_capabilities(context, [secrets = context.secrets] { return capabilities(*secrets); });
+
+    add_provider_methods(router, keys);
+    add_permission_methods(router, keys, pending);
+    router.add("ai.pending_cancel",
+               [gateway](AppContext&, const TokenArg& args) { gateway->cancel(args.token); });
+    router.add("ai.test_prepare", [gateway](AppContext& context, const ProviderIdArg& args) {
+        return prepare_connection_test(context, *gateway, args.provider_id);
+    });
+    router.add("ai.test_run", [gateway](AppContext&, const TokenArg& args) {
+        return test_connection(*gateway, args.token);
+    });
 }
 
 }

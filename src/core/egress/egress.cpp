@@ -114,6 +114,14 @@ AppError EgressGate::refuse(const EgressRequest& request, EgressVerdict verdict)
     return blocked_error(verdict, address ? address->host : "");
 }
 
+std::optional<AppError> EgressGate::objection_to(const EgressRequest& request) const
+{
+    const EgressDecision decision = policy.evaluate(request);
+    if (decision.verdict == EgressVerdict::ALLOWED)
+        return std::nullopt;
+    return blocked_error(decision.verdict, decision.address ? decision.address->host : "");
+}
+
 void EgressGate::log(const EgressRequest& request, EgressVerdict verdict, int status)
 {
     const auto address = url::parse(request.url);

@@ -41,6 +41,9 @@ public:
     // For those who decide a refusal themselves: logs it, and returns the failure to throw.
     AppError refuse(const EgressRequest& request, EgressVerdict verdict);
 
+    // What send() would refuse the request for as things are now. Sends and logs nothing.
+    std::optional<AppError> objection_to(const EgressRequest& request) const;
+
     bool is_offline() const { return policy.is_offline(); }
 
     // Ends what is under way, too.
