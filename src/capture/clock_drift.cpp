@@ -1,6 +1,7 @@
 #include "capture/clock_drift.h"
 
 #include "capture/capture_arguments.h"
+#include "core/error.h"
 #include "core/files.h"
 #include "core/json.h"
 #include "core/process/ffmpeg.h"
@@ -10,10 +11,12 @@
 #include "core/text.h"
 #include "core/time.h"
 
+#include <spdlog/spdlog.h>
 #include <sys/stat.h>
 
 #include <algorithm>
 #include <cmath>
+#include <future>
 #include <limits>
 
 namespace vellamor::capture
@@ -144,13 +147,14 @@ std::optional<DriftFit> fit_drift(std::span<const ClockPoint> points)
                     .residual_rms_ms = line->rms * 1e3};
 }
 
-void DriftTracker::observe(const Track& track, const Segment& segment, const std::filesystem::path& file)
+void DriftTracker::observe(const std::string& track_id, TrackKind kind, const Segment& segment,
+                           const std::filesystem::path& file)
 {
-    if (track.kind == TrackKind::CLICKS || segment.end_ns <= segment.start_ns)
+    if (kind == TrackKind::CLICKS || segment.end_ns <= segment.start_ns)
         return;
-    auto clock = std::ranges::find(clocks, track.id, &TrackClock::track_id);
+    auto clock = std::ranges::find(clocks, track_id, &TrackClock::track_id);
     if (clock == clocks.end())
-        clock = clocks.insert(clock, {.track_id = track.id, .kind = track.kind});
+        clock = clocks.insert(clock, {.track_id = track_id, .kind = kind});
     const auto name = sessions::parse_segment_name(segment.file);
     const std::uint32_t run = name ? name->run : 0;
     if (clock->run != run) {
@@ -166,7 +170,7 @@ void DriftTracker::observe(const Track& track, const Segment& segment, const std
         return;
     }
     const double time = static_cast<double>(clock->earlier_runs_ns + clock->run_length_ns) * 1e-9;
-    if (!is_sound(track.kind)) {
+    if (!is_sound(kind)) {
         clock->points.push_back({time, 0});
     } else if (const auto count = count_samples(file)) {
         if (clock->sample_rate == 0)
@@ -220,10 +224,54 @@ SessionSync DriftTracker::sync(const std::string& session_id) const
     return session;
 }
 
-void save_sync(const RecordingSession& session, const DriftTracker& drift)
+void DriftTracker::save(const std::filesystem::path& folder, const std::string& session_id) const
 {
-    write_file_atomic(std::filesystem::path(session.root_dir) / sessions::CLOCK_SYNC,
-                      to_indented_json(drift.sync(session.id)));
+    if (has_points())
+        write_file_atomic(folder / sessions::CLOCK_SYNC, to_indented_json(sync(session_id)));
+}
+
+DriftWatch::DriftWatch(std::filesystem::path folder, std::string session_id)
+    : folder(std::move(folder)), session_id(std::move(session_id))
+{
+}
+
+DriftWatch::~DriftWatch()
+{
+    has_ended = true;
+}
+
+void DriftWatch::post(std::function<void()> work)
+{
+    worker.post([this, work = std::move(work)] {
+        if (has_ended)
+            return;
+        try {
+            work();
+        } catch (const std::exception& failure) {
+            spdlog::warn("no se pudo escribir la deriva de la sesión: {}", to_app_error(failure).text());
+        }
+    });
+}
+
+void DriftWatch::observe(const Track& track, const Segment& segment, const std::filesystem::path& file)
+{
+    post([this, track_id = track.id, kind = track.kind, segment, file] {
+        drift.observe(track_id, kind, segment, file);
+    });
+}
+
+void DriftWatch::save()
+{
+    post([this] { drift.save(folder, session_id); });
+}
+
+void DriftWatch::finish(Deadline until)
+{
+    const auto done = std::make_shared<std::promise<void>>();
+    save();
+    worker.post([done] { done->set_value(); });
+    if (done->get_future().wait_until(until) == std::future_status::timeout)
+        has_ended = true;
 }
 
 }

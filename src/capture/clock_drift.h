@@ -2,7 +2,9 @@
 
 #include "core/records/clock_sync.h"
 #include "core/records/sessions.h"
+#include "core/worker.h"
 
+#include <atomic>
 #include <filesystem>
 #include <span>
 
@@ -31,9 +33,12 @@ class DriftTracker
 {
 public:
     // Of a segment that was sealed and lies in that file. Leaves out what can't be measured.
-    void observe(const Track& track, const Segment& segment, const std::filesystem::path& file);
+    void observe(const std::string& track_id, TrackKind kind, const Segment& segment,
+                 const std::filesystem::path& file);
     bool has_points() const;
     SessionSync sync(const std::string& session_id) const;
+    // Into the session's folder, unless nothing could be measured.
+    void save(const std::filesystem::path& folder, const std::string& session_id) const;
 
 private:
     struct TrackClock {
@@ -57,7 +62,28 @@ private:
     std::vector<TrackClock> clocks;
 };
 
-// Into the session's folder.
-void save_sync(const RecordingSession& session, const DriftTracker& drift);
+// Measures while a session is recorded, on a thread of its own: looking into a file takes its time, and the
+// recording doesn't wait.
+class DriftWatch
+{
+public:
+    DriftWatch(std::filesystem::path folder, std::string session_id);
+    // Leaves out what isn't measured yet.
+    ~DriftWatch();
+
+    void observe(const Track& track, const Segment& segment, const std::filesystem::path& file);
+    void save();
+    // Returns once everything is measured and saved, or the time is up.
+    void finish(Deadline until);
+
+private:
+    void post(std::function<void()> work);
+
+    const std::filesystem::path folder;
+    const std::string session_id;
+    std::atomic<bool> has_ended = false;
+    DriftTracker drift;
+    Worker worker;
+};
 
 }

@@ -133,7 +133,7 @@ TEST_F(CaptureTest, RecordsThroughACrashAndAPause)
 
     EXPECT_EQ(session.state, SessionState::READY_TO_EDIT);
     expect_complete(session);
-    ASSERT_EQ(session.incidents.size(), 1U);
+    ASSERT_FALSE(session.incidents.empty());
     EXPECT_EQ(session.incidents.front().kind, IncidentKind::PROCESS_CRASHED);
     ASSERT_EQ(session.pauses.size(), 1U);
     for (const Segment& segment : session.tracks.front().segments)

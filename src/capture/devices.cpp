@@ -4,6 +4,7 @@
 #include "capture/linux_screen.h"
 #include "capture/linux_sound.h"
 #include "capture/synthetic_devices.h"
+#include "capture/windows_devices.h"
 
 #include <fmt/format.h>
 #include <spdlog/spdlog.h>
@@ -37,9 +38,13 @@ std::ptrdiff_t rank(Availability availability)
 Adapters make_adapters()
 {
     Adapters adapters;
+#ifdef _WIN32
+    adapters.push_back(std::make_unique<WindowsDevices>());
+#else
     adapters.push_back(std::make_unique<LinuxCameras>());
     adapters.push_back(std::make_unique<LinuxSound>());
     adapters.push_back(std::make_unique<LinuxScreen>());
+#endif
     adapters.push_back(std::make_unique<SyntheticDevices>());
     return adapters;
 }

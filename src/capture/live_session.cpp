@@ -21,6 +21,7 @@ namespace
 constexpr std::chrono::seconds PATIENCE{10};
 // What is left to do once the process has ended.
 constexpr std::chrono::seconds TIME_TO_CLOSE{4};
+constexpr std::chrono::seconds LONGEST_MEASURING{10};
 constexpr std::size_t LONGEST_LABEL = 200;
 
 std::optional<std::string> main_preview_of(const LiveSession::Plan& plan)
@@ -277,6 +278,7 @@ void LiveSession::stop(const std::string& reason, Deadline until)
     std::filesystem::remove_all(std::filesystem::path(session.root_dir) / sessions::WORK_FOLDER, ignored);
     refresh_media_facts(session);
     context.recording_active = false;
+    record.finish_measuring(std::min(until, std::chrono::steady_clock::now() + LONGEST_MEASURING));
     // Whoever hears of the end finds it stored.
     session.state = is_complete ? SessionState::READY_TO_EDIT : SessionState::RECOVERABLE;
     record.save_everywhere();

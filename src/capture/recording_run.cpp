@@ -91,6 +91,9 @@ void RecordingRun::seal_complete_segments(Track& track, TrackFiles& files)
     if (!files.waiting.empty())
         note_start(track.id, {});
     std::erase_if(files.waiting, [&](const sessions::ListedSegment& complete) {
+        // A single picture has no length here. The end of the run finds out how long it is.
+        if (complete.end_s <= complete.start_s)
+            return true;
         try {
             seal(track, complete);
         } catch (const std::exception& failure) {

@@ -216,9 +216,9 @@ void Recovery::measure_drift() const
         DriftTracker drift;
         for (const Track& track : report.session.tracks)
             for (const Segment& segment : track.segments)
-                drift.observe(track, segment, sessions::file_in_session(report.session, track, segment.file));
-        if (drift.has_points())
-            save_sync(report.session, drift);
+                drift.observe(track.id, track.kind, segment,
+                              sessions::file_in_session(report.session, track, segment.file));
+        drift.save(report.session.root_dir, report.session.id);
     } catch (const std::exception& failure) {
         spdlog::warn("no se pudo escribir la deriva de la sesión: {}", to_app_error(failure).text());
     }

@@ -36,7 +36,7 @@ bool attempt(std::string_view failure_text, Function&& function)
 }
 
 SessionRecord::SessionRecord(AppContext& context, RecordingSession session)
-    : session(std::move(session)), context(context)
+    : session(std::move(session)), context(context), drift(this->session.root_dir, this->session.id)
 {
 }
 
@@ -113,8 +113,7 @@ void SessionRecord::save_to_folder()
         attempt("no se pudo escribir el manifiesto de sesión", [&] { sessions::save_manifest(session); });
     saved_at = std::chrono::steady_clock::now();
     is_changed = false;
-    if (drift.has_points())
-        attempt("no se pudo escribir la deriva de la sesión", [&] { save_sync(session, drift); });
+    drift.save();
 }
 
 void SessionRecord::save_everywhere()

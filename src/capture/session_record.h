@@ -42,13 +42,16 @@ public:
     void save_everywhere();
     void save_if_due();
 
+    // Waits until the clocks are measured, or the time is up.
+    void finish_measuring(Deadline until) { drift.finish(until); }
+
     // Whether the last copies could be written.
     bool is_saved() const { return is_in_folder && is_in_database; }
 
 private:
     AppContext& context;
     std::optional<Deadline> origin;
-    DriftTracker drift;
+    DriftWatch drift;
     Deadline saved_at = Deadline::min();
     bool is_changed = false;
     bool is_in_folder = false;
