@@ -45,6 +45,7 @@ type Props = { session: Session; isPreparing: boolean; children: ReactNode };
 // What the lens sees, with the teleprompter over it; before and after a recording, what to do next.
 export function Stage({ session, isPreparing, children }: Props) {
     const { state } = session;
+    if (!session.isKnown) return null;
     if (session.isLive) return <Pictures session={session}>{children}</Pictures>;
     if (isPreparing || state === "PREFLIGHT" || state === "FINALIZING")
         return (

@@ -7,6 +7,7 @@ import { useKept } from "../../hooks/useKept";
 import { ToolButton } from "../../kit/Button";
 import { Loaded } from "../../kit/Loaded";
 import { SplitPane } from "../../kit/SplitPane";
+import { ScrollArea } from "../../kit/Table";
 import { TabPanel, Tabs } from "../../kit/Tabs";
 import { Workspace } from "../../kit/Workspace";
 import { useAddress } from "./address";
@@ -92,6 +93,14 @@ export default function Plato() {
         larger: size(2),
         smaller: size(-2),
     });
+
+    // The arrows move the text again, unless the tab was reached with them.
+    function chooseTab(next: Tab) {
+        setTab(next);
+        const focused = document.activeElement;
+        if (focused instanceof HTMLElement && focused.matches("[role=tab]:not(:focus-visible)"))
+            focused.blur();
+    }
 
     const shown = session.session;
     const incidents = shown?.incidents ?? [];
@@ -202,13 +211,13 @@ export default function Plato() {
                                 tabs={tabs}
                                 value={tab}
                                 idPrefix="plato"
-                                onChange={setTab}
+                                onChange={chooseTab}
                             />
-                            <div className="plato-side__body">
+                            <ScrollArea label="Contenido del panel" maxHeight="100%">
                                 <TabPanel idPrefix="plato" value={tab}>
                                     {contents[tab]()}
                                 </TabPanel>
-                            </div>
+                            </ScrollArea>
                         </div>
                     }
                 >
