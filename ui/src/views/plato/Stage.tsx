@@ -23,11 +23,13 @@ function Pictures({ session, children }: { session: Session; children: ReactNode
             {main ? (
                 <Preview stream={main} className="plato-picture" />
             ) : (
-                <Empty
-                    icon="mic"
-                    title="Sesión solo de audio"
-                    body="No hay cámara ni pantalla en esta sesión. El micrófono está activo: comprueba el nivel en los medidores."
-                />
+                !children && (
+                    <Empty
+                        icon="mic"
+                        title="Sesión solo de audio"
+                        body="No hay cámara ni pantalla en esta sesión. El micrófono está activo: comprueba el nivel en los medidores."
+                    />
+                )
             )}
             {children}
             {second && <Preview stream={second} className="plato-picture plato-picture--second" />}
