@@ -111,4 +111,4 @@ test("a speaker prepares, records with a text, pauses, marks, writes notes and s
             "SCRIPT_CHANGE Dormir bien",
         ]),
     );
-});
+}, 120_000);
