@@ -200,7 +200,7 @@ export default function Plato() {
                     name="plato-panel"
                     label="el panel"
                     side="right"
-                    size={340}
+                    size={352}
                     min={280}
                     max={560}
                     isOpen={isSideOpen}
