@@ -46,7 +46,17 @@ test("a speaker prepares, records with a text, pauses, marks, writes notes and s
     await tab("Notas");
     await notes().fill("Sonreír");
     await button("Cambiar dispositivos").click();
-    await prepare();
+    // Whoever looks elsewhere meanwhile stays there, and finds the session prepared.
+    const moved = page.waitForResponse(
+        (reply) => reply.request().postDataJSON()?.cmd === "capture.notes_set" && reply.ok(),
+    );
+    await button("Comprobar y preparar").click();
+    await page.getByRole("link", { name: "Ideas" }).click();
+    await moved;
+    await page.getByRole("heading", { name: "Ideas", level: 1 }).waitFor();
+    expect(new URL(page.url()).pathname).toBe("/ideas");
+    await page.getByRole("link", { name: "Plató" }).click();
+    await button("Grabar").waitFor();
     await tab("Notas");
     await expect.poll(() => notes().inputValue()).toBe("Sonreír");
     await tab("Teleprompter");
@@ -80,9 +90,8 @@ test("a speaker prepares, records with a text, pauses, marks, writes notes and s
     await tab("Notas");
     await notes().press("End");
     await notes().pressSequentially(" y respi");
-    await button("Pausar").focus();
-    await page.keyboard.press("g");
-    await page.keyboard.press("m");
+    await notes().blur();
+    await Promise.all([page.keyboard.press("g"), page.keyboard.press("m")]);
     await page.getByRole("heading", { name: "Montaje", level: 1 }).waitFor();
     const session = await status();
     expect(session?.state).toBe("RECORDING");
@@ -91,6 +100,8 @@ test("a speaker prepares, records with a text, pauses, marks, writes notes and s
         .toBe("Sonreír y respi");
     await page.getByRole("link", { name: "REC" }).click();
     await button("Detener").waitFor();
+    await tab("Teleprompter");
+    expect(await page.getByRole("switch", { name: "Modo espejo" }).isChecked()).toBe(false);
     await page.goto(new URL("/plato", backend.url).href);
     await text.getByText("Reducir un poco").first().waitFor();
 

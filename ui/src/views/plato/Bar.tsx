@@ -45,14 +45,15 @@ type Props = StateProps & {
 // one that does no harm when it is pressed by mistake.
 export function Bar({ session, preparation, recording, commands: can, canPrepare }: Props) {
     const { state } = session;
-    if (canPrepare)
+    const isPreparing = preparation.prepare.busy || state === "PREFLIGHT";
+    if (canPrepare || isPreparing)
         return (
             <Button
                 key="prepare"
                 variant="primary"
                 icon="check"
                 disabled={!preparation.isReady || !session.isKnown}
-                busy={preparation.prepare.busy}
+                busy={isPreparing}
                 onClick={() => preparation.prepare.run()}
             >
                 Comprobar y preparar

@@ -110,7 +110,7 @@ export default function Plato() {
         { value: "notas", label: "Notas" },
         { value: "incidentes", label: incidents.length ? `Incidentes (${incidents.length})` : "Incidentes" },
     ];
-    const canPrepare = ["IDLE", "FAILED", "RECOVERABLE"].includes(state);
+    const canPrepare = ["IDLE", "FAILED", "RECOVERABLE"].includes(state) && !preparation.prepare.busy;
 
     const contents: Record<Tab, () => React.ReactNode> = {
         preparacion: () =>
@@ -124,7 +124,7 @@ export default function Plato() {
                             <Devices
                                 devices={devices}
                                 form={preparation.form}
-                                disabled={!canPrepare || preparation.prepare.busy}
+                                disabled={!canPrepare}
                                 isSearching={preparation.devices.isFetching}
                                 onChange={preparation.change}
                                 onSearch={() => void preparation.devices.refetch()}

@@ -37,7 +37,7 @@ export function useSession() {
     }, [known?.id, isGone, asked]);
 
     const session = (id && !isGone && known) || null;
-    const state: SessionState = session?.state ?? "IDLE";
+    const state: SessionState = session?.state ?? (recording?.state === "PREFLIGHT" ? "PREFLIGHT" : "IDLE");
     return {
         session,
         state,
