@@ -9,7 +9,8 @@ export type ShellState = {
     bootError: { message: string; recovery: string | null } | null;
     offlineMode: boolean;
     jobs: Record<string, Job>;
-    recording: { sessionId: string; state: SessionState } | null;
+    // Undefined until the backend has told.
+    recording: { sessionId: string; state: SessionState } | null | undefined;
     paletteOpen: boolean;
     jobsOpen: boolean;
     // Jobs that have failed while nobody looked.
@@ -21,7 +22,7 @@ export const shellStore = createStore<ShellState>(() => ({
     bootError: null,
     offlineMode: false,
     jobs: {},
-    recording: null,
+    recording: undefined,
     paletteOpen: false,
     jobsOpen: false,
     unseenFailures: [],

@@ -6,15 +6,20 @@ const kept = new Map<string, unknown>();
 // State that a view finds again when the user comes back to it: what was selected, which panels were open. It ends
 // with the program.
 export function useKept<Value>(name: string, initial: Value) {
-    const key = `${useLocation().pathname.split("/")[1]} ${name}`;
-    const [value, setValue] = useState(() => (kept.has(key) ? (kept.get(key) as Value) : initial));
+    const { pathname } = useLocation();
+    // Of the view that it began in, which may be left before its work ends.
+    const [key] = useState(() => `${pathname.split("/")[1]} ${name}`);
+    const [value, setValue] = useState(() => {
+        if (!kept.has(key)) kept.set(key, initial);
+        return kept.get(key) as Value;
+    });
     const change = useCallback(
-        (next: Value | ((value: Value) => Value)) =>
-            setValue((last) => {
-                const changed = typeof next === "function" ? (next as (value: Value) => Value)(last) : next;
-                kept.set(key, changed);
-                return changed;
-            }),
+        (next: Value | ((value: Value) => Value)) => {
+            const last = kept.get(key) as Value;
+            const changed = typeof next === "function" ? (next as (value: Value) => Value)(last) : next;
+            kept.set(key, changed);
+            setValue(() => changed);
+        },
         [key],
     );
     return [value, change] as const;

@@ -15,7 +15,8 @@ const share = (decibels: number | null) =>
     decibels === null ? 0 : Math.min(1, Math.max(0, 1 - decibels / QUIETEST));
 
 export function LevelMeter({ label, level, peak = level, isClipping }: Props) {
-    const text = level === null ? "sin señal" : `${level.toFixed(0).replace("-", "−")} dB`;
+    // What saturates is the peak, so that is the figure to watch.
+    const text = peak === null ? "sin señal" : `${peak.toFixed(0).replace("-", "−")} dB`;
     return (
         <div
             className="vm-level"

@@ -19,7 +19,7 @@ function Recording() {
         <Link
             className="status-recording"
             to="/plato"
-            aria-label={isPaused ? "Grabación en pausa. Ir al Plató" : "Grabando. Ir al Plató"}
+            aria-label={isPaused ? "PAUSA de la grabación. Ir al Plató" : "REC, grabando. Ir al Plató"}
         >
             {isPaused ? "PAUSA" : "REC"}
         </Link>

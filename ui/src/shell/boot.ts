@@ -54,7 +54,9 @@ export async function boot() {
     }
     let isFirst = true;
     startEventHub(() => {
-        readRecording().catch(() => {});
+        readRecording().catch(() =>
+            shellStore.setState(({ recording }) => ({ recording: recording ?? null })),
+        );
         if (isFirst) {
             isFirst = false;
             readJobs().catch(fail);

@@ -17,7 +17,7 @@ export function BarState({ session, preparation }: StateProps) {
     const { state, isLive } = session;
     return (
         <>
-            {state === "IDLE" && (
+            {state === "IDLE" && session.isKnown && (
                 <Input
                     className="plato-title"
                     label="Título de la sesión"
@@ -41,16 +41,19 @@ type Props = StateProps & {
     canPrepare: boolean;
 };
 
-// What can be done with the session as it stands.
+// What can be done with the session as it stands. No button turns into another one, and where "Grabar" was stands the
+// one that does no harm when it is pressed by mistake.
 export function Bar({ session, preparation, recording, commands: can, canPrepare }: Props) {
     const { state } = session;
-    if (canPrepare)
+    const isPreparing = preparation.prepare.busy || state === "PREFLIGHT";
+    if (canPrepare || isPreparing)
         return (
             <Button
+                key="prepare"
                 variant="primary"
                 icon="check"
-                disabled={!preparation.isReady}
-                busy={preparation.prepare.busy}
+                disabled={!preparation.isReady || !session.isKnown}
+                busy={isPreparing}
                 onClick={() => preparation.prepare.run()}
             >
                 Comprobar y preparar
@@ -59,10 +62,15 @@ export function Bar({ session, preparation, recording, commands: can, canPrepare
     if (state === "READY")
         return (
             <>
-                <Button busy={preparation.changeDevices.busy} onClick={() => preparation.changeDevices.run()}>
+                <Button
+                    key="devices"
+                    busy={preparation.changeDevices.busy}
+                    onClick={() => preparation.changeDevices.run()}
+                >
                     Cambiar dispositivos
                 </Button>
                 <Button
+                    key="start"
                     variant="rec"
                     icon="circle"
                     busy={recording.start.busy}
@@ -77,22 +85,7 @@ export function Bar({ session, preparation, recording, commands: can, canPrepare
         return (
             <>
                 <Button
-                    icon="flag"
-                    busy={recording.goodTake.busy}
-                    onClick={() => recording.goodTake.run()}
-                    {...tooltip(can.goodTake.label, "B")}
-                >
-                    Toma buena
-                </Button>
-                <Button
-                    icon={state === "PAUSED" ? "play" : "pause"}
-                    busy={recording.pause.busy}
-                    onClick={() => recording.pause.run()}
-                    {...tooltip(can.pause.label, "P")}
-                >
-                    {state === "PAUSED" ? "Reanudar" : "Pausar"}
-                </Button>
-                <Button
+                    key="stop"
                     variant="rec"
                     icon="stop"
                     busy={recording.stop.busy}
@@ -101,12 +94,32 @@ export function Bar({ session, preparation, recording, commands: can, canPrepare
                 >
                     Detener
                 </Button>
+                <Button
+                    key="pause"
+                    icon={state === "PAUSED" ? "play" : "pause"}
+                    busy={recording.pause.busy}
+                    onClick={() => recording.pause.run()}
+                    {...tooltip(can.pause.label, "P")}
+                >
+                    {state === "PAUSED" ? "Reanudar" : "Pausar"}
+                </Button>
+                <Button
+                    key="take"
+                    icon="flag"
+                    busy={recording.goodTake.busy}
+                    onClick={() => recording.goodTake.run()}
+                    {...tooltip(can.goodTake.label, "B")}
+                >
+                    Toma buena
+                </Button>
             </>
         );
     if (state === "READY_TO_EDIT")
         return (
             <>
-                <Button onClick={preparation.beginAnew}>Nueva sesión</Button>
+                <Button key="new" onClick={preparation.beginAnew}>
+                    Nueva sesión
+                </Button>
                 <Link
                     className={buttonClass({ variant: "primary" })}
                     to={`/montaje?sesion=${session.session?.id}`}

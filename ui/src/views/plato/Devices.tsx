@@ -100,7 +100,7 @@ function Destination({ form, disabled, onChange }: Props) {
     });
     return (
         <section className="vm-stack">
-            <h3>Destino y espacio en disco</h3>
+            <h2>Destino y espacio en disco</h2>
             <Input
                 label="Carpeta de destino"
                 placeholder="Carpeta del proyecto (por defecto)"

@@ -55,7 +55,7 @@ export function Notes({ sessionId, sceneNotes, waiting }: Props) {
         <div className="vm-stack">
             {sceneNotes && (
                 <section className="plato-scene-notes">
-                    <h3>Notas del guion para improvisar</h3>
+                    <h2>Notas del guion para improvisar</h2>
                     <p>{sceneNotes}</p>
                 </section>
             )}

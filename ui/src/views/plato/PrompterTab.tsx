@@ -100,7 +100,7 @@ export function PrompterTab({ scripts, settings, isReading, commands, onChange, 
                 acerca la ventana a la cámara física.
             </p>
             <section>
-                <h3>Atajos de teclado</h3>
+                <h2>Atajos de teclado</h2>
                 <Terms
                     items={Object.values(commands).map(({ label, keys }) => [
                         label,

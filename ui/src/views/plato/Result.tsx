@@ -35,7 +35,7 @@ export function Result({ session }: { session: RecordingSession }) {
                 ]}
             />
             <section>
-                <h3>Pistas originales</h3>
+                <h2>Pistas originales</h2>
                 <Terms
                     items={tracks.map((track) => [
                         `${trackKinds[track.kind].label}${track.synthetic ? " · sintética" : ""}`,

@@ -23,11 +23,13 @@ function Pictures({ session, children }: { session: Session; children: ReactNode
             {main ? (
                 <Preview stream={main} className="plato-picture" />
             ) : (
-                <Empty
-                    icon="mic"
-                    title="Sesión solo de audio"
-                    body="No hay cámara ni pantalla en esta sesión. El micrófono está activo: comprueba el nivel en los medidores."
-                />
+                !children && (
+                    <Empty
+                        icon="mic"
+                        title="Sesión solo de audio"
+                        body="No hay cámara ni pantalla en esta sesión. El micrófono está activo: comprueba el nivel en los medidores."
+                    />
+                )
             )}
             {children}
             {second && <Preview stream={second} className="plato-picture plato-picture--second" />}
@@ -45,6 +47,7 @@ type Props = { session: Session; isPreparing: boolean; children: ReactNode };
 // What the lens sees, with the teleprompter over it; before and after a recording, what to do next.
 export function Stage({ session, isPreparing, children }: Props) {
     const { state } = session;
+    if (!session.isKnown) return null;
     if (session.isLive) return <Pictures session={session}>{children}</Pictures>;
     if (isPreparing || state === "PREFLIGHT" || state === "FINALIZING")
         return (

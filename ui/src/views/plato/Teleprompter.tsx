@@ -7,7 +7,7 @@ const Text = memo(function Text({ text }: { text: ReadableText }) {
     const hasTitles = text.scenes.length > 1;
     return text.scenes.map(({ id, blocks }, index) => (
         <Fragment key={id}>
-            {hasTitles && blocks.length > 0 && <h3>{sceneName(text, index)}</h3>}
+            {hasTitles && blocks.length > 0 && <h2>{sceneName(text, index)}</h2>}
             {blocks.map((block) => (
                 <p key={block.id} data-scene={index}>
                     {block.words.map((word, position) => (
@@ -81,7 +81,10 @@ export function Teleprompter({
     useEffect(() => {
         const element = moved.current;
         if (!element) return;
-        const changes = new ResizeObserver(() => scroller.show(name, measure(element)));
+        // A view that is being left has no size any more, and the place in the text has to outlive it.
+        const changes = new ResizeObserver(
+            () => element.offsetHeight > 0 && scroller.show(name, measure(element)),
+        );
         changes.observe(element);
         return () => changes.disconnect();
     }, [scroller, name, text]);

@@ -1,4 +1,4 @@
-import { useNavigate, useSearchParams } from "react-router";
+import { useLocation, useNavigate, useSearchParams } from "react-router";
 
 type Key = "sesion" | "guion" | "preparar";
 
@@ -6,7 +6,10 @@ type Key = "sesion" | "guion" | "preparar";
 export function useAddress() {
     const [search] = useSearchParams();
     const navigate = useNavigate();
+    const { pathname } = useLocation();
     function put(key: Key, value: string | null) {
+        // What ends after the user has left doesn't lead back here.
+        if (window.location.pathname !== pathname) return;
         // As it is now, since several may change it at once.
         const next = new URLSearchParams(window.location.search);
         if (value === null) next.delete(key);

@@ -7,6 +7,7 @@ import { useKept } from "../../hooks/useKept";
 import { ToolButton } from "../../kit/Button";
 import { Loaded } from "../../kit/Loaded";
 import { SplitPane } from "../../kit/SplitPane";
+import { ScrollArea } from "../../kit/Table";
 import { TabPanel, Tabs } from "../../kit/Tabs";
 import { Workspace } from "../../kit/Workspace";
 import { useAddress } from "./address";
@@ -93,6 +94,14 @@ export default function Plato() {
         smaller: size(-2),
     });
 
+    // The arrows move the text again, unless the tab was reached with them.
+    function chooseTab(next: Tab) {
+        setTab(next);
+        const focused = document.activeElement;
+        if (focused instanceof HTMLElement && focused.matches("[role=tab]:not(:focus-visible)"))
+            focused.blur();
+    }
+
     const shown = session.session;
     const incidents = shown?.incidents ?? [];
     const tabs: { value: Tab; label: string }[] = [
@@ -101,7 +110,7 @@ export default function Plato() {
         { value: "notas", label: "Notas" },
         { value: "incidentes", label: incidents.length ? `Incidentes (${incidents.length})` : "Incidentes" },
     ];
-    const canPrepare = ["IDLE", "FAILED", "RECOVERABLE"].includes(state);
+    const canPrepare = ["IDLE", "FAILED", "RECOVERABLE"].includes(state) && !preparation.prepare.busy;
 
     const contents: Record<Tab, () => React.ReactNode> = {
         preparacion: () =>
@@ -115,7 +124,7 @@ export default function Plato() {
                             <Devices
                                 devices={devices}
                                 form={preparation.form}
-                                disabled={!canPrepare || preparation.prepare.busy}
+                                disabled={!canPrepare}
                                 isSearching={preparation.devices.isFetching}
                                 onChange={preparation.change}
                                 onSearch={() => void preparation.devices.refetch()}
@@ -191,7 +200,7 @@ export default function Plato() {
                     name="plato-panel"
                     label="el panel"
                     side="right"
-                    size={340}
+                    size={352}
                     min={280}
                     max={560}
                     isOpen={isSideOpen}
@@ -202,13 +211,13 @@ export default function Plato() {
                                 tabs={tabs}
                                 value={tab}
                                 idPrefix="plato"
-                                onChange={setTab}
+                                onChange={chooseTab}
                             />
-                            <div className="plato-side__body">
+                            <ScrollArea label="Contenido del panel" maxHeight="100%">
                                 <TabPanel idPrefix="plato" value={tab}>
                                     {contents[tab]()}
                                 </TabPanel>
-                            </div>
+                            </ScrollArea>
                         </div>
                     }
                 >

@@ -83,9 +83,8 @@ export function usePreparation(session: Session, scripts: Scripts, onChecked: ()
     // biome-ignore lint/correctness/useExhaustiveDependencies: once, as soon as all is known
     useEffect(() => {
         if (!isAskedFor || !isReady || !session.isKnown || session.session) return;
-        if (!form.cameraId && !form.micId && !form.screenId) return;
         address.put("preparar", null);
-        void prepare.run();
+        if (form.cameraId || form.micId || form.screenId) void prepare.run();
     }, [isAskedFor, isReady, session.isKnown]);
 
     return {

@@ -1,6 +1,7 @@
-import { useEffect, useState } from "react";
+import { useEffect } from "react";
 import type { CaptureStatus, MarkerKind, SessionState } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
+import { useShell } from "../../hooks/program";
 import { queries } from "../../hooks/queries";
 import { useMethod } from "../../hooks/useMethod";
 import { useAddress } from "./address";
@@ -12,34 +13,31 @@ const running: SessionState[] = ["RECORDING", "PAUSED"];
 // this moment, whose id then joins the address.
 export function useSession() {
     const address = useAddress();
-    const id = address.get("sesion");
+    const recording = useShell((state) => state.recording);
+    const asked = address.get("sesion");
+    // One that is still being prepared may come to nothing.
+    const id = asked ?? (recording && recording.state !== "PREFLIGHT" ? recording.sessionId : null);
     const status = useMethod("capture.status", id ? { session_id: id } : null, { changes: ["session"] });
-    const [hasAsked, setHasAsked] = useState(false);
 
+    // What is known of it is shown at once; null leaves the last one.
     function follow(next: CaptureStatus | null) {
         const session = next?.session;
         if (session) queries.setQueryData(["capture.status", { session_id: session.id }], next);
+        else queries.removeQueries({ queryKey: ["capture.status", { session_id: id }] });
         address.put("sesion", session?.id ?? null);
     }
 
-    // One that was discarded leaves nothing to show.
-    const isGone = status.data?.session === null;
-    // biome-ignore lint/correctness/useExhaustiveDependencies: asked once for each address
+    // One that was given up leaves nothing to show.
+    const known = status.data?.session;
+    const isGone = known === null || known?.state === "IDLE";
+    // biome-ignore lint/correctness/useExhaustiveDependencies: the address changes with nothing else
     useEffect(() => {
-        if (isGone) return follow(null);
-        if (id) return;
-        let isWanted = true;
-        rpc("capture.status")
-            .then((found) => isWanted && found.session && follow(found))
-            .catch(() => {})
-            .finally(() => setHasAsked(true));
-        return () => {
-            isWanted = false;
-        };
-    }, [id, isGone]);
+        if (isGone && asked) address.put("sesion", null);
+        if (known && !isGone && !asked) address.put("sesion", known.id);
+    }, [known?.id, isGone, asked]);
 
-    const session = (id && status.data?.session) || null;
-    const state: SessionState = session?.state ?? "IDLE";
+    const session = (id && !isGone && known) || null;
+    const state: SessionState = session?.state ?? (recording?.state === "PREFLIGHT" ? "PREFLIGHT" : "IDLE");
     return {
         session,
         state,
@@ -47,7 +45,7 @@ export function useSession() {
         isRunning: running.includes(state),
         previews: status.data?.preview_streams ?? [],
         meters: status.data?.meters ?? null,
-        isKnown: id ? status.data !== undefined : hasAsked,
+        isKnown: id ? !status.isPending : recording !== undefined,
         error: status.error,
         refetch: status.refetch,
         follow,

@@ -1,0 +1,38 @@
+import { beforeEach, expect, test } from "vitest";
+import type { RecordingSession, RecoveryReport, SessionState } from "../../api/contracts";
+import { useNotices } from "../../hooks/notify";
+import { tellRecovered, tellStopped } from "./notices";
+
+beforeEach(() => useNotices.setState({ items: [] }));
+
+const session = (state: SessionState) => ({ state }) as RecordingSession;
+const told = () => useNotices.getState().items.map(({ tone, title, body }) => `${tone}: ${title}. ${body}`);
+
+test("a success is told only where there was one", () => {
+    for (const state of ["READY_TO_EDIT", "RECOVERABLE", "FAILED"] as const) tellStopped(session(state));
+    expect(told().map((text) => text.split(".")[0])).toEqual([
+        "ok: Sesión cerrada y comprobada",
+        "warn: La sesión se ha cerrado con segmentos sin comprobar",
+        "warn: La sesión se ha cerrado sin nada que montar",
+    ]);
+});
+
+test("a recovery says what it could not save", () => {
+    const report: RecoveryReport = {
+        session: session("READY_TO_EDIT"),
+        segments_verified: 4,
+        segments_recovered: 1,
+        segments_damaged: [],
+        unreadable_files: [],
+        recovered_ms: 65_000,
+        orphan_process_stopped: false,
+    };
+    tellRecovered(report);
+    tellRecovered({ ...report, segments_damaged: ["camara/r01_000003.mkv"], unreadable_files: ["a", "b"] });
+    tellRecovered({ ...report, session: session("FAILED") });
+    expect(told()).toEqual([
+        "ok: Sesión recuperada. 5 segmentos (1 min 05 s). Ningún original se ha modificado.",
+        "warn: Sesión recuperada en parte. 5 segmentos (1 min 05 s). No se ha podido usar: 1 segmento dañado y 2 archivos ilegibles. Ningún original se ha modificado.",
+        "warn: No se ha podido recuperar la sesión. 5 segmentos (1 min 05 s). Ningún original se ha modificado.",
+    ]);
+});
