@@ -32,6 +32,12 @@ std::optional<double> milliseconds_in(std::string_view line)
     return microseconds && std::isfinite(*microseconds) ? std::optional(*microseconds / 1000) : std::nullopt;
 }
 
+bool lost_something(std::string_view errors)
+{
+    return errors.find("No space left on device") != std::string_view::npos ||
+           errors.find("Impossible to open") != std::string_view::npos;
+}
+
 }
 
 std::filesystem::path ffmpeg_path()
@@ -65,7 +71,7 @@ ToolOutput run_ffmpeg(const FfmpegRun& run)
                                   .folder = run.folder,
                                   .environment = run.environment},
                                  {.stop = run.job.token, .on_line = tell});
-    if (!output.succeeded())
+    if (!output.succeeded() || lost_something(output.errors))
         throw tool_error("FFmpeg", output);
     return output;
 }
@@ -96,6 +102,16 @@ std::vector<std::string> file_input_args(const std::filesystem::path& file)
 std::vector<std::string> concat_input_args(const std::filesystem::path& list)
 {
     return {"-protocol_whitelist", "file,pipe", "-f", "concat", "-safe", "0", "-i", list};
+}
+
+std::string concat_line(const std::filesystem::path& file)
+{
+    std::string quoted;
+    for (const char character : file.native())
+        quoted += character == '\'' ? std::string("'\\''") : std::string(1, character);
+    if (quoted.find_first_of("\r\n") != std::string::npos)
+        throw AppError::io(fmt::format("salto de línea en una ruta: {}", quoted));
+    return fmt::format("file '{}'\n", quoted);
 }
 
 }

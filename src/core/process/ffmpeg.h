@@ -21,6 +21,8 @@ struct FfmpegRun {
     JobHandle job = {};
 };
 
+// Fails too where ffmpeg itself reports success, although the disk was full or a file of a list couldn't be
+// opened.
 ToolOutput run_ffmpeg(const FfmpegRun& run);
 
 // What ffprobe says of a file: its "format" and its "streams".
@@ -32,5 +34,7 @@ std::optional<std::string> ffmpeg_version();
 // Inputs are local files only, whatever a file may name inside.
 std::vector<std::string> file_input_args(const std::filesystem::path& file);
 std::vector<std::string> concat_input_args(const std::filesystem::path& list);
+// The line that names a file in such a list.
+std::string concat_line(const std::filesystem::path& file);
 
 }

@@ -113,9 +113,9 @@ TEST_F(ToolTest, FailureTellsTheLastLineAndAFullDisk)
     EXPECT_EQ(plain.detail, "código 1:  last ");
     EXPECT_FALSE(plain.recovery);
 
-    const AppError full = failure_of_ffmpeg("printf 'x: No space left on device\\nend' >&2; exit 1");
+    const AppError full = failure_of_ffmpeg("printf 'x: No space left on device\\nend' >&2; exit 0");
     EXPECT_EQ(full.code, ErrorCode::DISK_FULL);
-    EXPECT_EQ(full.detail, "código 1: end");
+    EXPECT_EQ(full.detail, "código 0: end");
     EXPECT_TRUE(full.recovery);
 }
 

@@ -466,6 +466,25 @@ export type CutUpdateArgs = {
 
 export type DataOrigin = "MANUAL" | "ORCID" | "PUBMED" | "CROSSREF" | "OPENALEX" | "IMPORTED" | "DERIVED";
 
+export type Derivatives = {
+    session_id: string;
+    built_at: string;
+    duration_ns: number;
+    preview: string | null;
+    preview_has_video: boolean;
+    preview_track_id: string | null;
+    tracks: TrackProxy[];
+    waveforms: WaveformRef[];
+    thumbs: ThumbsRef[];
+    fingerprint: string;
+};
+
+export type DevFixtureArgs = {
+    seconds?: number | null;
+    with_screen?: boolean;
+    tutorial?: boolean;
+};
+
 export type DeviceKind = "CAMERA" | "MICROPHONE" | "AUDIO_OUTPUT" | "SCREEN" | "WINDOW";
 
 export type DevicesArgs = {
@@ -774,6 +793,10 @@ export type FrameLocation = {
     track_id: string;
 };
 
+export type FreedSpace = {
+    freed_bytes: number;
+};
+
 export type GrammaticalPerson = "FIRST" | "THIRD";
 
 export type GuardianAlertRaised = {
@@ -851,6 +874,19 @@ export type IncidentKind = "DEVICE_DISCONNECTED" | "DEVICE_CHANGED" | "DEVICE_BU
 export type IncidentRecorded = {
     session_id: string;
     incident: CaptureIncident;
+};
+
+export type IngestReport = {
+    session_id: string;
+    tracks_ok: number;
+    segments_checked: number;
+    segments_hash_mismatch: string[];
+    segments_missing: string[];
+    segments_unreadable: string[];
+    av_offset_start_ms: number | null;
+    av_offset_end_ms: number | null;
+    duration_ms: number;
+    passed: boolean;
 };
 
 export type Job = {
@@ -1023,6 +1059,24 @@ export type PieceArg = {
 };
 
 export type PieceKind = "SHORT_VIDEO_VERTICAL" | "LONG_VIDEO_HORIZONTAL" | "SCREEN_TUTORIAL" | "POST_LINKEDIN" | "POST_INSTAGRAM" | "POST_X" | "POST_FACEBOOK" | "THREAD" | "NEWSLETTER" | "CAROUSEL" | "SLIDE_DECK" | "RESEARCH_SUMMARY" | "VIDEO_CAPTION" | "SCRIPT";
+
+export type PipelineStatus = {
+    session_id: string;
+    steps: PipelineStep[];
+    running: boolean;
+    job_id: string | null;
+    updated_at: string;
+};
+
+export type PipelineStep = {
+    id: string;
+    label: string;
+    state: PipelineStepState;
+    job_id: string | null;
+    message: string | null;
+};
+
+export type PipelineStepState = "PENDING" | "RUNNING" | "DONE" | "WARNING" | "SKIPPED" | "FAILED" | "CANCELLED";
 
 export type PlatformReport = {
     host: HostKind;
@@ -1449,6 +1503,17 @@ export type SessionNotes = {
     updated_at: string | null;
 };
 
+export type SessionOverview = {
+    session: RecordingSession;
+    pipeline: PipelineStatus;
+    derivatives: Derivatives | null;
+    ingest: IngestReport | null;
+    transcript_id: string | null;
+    candidates: number;
+    pieces: ContentPiece[];
+    end_ns: number;
+};
+
 export type SessionState = "IDLE" | "PREFLIGHT" | "READY" | "RECORDING" | "PAUSED" | "FINALIZING" | "RECOVERABLE" | "READY_TO_EDIT" | "FAILED";
 
 export type SessionSummary = {
@@ -1576,6 +1641,13 @@ export type TextScanReport = {
     disclaimer: string;
 };
 
+export type ThumbsRef = {
+    track_id: string;
+    dir: string;
+    interval_ms: number;
+    count: number;
+};
+
 export type TimeRange = {
     start_ns: number;
     end_ns: number;
@@ -1636,6 +1708,14 @@ export type Track = {
 export type TrackHealth = "OK" | "DEGRADED" | "STALLED" | "LOST" | "STOPPED";
 
 export type TrackKind = "CAMERA" | "SCREEN" | "MICROPHONE" | "SYSTEM_AUDIO" | "CLICKS";
+
+export type TrackProxy = {
+    track_id: string;
+    kind: TrackKind;
+    path: string;
+    width: number;
+    height: number;
+};
 
 export type TrackRequest = {
     kind: TrackKind;
@@ -1721,6 +1801,12 @@ export type VisualIdentity = {
     subtitle_style: SubtitleStyle;
     lower_third_style: LowerThirdStyle;
     asset_licenses: AssetLicense[];
+};
+
+export type WaveformRef = {
+    track_id: string;
+    path: string;
+    bucket_ms: number;
 };
 
 export type Word = {
@@ -1818,7 +1904,11 @@ export type Methods = {
     "jobs.get": { args: IdArg; result: Job };
     "jobs.list": { args: JobsListArgs; result: Job[] };
     "jobs.retry": { args: IdArg; result: Job };
+    "media.build_derivatives": { args: SessionArg; result: Job };
+    "media.clean_proxies": { args: SessionArg; result: FreedSpace };
     "media.clicks": { args: SessionArg; result: ClickEvent[] };
+    "media.derivatives": { args: SessionArg; result: Derivatives | null };
+    "media.dev_fixture_session": { args: DevFixtureArgs; result: RecordingSession };
     "media.edl_add_citation": { args: CitationArgs; result: EditDecisionList };
     "media.edl_auto_zoom": { args: EdlIdArg; result: EditDecisionList };
     "media.edl_create": { args: EdlCreateArgs; result: EdlCreated };
@@ -1827,7 +1917,12 @@ export type Methods = {
     "media.edl_restore": { args: EdlRestoreArgs; result: EditDecisionList };
     "media.edl_save": { args: EdlSaveArgs; result: EditDecisionList };
     "media.edl_subtitles": { args: EdlIdArg; result: EditDecisionList };
+    "media.ingest": { args: SessionArg; result: Job };
+    "media.pipeline_cancel": { args: SessionArg; result: PipelineStatus };
+    "media.pipeline_start": { args: SessionArg; result: Job };
+    "media.pipeline_status": { args: SessionArg; result: PipelineStatus };
     "media.preview_palette": { args: Record<string, never>; result: VideoPalette };
+    "media.session_overview": { args: SessionArg; result: SessionOverview };
     "paths.authorize_dir": { args: DirArg; result: string };
     "privacy.finding_resolve": { args: FindingResolveArgs; result: PrivacyFinding };
     "privacy.findings": { args: FindingsArgs; result: PrivacyFinding[] };
@@ -1884,4 +1979,7 @@ export type Methods = {
 export type JobResults = {
     "analysis.propose_clips": ClipReport;
     "dev.pause": null;
+    "media.derivatives": Derivatives;
+    "media.ingest": IngestReport;
+    "media.pipeline": PipelineStatus;
 };

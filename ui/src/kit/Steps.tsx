@@ -4,7 +4,7 @@ import type { IconName } from "./icons";
 import { Progress } from "./Progress";
 import "./steps.css";
 
-export type StepState = "waiting" | "running" | "done" | "failed" | "skipped";
+export type StepState = "waiting" | "running" | "done" | "warning" | "failed" | "skipped" | "cancelled";
 
 export type Step = {
     id: string;
@@ -18,8 +18,10 @@ const states: Record<StepState, { icon: IconName; label: string }> = {
     waiting: { icon: "circleDashed", label: "Pendiente" },
     running: { icon: "circle", label: "En curso" },
     done: { icon: "check", label: "Hecho" },
+    warning: { icon: "triangle", label: "Hecho, con avisos" },
     failed: { icon: "triangle", label: "Con error" },
     skipped: { icon: "minus", label: "Omitido" },
+    cancelled: { icon: "x", label: "Cancelado" },
 };
 
 // How far something has come that consists of several steps.

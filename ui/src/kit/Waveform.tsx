@@ -1,5 +1,6 @@
-import { type PointerEvent, useEffect, useRef } from "react";
+import { useEffect, useRef } from "react";
 import type { PlayerControl } from "./playerControl";
+import { seekWithin } from "./seekWithin";
 import "./player.css";
 
 const MILLISECOND = 1_000_000;
@@ -68,24 +69,9 @@ export function Waveform({ label, peaks, bucketMs, from, to, player }: Props) {
         return () => size.disconnect();
     }, [peaks, bucketMs, from, to]);
 
-    function seek(event: PointerEvent<HTMLElement>) {
-        if (!player || !event.currentTarget.hasPointerCapture(event.pointerId)) return;
-        const { left, width } = event.currentTarget.getBoundingClientRect();
-        player.seek(from + ((event.clientX - left) / width) * (to - from));
-    }
-
     return (
         // Whoever works with the keyboard moves with the player's own controls.
-        <div
-            className="vm-wave"
-            role="img"
-            aria-label={label}
-            onPointerDown={(event) => {
-                event.currentTarget.setPointerCapture(event.pointerId);
-                seek(event);
-            }}
-            onPointerMove={seek}
-        >
+        <div className="vm-wave" role="img" aria-label={label} {...seekWithin(player, from, to)}>
             <canvas ref={canvas} />
             {player && <Playhead {...{ player, from, to }} />}
         </div>

@@ -1,13 +1,9 @@
-import { Empty, Page } from "../../kit/Page";
+import { useSearchParams } from "react-router";
+import { Recording } from "./Recording";
+import { Recordings } from "./Recordings";
 
 export default function Montaje() {
-    return (
-        <Page title="Montaje">
-            <Empty
-                icon="scissors"
-                title="De la grabación a los clips"
-                body="Aquí cortarás tus grabaciones en la línea de tiempo, añadirás subtítulos y exportarás cada formato."
-            />
-        </Page>
-    );
+    const [search] = useSearchParams();
+    const id = search.get("sesion");
+    return id ? <Recording key={id} id={id} /> : <Recordings />;
 }

@@ -1,0 +1,30 @@
+#include "media/overview.h"
+
+#include "core/sessions/timeline.h"
+#include "core/sessions/transcripts.h"
+#include "core/store/pieces.h"
+#include "core/store/store.h"
+#include "media/light_copies.h"
+#include "media/pipeline.h"
+#include "media/session_state.h"
+
+namespace vellamor::media
+{
+
+SessionOverview session_overview(AppContext& context, const std::string& session_id)
+{
+    SessionOverview overview = {.session = store::get<RecordingSession>(context, session_id)};
+    overview.pipeline = pipeline_status(context, session_id);
+    overview.derivatives = valid_copies(context, overview.session);
+    overview.ingest = stored_state<IngestReport>(context, session_id);
+    overview.transcript_id = sessions::latest_transcript_id(context, session_id);
+    overview.candidates = context.database
+                              .query_first<std::uint32_t>(
+                                  "SELECT count(*) FROM clip_candidates WHERE session_id = ?", session_id)
+                              .value();
+    overview.pieces = store::list_pieces(context, Filter{"session_id", session_id});
+    overview.end_ns = sessions::media_end_ns(overview.session);
+    return overview;
+}
+
+}

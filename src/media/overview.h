@@ -1,0 +1,25 @@
+#pragma once
+
+#include "core/context.h"
+#include "core/records/pieces.h"
+#include "core/records/session_media.h"
+
+namespace vellamor::media
+{
+
+// All that the editing view shows of a recording.
+struct SessionOverview {
+    RecordingSession session;
+    PipelineStatus pipeline;
+    std::optional<Derivatives> derivatives;
+    std::optional<IngestReport> ingest;
+    std::optional<std::string> transcript_id;
+    std::uint32_t candidates = 0;
+    std::vector<ContentPiece> pieces;
+    std::int64_t end_ns = 0;
+};
+RECORD(SessionOverview, session, pipeline, derivatives, ingest, transcript_id, candidates, pieces, end_ns)
+
+SessionOverview session_overview(AppContext& context, const std::string& session_id);
+
+}

@@ -1,0 +1,51 @@
+import type { IngestReport, RecordingSession } from "../../api/contracts";
+import { Button } from "../../kit/Button";
+import { count, formatDuration } from "../../kit/format";
+import { Icon } from "../../kit/Icon";
+import { Panel } from "../../kit/Page";
+import type { PlayerControl } from "../../kit/playerControl";
+import { trackKinds } from "../../labels/recording";
+import { damagedStretches } from "./damage";
+
+type Props = { report: IngestReport; session: RecordingSession; player: PlayerControl | null };
+
+export function Damage({ report, session, player }: Props) {
+    const stretches = damagedStretches(report, session);
+    if (stretches.length === 0)
+        return (
+            <Panel title="Originales">
+                <p className="montaje__whole">
+                    <Icon name="check" />{" "}
+                    {count(report.segments_checked, "archivo comprobado", "archivos comprobados")}: no falta
+                    ni ha cambiado nada.
+                </p>
+            </Panel>
+        );
+    return (
+        <Panel
+            title="Daños en los originales"
+            description="Lo demás está en su sitio y se puede usar. Si recuperas los archivos, vuelve a procesar la sesión."
+        >
+            <ul className="montaje__damage">
+                {stretches.map(({ kind, problem, from, to, files }) => (
+                    <li key={files[0]}>
+                        <Icon name={trackKinds[kind].icon} />
+                        <div>
+                            <p>
+                                {trackKinds[kind].label}, de {formatDuration(from)} a {formatDuration(to)}
+                            </p>
+                            <p className="muted" title={files.join("\n")}>
+                                {problem} ({count(files.length, "archivo", "archivos")})
+                            </p>
+                        </div>
+                        {player && (
+                            <Button size="sm" variant="ghost" onClick={() => player.seek(from)}>
+                                Ver<span className="sr-only"> {formatDuration(from)}</span>
+                            </Button>
+                        )}
+                    </li>
+                ))}
+            </ul>
+        </Panel>
+    );
+}
