@@ -57,6 +57,18 @@ export type AllowedHost = {
     category: EgressCategory;
 };
 
+export type AnalysisStatus = {
+    asr: Capability;
+    asr_cloud: Capability;
+    transcription_mode: TranscriptionMode;
+    prompter: Capability;
+    vad: Capability;
+    diarization: Capability;
+    default_model_id: string | null;
+    worker_present: boolean;
+    remote_ai_for_clips: boolean;
+};
+
 export type AppError = {
     code: ErrorCode;
     message: string;
@@ -448,6 +460,10 @@ export type CutAddArgs = {
 
 export type CutReason = "SILENCE" | "FILLER" | "REPETITION" | "BAD_TAKE" | "MANUAL" | "OFF_TOPIC";
 
+export type CutReport = {
+    count: number;
+};
+
 export type CutSuggestion = {
     id: string;
     range: TimeRange;
@@ -474,6 +490,11 @@ export type DevicesArgs = {
 
 export type DirArg = {
     dir: string;
+};
+
+export type DownloadedModel = {
+    id: string;
+    sha256: string;
 };
 
 export type Easing = "LINEAR" | "EASE_IN_OUT" | "HOLD";
@@ -846,6 +867,12 @@ export type ImageItem = {
     opacity: number;
 };
 
+export type ImportTalkArgs = {
+    path: string;
+    project_id?: string | null;
+    title?: string | null;
+};
+
 export type IncidentKind = "DEVICE_DISCONNECTED" | "DEVICE_CHANGED" | "DEVICE_BUSY" | "PERMISSION_REVOKED" | "DROPPED_FRAMES" | "ENCODER_OVERLOAD" | "DISK_LOW" | "DISK_FULL" | "PROCESS_CRASHED" | "SYSTEM_SUSPEND" | "DISPLAY_CHANGED" | "BATTERY_LOW" | "PROTECTED_WINDOW" | "OTHER";
 
 export type IncidentRecorded = {
@@ -973,6 +1000,32 @@ export type MeshTerm = {
     ui: string;
     name: string;
     retrieved_at: string;
+};
+
+export type ModelDownloadArgs = {
+    id: string;
+    consent: boolean;
+};
+
+export type ModelPurpose = "ASR" | "VAD";
+
+export type ModelRow = {
+    id: string;
+    label: string;
+    purpose: ModelPurpose;
+    file_name: string;
+    url: string;
+    origin_host: string;
+    size_bytes: number;
+    sha256: string;
+    license: string;
+    ram_mib: number;
+    note: string;
+    installed: boolean;
+    installed_path: string | null;
+    read_only: boolean;
+    is_default: boolean;
+    recommended: boolean;
 };
 
 export type NewProject = {
@@ -1269,6 +1322,11 @@ export type RegionHighlightItemInput = {
     dim_opacity: number;
     color?: string | null;
     needs_manual_review: boolean;
+};
+
+export type Replacement = {
+    from: string;
+    to: string;
 };
 
 export type ReviewDecision = "APPROVED" | "CHANGES_REQUESTED" | "EXCLUDED";
@@ -1593,6 +1651,18 @@ export type TimecodedTranscript = {
     updated_at: string;
 };
 
+export type TimecodedTranscriptInput = {
+    schema_version: number;
+    id: string;
+    session_id: string;
+    language: string;
+    engine: string;
+    model?: string | null;
+    segments: TranscriptSegmentInput[];
+    created_at: string;
+    updated_at: string;
+};
+
 export type TitleItem = {
     text: string;
     subtitle: string | null;
@@ -1652,6 +1722,14 @@ export type TrackStatus = {
     segments: number;
 };
 
+export type TranscribeArgs = {
+    session_id: string;
+    language?: string | null;
+    model_id?: string | null;
+    mode?: TranscriptionMode | null;
+    only_good_takes?: boolean | null;
+};
+
 export type TranscriptLocation = {
     range: TimeRange;
 };
@@ -1664,6 +1742,36 @@ export type TranscriptSegment = {
     words: Word[];
     edited: boolean;
     speaker: string | null;
+};
+
+export type TranscriptSegmentInput = {
+    id: string;
+    start_ns: number;
+    end_ns: number;
+    text: string;
+    words: WordInput[];
+    edited?: boolean;
+    speaker?: string | null;
+};
+
+export type TranscriptionMode = "cloud" | "local";
+
+export type TranscriptionModeSetArgs = {
+    mode: TranscriptionMode;
+};
+
+export type TranscriptionModeStatus = {
+    mode: TranscriptionMode;
+    cloud: Capability;
+    local: Capability;
+    local_ready: boolean;
+    cloud_host: string;
+};
+
+export type TranscriptionReport = {
+    transcript_id: string;
+    engine: string;
+    segments: number;
 };
 
 export type TransitionItem = {
@@ -1723,11 +1831,23 @@ export type VisualIdentity = {
     asset_licenses: AssetLicense[];
 };
 
+export type Vocabulary = {
+    terms: string[];
+    replacements: Replacement[];
+};
+
 export type Word = {
     text: string;
     start_ns: number;
     end_ns: number;
     confidence: number | null;
+};
+
+export type WordInput = {
+    text: string;
+    start_ns: number;
+    end_ns: number;
+    confidence?: number | null;
 };
 
 export type WorkflowStatus = "PROPOSAL" | "RESEARCHING" | "SCRIPT" | "READY_TO_RECORD" | "RECORDED" | "EDITING" | "REVIEW" | "APPROVED" | "EXPORTED" | "ARCHIVED";
@@ -1789,6 +1909,22 @@ export type Methods = {
     "analysis.cut_update": { args: CutUpdateArgs; result: CutSuggestion };
     "analysis.propose_clips_start": { args: SessionArg; result: Job };
     "analysis.safety_check": { args: SafetyCheckArgs; result: ClipEvaluation };
+    "analysis.cuts": { args: SessionArg; result: CutSuggestion[] };
+    "analysis.detect_cuts_start": { args: SessionArg; result: Job };
+    "analysis.import_talk": { args: ImportTalkArgs; result: RecordingSession };
+    "analysis.model_delete": { args: IdArg; result: boolean };
+    "analysis.model_download": { args: ModelDownloadArgs; result: Job };
+    "analysis.model_set_default": { args: IdArg; result: null };
+    "analysis.model_verify": { args: IdArg; result: boolean };
+    "analysis.models": { args: Record<string, never>; result: ModelRow[] };
+    "analysis.status": { args: Record<string, never>; result: AnalysisStatus };
+    "analysis.transcribe_start": { args: TranscribeArgs; result: Job };
+    "analysis.transcript": { args: SessionArg; result: TimecodedTranscript | null };
+    "analysis.transcript_save": { args: TimecodedTranscriptInput; result: TimecodedTranscript };
+    "analysis.transcription_mode": { args: Record<string, never>; result: TranscriptionModeStatus };
+    "analysis.transcription_mode_set": { args: TranscriptionModeSetArgs; result: TranscriptionModeStatus };
+    "analysis.vocabulary": { args: Record<string, never>; result: Vocabulary };
+    "analysis.vocabulary_set": { args: Vocabulary; result: Vocabulary };
     "app.bootstrap": { args: Record<string, never>; result: Bootstrap };
     "app.platform": { args: Record<string, never>; result: PlatformReport };
     "audit.list": { args: AuditListArgs; result: AuditEvent[] };
@@ -1883,5 +2019,8 @@ export type Methods = {
 // What the jobs of each kind leave behind.
 export type JobResults = {
     "analysis.propose_clips": ClipReport;
+    "analysis.detect_cuts": CutReport;
+    "analysis.model_download": DownloadedModel;
+    "analysis.transcribe": TranscriptionReport;
     "dev.pause": null;
 };
