@@ -1,11 +1,13 @@
 // Writes a small complete model for the speech program, since the real ones weigh hundreds of megabytes:
 //
 //     node tests/speech_models.mjs speech FILE [STATE HEADS LAYERS]
+//     node tests/speech_models.mjs tiny FILE
 //     node tests/speech_models.mjs voice FILE
 //
+// A tiny one is a speech model of the size at which the program takes it for an installed "whisper-tiny".
 // The speech model says "Hola, señora." in each half minute, whatever it hears. The voice model finds speech
 // wherever the sound is loud. Both go through every layer of the recognition library.
-import { closeSync, openSync, writeSync } from "node:fs";
+import { closeSync, openSync, statSync, writeSync } from "node:fs";
 
 class ModelFile {
     constructor(path) {
@@ -82,7 +84,8 @@ const CHAINS = [
     [TRANSCRIBE, AT_ZERO, ...PIECES.keys(), AT_TWO_SECONDS, END_OF_TEXT],
 ];
 
-function writeSpeechModel(path, state = 64, heads = 1, layers = 4) {
+// The filler is the length of one more text, which is never said.
+function writeSpeechModel(path, state = 64, heads = 1, layers = 4, filler = 0) {
     const positions = 1500;
     const textLength = 448;
     const bands = 80;
@@ -104,8 +107,8 @@ function writeSpeechModel(path, state = 64, heads = 1, layers = 4) {
     file.integers(bands, frequencies);
     file.bytes(new Float32Array(bands * frequencies).fill(0.01));
     // The library looks the lone space up by its text.
-    file.integers(PIECES.length + 1);
-    for (const text of [...PIECES, Buffer.from(" ")]) file.text(text);
+    file.integers(PIECES.length + 2);
+    for (const text of [...PIECES, Buffer.from(" "), Buffer.alloc(filler, "_")]) file.text(text);
 
     const norm = (name, scale = 1) => {
         file.single(`${name}.weight`, [state], all(scale, state));
@@ -207,3 +210,4 @@ function writeVoiceModel(path) {
 const [kind, path, ...sizes] = process.argv.slice(2);
 if (kind === "voice") writeVoiceModel(path);
 else writeSpeechModel(path, ...sizes.map(Number));
+if (kind === "tiny") writeSpeechModel(path, 64, 1, 4, 77_691_713 - statSync(path).size);

@@ -102,6 +102,20 @@ test("says what is wrong and ends with 1", () => {
     // The library would take all memory for the first of these, and find speech everywhere with the second.
     writeFileSync(file("stump.bin"), readFileSync(speech).subarray(0, 64_380));
     writeFileSync(file("voice-stump.bin"), readFileSync(voice).subarray(0, 110));
+    writeFileSync(file("voice-cut.bin"), readFileSync(voice).subarray(0, -100));
+    // Sizes that would end the program by a signal: heads, layers, the length of a text, and channels.
+    const damaged = [
+        [speech, 16, 0],
+        [speech, 20, 1_000_000],
+        [speech, 64_380, -5],
+        [voice, 42, 100_000_000],
+    ] as const;
+    const models = damaged.map(([model, place, value], index) => {
+        const bytes = readFileSync(model);
+        bytes.writeInt32LE(value, place);
+        writeFileSync(file(`damaged-${index}.bin`), bytes);
+        return file(`damaged-${index}.bin`);
+    });
 
     const one = ["transcribe", "--model", speech];
     const noModel = "no se puede cargar el modelo: Failed to create a new whisper context.";
@@ -129,6 +143,13 @@ test("says what is wrong and ends with 1", () => {
         ],
         [["vad", "--model", speech, "--wav", sound], noVoiceModel],
         [["vad", "--model", file("voice-stump.bin"), "--wav", sound], noVoiceModel],
+        [["vad", "--model", file("voice-cut.bin"), "--wav", sound], noVoiceModel],
+        ...models.map((model, index): [string[], string] =>
+            index < 3
+                ? [["transcribe", "--model", model, "--wav", sound], noModel]
+                : [["vad", "--model", model, "--wav", sound], noVoiceModel],
+        ),
+        [[...one, "--wav", sound, "--language", "es-ES"], "idioma desconocido: es-ES"],
         [
             ["vad", "--model", "nada", "--wav", file("fast.wav")],
             "el audio debe estar a 16 kHz (está a 44100 Hz)",
@@ -147,6 +168,23 @@ test("says what is wrong and ends with 1", () => {
         expect(stderr).toBe(`vellamor-asr: ${JSON.parse(lines[0]).message}\n`);
         expect(status).toBe(1);
     }
+});
+
+test("hears nothing in what is too short for a word", () => {
+    // 200 samples, behind the header.
+    writeFileSync(file("short.wav"), readFileSync(sound).subarray(0, 78 + 400));
+    const transcribed = run([
+        "transcribe",
+        "--model",
+        speech,
+        "--wav",
+        file("short.wav"),
+        "--language",
+        " es ",
+    ]);
+    expect(messages(transcribed.lines)).toMatchObject([{ type: "result", language: "es", segments: [] }]);
+    const heard = run(["vad", "--model", voice, "--wav", file("short.wav")]);
+    expect(messages(heard.lines)).toEqual([{ type: "vad", id: "vad", duration_ms: 12, regions: [] }]);
 });
 
 test("serves requests one after the other until its input ends", () => {

@@ -1,6 +1,17 @@
 #include "analysis/component.h"
 
 #include "analysis/clip_methods.h"
+#include "analysis/cut_detection.h"
+#include "analysis/cuts.h"
+#include "analysis/engine.h"
+#include "analysis/models.h"
+#include "analysis/status.h"
+#include "analysis/talk_import.h"
+#include "analysis/transcription.h"
+#include "analysis/transcripts.h"
+#include "analysis/vocabulary.h"
+#include "core/sessions/session_jobs.h"
+#include "core/sessions/transcripts.h"
 
 namespace vellamor::analysis
 {
@@ -8,6 +19,34 @@ namespace vellamor::analysis
 void register_component(AppContext& context, Router& router)
 {
     register_clip_methods(context, router);
+    clean_up_prompts(context);
+    remove_abandoned_imports(context);
+    register_models(context, router);
+    register_status(context, router);
+
+    router.add("analysis.vocabulary", [](AppContext& context) { return load_vocabulary(context); });
+    router.add("analysis.vocabulary_set", save_vocabulary);
+
+    router.add("analysis.import_talk", import_talk);
+
+    context.jobs.add(TRANSCRIBE, transcribe_session);
+    router.add("analysis.transcribe_start", [](AppContext& context, const TranscribeArgs& args) {
+        return context.jobs.enqueue(TRANSCRIBE,
+                                    sessions::job_for(context, args.session_id, "Transcribir: {}"), args);
+    });
+    router.add("analysis.transcript", [](AppContext& context, const SessionArg& args) {
+        return sessions::latest_transcript(context, args.session_id);
+    });
+    router.add("analysis.transcript_save", save_transcript);
+
+    context.jobs.add(DETECT_CUTS, detect_cuts);
+    router.add("analysis.detect_cuts_start", [](AppContext& context, const SessionArg& args) {
+        return context.jobs.enqueue(
+            DETECT_CUTS, sessions::job_for(context, args.session_id, "Detectar silencios y muletillas: {}"),
+            args);
+    });
+    router.add("analysis.cuts",
+               [](AppContext& context, const SessionArg& args) { return cuts_of(context, args.session_id); });
 }
 
 }

@@ -33,6 +33,11 @@ std::vector<float> load_audio(const std::filesystem::path& path)
     return std::move(sound.samples);
 }
 
+bool is_too_short(const std::vector<float>& samples)
+{
+    return samples.size() < SAMPLE_RATE / 10;
+}
+
 std::int64_t duration_ms(const std::vector<float>& samples)
 {
     return static_cast<std::int64_t>(samples.size()) * 1000 / SAMPLE_RATE;

@@ -7,8 +7,8 @@ namespace vellamor::asr
 
 enum class ModelKind { NONE, SPEECH, VOICE };
 
-// The recognition library believes whatever a file says: given the wrong kind, or one whose download was cut
-// off early, it crashes or takes all memory.
+// The recognition library believes whatever a file says: given the wrong kind, sizes that make no sense or
+// data that were cut off, it crashes, takes all memory or hears nothing.
 ModelKind model_kind(const std::filesystem::path& path);
 
 }

@@ -38,6 +38,21 @@ void emit_progress(whisper_context*, whisper_state*, int percent, void* id)
     emit(AsrProgress{.id = *static_cast<const std::string*>(id), .percent = percent});
 }
 
+// The library takes the name of any language for a token, also one that it doesn't know. Null lets it find
+// out for itself.
+const char* known_language(whisper_context* model, std::string_view asked)
+{
+    const std::string language(text::trim(asked));
+    if (language.empty() || language == "auto")
+        return nullptr;
+    const int id = whisper_lang_id(language.c_str());
+    const char* known = whisper_lang_str(id);
+    // The smaller models know one less.
+    if (!known || whisper_token_lang(model, id) >= whisper_token_translate(model))
+        throw std::runtime_error("idioma desconocido: " + language);
+    return known;
+}
+
 std::string as_text(const char* text)
 {
     return std::string(text::trim(text::valid_utf8(text ? text : "")));
@@ -102,6 +117,7 @@ AsrResult transcribe(whisper_context* model, const AsrRequest& request, int thre
     if ((request.language + request.prompt).find('\0') != std::string::npos)
         throw std::runtime_error("el idioma y el vocabulario no pueden contener el carácter NUL");
 
+    const char* const language = known_language(model, request.language);
     const std::vector<float> samples = load_audio(request.wav);
     const auto start = std::chrono::steady_clock::now();
     const State state(whisper_init_state(model));
@@ -110,8 +126,10 @@ AsrResult transcribe(whisper_context* model, const AsrRequest& request, int thre
             "no se puede crear el estado del modelo: Failed to create a new whisper context.");
     if (samples.empty())
         throw std::runtime_error("fallo de inferencia: Input sample buffer was empty.");
+    if (is_too_short(samples))
+        return {
+            .id = request.id, .language = language ? language : "auto", .duration_ms = duration_ms(samples)};
 
-    const bool finds_language = request.language.empty() || request.language == "auto";
     const std::string prompt(text::trim(request.prompt));
     std::string id = request.id;
 
@@ -121,7 +139,7 @@ AsrResult transcribe(whisper_context* model, const AsrRequest& request, int thre
     parameters.print_progress = false;
     parameters.print_timestamps = false;
     parameters.token_timestamps = true;
-    parameters.language = finds_language ? nullptr : request.language.c_str();
+    parameters.language = language;
     parameters.initial_prompt = prompt.empty() ? nullptr : prompt.c_str();
     parameters.audio_ctx = request.short_window ? positions_for(samples.size()) : 0;
     parameters.progress_callback = emit_progress;
@@ -136,13 +154,12 @@ AsrResult transcribe(whisper_context* model, const AsrRequest& request, int thre
                         failure));
 
     AsrResult result{.id = request.id,
-                     .language = request.language,
+                     .language = language ? language : "auto",
                      .duration_ms = duration_ms(samples),
                      .segments = segments_of(model, state.get())};
-    if (finds_language) {
-        const char* found = whisper_lang_str(whisper_full_lang_id_from_state(state.get()));
-        result.language = found ? found : "auto";
-    }
+    if (const char* found = whisper_lang_str(whisper_full_lang_id_from_state(state.get()));
+        found && !language)
+        result.language = found;
     result.elapsed_ms =
         std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - start)
             .count();

@@ -35,6 +35,9 @@ AsrVad run_vad(const std::filesystem::path& model, const std::filesystem::path& 
     if (!detector)
         throw std::runtime_error("no se puede cargar el modelo de VAD: Whisper returned a null pointer.");
 
+    AsrVad result{.id = "vad", .duration_ms = duration_ms(samples)};
+    if (is_too_short(samples))
+        return result;
     whisper_vad_params parameters = whisper_vad_default_params();
     parameters.min_speech_duration_ms = 200;
     parameters.min_silence_duration_ms = 250;
@@ -43,7 +46,6 @@ AsrVad run_vad(const std::filesystem::path& model, const std::filesystem::path& 
     if (!regions)
         throw std::runtime_error("fallo del VAD: Whisper returned a null pointer.");
 
-    AsrVad result{.id = "vad", .duration_ms = duration_ms(samples)};
     for (int index = 0; index < whisper_vad_segments_n_segments(regions.get()); ++index)
         result.regions.push_back(
             {.t0_ms = std::llround(whisper_vad_segments_get_segment_t0(regions.get(), index) * 10),

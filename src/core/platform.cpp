@@ -123,6 +123,16 @@ std::pair<HardwareProfile, std::string> classify_profile(std::uint32_t cpu_cores
                                             ": transcripción y render más rápidos."};
 }
 
+std::uint32_t processors()
+{
+    return std::max(1U, std::thread::hardware_concurrency());
+}
+
+std::int64_t memory_bytes()
+{
+    return std::int64_t{sysconf(_SC_PHYS_PAGES)} * sysconf(_SC_PAGE_SIZE);
+}
+
 std::string architecture()
 {
     utsname system{};
@@ -137,8 +147,8 @@ PlatformReport report(const AppContext& context)
         .os_version = operating_system_name(),
         .arch = architecture(),
         .display_server = display_server(),
-        .cpu_cores = std::max(1U, std::thread::hardware_concurrency()),
-        .ram_bytes = std::int64_t{sysconf(_SC_PHYS_PAGES)} * sysconf(_SC_PAGE_SIZE),
+        .cpu_cores = processors(),
+        .ram_bytes = memory_bytes(),
         .ffmpeg_version = ffmpeg_version(),
         .capabilities = capabilities(context),
         .app_version = std::string(APP_VERSION),

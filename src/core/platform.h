@@ -22,6 +22,10 @@ std::vector<Capability> capabilities(const AppContext& context);
 std::pair<HardwareProfile, std::string> classify_profile(std::uint32_t cpu_cores, std::int64_t ram_bytes,
                                                          bool has_hardware_encoder);
 
+// Of this computer. At least one, since the system may not tell.
+std::uint32_t processors();
+std::int64_t memory_bytes();
+
 // That of the processor, such as "x86_64".
 std::string architecture();
 

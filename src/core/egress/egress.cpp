@@ -14,6 +14,7 @@ namespace
 {
 
 constexpr std::string_view RELAY = "https://cloud.vellamor.app";
+constexpr std::string_view MODEL_HUB = "https://huggingface.co";
 
 using HostList = std::vector<std::pair<std::string, EgressCategory>>;
 
@@ -41,6 +42,9 @@ void EgressGate::load_settings()
     // What nothing can be sent to is refused when somebody tries, and is no reason not to start.
     if (const auto address = url::parse(relay))
         policy.allow(address->host, EgressCategory::AUDIO_TRANSCRIPTION);
+    hub = settings::get_or_default(database, "egress.model_hub", std::string(MODEL_HUB));
+    if (const auto address = url::parse(hub))
+        policy.allow(address->host, EgressCategory::MODEL_DOWNLOAD);
     for (const auto& [host, category] : settings::get_or_default(database, "egress.extra_hosts", HostList()))
         if (host_name(host))
             policy.allow(host, category);
@@ -63,6 +67,8 @@ void EgressGate::save_hosts()
         }
         if (const auto address = url::parse(relay))
             std::erase(audio, address->host);
+        if (const auto address = url::parse(hub))
+            std::erase(extra, std::pair(address->host, EgressCategory::MODEL_DOWNLOAD));
         settings::set(transaction, "egress.extra_hosts", extra);
         settings::set(transaction, "egress.audio_hosts", audio);
     });

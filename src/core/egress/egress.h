@@ -62,6 +62,9 @@ public:
     // Vellamor Cloud, which relays AI texts and transcribes audio.
     const std::string& relay_address() const { return relay; }
 
+    // Where speech models are downloaded from.
+    const std::string& model_hub() const { return hub; }
+
 private:
     class Sending;
 
@@ -74,6 +77,7 @@ private:
     Pacing pacing;
     HttpClient client;
     std::string relay;
+    std::string hub;
     std::mutex mutex;
     // Asked to stop when the program goes offline, and then replaced.
     std::stop_source online;

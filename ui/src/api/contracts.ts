@@ -57,6 +57,18 @@ export type AllowedHost = {
     category: EgressCategory;
 };
 
+export type AnalysisStatus = {
+    asr: Capability;
+    asr_cloud: Capability;
+    transcription_mode: TranscriptionMode;
+    prompter: Capability;
+    vad: Capability;
+    diarization: Capability;
+    default_model_id: string | null;
+    worker_present: boolean;
+    remote_ai_for_clips: boolean;
+};
+
 export type AppError = {
     code: ErrorCode;
     message: string;
@@ -448,6 +460,10 @@ export type CutAddArgs = {
 
 export type CutReason = "SILENCE" | "FILLER" | "REPETITION" | "BAD_TAKE" | "MANUAL" | "OFF_TOPIC";
 
+export type CutReport = {
+    count: number;
+};
+
 export type CutSuggestion = {
     id: string;
     range: TimeRange;
@@ -466,25 +482,6 @@ export type CutUpdateArgs = {
 
 export type DataOrigin = "MANUAL" | "ORCID" | "PUBMED" | "CROSSREF" | "OPENALEX" | "IMPORTED" | "DERIVED";
 
-export type Derivatives = {
-    session_id: string;
-    built_at: string;
-    duration_ns: number;
-    preview: string | null;
-    preview_has_video: boolean;
-    preview_track_id: string | null;
-    tracks: TrackProxy[];
-    waveforms: WaveformRef[];
-    thumbs: ThumbsRef[];
-    fingerprint: string;
-};
-
-export type DevFixtureArgs = {
-    seconds?: number | null;
-    with_screen?: boolean;
-    tutorial?: boolean;
-};
-
 export type DeviceKind = "CAMERA" | "MICROPHONE" | "AUDIO_OUTPUT" | "SCREEN" | "WINDOW";
 
 export type DevicesArgs = {
@@ -493,6 +490,11 @@ export type DevicesArgs = {
 
 export type DirArg = {
     dir: string;
+};
+
+export type DownloadedModel = {
+    id: string;
+    sha256: string;
 };
 
 export type Easing = "LINEAR" | "EASE_IN_OUT" | "HOLD";
@@ -793,10 +795,6 @@ export type FrameLocation = {
     track_id: string;
 };
 
-export type FreedSpace = {
-    freed_bytes: number;
-};
-
 export type GrammaticalPerson = "FIRST" | "THIRD";
 
 export type GuardianAlertRaised = {
@@ -869,24 +867,17 @@ export type ImageItem = {
     opacity: number;
 };
 
+export type ImportTalkArgs = {
+    path: string;
+    project_id?: string | null;
+    title?: string | null;
+};
+
 export type IncidentKind = "DEVICE_DISCONNECTED" | "DEVICE_CHANGED" | "DEVICE_BUSY" | "PERMISSION_REVOKED" | "DROPPED_FRAMES" | "ENCODER_OVERLOAD" | "DISK_LOW" | "DISK_FULL" | "PROCESS_CRASHED" | "SYSTEM_SUSPEND" | "DISPLAY_CHANGED" | "BATTERY_LOW" | "PROTECTED_WINDOW" | "OTHER";
 
 export type IncidentRecorded = {
     session_id: string;
     incident: CaptureIncident;
-};
-
-export type IngestReport = {
-    session_id: string;
-    tracks_ok: number;
-    segments_checked: number;
-    segments_hash_mismatch: string[];
-    segments_missing: string[];
-    segments_unreadable: string[];
-    av_offset_start_ms: number | null;
-    av_offset_end_ms: number | null;
-    duration_ms: number;
-    passed: boolean;
 };
 
 export type Job = {
@@ -1011,6 +1002,32 @@ export type MeshTerm = {
     retrieved_at: string;
 };
 
+export type ModelDownloadArgs = {
+    id: string;
+    consent: boolean;
+};
+
+export type ModelPurpose = "ASR" | "VAD";
+
+export type ModelRow = {
+    id: string;
+    label: string;
+    purpose: ModelPurpose;
+    file_name: string;
+    url: string;
+    origin_host: string;
+    size_bytes: number;
+    sha256: string;
+    license: string;
+    ram_mib: number;
+    note: string;
+    installed: boolean;
+    installed_path: string | null;
+    read_only: boolean;
+    is_default: boolean;
+    recommended: boolean;
+};
+
 export type NewProject = {
     name: string;
     description?: string;
@@ -1059,24 +1076,6 @@ export type PieceArg = {
 };
 
 export type PieceKind = "SHORT_VIDEO_VERTICAL" | "LONG_VIDEO_HORIZONTAL" | "SCREEN_TUTORIAL" | "POST_LINKEDIN" | "POST_INSTAGRAM" | "POST_X" | "POST_FACEBOOK" | "THREAD" | "NEWSLETTER" | "CAROUSEL" | "SLIDE_DECK" | "RESEARCH_SUMMARY" | "VIDEO_CAPTION" | "SCRIPT";
-
-export type PipelineStatus = {
-    session_id: string;
-    steps: PipelineStep[];
-    running: boolean;
-    job_id: string | null;
-    updated_at: string;
-};
-
-export type PipelineStep = {
-    id: string;
-    label: string;
-    state: PipelineStepState;
-    job_id: string | null;
-    message: string | null;
-};
-
-export type PipelineStepState = "PENDING" | "RUNNING" | "DONE" | "WARNING" | "SKIPPED" | "FAILED" | "CANCELLED";
 
 export type PlatformReport = {
     host: HostKind;
@@ -1325,6 +1324,11 @@ export type RegionHighlightItemInput = {
     needs_manual_review: boolean;
 };
 
+export type Replacement = {
+    from: string;
+    to: string;
+};
+
 export type ReviewDecision = "APPROVED" | "CHANGES_REQUESTED" | "EXCLUDED";
 
 export type ReviewEvent = {
@@ -1503,17 +1507,6 @@ export type SessionNotes = {
     updated_at: string | null;
 };
 
-export type SessionOverview = {
-    session: RecordingSession;
-    pipeline: PipelineStatus;
-    derivatives: Derivatives | null;
-    ingest: IngestReport | null;
-    transcript_id: string | null;
-    candidates: number;
-    pieces: ContentPiece[];
-    end_ns: number;
-};
-
 export type SessionState = "IDLE" | "PREFLIGHT" | "READY" | "RECORDING" | "PAUSED" | "FINALIZING" | "RECOVERABLE" | "READY_TO_EDIT" | "FAILED";
 
 export type SessionSummary = {
@@ -1641,13 +1634,6 @@ export type TextScanReport = {
     disclaimer: string;
 };
 
-export type ThumbsRef = {
-    track_id: string;
-    dir: string;
-    interval_ms: number;
-    count: number;
-};
-
 export type TimeRange = {
     start_ns: number;
     end_ns: number;
@@ -1661,6 +1647,18 @@ export type TimecodedTranscript = {
     engine: string;
     model: string | null;
     segments: TranscriptSegment[];
+    created_at: string;
+    updated_at: string;
+};
+
+export type TimecodedTranscriptInput = {
+    schema_version: number;
+    id: string;
+    session_id: string;
+    language: string;
+    engine: string;
+    model?: string | null;
+    segments: TranscriptSegmentInput[];
     created_at: string;
     updated_at: string;
 };
@@ -1709,14 +1707,6 @@ export type TrackHealth = "OK" | "DEGRADED" | "STALLED" | "LOST" | "STOPPED";
 
 export type TrackKind = "CAMERA" | "SCREEN" | "MICROPHONE" | "SYSTEM_AUDIO" | "CLICKS";
 
-export type TrackProxy = {
-    track_id: string;
-    kind: TrackKind;
-    path: string;
-    width: number;
-    height: number;
-};
-
 export type TrackRequest = {
     kind: TrackKind;
     device_id: string;
@@ -1732,6 +1722,14 @@ export type TrackStatus = {
     segments: number;
 };
 
+export type TranscribeArgs = {
+    session_id: string;
+    language?: string | null;
+    model_id?: string | null;
+    mode?: TranscriptionMode | null;
+    only_good_takes?: boolean | null;
+};
+
 export type TranscriptLocation = {
     range: TimeRange;
 };
@@ -1744,6 +1742,36 @@ export type TranscriptSegment = {
     words: Word[];
     edited: boolean;
     speaker: string | null;
+};
+
+export type TranscriptSegmentInput = {
+    id: string;
+    start_ns: number;
+    end_ns: number;
+    text: string;
+    words: WordInput[];
+    edited?: boolean;
+    speaker?: string | null;
+};
+
+export type TranscriptionMode = "cloud" | "local";
+
+export type TranscriptionModeSetArgs = {
+    mode: TranscriptionMode;
+};
+
+export type TranscriptionModeStatus = {
+    mode: TranscriptionMode;
+    cloud: Capability;
+    local: Capability;
+    local_ready: boolean;
+    cloud_host: string;
+};
+
+export type TranscriptionReport = {
+    transcript_id: string;
+    engine: string;
+    segments: number;
 };
 
 export type TransitionItem = {
@@ -1803,10 +1831,9 @@ export type VisualIdentity = {
     asset_licenses: AssetLicense[];
 };
 
-export type WaveformRef = {
-    track_id: string;
-    path: string;
-    bucket_ms: number;
+export type Vocabulary = {
+    terms: string[];
+    replacements: Replacement[];
 };
 
 export type Word = {
@@ -1814,6 +1841,13 @@ export type Word = {
     start_ns: number;
     end_ns: number;
     confidence: number | null;
+};
+
+export type WordInput = {
+    text: string;
+    start_ns: number;
+    end_ns: number;
+    confidence?: number | null;
 };
 
 export type WorkflowStatus = "PROPOSAL" | "RESEARCHING" | "SCRIPT" | "READY_TO_RECORD" | "RECORDED" | "EDITING" | "REVIEW" | "APPROVED" | "EXPORTED" | "ARCHIVED";
@@ -1875,6 +1909,22 @@ export type Methods = {
     "analysis.cut_update": { args: CutUpdateArgs; result: CutSuggestion };
     "analysis.propose_clips_start": { args: SessionArg; result: Job };
     "analysis.safety_check": { args: SafetyCheckArgs; result: ClipEvaluation };
+    "analysis.cuts": { args: SessionArg; result: CutSuggestion[] };
+    "analysis.detect_cuts_start": { args: SessionArg; result: Job };
+    "analysis.import_talk": { args: ImportTalkArgs; result: RecordingSession };
+    "analysis.model_delete": { args: IdArg; result: boolean };
+    "analysis.model_download": { args: ModelDownloadArgs; result: Job };
+    "analysis.model_set_default": { args: IdArg; result: null };
+    "analysis.model_verify": { args: IdArg; result: boolean };
+    "analysis.models": { args: Record<string, never>; result: ModelRow[] };
+    "analysis.status": { args: Record<string, never>; result: AnalysisStatus };
+    "analysis.transcribe_start": { args: TranscribeArgs; result: Job };
+    "analysis.transcript": { args: SessionArg; result: TimecodedTranscript | null };
+    "analysis.transcript_save": { args: TimecodedTranscriptInput; result: TimecodedTranscript };
+    "analysis.transcription_mode": { args: Record<string, never>; result: TranscriptionModeStatus };
+    "analysis.transcription_mode_set": { args: TranscriptionModeSetArgs; result: TranscriptionModeStatus };
+    "analysis.vocabulary": { args: Record<string, never>; result: Vocabulary };
+    "analysis.vocabulary_set": { args: Vocabulary; result: Vocabulary };
     "app.bootstrap": { args: Record<string, never>; result: Bootstrap };
     "app.platform": { args: Record<string, never>; result: PlatformReport };
     "audit.list": { args: AuditListArgs; result: AuditEvent[] };
@@ -1904,11 +1954,7 @@ export type Methods = {
     "jobs.get": { args: IdArg; result: Job };
     "jobs.list": { args: JobsListArgs; result: Job[] };
     "jobs.retry": { args: IdArg; result: Job };
-    "media.build_derivatives": { args: SessionArg; result: Job };
-    "media.clean_proxies": { args: SessionArg; result: FreedSpace };
     "media.clicks": { args: SessionArg; result: ClickEvent[] };
-    "media.derivatives": { args: SessionArg; result: Derivatives | null };
-    "media.dev_fixture_session": { args: DevFixtureArgs; result: RecordingSession };
     "media.edl_add_citation": { args: CitationArgs; result: EditDecisionList };
     "media.edl_auto_zoom": { args: EdlIdArg; result: EditDecisionList };
     "media.edl_create": { args: EdlCreateArgs; result: EdlCreated };
@@ -1917,12 +1963,7 @@ export type Methods = {
     "media.edl_restore": { args: EdlRestoreArgs; result: EditDecisionList };
     "media.edl_save": { args: EdlSaveArgs; result: EditDecisionList };
     "media.edl_subtitles": { args: EdlIdArg; result: EditDecisionList };
-    "media.ingest": { args: SessionArg; result: Job };
-    "media.pipeline_cancel": { args: SessionArg; result: PipelineStatus };
-    "media.pipeline_start": { args: SessionArg; result: Job };
-    "media.pipeline_status": { args: SessionArg; result: PipelineStatus };
     "media.preview_palette": { args: Record<string, never>; result: VideoPalette };
-    "media.session_overview": { args: SessionArg; result: SessionOverview };
     "paths.authorize_dir": { args: DirArg; result: string };
     "privacy.finding_resolve": { args: FindingResolveArgs; result: PrivacyFinding };
     "privacy.findings": { args: FindingsArgs; result: PrivacyFinding[] };
@@ -1978,8 +2019,8 @@ export type Methods = {
 // What the jobs of each kind leave behind.
 export type JobResults = {
     "analysis.propose_clips": ClipReport;
+    "analysis.detect_cuts": CutReport;
+    "analysis.model_download": DownloadedModel;
+    "analysis.transcribe": TranscriptionReport;
     "dev.pause": null;
-    "media.derivatives": Derivatives;
-    "media.ingest": IngestReport;
-    "media.pipeline": PipelineStatus;
 };

@@ -6,6 +6,7 @@ import { Cloud } from "./Cloud";
 import { Privacy } from "./Privacy";
 import { Providers } from "./Providers";
 import { Shortcuts } from "./Shortcuts";
+import { Transcription } from "./Transcription";
 
 type Section = { slug: string; label: string; icon: IconName; lead?: string; Body: ComponentType };
 
@@ -20,11 +21,8 @@ export const sections: Section[] = [
         slug: "modelos",
         label: "Transcripción",
         icon: "mic",
-        Body: soon(
-            "mic",
-            "De la voz al texto",
-            "Aquí elegirás si tus grabaciones se transcriben en este equipo o en la nube, y con qué modelo.",
-        ),
+        lead: "Por defecto la transcripción se hace en la nube: el audio de la grabación se envía al servicio de Vellamor. También puedes hacerla en tu equipo, sin conexión, con un modelo que descargas una vez.",
+        Body: Transcription,
     },
     {
         slug: "privacidad",

@@ -1,13 +1,12 @@
-import { Empty, Page } from "../../kit/Page";
+import { useNavigate } from "react-router";
+import { Page } from "../../kit/Page";
+import { TranscriptionStep } from "./TranscriptionStep";
 
 export default function Bienvenida() {
+    const navigate = useNavigate();
     return (
-        <Page title="Bienvenida">
-            <Empty
-                icon="flag"
-                title="Te damos la bienvenida a Vellamor"
-                body="Aquí contarás a qué te dedicas y elegirás tus áreas de divulgación para empezar con buen pie."
-            />
+        <Page title="Bienvenida" description="Prepara tu estudio. Puedes cambiarlo todo después, en Ajustes.">
+            <TranscriptionStep onDone={() => navigate("/plato")} />
         </Page>
     );
 }

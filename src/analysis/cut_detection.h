@@ -1,0 +1,12 @@
+#pragma once
+
+#include "core/context.h"
+#include "core/records/analysis.h"
+
+namespace vellamor::analysis
+{
+
+// Proposes to leave out the long silences of a recording.
+CutReport detect_cuts(AppContext& context, const JobHandle& job, const SessionArg& args);
+
+}

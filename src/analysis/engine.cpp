@@ -1,0 +1,168 @@
+#include "analysis/engine.h"
+
+#include "analysis/models.h"
+#include "analysis/speech_program.h"
+#include "analysis/vocabulary.h"
+#include "core/id.h"
+#include "core/text.h"
+
+namespace vellamor::analysis
+{
+
+namespace
+{
+
+std::filesystem::path prompt_folder(const AppContext& context)
+{
+    return context.paths.cache_dir / "analysis" / "vocabulario";
+}
+
+// There for as long as the speech program runs; without terms there is none.
+class PromptFile
+{
+public:
+    PromptFile(const AppContext& context, const std::vector<std::string>& terms)
+    {
+        const std::string prompt = vocabulary_prompt(terms);
+        if (prompt.empty())
+            return;
+        path = prompt_folder(context) / (new_id() + ".txt");
+        write_file_atomic(path, prompt);
+    }
+
+    ~PromptFile()
+    {
+        std::error_code ignored;
+        if (!path.empty())
+            std::filesystem::remove(path, ignored);
+    }
+
+    PromptFile(const PromptFile&) = delete;
+    PromptFile& operator=(const PromptFile&) = delete;
+
+    std::filesystem::path path;
+};
+
+struct ChosenModel {
+    const SpeechModel& model;
+    std::filesystem::path path;
+};
+
+ChosenModel choose_model(AppContext& context, const std::optional<std::string>& id)
+{
+    const SpeechModel* const model = id ? &speech_model(*id) : default_model(context);
+    if (model && model->purpose != ModelPurpose::ASR)
+        throw AppError::invalid_input("Ese modelo no es de transcripción.");
+    const auto installed = model ? find_installed(context, *model) : std::nullopt;
+    if (!installed)
+        throw AppError(ErrorCode::MODEL_MISSING,
+                       "No hay ningún modelo de transcripción instalado en este equipo.")
+            .with_recovery("Descarga un modelo en Ajustes › Transcripción. Mientras tanto puedes cortar a "
+                           "mano, detectar silencios y exportar.");
+    return {*model, installed->path};
+}
+
+class LocalEngine final : public TranscriptionEngine
+{
+public:
+    std::string name() const override { return "whisper.cpp"; }
+
+    Capability capability(AppContext& context) const override
+    {
+        Capability local = {.id = "asr.local",
+                            .label = "Transcripción local",
+                            .availability = Availability::MISSING_REQUIREMENT,
+                            .note = {},
+                            .implementation = "whisper.cpp (proceso vellamor-asr)"};
+        const SpeechModel* const model = default_model(context);
+        if (!SpeechProgram::is_installed()) {
+            local.note = "Falta el motor de transcripción (vellamor-asr). Sin él siguen disponibles el corte "
+                         "manual, la detección de silencios y la exportación.";
+        } else if (!model) {
+            local.note = "No hay ningún modelo descargado. Descárgalo en Ajustes › Transcripción; mientras "
+                         "tanto no hay transcripción ni teleprompter por voz.";
+        } else {
+            local.availability = Availability::AVAILABLE;
+            local.note = fmt::format("Transcripción en este equipo con {} (CPU), sin conexión. La "
+                                     "transcripción puede contener errores: revísala.",
+                                     model->label);
+        }
+        return local;
+    }
+
+    void require_ready(AppContext& context, const std::optional<std::string>& model_id) const override
+    {
+        SpeechProgram::require_installed();
+        choose_model(context, model_id);
+    }
+
+    Transcription transcribe(AppContext& context, const TranscriptionRequest& request,
+                             const JobHandle& job) const override
+    {
+        const auto [model, path] = choose_model(context, request.model_id);
+        const PromptFile prompt(context, request.terms);
+        AsrResult result = analysis::transcribe(
+            {.model = path, .wav = request.wav, .language = request.language, .prompt_file = prompt.path},
+            job);
+        Transcription transcription = {
+            .language = std::move(result.language),
+            .model = fmt::format("{} · sha256:{}", model.id, model.sha256.substr(0, 16)),
+            .words = to_words(result.segments)};
+        replace_words(transcription.words, request.replacements);
+        return transcription;
+    }
+};
+
+// Says that the cloud can't transcribe yet.
+class CloudEngine final : public TranscriptionEngine
+{
+public:
+    static constexpr std::string_view NOTE = "Esta versión de Vellamor todavía no transcribe en la nube.";
+
+    std::string name() const override { return "vellamor-cloud"; }
+
+    Capability capability(AppContext&) const override
+    {
+        return {.id = "asr.cloud",
+                .label = "Transcripción en la nube",
+                .availability = Availability::MISSING_REQUIREMENT,
+                .note = std::string(NOTE),
+                .implementation = {}};
+    }
+
+    void require_ready(AppContext&, const std::optional<std::string>&) const override
+    {
+        throw AppError(ErrorCode::PROVIDER_ERROR, std::string(NOTE));
+    }
+
+    Transcription transcribe(AppContext& context, const TranscriptionRequest& request,
+                             const JobHandle&) const override
+    {
+        require_ready(context, request.model_id);
+        return {};
+    }
+};
+
+}
+
+const TranscriptionEngine& engine_for(TranscriptionMode mode)
+{
+    static const LocalEngine local;
+    static const CloudEngine cloud;
+    if (mode == TranscriptionMode::LOCAL)
+        return local;
+    return cloud;
+}
+
+bool is_local_ready(AppContext& context)
+{
+    return engine_for(TranscriptionMode::LOCAL).capability(context).availability == Availability::AVAILABLE;
+}
+
+void clean_up_prompts(const AppContext& context)
+{
+    std::error_code ignored;
+    std::filesystem::remove_all(prompt_folder(context), ignored);
+}
+
+}

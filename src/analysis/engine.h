@@ -1,0 +1,50 @@
+#pragma once
+
+#include "analysis/words.h"
+#include "core/context.h"
+#include "core/records/analysis.h"
+#include "core/records/platform.h"
+
+namespace vellamor::analysis
+{
+
+struct TranscriptionRequest {
+    std::filesystem::path wav;
+    std::string language;
+    // Words that were probably said.
+    std::vector<std::string> terms;
+    std::vector<Replacement> replacements;
+    std::optional<std::string> model_id;
+};
+
+struct Transcription {
+    std::string language;
+    std::string model;
+    // Their times are those of the sound.
+    std::vector<Word> words;
+};
+
+// Turns speech into words: on this computer or in the cloud.
+class TranscriptionEngine
+{
+public:
+    virtual ~TranscriptionEngine() = default;
+
+    // As transcripts name it.
+    virtual std::string name() const = 0;
+    virtual Capability capability(AppContext& context) const = 0;
+    // Throws when something is missing, before the sound is prepared for nothing.
+    virtual void require_ready(AppContext& context, const std::optional<std::string>& model_id) const = 0;
+    virtual Transcription transcribe(AppContext& context, const TranscriptionRequest& request,
+                                     const JobHandle& job) const = 0;
+};
+
+const TranscriptionEngine& engine_for(TranscriptionMode mode);
+
+// Whether there is a program and a model for transcribing on this computer.
+bool is_local_ready(AppContext& context);
+
+// Removes what a program that was killed has left behind.
+void clean_up_prompts(const AppContext& context);
+
+}

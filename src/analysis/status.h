@@ -1,0 +1,15 @@
+#pragma once
+
+#include "core/context.h"
+#include "core/records/analysis.h"
+#include "core/router.h"
+
+namespace vellamor::analysis
+{
+
+// Where recordings are transcribed unless something else is asked for: in the cloud until the user chooses.
+TranscriptionMode transcription_mode(Queries& database);
+
+void register_status(AppContext& context, Router& router);
+
+}

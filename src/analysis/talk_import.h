@@ -1,0 +1,23 @@
+#pragma once
+
+#include "core/context.h"
+#include "core/records/sessions.h"
+
+namespace vellamor::analysis
+{
+
+struct ImportTalkArgs {
+    std::string path;
+    std::optional<std::string> project_id;
+    std::optional<std::string> title;
+};
+RECORD(ImportTalkArgs, path, project_id, title)
+
+// Copies a sound or a film into a session folder. From then on it is a recording like any other.
+RecordingSession import_talk(AppContext& context, const ImportTalkArgs& args);
+
+// Removes what imports have left behind that were under way when the program was killed. Only to be called
+// while there is none.
+void remove_abandoned_imports(AppContext& context);
+
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "core/records/frame.h"
+#include "core/records/speech.h"
+#include "core/records/transcripts.h"
+
+#include <span>
+
+// From recognised words to a transcript. Lists of words are in the order in which they were said.
+namespace vellamor::analysis
+{
+
+// What the user wants written where the recognition writes another word.
+struct Replacement {
+    std::string from;
+    std::string to;
+};
+RECORD(Replacement, from, to)
+
+std::vector<Word> to_words(const std::vector<AsrSegment>& segments);
+
+// Marks around a word stay.
+void replace_words(std::vector<Word>& words, const std::vector<Replacement>& replacements);
+
+// Recognition places words roughly: takes out of each the silence that it reaches into. Afterwards none
+// begins before the one before it has ended.
+void fit_to_silences(std::vector<Word>& words, std::span<const TimeRange> silences);
+
+// Ends one after a sentence, a long pause or too many words.
+std::vector<TranscriptSegment> to_segments(std::vector<Word> words);
+
+// The words of a text that was said in this time, each as long as it has letters.
+std::vector<Word> spread_words(std::string_view text, const TimeRange& range);
+
+}

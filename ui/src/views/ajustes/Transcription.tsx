@@ -1,0 +1,185 @@
+import type { Availability, Capability } from "../../api/contracts";
+import { rpc } from "../../api/rpc";
+import { notify } from "../../hooks/notify";
+import { useAction } from "../../hooks/useAction";
+import { useMethod } from "../../hooks/useMethod";
+import { Badge } from "../../kit/Badge";
+import { Choices } from "../../kit/Choices";
+import { Icon } from "../../kit/Icon";
+import type { IconName } from "../../kit/icons";
+import { Loaded } from "../../kit/Loaded";
+import { Notice } from "../../kit/Notice";
+import { Panel } from "../../kit/Page";
+import { ModelRows } from "./Models";
+import { VocabularyEditor } from "./Vocabulary";
+
+const modes = [
+    {
+        value: "cloud",
+        label: "Transcripción en la nube (recomendada)",
+        description:
+            "El audio de tus grabaciones se envía al servicio de Vellamor para transcribirlo. Solo se envía el audio, nunca el vídeo. Necesita conexión.",
+    },
+    {
+        value: "local",
+        label: "En este equipo (sin conexión)",
+        description:
+            "Transcribe con un modelo Whisper descargado en este equipo. No necesita conexión; es más lenta y depende de la potencia del equipo.",
+    },
+] as const;
+
+type Mode = (typeof modes)[number]["value"];
+
+const chosen: Record<Mode, [title: string, body: string]> = {
+    cloud: [
+        "Transcripción en la nube activada",
+        "A partir de ahora el audio se envía al servicio de Vellamor para transcribirlo.",
+    ],
+    local: [
+        "Transcripción en este equipo activada",
+        "A partir de ahora el audio se transcribe en este equipo.",
+    ],
+};
+
+function CloudNotes({ cloud, host }: { cloud: Capability; host: string }) {
+    return (
+        <>
+            {cloud.availability === "MISSING_REQUIREMENT" && (
+                <Notice
+                    tone="warn"
+                    title="La transcripción en la nube no está disponible ahora"
+                    body={cloud.note}
+                />
+            )}
+            <p className="muted">
+                Destino del audio: <span className="mono">{host}</span>. Se sube por tramos cortos (un minuto
+                como máximo). El servicio devuelve los tiempos por frase; los tiempos por palabra los estima
+                la aplicación y pueden desviarse.
+            </p>
+            <p className="muted">
+                Si la nube falla, Vellamor te avisa: nunca cambia por su cuenta a la transcripción en este
+                equipo.
+            </p>
+        </>
+    );
+}
+
+function ModeChooser() {
+    const status = useMethod("analysis.transcription_mode", {}, { changes: ["model", "ai_provider"] });
+    const choose = useAction(async (mode: Mode) => {
+        await rpc("analysis.transcription_mode_set", { mode });
+        await status.refetch();
+        notify.ok(...chosen[mode]);
+    });
+    return (
+        <Panel title="Motor de transcripción">
+            <Loaded from={status} label="Leyendo el motor de transcripción…">
+                {({ mode, cloud, local, local_ready: isReady, cloud_host: host }) => (
+                    <div className="vm-stack">
+                        <Choices
+                            legend="Cómo se transcriben tus grabaciones"
+                            choices={[...modes]}
+                            value={mode}
+                            disabled={choose.busy}
+                            onChange={choose.run}
+                        />
+                        {mode === "cloud" && <CloudNotes cloud={cloud} host={host} />}
+                        {mode === "local" && isReady && <p className="muted">{local.note}</p>}
+                        {mode === "local" && !isReady && (
+                            <Notice
+                                tone="warn"
+                                title="Falta un modelo para transcribir en este equipo"
+                                body={local.note}
+                            />
+                        )}
+                    </div>
+                )}
+            </Loaded>
+        </Panel>
+    );
+}
+
+const availabilities: Record<Availability, string> = {
+    AVAILABLE: "Disponible",
+    DEGRADED: "Con limitaciones",
+    UNTESTED: "Sin validar con hardware real",
+    MISSING_REQUIREMENT: "Falta un requisito",
+    UNSUPPORTED: "No disponible",
+    EXPERIMENTAL: "Experimental",
+};
+
+function badgeText({ id, availability }: Capability) {
+    return id === "asr.cloud" && availability === "UNTESTED"
+        ? "Sin validar con el servicio real"
+        : availabilities[availability];
+}
+
+function iconOf(availability: Availability): IconName {
+    if (availability === "AVAILABLE") return "check";
+    return availability === "UNSUPPORTED" ? "minus" : "info";
+}
+
+function WhatWorks({ capabilities }: { capabilities: Capability[] }) {
+    return (
+        <Panel title="Qué funciona ahora">
+            <ul className="ajustes-capabilities">
+                {capabilities.map((capability) => (
+                    <li key={capability.id} data-available={capability.availability === "AVAILABLE"}>
+                        <Icon name={iconOf(capability.availability)} />
+                        <div>
+                            <div className="vm-row">
+                                <strong>{capability.label}</strong>
+                                <Badge tone={capability.availability === "AVAILABLE" ? "accent" : "outline"}>
+                                    {badgeText(capability)}
+                                </Badge>
+                            </div>
+                            <p className="muted">{capability.note}</p>
+                        </div>
+                    </li>
+                ))}
+            </ul>
+            <p className="muted">
+                Sin modelos descargados siguen funcionando la grabación, el corte manual, la detección de
+                silencios por energía, las reglas de muletillas y repeticiones sobre una transcripción
+                existente y la exportación. La transcripción sin conexión y el teleprompter por voz necesitan
+                un modelo descargado. Con la transcripción en la nube, el audio de la grabación se envía al
+                servicio de Vellamor.
+            </p>
+        </Panel>
+    );
+}
+
+export function Transcription() {
+    const status = useMethod("analysis.status", {}, { changes: ["model", "ai_provider"] });
+    const models = useMethod("analysis.models", {}, { changes: ["model"] });
+    return (
+        <>
+            <ModeChooser />
+            <Loaded from={status} label="Comprobando qué funciona…">
+                {({ asr_cloud, asr, prompter, vad, diarization }) => (
+                    <WhatWorks capabilities={[asr_cloud, asr, prompter, vad, diarization]} />
+                )}
+            </Loaded>
+            <Loaded from={models} label="Leyendo modelos instalados…">
+                {(rows) => (
+                    <>
+                        <Panel flush title="Modelos para transcribir en este equipo (Whisper)">
+                            {status.data?.worker_present === false && (
+                                <Notice
+                                    tone="warn"
+                                    title="Falta el motor de transcripción en esta instalación"
+                                    body="Puedes descargar modelos, pero no se usarán hasta que el motor local (vellamor-asr) esté presente."
+                                />
+                            )}
+                            <ModelRows models={rows.filter(({ purpose }) => purpose === "ASR")} />
+                        </Panel>
+                        <Panel flush title="Detección de voz más fina">
+                            <ModelRows models={rows.filter(({ purpose }) => purpose === "VAD")} />
+                        </Panel>
+                    </>
+                )}
+            </Loaded>
+            <VocabularyEditor />
+        </>
+    );
+}

@@ -1,0 +1,130 @@
+import type { Vocabulary } from "../../api/contracts";
+import { rpc } from "../../api/rpc";
+import { notify } from "../../hooks/notify";
+import { useAction } from "../../hooks/useAction";
+import { useKept } from "../../hooks/useKept";
+import { useMethod } from "../../hooks/useMethod";
+import { Button, IconButton } from "../../kit/Button";
+import { Input, TextArea } from "../../kit/Field";
+import { Icon } from "../../kit/Icon";
+import { Loaded } from "../../kit/Loaded";
+import { Notice } from "../../kit/Notice";
+import { Panel } from "../../kit/Page";
+
+type Draft = { terms: string; replacements: Vocabulary["replacements"] };
+
+const toDraft = ({ terms, replacements }: Vocabulary): Draft => ({ terms: terms.join("\n"), replacements });
+
+const toVocabulary = ({ terms, replacements }: Draft): Vocabulary => ({
+    terms: terms
+        .split("\n")
+        .map((term) => term.trim())
+        .filter(Boolean),
+    replacements: replacements
+        .map(({ from, to }) => ({ from: from.trim(), to: to.trim() }))
+        .filter(({ from, to }) => from && to),
+});
+
+type CorrectionsProps = {
+    rows: Draft["replacements"];
+    onChange: (rows: Draft["replacements"]) => void;
+};
+
+function Corrections({ rows, onChange }: CorrectionsProps) {
+    const set = (index: number, change: Partial<Draft["replacements"][number]>) =>
+        onChange(rows.map((row, other) => (other === index ? { ...row, ...change } : row)));
+    return (
+        <fieldset className="ajustes-corrections" aria-describedby="correcciones-ayuda">
+            <legend>Correcciones automáticas tras transcribir</legend>
+            <p className="vm-field__hint" id="correcciones-ayuda">
+                Sustituyen una palabra mal reconocida por la correcta, sin mover sus tiempos. Solo palabras
+                sueltas.
+            </p>
+            {rows.length === 0 && <p className="muted">Aún no hay correcciones.</p>}
+            {rows.map(({ from, to }, index) => (
+                // biome-ignore lint/suspicious/noArrayIndexKey: a correction is known by its place only
+                <div className="ajustes-correction" key={index}>
+                    <Input
+                        hideLabel
+                        label={`Palabra reconocida ${index + 1}`}
+                        placeholder="como la escribe el motor"
+                        value={from}
+                        onChange={(event) => set(index, { from: event.target.value })}
+                    />
+                    <Icon name="arrowRight" />
+                    <Input
+                        hideLabel
+                        label={`Corrección ${index + 1}`}
+                        placeholder="como debe quedar"
+                        value={to}
+                        onChange={(event) => set(index, { to: event.target.value })}
+                    />
+                    <IconButton
+                        icon="x"
+                        label={`Quitar la corrección ${index + 1}`}
+                        onClick={() => onChange(rows.filter((_, other) => other !== index))}
+                    />
+                </div>
+            ))}
+            {rows.some(({ from }) => /\s/.test(from.trim())) && (
+                <Notice
+                    tone="warn"
+                    title="Las correcciones de varias palabras no se guardan"
+                    body="Escribe una sola palabra en «palabra reconocida»."
+                />
+            )}
+            <Button size="sm" icon="plus" onClick={() => onChange([...rows, { from: "", to: "" }])}>
+                Añadir corrección
+            </Button>
+        </fieldset>
+    );
+}
+
+function Editor({ stored, refetch }: { stored: Vocabulary; refetch: () => Promise<unknown> }) {
+    // Kept for who looks something up elsewhere before he saves.
+    const [draft, setDraft] = useKept<Draft | null>("vocabulary", null);
+    const shown = draft ?? toDraft(stored);
+    const wanted = toVocabulary(shown);
+    const isChanged = JSON.stringify(wanted) !== JSON.stringify(stored);
+    const save = useAction(async () => {
+        await rpc("analysis.vocabulary_set", wanted);
+        await refetch();
+        // What was typed meanwhile stays.
+        setDraft((now) => (now === draft ? null : now));
+        notify.ok("Vocabulario guardado", "Se aplicará en las próximas transcripciones.");
+    });
+    return (
+        <div className="vm-stack">
+            <TextArea
+                className="ajustes-terms"
+                label="Términos que el reconocimiento debe esperar"
+                hint="Uno por línea: fármacos, siglas, apellidos. Sesgan el reconocimiento sin conexión; no garantizan que se transcriban bien."
+                placeholder={"apixabán\nFEVI\nGarcía-Peñalver"}
+                rows={6}
+                value={shown.terms}
+                onChange={(event) => setDraft({ ...shown, terms: event.target.value })}
+            />
+            <Corrections
+                rows={shown.replacements}
+                onChange={(replacements) => setDraft({ ...shown, replacements })}
+            />
+            <div className="vm-row">
+                <Button variant="primary" disabled={!isChanged} busy={save.busy} onClick={save.run}>
+                    Guardar vocabulario
+                </Button>
+                {isChanged && <span className="muted">Hay cambios sin guardar.</span>}
+            </div>
+        </div>
+    );
+}
+
+export function VocabularyEditor() {
+    const vocabulary = useMethod("analysis.vocabulary", {}, { changes: ["vocabulary"] });
+    return (
+        <Panel title="Vocabulario médico y correcciones">
+            <Loaded from={vocabulary} label="Cargando vocabulario…">
+                {(stored) => <Editor stored={stored} refetch={vocabulary.refetch} />}
+            </Loaded>
+        </Panel>
+    );
+}
