@@ -1,6 +1,6 @@
 #pragma once
 
-#include "privacy/pattern.h"
+#include "core/pattern.h"
 
 // What the words around a name say about who bears it.
 namespace vellamor::privacy

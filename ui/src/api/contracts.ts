@@ -109,6 +109,17 @@ export type AssetLicense = {
 
 export type Audience = "GENERAL_PUBLIC" | "PATIENTS" | "RESIDENTS" | "SPECIALISTS" | "RESEARCHERS" | "PRESS" | "CONGRESS";
 
+export type AudienceProfile = {
+    audience: Audience;
+    label: string;
+    description: string;
+    target_readability_min: number;
+    target_readability_max: number;
+    max_sentence_words: number;
+    max_term_density: number;
+    guidance: string[];
+};
+
 export type AudioProcessing = {
     normalize: boolean;
     target_lufs: number;
@@ -146,6 +157,17 @@ export type AuthorizeArgs = {
 };
 
 export type Availability = "AVAILABLE" | "DEGRADED" | "UNTESTED" | "MISSING_REQUIREMENT" | "UNSUPPORTED" | "EXPERIMENTAL";
+
+export type BlockChange = "UNCHANGED" | "CHANGED" | "ADDED" | "REMOVED";
+
+export type BlockDiff = {
+    block_id: string;
+    kind: ScriptBlockKind;
+    change: BlockChange;
+    segments: DiffSegment[];
+    sources_added: string[];
+    sources_removed: string[];
+};
 
 export type Bootstrap = {
     schema_version: number;
@@ -482,15 +504,41 @@ export type CutUpdateArgs = {
 
 export type DataOrigin = "MANUAL" | "ORCID" | "PUBMED" | "CROSSREF" | "OPENALEX" | "IMPORTED" | "DERIVED";
 
+export type Derivatives = {
+    session_id: string;
+    built_at: string;
+    duration_ns: number;
+    preview: string | null;
+    preview_has_video: boolean;
+    preview_track_id: string | null;
+    tracks: TrackProxy[];
+    waveforms: WaveformRef[];
+    thumbs: ThumbsRef[];
+    fingerprint: string;
+};
+
+export type DevFixtureArgs = {
+    seconds?: number | null;
+    with_screen?: boolean;
+    tutorial?: boolean;
+};
+
 export type DeviceKind = "CAMERA" | "MICROPHONE" | "AUDIO_OUTPUT" | "SCREEN" | "WINDOW";
 
 export type DevicesArgs = {
     kind?: DeviceKind | null;
 };
 
+export type DiffSegment = {
+    op: SegmentOp;
+    text: string;
+};
+
 export type DirArg = {
     dir: string;
 };
+
+export type DocumentImportFormat = "TEXT" | "MARKDOWN" | "DOCX" | "PDF";
 
 export type DownloadedModel = {
     id: string;
@@ -537,6 +585,12 @@ export type EditDecisionListInput = {
     clip_candidate_id?: string | null;
     created_at: string;
     updated_at: string;
+};
+
+export type EditorialAnalyzeArgs = {
+    text: string;
+    audience?: Audience | null;
+    line_id?: string | null;
 };
 
 export type EditorialLine = {
@@ -795,6 +849,10 @@ export type FrameLocation = {
     track_id: string;
 };
 
+export type FreedSpace = {
+    freed_bytes: number;
+};
+
 export type GrammaticalPerson = "FIRST" | "THIRD";
 
 export type GuardianAlertRaised = {
@@ -867,6 +925,23 @@ export type ImageItem = {
     opacity: number;
 };
 
+export type ImportDocumentArgs = {
+    format: DocumentImportFormat;
+    file_name: string;
+    content_b64: string;
+    title?: string | null;
+    kind?: PieceKind | null;
+    audience?: Audience | null;
+    project_id?: string | null;
+};
+
+export type ImportDocumentResult = {
+    script: Script;
+    warnings: string[];
+    paragraphs: number;
+    privacy_critical: number | null;
+};
+
 export type ImportTalkArgs = {
     path: string;
     project_id?: string | null;
@@ -878,6 +953,19 @@ export type IncidentKind = "DEVICE_DISCONNECTED" | "DEVICE_CHANGED" | "DEVICE_BU
 export type IncidentRecorded = {
     session_id: string;
     incident: CaptureIncident;
+};
+
+export type IngestReport = {
+    session_id: string;
+    tracks_ok: number;
+    segments_checked: number;
+    segments_hash_mismatch: string[];
+    segments_missing: string[];
+    segments_unreadable: string[];
+    av_offset_start_ms: number | null;
+    av_offset_end_ms: number | null;
+    duration_ms: number;
+    passed: boolean;
 };
 
 export type Job = {
@@ -925,6 +1013,13 @@ export type Keyframe = {
 
 export type KindArg = {
     kind: AiProviderKind;
+};
+
+export type LongSentence = {
+    text: string;
+    words: number;
+    char_start: number;
+    char_end: number;
 };
 
 export type LowerThirdStyle = {
@@ -1076,6 +1171,24 @@ export type PieceArg = {
 };
 
 export type PieceKind = "SHORT_VIDEO_VERTICAL" | "LONG_VIDEO_HORIZONTAL" | "SCREEN_TUTORIAL" | "POST_LINKEDIN" | "POST_INSTAGRAM" | "POST_X" | "POST_FACEBOOK" | "THREAD" | "NEWSLETTER" | "CAROUSEL" | "SLIDE_DECK" | "RESEARCH_SUMMARY" | "VIDEO_CAPTION" | "SCRIPT";
+
+export type PipelineStatus = {
+    session_id: string;
+    steps: PipelineStep[];
+    running: boolean;
+    job_id: string | null;
+    updated_at: string;
+};
+
+export type PipelineStep = {
+    id: string;
+    label: string;
+    state: PipelineStepState;
+    job_id: string | null;
+    message: string | null;
+};
+
+export type PipelineStepState = "PENDING" | "RUNNING" | "DONE" | "WARNING" | "SKIPPED" | "FAILED" | "CANCELLED";
 
 export type PlatformReport = {
     host: HostKind;
@@ -1255,6 +1368,24 @@ export type ProviderTestResult = {
     latency_ms: number;
 };
 
+export type ReadabilityMetrics = {
+    words: number;
+    sentences: number;
+    syllables: number;
+    characters: number;
+    avg_sentence_words: number;
+    max_sentence_words: number;
+    fernandez_huerta: number | null;
+    szigriszt_pazos: number | null;
+    inflesz_level: string | null;
+    term_density: number;
+    technical_terms: TechnicalTermCount[];
+    long_sentences: LongSentence[];
+    estimated_seconds: number;
+    pace_wpm: number;
+    disclaimer: string;
+};
+
 export type RecordingConfig = {
     project_id?: string | null;
     title: string;
@@ -1329,6 +1460,21 @@ export type Replacement = {
     to: string;
 };
 
+export type ReuseResult = {
+    script: Script;
+    provenance: ScriptProvenanceRow[];
+    warnings: string[];
+};
+
+export type ReuseTranscriptArgs = {
+    session_id: string;
+    title?: string | null;
+    kind?: PieceKind | null;
+    audience?: Audience | null;
+    from_ns?: number | null;
+    to_ns?: number | null;
+};
+
 export type ReviewDecision = "APPROVED" | "CHANGES_REQUESTED" | "EXCLUDED";
 
 export type ReviewEvent = {
@@ -1394,6 +1540,14 @@ export type Scene = {
     notes: string;
 };
 
+export type SceneInput = {
+    id: string;
+    title: string;
+    blocks: ScriptBlockInput[];
+    estimated_seconds: number;
+    notes: string;
+};
+
 export type ScreenRegion = {
     x: number;
     y: number;
@@ -1430,9 +1584,134 @@ export type ScriptBlock = {
     pronunciation: PronunciationHint[];
 };
 
+export type ScriptBlockInput = {
+    id: string;
+    kind: ScriptBlockKind;
+    text: string;
+    claim_ids: string[];
+    source_ids: string[];
+    pause_ms?: number | null;
+    pronunciation: PronunciationHint[];
+};
+
 export type ScriptBlockKind = "HOOK" | "CONTEXT" | "THESIS" | "EXPLANATION" | "EVIDENCE_LIMITS" | "CLOSING" | "CALL_TO_ACTION" | "NOTE" | "FREE";
 
+export type ScriptComment = {
+    id: string;
+    script_id: string;
+    block_id: string | null;
+    body: string;
+    resolved: boolean;
+    created_at: string;
+    updated_at: string;
+};
+
+export type ScriptCommentAddArgs = {
+    script_id: string;
+    block_id?: string | null;
+    body: string;
+};
+
+export type ScriptCommentResolveArgs = {
+    id: string;
+    resolved: boolean;
+};
+
+export type ScriptCreateArgs = {
+    title: string;
+    template_id?: string | null;
+    kind?: PieceKind | null;
+    audience?: Audience | null;
+    project_id?: string | null;
+    line_id?: string | null;
+    seed_text?: string | null;
+};
+
+export type ScriptDiff = {
+    from_label: string;
+    to_label: string;
+    title_from: string;
+    title_to: string;
+    blocks: BlockDiff[];
+    changed: number;
+    added: number;
+    removed: number;
+    words_from: number;
+    words_to: number;
+};
+
+export type ScriptDiffArgs = {
+    id: string;
+    from_version: number;
+    to_version?: number | null;
+};
+
+export type ScriptDuplicateArgs = {
+    id: string;
+    audience?: Audience | null;
+};
+
+export type ScriptExportArgs = {
+    id: string;
+    format: ScriptExportFormat;
+};
+
+export type ScriptExportFormat = "MARKDOWN" | "TEXT" | "TELEPROMPTER";
+
+export type ScriptExportSaveArgs = {
+    script_id: string;
+    file_name: string;
+    content_b64: string;
+};
+
+export type ScriptExportText = {
+    file_name: string;
+    content: string;
+    references: string[];
+};
+
+export type ScriptInput = {
+    id: string;
+    project_id?: string | null;
+    line_id?: string | null;
+    series_id?: string | null;
+    title: string;
+    kind: PieceKind;
+    audience: Audience;
+    status: ScriptStatus;
+    scenes: SceneInput[];
+    editor_state?: string | null;
+    variant_of?: string | null;
+    version: number;
+    estimated_seconds: number;
+    word_count: number;
+    created_at: string;
+    updated_at: string;
+};
+
+export type ScriptProvenanceRow = {
+    block_id: string;
+    session_id: string;
+    transcript_id: string;
+    start_ns: number;
+    end_ns: number;
+};
+
+export type ScriptSaveArgs = {
+    script: ScriptInput;
+};
+
+export type ScriptSnapshotArgs = {
+    id: string;
+    summary?: string;
+};
+
 export type ScriptStatus = "DRAFT" | "APPROVED" | "ARCHIVED";
+
+export type ScriptStatusArgs = {
+    id: string;
+    status: ScriptStatus;
+};
 
 export type ScriptSummary = {
     id: string;
@@ -1444,6 +1723,20 @@ export type ScriptSummary = {
     project_id: string | null;
     updated_at: string;
     notes_only: boolean;
+};
+
+export type ScriptTemplate = {
+    id: string;
+    label: string;
+    kind: PieceKind;
+    description: string;
+    scenes: TemplateScene[];
+    publication_kind?: PieceKind | null;
+};
+
+export type ScriptVersionArgs = {
+    id: string;
+    version: number;
 };
 
 export type SearchArgs = {
@@ -1488,6 +1781,8 @@ export type Segment = {
     recovered: boolean;
 };
 
+export type SegmentOp = "EQUAL" | "INSERT" | "DELETE";
+
 export type SessionArg = {
     session_id: string;
 };
@@ -1505,6 +1800,17 @@ export type SessionNotes = {
     session_id: string;
     text: string;
     updated_at: string | null;
+};
+
+export type SessionOverview = {
+    session: RecordingSession;
+    pipeline: PipelineStatus;
+    derivatives: Derivatives | null;
+    ingest: IngestReport | null;
+    transcript_id: string | null;
+    candidates: number;
+    pieces: ContentPiece[];
+    end_ns: number;
 };
 
 export type SessionState = "IDLE" | "PREFLIGHT" | "READY" | "RECORDING" | "PAUSED" | "FINALIZING" | "RECOVERABLE" | "READY_TO_EDIT" | "FAILED";
@@ -1587,6 +1893,28 @@ export type StrategyOrigin = "RULES" | "USER_EDITED" | "AI_PROPOSED";
 
 export type StrategyPurpose = "ARTICLES" | "GUIDELINES";
 
+export type StyleFinding = {
+    rule: string;
+    label: string;
+    explanation: string;
+    suggestion: string;
+    matches: StyleMatch[];
+    weight: number;
+};
+
+export type StyleMatch = {
+    char_start: number;
+    char_end: number;
+    excerpt: string;
+};
+
+export type StyleScore = {
+    score: number;
+    level: string;
+    findings: StyleFinding[];
+    disclaimer: string;
+};
+
 export type SubtitleEmphasisItem = {
     words: string[];
 };
@@ -1620,6 +1948,29 @@ export type TaskRoute = {
     ready: boolean;
 };
 
+export type TechnicalTermCount = {
+    term: string;
+    count: number;
+};
+
+export type TemplateBlock = {
+    kind: ScriptBlockKind;
+    guidance: string;
+};
+
+export type TemplateScene = {
+    title: string;
+    blocks: TemplateBlock[];
+};
+
+export type TextAnalysis = {
+    readability: ReadabilityMetrics;
+    style: StyleScore;
+    audience_profile: AudienceProfile | null;
+    audience_notes: string[];
+    memory_applied: boolean;
+};
+
 export type TextAvailability = "METADATA_ONLY" | "ABSTRACT" | "FULL_TEXT";
 
 export type TextLocation = {
@@ -1632,6 +1983,13 @@ export type TextScanReport = {
     critical_pending: number;
     redacted_text: string;
     disclaimer: string;
+};
+
+export type ThumbsRef = {
+    track_id: string;
+    dir: string;
+    interval_ms: number;
+    count: number;
 };
 
 export type TimeRange = {
@@ -1706,6 +2064,14 @@ export type Track = {
 export type TrackHealth = "OK" | "DEGRADED" | "STALLED" | "LOST" | "STOPPED";
 
 export type TrackKind = "CAMERA" | "SCREEN" | "MICROPHONE" | "SYSTEM_AUDIO" | "CLICKS";
+
+export type TrackProxy = {
+    track_id: string;
+    kind: TrackKind;
+    path: string;
+    width: number;
+    height: number;
+};
 
 export type TrackRequest = {
     kind: TrackKind;
@@ -1788,6 +2154,23 @@ export type UntrustedSection = {
 
 export type ValidationLevel = "NONE" | "EXISTENCE_METADATA" | "TITLE_ABSTRACT" | "FULL_TEXT" | "HUMAN_EDITORIAL";
 
+export type VariantCheck = {
+    warnings: VariantWarning[];
+    preserved: boolean;
+};
+
+export type VariantCheckArgs = {
+    original: string;
+    variant: string;
+};
+
+export type VariantWarning = {
+    rule: string;
+    message: string;
+    items: string[];
+    blocking: boolean;
+};
+
 export type VerticalPosition = "TOP" | "MIDDLE" | "BOTTOM";
 
 export type VideoMode = {
@@ -1834,6 +2217,12 @@ export type VisualIdentity = {
 export type Vocabulary = {
     terms: string[];
     replacements: Replacement[];
+};
+
+export type WaveformRef = {
+    track_id: string;
+    path: string;
+    bucket_ms: number;
 };
 
 export type Word = {
@@ -1907,8 +2296,6 @@ export type Methods = {
     "analysis.cut_add": { args: CutAddArgs; result: CutSuggestion };
     "analysis.cut_delete": { args: IdArg; result: null };
     "analysis.cut_update": { args: CutUpdateArgs; result: CutSuggestion };
-    "analysis.propose_clips_start": { args: SessionArg; result: Job };
-    "analysis.safety_check": { args: SafetyCheckArgs; result: ClipEvaluation };
     "analysis.cuts": { args: SessionArg; result: CutSuggestion[] };
     "analysis.detect_cuts_start": { args: SessionArg; result: Job };
     "analysis.import_talk": { args: ImportTalkArgs; result: RecordingSession };
@@ -1917,6 +2304,8 @@ export type Methods = {
     "analysis.model_set_default": { args: IdArg; result: null };
     "analysis.model_verify": { args: IdArg; result: boolean };
     "analysis.models": { args: Record<string, never>; result: ModelRow[] };
+    "analysis.propose_clips_start": { args: SessionArg; result: Job };
+    "analysis.safety_check": { args: SafetyCheckArgs; result: ClipEvaluation };
     "analysis.status": { args: Record<string, never>; result: AnalysisStatus };
     "analysis.transcribe_start": { args: TranscribeArgs; result: Job };
     "analysis.transcript": { args: SessionArg; result: TimecodedTranscript | null };
@@ -1946,6 +2335,29 @@ export type Methods = {
     "dev.pause": { args: PauseArgs; result: Job };
     "dialog.pick_directory": { args: Record<string, never>; result: string | null };
     "dialog.pick_file": { args: PickFileArgs; result: string | null };
+    "editorial.analyze_text": { args: EditorialAnalyzeArgs; result: TextAnalysis };
+    "editorial.audiences": { args: Record<string, never>; result: AudienceProfile[] };
+    "editorial.comment_add": { args: ScriptCommentAddArgs; result: ScriptComment };
+    "editorial.comment_delete": { args: IdArg; result: null };
+    "editorial.comment_resolve": { args: ScriptCommentResolveArgs; result: null };
+    "editorial.comments": { args: IdArg; result: ScriptComment[] };
+    "editorial.export_save": { args: ScriptExportSaveArgs; result: string };
+    "editorial.import_document": { args: ImportDocumentArgs; result: ImportDocumentResult };
+    "editorial.reuse_transcript": { args: ReuseTranscriptArgs; result: ReuseResult };
+    "editorial.script_create": { args: ScriptCreateArgs; result: Script };
+    "editorial.script_delete": { args: IdArg; result: boolean };
+    "editorial.script_diff": { args: ScriptDiffArgs; result: ScriptDiff };
+    "editorial.script_duplicate": { args: ScriptDuplicateArgs; result: Script };
+    "editorial.script_export": { args: ScriptExportArgs; result: ScriptExportText };
+    "editorial.script_provenance": { args: IdArg; result: ScriptProvenanceRow[] };
+    "editorial.script_restore": { args: ScriptVersionArgs; result: Script };
+    "editorial.script_save": { args: ScriptSaveArgs; result: Script };
+    "editorial.script_set_status": { args: ScriptStatusArgs; result: Script };
+    "editorial.script_snapshot": { args: ScriptSnapshotArgs; result: Script };
+    "editorial.script_variant_check": { args: IdArg; result: VariantCheck };
+    "editorial.script_version_get": { args: ScriptVersionArgs; result: Script };
+    "editorial.templates": { args: Record<string, never>; result: ScriptTemplate[] };
+    "editorial.variant_check": { args: VariantCheckArgs; result: VariantCheck };
     "egress.set_offline": { args: OfflineArgs; result: boolean };
     "egress.status": { args: Record<string, never>; result: EgressStatus };
     "identity.get": { args: Record<string, never>; result: Identity };
@@ -1954,7 +2366,11 @@ export type Methods = {
     "jobs.get": { args: IdArg; result: Job };
     "jobs.list": { args: JobsListArgs; result: Job[] };
     "jobs.retry": { args: IdArg; result: Job };
+    "media.build_derivatives": { args: SessionArg; result: Job };
+    "media.clean_proxies": { args: SessionArg; result: FreedSpace };
     "media.clicks": { args: SessionArg; result: ClickEvent[] };
+    "media.derivatives": { args: SessionArg; result: Derivatives | null };
+    "media.dev_fixture_session": { args: DevFixtureArgs; result: RecordingSession };
     "media.edl_add_citation": { args: CitationArgs; result: EditDecisionList };
     "media.edl_auto_zoom": { args: EdlIdArg; result: EditDecisionList };
     "media.edl_create": { args: EdlCreateArgs; result: EdlCreated };
@@ -1963,7 +2379,12 @@ export type Methods = {
     "media.edl_restore": { args: EdlRestoreArgs; result: EditDecisionList };
     "media.edl_save": { args: EdlSaveArgs; result: EditDecisionList };
     "media.edl_subtitles": { args: EdlIdArg; result: EditDecisionList };
+    "media.ingest": { args: SessionArg; result: Job };
+    "media.pipeline_cancel": { args: SessionArg; result: PipelineStatus };
+    "media.pipeline_start": { args: SessionArg; result: Job };
+    "media.pipeline_status": { args: SessionArg; result: PipelineStatus };
     "media.preview_palette": { args: Record<string, never>; result: VideoPalette };
+    "media.session_overview": { args: SessionArg; result: SessionOverview };
     "paths.authorize_dir": { args: DirArg; result: string };
     "privacy.finding_resolve": { args: FindingResolveArgs; result: PrivacyFinding };
     "privacy.findings": { args: FindingsArgs; result: PrivacyFinding[] };
@@ -2018,9 +2439,12 @@ export type Methods = {
 
 // What the jobs of each kind leave behind.
 export type JobResults = {
-    "analysis.propose_clips": ClipReport;
     "analysis.detect_cuts": CutReport;
     "analysis.model_download": DownloadedModel;
+    "analysis.propose_clips": ClipReport;
     "analysis.transcribe": TranscriptionReport;
     "dev.pause": null;
+    "media.derivatives": Derivatives;
+    "media.ingest": IngestReport;
+    "media.pipeline": PipelineStatus;
 };
