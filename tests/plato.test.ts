@@ -91,7 +91,7 @@ test("a speaker prepares, records with a text, pauses, marks, writes notes and s
     await notes().press("End");
     await notes().pressSequentially(" y respi");
     await notes().blur();
-    await Promise.all([page.keyboard.press("g"), page.keyboard.press("m")]);
+    await page.keyboard.type("gm");
     await page.getByRole("heading", { name: "Montaje", level: 1 }).waitFor();
     const session = await status();
     expect(session?.state).toBe("RECORDING");

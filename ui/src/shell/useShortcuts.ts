@@ -6,6 +6,8 @@ import { sectionForKey } from "../labels/navigation";
 
 const SEQUENCE_LASTS = 1_200;
 
+const isOverDialog = () => document.querySelector("dialog[open]") !== null;
+
 // Ctrl+K opens the palette from anywhere but a dialog, whose text would be lost with the view; "G" and a letter lead to a section. Tells whether that letter is awaited.
 export function useShortcuts() {
     const navigate = useNavigate();
@@ -23,30 +25,35 @@ export function useShortcuts() {
             if (milliseconds > 0) lapse = setTimeout(() => setAwaitsKey(false), milliseconds);
         }
 
-        function onKeyDown(event: KeyboardEvent) {
-            const key = event.key.toLowerCase();
-            const isOverDialog = document.querySelector("dialog[open]") !== null;
-            if ((event.ctrlKey || event.metaKey) && key === "k") {
-                event.preventDefault();
-                return isOverDialog ? undefined : setPaletteOpen(true);
-            }
-            // Shift comes before a capital, which counts like any other letter.
-            if (event.ctrlKey || event.metaKey || event.altKey || key === "shift") return;
-            if (event.defaultPrevented || isTyping() || isOverDialog) return;
-            if (Date.now() < sequenceEnd) {
-                expectKey(0);
-                const section = sectionForKey(key);
-                if (!section) return;
-                event.preventDefault();
-                goTo(section.to);
-                return;
-            }
-            if (key === "g") expectKey(SEQUENCE_LASTS);
+        function isForText(event: KeyboardEvent) {
+            return event.ctrlKey || event.metaKey || event.altKey || isTyping() || isOverDialog();
         }
 
-        // Once, before any view listens to its own keys: the letter after "G" is not for them.
+        // Before any view hears it: the letter after "G" is none of its keys.
+        function onLetter(event: KeyboardEvent) {
+            // Shift comes before a capital, which counts like any other letter.
+            if (Date.now() >= sequenceEnd || event.key === "Shift" || isForText(event)) return;
+            expectKey(0);
+            const section = sectionForKey(event.key.toLowerCase());
+            if (!section) return;
+            event.preventDefault();
+            goTo(section.to);
+        }
+
+        function onKeyDown(event: KeyboardEvent) {
+            const key = event.key.toLowerCase();
+            if ((event.ctrlKey || event.metaKey) && key === "k") {
+                event.preventDefault();
+                if (!isOverDialog()) setPaletteOpen(true);
+            } else if (key === "g" && !event.defaultPrevented && !isForText(event)) {
+                expectKey(SEQUENCE_LASTS);
+            }
+        }
+
+        window.addEventListener("keydown", onLetter, true);
         window.addEventListener("keydown", onKeyDown);
         return () => {
+            window.removeEventListener("keydown", onLetter, true);
             window.removeEventListener("keydown", onKeyDown);
             clearTimeout(lapse);
         };
