@@ -12,11 +12,12 @@ import { Checkbox } from "../../kit/Toggle";
 import { aiTiers, labelOf } from "../../labels/labels";
 import { FindingsPanel } from "../privacy/FindingsPanel";
 import { Payload } from "./Payload";
+import { useProviders } from "./providers";
 import "./ai-consent.css";
 
 // The name under which the user knows the destination, unless several share its host.
 function useReceiver({ destination_host: host }: AiRequestPreview) {
-    const { data: providers = [] } = useMethod("ai.providers", {}, { changes: ["ai_provider"] });
+    const { data: providers = [] } = useProviders();
     const known = providers.filter((provider) => provider.host === host);
     return known.length === 1 ? known[0].config.label : host;
 }
