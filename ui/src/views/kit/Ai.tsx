@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { rpc } from "../../api/rpc";
+import { CLOUD } from "../../features/ai/providers";
 import { FindingsPanel } from "../../features/privacy/FindingsPanel";
 import { useShell } from "../../hooks/program";
 import { useAction } from "../../hooks/useAction";
@@ -30,6 +31,15 @@ function Request() {
         const response = await summary.run(text);
         if (response) setAnswer(response.text);
     }
+    async function askOffline() {
+        await rpc("egress.set_offline", { offline: true });
+        await ask(plain);
+        await rpc("egress.set_offline", { offline: false });
+    }
+    async function askWithoutKey() {
+        await rpc("ai.key_delete", { provider_id: CLOUD });
+        await ask(plain);
+    }
     return (
         <div className="vm-stack">
             <div className="vm-row">
@@ -38,6 +48,12 @@ function Request() {
                         {name}
                     </Button>
                 ))}
+                <Button disabled={summary.busy} onClick={askOffline}>
+                    Sin conexión
+                </Button>
+                <Button disabled={summary.busy} onClick={askWithoutKey}>
+                    Sin clave (la quita)
+                </Button>
             </div>
             {answer && <p>Respuesta: {answer}</p>}
         </div>
