@@ -10,8 +10,8 @@ let page: Page;
 beforeAll(async () => {
     provider = await AiProvider.start();
     backend = await Backend.start({ environment: { VELLAMOR_EGRESS_ALLOW_LOOPBACK: "1" } });
-    const [{ config }] = await backend.call("ai.providers");
-    await backend.call("ai.provider_save", { ...config, base_url: provider.url });
+    const [{ config, task_models }] = await backend.call("ai.providers");
+    await backend.call("ai.provider_save", { ...config, task_models, base_url: provider.url });
     page = await openPage(backend, "/kit");
 });
 afterAll(async () => {
@@ -56,6 +56,8 @@ test("a user connects Vellamor Cloud, reads what the test of the connection says
     expect(provider.received).toHaveLength(1);
     expect(provider.received[0].headers.authorization).toBe("Bearer clave-de-prueba");
     expect(provider.received[0].body).toContain("Responde únicamente con la palabra: OK");
+    const [sent] = (await backend.call("egress.status")).recent;
+    expect(sent).toMatchObject({ category: "AI_TEXT", verdict: "ALLOWED", consent_id: expect.any(String) });
 });
 
 test("a text that names a patient is masked, or goes as it is when the user insists", async () => {

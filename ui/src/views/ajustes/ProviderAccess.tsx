@@ -8,6 +8,7 @@ import { useKept } from "../../hooks/useKept";
 import { Button } from "../../kit/Button";
 import { Input } from "../../kit/Field";
 import { takeFocus } from "../../kit/focus";
+import { aiTiers, labelOf } from "../../labels/labels";
 
 const SHORTEST_KEY = 8;
 
@@ -81,7 +82,10 @@ export function ProviderAccess({ provider: { config }, children }: Props) {
         const result = await test.run();
         if (!result) return;
         setLast(result);
-        notify.ok("Conexión correcta", `${result.model} respondió en ${result.latency_ms} ms.`);
+        notify.ok(
+            "Conexión correcta",
+            `${labelOf(aiTiers, result.model)} respondió en ${result.latency_ms} ms.`,
+        );
     }
     function closeKey() {
         setIsKeyOpen(false);
@@ -91,8 +95,8 @@ export function ProviderAccess({ provider: { config }, children }: Props) {
         <div className="ajustes-access">
             {last && (
                 <p className="ajustes-note">
-                    Última prueba: «{last.reply}» · {last.model}, {last.input_tokens} + {last.output_tokens}{" "}
-                    tokens · {last.latency_ms} ms
+                    Última prueba: «{last.reply}» · {labelOf(aiTiers, last.model)}, {last.input_tokens} +{" "}
+                    {last.output_tokens} tokens · {last.latency_ms} ms
                 </p>
             )}
             <div className="vm-row">
