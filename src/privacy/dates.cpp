@@ -88,7 +88,8 @@ void find_written(std::string_view text, Matches& matches)
 void find_birth_years(std::string_view text, Matches& matches)
 {
     static const Pattern pattern(
-        R"( (?i) \b (?: nacid[oa] | naci[oó] | nac\.? | nacimiento | born ) \s*+ :? \s*+ (?: (?: en | in | el\s+año ) \s++ (?: el\s+año\s++ )? )?+
+        R"( (?i) \b (?: nacid[oa] | naci[oó] | nac\.? | nacimiento | born ) \s*+ :? \s*+ (?: (?: en | in
+            | el\s+año ) \s++ (?: el\s+año\s++ )? )?+
         ( (?: 19[2-9] | 20[0-9] ) \d ) \b (?! [/.-] \d ) )");
     for (const Match& match : pattern.find_all(text))
         matches.push_back({&rules::BIRTH_DATE_UNSURE, match[1]});

@@ -196,6 +196,17 @@ private:
     int words = 0;
 };
 
+// "carmen" is a name without its capital letter, "julio" a month.
+KnownWord small_name(std::string_view word)
+{
+    static const WordList other_words("julio tomas marina ariel salva armando angel martin santos domingo");
+    if (word.size() < 4)
+        return {};
+    const bool is_plain = std::ranges::all_of(word, [](char byte) { return 'a' <= byte && byte <= 'z'; });
+    const KnownWord known = look_up(is_plain ? word : std::string_view(fold(word)));
+    return known.is_no_name || !known.is_name() || other_words.contains(word) ? KnownWord() : known;
+}
+
 }
 
 KnownWord known_word(std::string_view word)
@@ -251,6 +262,15 @@ std::vector<NameWord> name_words(std::string_view text)
             is_digit(byte_before(text, span.start)) || is_digit(byte_at(text, span.end));
         const bool follows = gap.link() != Link::NONE && gap.link() != Link::LINE &&
                              gap.link() != Link::CELL && gap.link() != Link::COMMA;
+        if (!letters.is_capitalised && !touches_number) {
+            const KnownWord known = small_name(word);
+            const bool goes_on = follows && words.back().shape == Shape::SMALL && known.is_surname;
+            if (known.is_sure_name() && (known.is_given_name || goes_on)) {
+                words.push_back({span, Shape::SMALL, gap.link(), known});
+                gap = Gap();
+                continue;
+            }
+        }
         if (!letters.is_capitalised || touches_number || (follows && (is_particle(word) || is_and(word)))) {
             gap.pass_word(word);
             continue;

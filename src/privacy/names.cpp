@@ -12,7 +12,8 @@ namespace
 {
 
 const std::string COURTESY_TITLE =
-    R"( (?: \b D\. (?: \s*+ / \s*+ D (?: ña | ª | oña ) \.? | [ªº] \.? )? | \b Dña\. | \b D\.?ª\.? | \b (?i: don | doña | sr\. | sra\. | srta\.
+    R"( (?: \b D\. (?: \s*+ / \s*+ D (?: ña | ª | oña ) \.? | [ªº] \.? )? | \b Dña\. | \b D\.?ª\.?
+            | \b (?i: don | doña | sr\. | sra\. | srta\.
     | señor | señora | señorita ) | \b Mr\.? | \b Mrs\.? | \b Ms\.? | \b Miss ) \s++ )";
 const std::string PROFESSIONAL_TITLE =
     R"( \b (?: Dr\. | Dra\. | Prof\. | Profa\. | Doctor | Doctora ) \s++ )";
@@ -56,17 +57,20 @@ void find_labelled(const NameReader& reader, Matches& matches)
         R"( \b (?i: se\s+llama(?:ba)? | me\s+llamo | llamad[oa] | de\s+nombre | a\s+nombre\s+de | named | called
         | my\s+name\s+is | his\s+name\s+is | her\s+name\s+is ) \s++ )");
     static const std::string SEPARATOR =
-        R"( (?: \h*+ [:=] \s*+ | \h*+ [\t|] \h*+ | \h*+ \R \h*+ ) (?: )" + ANY_TITLE + ")*+";
+        R"( (?: \h*+ [:=] \s*+ | \h*+ [\t|] \h*+ | \h*+ \R \h*+ (?! \N{0,40} : ) ) (?: )" + ANY_TITLE + ")*+";
     static const Pattern field(R"( \b (?i:
           (?: nombre | apellidos? ) (?: \s*+ (?: y | , | / | e ) \s*+ (?: apellidos? | nombre ) | \s+completo
-              | \s+de(?:l | \s+la )? \s+ (?: paciente | alumn[oa] | menor | niñ[oa] | titular | interesad[oa] | familiar ) )?
+              | \s+de(?:l | \s+la )? \s+ (?: paciente | alumn[oa] | menor | niñ[oa] | titular
+            | interesad[oa] | familiar ) )?
         | (?: primer | segundo | 1\.?º?er | 2\.?º ) \s+ apellido
-        | full\s+name | patient\s+name | name | paciente | pte\.? | pac\.? | firmado(?:\s+por)? | fdo\.? | signed(?:\s+by)? ) )" +
+        | full\s+name | patient\s+name | name | paciente | pte\.? | pac\.? | firmado(?:\s+por)? | fdo\.?
+            | signed(?:\s+by)? ) )" +
                                SEPARATOR);
     // These may be followed by a company as well.
     static const Pattern role(
         R"( \b (?i: (?: usuari[oa] | titular | asegurad[oa] | trabajadora? | tutora? | madre | padre
-        | cuidadora? | acompañante | familiar | contacto | solicitante | interesad[oa] | alumn[oa] | herman[oa] | hij[oa] )
+        | cuidadora? | acompañante | familiar | contacto | solicitante | interesad[oa] | alumn[oa]
+            | herman[oa] | hij[oa] )
         (?: /[oa] | \([oa]\) )? ) )" +
         SEPARATOR);
 
@@ -114,21 +118,29 @@ void find_bare(const NameReader& reader, Matches& matches)
 void find_mentioned(const NameReader& reader, Matches& matches)
 {
     static const Pattern person(R"( (?i) \b (?:
-          (?: marido | mujer | esposa | esposo | pareja | hij[oa] | madre | padre | herman[oa] | niet[oa] | abuel[oa]
-            | sobrin[oa] | vecin[oa] | cuidadora? | alumn[oa] | menor | niñ[oa] | chic[oa] | beb[eé] | señora? | familia
+          (?: marido | mujer | esposa | esposo | pareja | hij[oa] | madre | padre | herman[oa] | niet[oa]
+            | abuel[oa]
+            | sobrin[oa] | vecin[oa] | cuidadora? | alumn[oa] | menor | niñ[oa] | chic[oa] | beb[eé]
+            | señora? | familia
             | amig[oa] | compañer[oa] )
           (?: \s*+ [,(] )? (?: \s++ de )?+
-        | (?: avis | llam | habl | visit | ve[ora] | vi | atend | atiend | conoc | ingres | oper | deriv | cit | pas
+        | (?: avis | llam | habl | visit | ve[ora] | vi | atend | atiend | conoc | ingres | oper | deriv
+            | cit | pas
             | escrib | pregunt | recog | traslad | interven | explor ) \p{L}{0,5}+ \s++ (?: a | con | por )
-        | ha\s+ (?: llamado | venido | vuelto | muerto | fallecido | preguntado ) | soy | est[aá] | pobre | vino ) \s++ )");
+        | (?: me | nos | le ) \s+ (?: lo\s+ )? (?: cont[oó] | dijo | cuenta | dice | explic[oó] | pregunt[oó] | pidi[oó] | ha\s+escrito )
+        | ha\s+ (?: llamado | venido | vuelto | muerto | fallecido | preguntado ) | soy | est[aá] | pobre
+            | vino ) \s++ )");
     static const Pattern family(R"( (?i) \b (?: familia | caso | matrimonio | hermanos | señores ) \s++ )");
 
     for (const Name& name : names_behind(person, reader)) {
-        const bool is_known = name.begins_with_given_name && name.has_known_word;
-        if (name.words == 1 ? is_known
+        if (name.words == 1 ? name.begins_with_given_name
                             : !name.is_in_capitals && bearer_of(reader.text, name.span) != Bearer::PUBLIC)
             add_name(rules::NAME_CALLED_UNSURE, name, matches);
     }
+    for (const Name& name : reader.lone_given_names())
+        if (!names_a_thing(reader.text, name.span) && !is_cited(reader.text, name.span) &&
+            bearer_of(reader.text, name.span) == Bearer::PATIENT)
+            add_name(rules::NAME_CALLED_UNSURE, name, matches);
     for (const Name& name : names_behind(family, reader))
         if (name.has_known_word)
             add_name(rules::NAME_CALLED_UNSURE, name, matches);
