@@ -35,7 +35,7 @@ void find_spanish(std::string_view text, Matches& matches)
             | ronda
                  | travesía | travesia | urbanización | urbanizacion | glorieta | rambla | pasaje | bulevar
                  | urb\. | carrer | rúa | rua | praza | plaça | passeig | avinguda | travessera | camí
-            | gran\s+v[ií]a | barriada | barrio | partida | caserío | polígono
+            | gran\s+v[ií]a | barriada | barrio | bda\.? | partida | caserío | polígono
                  | callejón | cuesta | costanilla | p\.?º | bº | pl\. ) (?! \p{L} )
           | \b c/ )
         \s*+ (?: de\s++ | del\s++ | de\s+la\s++ | de\s+los\s++ | de\s+las\s++ )?

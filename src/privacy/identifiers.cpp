@@ -52,7 +52,7 @@ void find_plain(std::string_view text, Matches& matches)
             ) )" + RECORD_NUMBER)},
         {rules::HOSPITAL_EPISODE_ID,
          Pattern(R"( (?i) \b (?: biopsia | citolog[ií]a | anatom[ií]a\s+patol[oó]gica | muestra
-            | expediente | n\.?[ºo°]\s*(?:de\s+)?expediente ) )" +
+            | expediente | reclamaci[oó]n | n\.?[ºo°]\s*(?:de\s+)?expediente ) )" +
                  COLON + R"( (?= [A-Z\d/-]* \d{4} ) [A-Z]{0,3} \d{2,8} (?: [/-] \d{3,8} )? \b )")},
         {rules::PROFESSIONAL_LICENSE, Pattern(R"( (?i) \b (?:
               n\.?[ºo°]?\s*(?:de\s+)?colegiad[oa]
@@ -127,7 +127,7 @@ void find_dni(std::string_view text, Matches& matches)
     static const Pattern without_letter(
         R"( (?i) \b (?: D\.?N\.?I\.? | N\.?I\.?F\.? | documento\s+(?:nacional\s+)?de\s+identidad )
         (?: \s* / \s* NIE )? )" +
-        COLON + R"( ( \d{1,2} \.? \d{3} \.? \d{3} ) \b )");
+        COLON + R"( ( \d{1,2} \.? \d{3} \.? \d{3} (?: [\h-]? [A-Z] )? ) \b )");
     for (const Match& match : without_letter.find_all(text))
         matches.push_back({&rules::ES_DNI_LABELLED, match[1]});
 }

@@ -43,7 +43,7 @@ bool is_in_clinical_context(std::string_view text, const Span& name)
         | oper[eéó] | consulta | tratad[oa] | patient | admitted | discharged | diagnosed | medical\ record
             | ward
         | derivad[oa] | derivo | remitid[oa] | atendid[oa] | atend[ií]\p{L}* | falleci\p{L}* | [eé]xitus
-        | lista\ de\ espera | caso\ de | dolor | lesi[oó]n | fiebre | alergia | gestante | embarazad[oa] | enferm[oa]
+        | operamos | operaron | ingresamos | lista\ de\ espera | caso\ de | dolor | lesi[oó]n | fiebre | alergia | gestante | embarazad[oa] | enferm[oa]
         | melanoma | fractura | operaci[oó]n | quimio(?:terapia)? | diálisis | TAC | RMN | ecograf[ií]a | resonancia | radiograf[ií]a | sonda
         | tumor | ictus | infarto | le\ (?: quit | oper | diagnostic )\p{L}+ | s[ií]ntomas? | antibi[oó]tico | padece | sufr[ei]\p{L}* | medicaci[oó]n | receta | biopsia | quirófano | planta | informe
             | anal[ií]tica | UCI | box | cita | acude | acudi[oó] | refiere | visit[eé] ) \b )");
@@ -70,10 +70,10 @@ bool has_public_role(std::string_view text, const Span& name)
     static const Pattern after_name(R"( (?i) ^ (?:
           \s* , \s* (?: (?: el | la | un | una | actual | ex ) \s+ )* )" +
                                     ROLE + R"( \b
-        | \s+ (?: lo\ | la\ | se\ )? (?: descubr | describi | demostr | public | invent | escrib | afirm
+        | \h+ (?: lo\ | la\ | se\ )? (?: descubr | describi | demostr | public | invent | escrib | afirm
             | señal | advi[er]
             | defiend | sostien | propus | desarroll | gan[oó]\b | acuñ | dibuj | investig | lider | dirig
-            | vacun
+            | vacun[oó]\b
             | anunci | trasplant ) ) )");
     return before_name.occurs_in(before(text, name.start, 90)) ||
            after_name.occurs_in(after(text, name.end, 48));

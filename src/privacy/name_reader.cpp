@@ -135,7 +135,6 @@ bool NameReader::begins_sentence(std::size_t word) const
 // Where a name ends that nothing but its words tells; the beginning when there is none.
 std::size_t NameReader::end_of_bare_name(std::size_t first) const
 {
-    const auto follows = [&](std::size_t word) { return word < words.size() && goes_on_with(first, word); };
     const NameWord& word = words[first];
     if (word.known.is_no_name)
         return first;
@@ -146,9 +145,10 @@ std::size_t NameReader::end_of_bare_name(std::size_t first) const
     const std::span<const NameWord> rest(words.begin() + first + 1, words.begin() + end);
     const std::size_t with_given_names = end_with_given_names(first, end, false);
     const bool are_sure = word.known.is_surname && (is_sure(word) || std::ranges::any_of(rest, is_sure));
-    if (with_given_names > end && (are_sure || (word.shape == Shape::CAPITALS && !rest.empty())))
+    if (with_given_names > end &&
+        (are_sure || (!rest.empty() && (word.shape == Shape::CAPITALS || begins_sentence(first)))))
         return with_given_names;
-    if (rest.empty() || !follows(first + 1))
+    if (rest.empty())
         return first;
     // Lists in capitals often have no comma: "VALLADARES RUIBAL JOSE".
     if (word.shape == Shape::CAPITALS && is_sure(word) && word.known.is_surname &&
@@ -182,7 +182,9 @@ bool NameReader::is_guess(std::size_t first, std::size_t end) const
 {
     if (words[first].shape == Shape::INITIAL)
         return true;
-    if (words[first].shape == Shape::CAPITALS)
+    const bool has_comma = std::any_of(words.begin() + first + 1, words.begin() + end,
+                                       [](const NameWord& word) { return word.link == Link::COMMA; });
+    if (words[first].shape == Shape::CAPITALS || has_comma)
         return false;
     if (words[first].shape == Shape::SMALL)
         return end - first < 3;

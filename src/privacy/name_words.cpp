@@ -139,8 +139,9 @@ Letters letters_at(std::string_view text, std::size_t position)
 // "de", "De", "DE"
 bool is_particle(std::string_view word)
 {
-    static const WordList particles("de del la las los van von der den da das do dos di el al ben bin ould");
-    return word.size() <= 4 && particles.contains(word);
+    static const WordList particles(
+        "de del la las los van von der den da das do dos di el al ben bin ould vda viuda");
+    return word.size() <= 5 && particles.contains(word);
 }
 
 bool is_and(std::string_view word)
@@ -200,7 +201,7 @@ private:
 KnownWord small_name(std::string_view word)
 {
     static const WordList other_words("julio tomas marina ariel salva armando angel martin santos domingo");
-    if (word.size() < 4)
+    if (word.size() < 3)
         return {};
     const bool is_plain = std::ranges::all_of(word, [](char byte) { return 'a' <= byte && byte <= 'z'; });
     const KnownWord known = look_up(is_plain ? word : std::string_view(fold(word)));
@@ -264,8 +265,8 @@ std::vector<NameWord> name_words(std::string_view text)
                              gap.link() != Link::CELL && gap.link() != Link::COMMA;
         if (!letters.is_capitalised && !touches_number) {
             const KnownWord known = small_name(word);
-            const bool goes_on = follows && words.back().shape == Shape::SMALL && known.is_surname;
-            if (known.is_sure_name() && (known.is_given_name || goes_on)) {
+            const bool goes_on = follows && words.back().shape == Shape::SMALL && known.is_name();
+            if (goes_on || (known.is_sure_name() && known.is_given_name)) {
                 words.push_back({span, Shape::SMALL, gap.link(), known});
                 gap = Gap();
                 continue;
@@ -278,7 +279,7 @@ std::vector<NameWord> name_words(std::string_view text)
         const Shape shape = letters.count == 1                  ? Shape::INITIAL
                             : letters.capitals == letters.count ? Shape::CAPITALS
                                                                 : Shape::CAPITALISED;
-        words.push_back({span, shape, gap.link(), known_word(word)});
+        words.push_back({span, shape, gap.link(), shape == Shape::INITIAL ? KnownWord() : known_word(word)});
         gap = Gap();
     }
     return words;
