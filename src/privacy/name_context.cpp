@@ -66,7 +66,7 @@ bool has_public_role(std::string_view text, const Span& name)
         | entrevista (?: \ a | \ con )? | modera | moderadora? | ponentes? | (?: libro | equipo | estudio
             | documental ) \ de
         | (?: liderad | dirigid | publicad | escrit | descubiert | inventad | descrit )[oa] \ por
-        | [»”"] ,? \ de | dec[ií]a | en\ 1[5-9]\d\d ) \s* [:,]? \s* $ )");
+        | [»”"] ,? \ de | dec[ií]a | (?<! nacid[oa]\ ) en\ 1 (?: [5-8]\d | 9[0-6] ) \d ) \s* [:,]? \s* $ )");
     static const Pattern after_name(R"( (?i) ^ (?:
           \s* , \s* (?: (?: el | la | un | una | actual | ex ) \s+ )* )" +
                                     ROLE + R"( \b
