@@ -31,22 +31,28 @@ void find_spanish(std::string_view text, Matches& matches)
     // The blanks before the name are passed once. The name may begin with the last of them, or be nothing but
     // the last two, which is how "Calle 12 B" is found.
     static const Pattern pattern(R"( (?i)
-        (?: \b (?: calle | avenida | avda\.? | av\. | plaza | pza\.? | paseo | camino | carretera | ctra\.? | ronda
+        (?: \b (?: calle | avenida | avda\.? | av\. | plaza | pza\.? | paseo | camino | carretera | ctra\.?
+            | ronda
                  | travesía | travesia | urbanización | urbanizacion | glorieta | rambla | pasaje | bulevar
-                 | urb\. | carrer | rúa | rua | praza | plaça | passeig | avinguda | travessera | camí | gran\s+v[ií]a | barriada | barrio | partida | caserío | polígono
-                 | callejón | cuesta | costanilla | p\.?º | bº | pl\. )
+                 | urb\. | carrer | rúa | rua | praza | plaça | passeig | avinguda | travessera | camí
+            | gran\s+v[ií]a | barriada | barrio | bda\.? | partida | caserío | polígono
+                 | callejón | cuesta | costanilla | p\.?º | bº | pl\. ) (?! \p{L} )
           | \b c/ )
         \s*+ (?: de\s++ | del\s++ | de\s+la\s++ | de\s+los\s++ | de\s+las\s++ )?
         (?: [\p{L}0-9'ºª.\ ]{2,48}? | (?<=\ ) [\p{L}0-9'ºª.\ ]{1,47}? | (?<=\ \ ) )
         ,? \s*+ (?: n\.?[ºo°]?\s* | núm\.?\s* | numero\s+ | número\s+ )? \d{1,4} (?: \s? (?: bis | [A-D] ) \b )?
         (?: ,? \s* (?: \d{1,2} \s? \.? [ºª°] (?: \s? [A-Z] \b )? | piso\s+\d{1,2} | portal\s+\d{1,2}
-                     | esc(?:alera)?\.?\s*\w{1,3} | puerta\s+\w{1,3} | (?: pta | blq?\.? | bloque | local | km )\.? \s? \d{1,3} | bajo\s?[A-D]? | ático | \d{1,2} (?: n | r | a | è )\b ) ){0,3}
-        (?: [\s,.–(-]{0,3} (?: (?: izq | izda | dcha | der )\p{Ll}{0,6} )? [\s,.–(-]{0,3} \b \d{5} \b (?! [.,/-] \d )
+                     | esc(?:alera)?\.?\s*\w{1,3} | puerta\s+\w{1,3} | (?: pta | blq?\.? | bloque | local
+            | km )\.? \s? \d{1,3} | \d{1,2} \s? - \s? \d{1,2} \b | bajo\s?[A-D]? | ático | \d{1,2} (?: n
+            | r | a | è )\b ) ){0,3}
+        (?: [\s,.–(-]{0,3} (?: (?: izq | izda | dcha
+            | der )\p{Ll}{0,6} )? [\s,.–(-]{0,3} \b \d{5} \b (?! [.,/-] \d )
             (?: [\h,–(-]{1,3} )" +
                                  TOWN + R"( )? )? )");
     // Where everybody may go.
     static const Pattern institution(
-        R"( (?i) \b (?: sede | oficinas? | museo | ministerio | congreso | charla | jornadas? ) \b [^.\n]*+ $ )");
+        R"( (?i) \b (?: sede | oficinas? | museo | ministerio | congreso | charla
+            | jornadas? ) \b [^.\n]*+ $ )");
     for (const Match& match : pattern.find_all(text))
         if (has_proper_name(match[0].of(text)) && !institution.occurs_in(before(text, match[0].start, 40)))
             matches.push_back({&rules::ADDRESS_ES, match[0]});

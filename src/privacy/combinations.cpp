@@ -78,7 +78,8 @@ Matches find_combinations(std::string_view text, const Matches& kept)
     static const Pattern sentences(R"( [^.!?\n]+ [.!?]? )");
     static const Pattern person(
         R"( (?i) \b (?: var[oó]n | mujer | hombre | niñ[oa] | paciente | lactante | adolescente
-        | ancian[oa] | gestante | embarazada | male | female | woman | man | boy | girl | patient | infant ) \b )");
+        | ancian[oa] | gestante | embarazada | male | female | woman | man | boy | girl | patient
+            | infant ) \b )");
 
     Matches combinations;
     for (const Match& sentence : sentences.find_all(text)) {

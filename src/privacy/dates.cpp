@@ -1,3 +1,4 @@
+#include "core/text.h"
 #include "privacy/name_words.h"
 #include "privacy/passes.h"
 #include "privacy/rules.h"
@@ -35,16 +36,18 @@ bool is_plausible(std::uint32_t first, std::uint32_t second)
     return 1 <= first && first <= 31 && 1 <= second && (second <= 12 || (first <= 12 && second <= 31));
 }
 
-// "Anselmo Torres, 30/06/1941": what lists give beside a name, when it is of the last century
-// or in brackets.
+// "Anselmo Torres, 30/06/1941": what lists give beside a name, when it is of the last century or in brackets.
 bool stands_behind_name(std::string_view text, const Span& date)
 {
-    static const Pattern name(R"( ( \p{Lu}\p{L}+ ) \.? [\h,;:/(–-]* $ )");
     static const Pattern last_century(R"( \b 19\d\d \b )");
-    const std::string_view said = before(text, date.start, 36);
-    const auto match = name.find(said);
-    const bool is_likely = last_century.occurs_in(date.of(text)) || said.ends_with('(');
-    return match && is_likely && known_word((*match)[1].of(said)).is_sure_name();
+    std::string_view said = before(text, date.start, 64);
+    if (const std::size_t line = said.rfind('\n'); line != std::string_view::npos)
+        said.remove_prefix(line + 1);
+    if (!said.ends_with('(') && !last_century.occurs_in(date.of(text)))
+        return false;
+    return std::ranges::any_of(text::words(said), [](std::string_view word) {
+        return text::is_upper_case(text::first_character(word)) && known_word(word).is_sure_name();
+    });
 }
 
 void find_numeric(std::string_view text, Matches& matches)
@@ -88,7 +91,8 @@ void find_written(std::string_view text, Matches& matches)
 void find_birth_years(std::string_view text, Matches& matches)
 {
     static const Pattern pattern(
-        R"( (?i) \b (?: nacid[oa] | naci[oó] | nac\.? | nacimiento | born ) \s*+ :? \s*+ (?: (?: en | in | el\s+año ) \s++ (?: el\s+año\s++ )? )?+
+        R"( (?i) \b (?: nacid[oa] | naci[oó] | nac\.? | nacimiento | born ) \s*+ :? \s*+ (?: (?: en | in
+            | el\s+año ) \s++ (?: el\s+año\s++ )? )?+
         ( (?: 19[2-9] | 20[0-9] ) \d ) \b (?! [/.-] \d ) )");
     for (const Match& match : pattern.find_all(text))
         matches.push_back({&rules::BIRTH_DATE_UNSURE, match[1]});

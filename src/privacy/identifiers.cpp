@@ -33,6 +33,7 @@ void find_plain(std::string_view text, Matches& matches)
             | n\.?[ºo°]?\s*(?:de\s+)?historia(?:\s+cl[ií]nica)?
             | (?:n[uú]mero|n[uú]m\.?|nro\.?)\s+(?:de\s+)?historia(?:\s+cl[ií]nica)?
             | historia\s+cl[ií]nica(?:\s+(?:n\.?[ºo°]?|n[uú]mero))?
+            | n\.?[ºo°]\s*(?:de\s+)?H\.?ª\.?
             | (?:n\.?[ºo°]\s*(?:de\s+)?)?H\.?[ªa]\.?\s*C(?:l[ií]n(?:ica|\.)?|l?\.?[ªa]?\.?)
             | historia (?= \s*+ (?: n\.?[ºo°]\.? \s*+ [:=#]? | [:=#] ) \s*+ [A-Z]{0,3} [-/]? \d [\d.]{4} )
             | H\.?C\.? (?= \s*+ (?: n\.?[ºo°]\.? \s*+ [:=#]? | [:=#] | \d{5} ) )
@@ -51,7 +52,7 @@ void find_plain(std::string_view text, Matches& matches)
             ) )" + RECORD_NUMBER)},
         {rules::HOSPITAL_EPISODE_ID,
          Pattern(R"( (?i) \b (?: biopsia | citolog[ií]a | anatom[ií]a\s+patol[oó]gica | muestra
-            | expediente | n\.?[ºo°]\s*(?:de\s+)?expediente ) )" +
+            | expediente | reclamaci[oó]n | n\.?[ºo°]\s*(?:de\s+)?expediente ) )" +
                  COLON + R"( (?= [A-Z\d/-]* \d{4} ) [A-Z]{0,3} \d{2,8} (?: [/-] \d{3,8} )? \b )")},
         {rules::PROFESSIONAL_LICENSE, Pattern(R"( (?i) \b (?:
               n\.?[ºo°]?\s*(?:de\s+)?colegiad[oa]
@@ -73,8 +74,10 @@ void find_plain(std::string_view text, Matches& matches)
         // The codes of the regions, each with a form of its own.
         {rules::HEALTH_CARD, Pattern(R"( (?i) \b (?:
               (?: n\.?[ºo°]?\s*(?:de\s+)? )? tarjeta(?:\s+sanitaria)?(?:\s+individual)?
-            | TSI | TIS | NAF | p[oó]liza | CIPA? (?: [\s-]* (?: SNS | aut[oó]n[oó]mico ) )? | SIP | NUHSA | CITE | NUSS | NASS
-            | (?: n\.?[ºo°]\.? | n[uú]m(?:ero|\.)? ) \s* (?:de\s+)? (?: la\s+)? (?: S\.?\s?S\.? | afiliaci[oó]n )
+            | TSI | TIS | NAF | p[oó]liza | CIPA? (?: [\s-]* (?: SNS | aut[oó]n[oó]mico ) )? | SIP | NUHSA
+            | CITE | NUSS | NASS
+            | (?: n\.?[ºo°]\.? | n[uú]m(?:ero|\.)? ) \s* (?:de\s+)? (?: la\s+)? (?: S\.?\s?S\.?
+            | afiliaci[oó]n )
             ) )" + COLON + R"( (?: CIP \s*+ )?+ (?-i:
               [A-Z]{4} \d{6} [A-Z]{2} \d{4} | [A-Z]{10} \d{6} | [A-Z]{4} \h? \d (?: \h? \d ){9}
             | [A-Z]{2,4} [\h-]? \d{4} (?: [\h-]? \d{2,4} ){1,3} | \d{2} [\h/-]{0,3} \d{7,8} [\h/-]{0,3} \d{2}
@@ -124,7 +127,7 @@ void find_dni(std::string_view text, Matches& matches)
     static const Pattern without_letter(
         R"( (?i) \b (?: D\.?N\.?I\.? | N\.?I\.?F\.? | documento\s+(?:nacional\s+)?de\s+identidad )
         (?: \s* / \s* NIE )? )" +
-        COLON + R"( ( \d{1,2} \.? \d{3} \.? \d{3} ) \b )");
+        COLON + R"( ( \d{1,2} \.? \d{3} \.? \d{3} (?: [\h-]? [A-Z] )? ) \b )");
     for (const Match& match : without_letter.find_all(text))
         matches.push_back({&rules::ES_DNI_LABELLED, match[1]});
 }

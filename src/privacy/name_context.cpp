@@ -22,7 +22,8 @@ bool names_a_thing(std::string_view text, const Span& name)
             | triángulo | ligamento | trompas? | aparato | tumor | mal | fractura ) \ del?
         | disease | syndrome | scale | score | sign | criteria | law | university
         | (?: hospital | universidad | fundaci[oó]n | instituto | cl[ií]nica | premio | calle | avenida | plaza
-            | paseo | colegio | residencia | centro\ de\ salud | ambulatorio | c/ | ies | ceip | biblioteca | parque
+            | paseo | colegio | residencia | centro\ de\ salud | ambulatorio | c/ | ies | ceip | biblioteca
+            | parque
             | teatro | estadio | aeropuerto )
           (?: \ (?: de | del | la | el | nacional | general | clínico | universitari[oa] | virgen ) ){0,3}
         ) \s* $ )");
@@ -37,10 +38,15 @@ bool is_in_clinical_context(std::string_view text, const Span& name)
     // Of several people nobody in particular is told: "los pacientes", "diagnosticados".
     static const Pattern clinical(
         R"( (?i) \b (?: paciente | historia\ cl\p{L}* | nhc | ingres(?! \p{L}*s\b )\p{L}*
-        | diagn[oó]stic(?! \p{L}*s\b )\p{L}* | habitaci[oó]n | cama | alta | urgencias | intervenid[oa] | operad[oa]
-        | oper[eéó] | consulta | tratad[oa] | patient | admitted | discharged | diagnosed | medical\ record | ward
+        | diagn[oó]stic(?! \p{L}*s\b )\p{L}* | habitaci[oó]n | cama | alta | urgencias | intervenid[oa]
+            | operad[oa]
+        | oper[eéó] | consulta | tratad[oa] | patient | admitted | discharged | diagnosed | medical\ record
+            | ward
         | derivad[oa] | derivo | remitid[oa] | atendid[oa] | atend[ií]\p{L}* | falleci\p{L}* | [eé]xitus
-        | lista\ de\ espera | biopsia | quirófano | planta | informe | anal[ií]tica | UCI | box | cita | acude | acudi[oó] | refiere | visit[eé] ) \b )");
+        | operamos | operaron | ingresamos | lista\ de\ espera | caso\ de | dolor | lesi[oó]n | fiebre | alergia | gestante | embarazad[oa] | enferm[oa]
+        | melanoma | fractura | operaci[oó]n | quimio(?:terapia)? | diálisis | TAC | RMN | ecograf[ií]a | resonancia | radiograf[ií]a | sonda
+        | tumor | ictus | infarto | le\ (?: quit | oper | diagnostic )\p{L}+ | s[ií]ntomas? | antibi[oó]tico | padece | sufr[ei]\p{L}* | medicaci[oó]n | receta | biopsia | quirófano | planta | informe
+            | anal[ií]tica | UCI | box | cita | acude | acudi[oó] | refiere | visit[eé] ) \b )");
     return clinical.occurs_in(before(text, name.start, 70)) || clinical.occurs_in(after(text, name.end, 70));
 }
 
@@ -49,22 +55,27 @@ bool has_public_role(std::string_view text, const Span& name)
 {
     static const std::string ROLE = R"( (?: autor(?:a|es)? | investigadora? | profesora? | catedr[aá]tic[oa]
         | doctora? | dra?\. | ministr[oa] | consellera? | consejer[oa] | president[ea] | directora? | periodista
-        | escritora? | actor | actriz | cantante | futbolista | fil[oó]sof[oa] | cirujan[oa] | cient[ií]fic[oa]
-        | \p{L}+[oó]log[oa] | m[eé]dic[oa]s? | psiquiatra | pediatra | nobel | coordinadora? | jef[ea] | decan[oa]
+        | escritora? | actor | actriz | cantante | (?:ex)?futbolista | fil[oó]sof[oa] | cirujan[oa]
+            | cient[ií]fic[oa]
+        | \p{L}+[oó]log[oa] | m[eé]dic[oa]s? | psiquiatra | pediatra | nobel | coordinadora? | jef[ea]
+            | decan[oa]
         | portavoz | alcalde(?:sa)? | juez[a]? | gerente ) )";
     // "La ministra de Sanidad, "
     static const Pattern before_name(R"( (?i) \b (?: seg[uú]n | )" + ROLE +
-                                     R"( (?: \ del? (?: \ [\p{L}.]+ ){1,4} )?
-        | entrevista (?: \ a | \ con )? | modera | moderadora? | ponentes? | (?: libro | equipo | estudio | documental ) \ de
+                                     R"( (?: \ del? (?: \ [\p{L}.]+ ){1,6} )?
+        | entrevista (?: \ a | \ con )? | modera | moderadora? | ponentes? | (?: libro | equipo | estudio
+            | documental ) \ de
         | (?: liderad | dirigid | publicad | escrit | descubiert | inventad | descrit )[oa] \ por
-        | dec[ií]a | en\ 1[5-9]\d\d ) \s* [:,]? \s* $ )");
+        | [»”"] ,? \ de | dec[ií]a | (?<! nacid[oa]\ ) en\ 1 (?: [5-8]\d | 9[0-6] ) \d ) \s* [:,]? \s* $ )");
     static const Pattern after_name(R"( (?i) ^ (?:
           \s* , \s* (?: (?: el | la | un | una | actual | ex ) \s+ )* )" +
                                     ROLE + R"( \b
-        | \s+ (?: lo\ | la\ | se\ )? (?: descubr | describi | demostr | public | invent | escrib | afirm | señal | advi[er]
-            | defiend | sostien | propus | desarroll | gan[oó]\b | acuñ | dibuj | investig | lider | dirig | vacun
+        | \h+ (?: lo\ | la\ | se\ )? (?: descubr | describi | demostr | public | invent | escrib | afirm
+            | señal | advi[er]
+            | defiend | sostien | propus | desarroll | gan[oó]\b | acuñ | dibuj | investig | lider | dirig
+            | vacun[oó]\b
             | anunci | trasplant ) ) )");
-    return before_name.occurs_in(before(text, name.start, 64)) ||
+    return before_name.occurs_in(before(text, name.start, 90)) ||
            after_name.occurs_in(after(text, name.end, 48));
 }
 
@@ -73,9 +84,12 @@ bool is_among_public_matters(std::string_view text, const Span& name)
 {
     static const Pattern matters(
         R"( (?i) \b (?: universidad | investigador\p{L}* | cient[ií]fic\p{L}* | ensayo\ cl[ií]nico
-        | revista | nobel | public(?: ó | aron | ado ) | descubri\p{L}* | invent(?: ó | aron | or ) | OMS | ministeri\p{L}*
-        | congreso | pel[ií]cula | libro | novela | documental | siglo | famos[oa]s? | futbol\p{L}* | actriz | actor
-        | cantante | gala | premios? | torneos? | campe[oó]n\p{L}* | r[eé]cord | concierto | cr[eé]ditos | montaje | ponen\p{L}*
+        | revista | nobel | public(?: ó | aron | ado ) | descubri\p{L}* | invent(?: ó | aron | or ) | OMS
+            | ministeri\p{L}*
+        | congreso | pel[ií]cula | libro | novela | documental | siglo | famos[oa]s? | futbol\p{L}*
+            | actriz | actor
+        | cantante | gala | premios? | torneos? | campe[oó]n\p{L}* | r[eé]cord | concierto | cr[eé]ditos
+            | montaje | ponen\p{L}*
         | inaugura\p{L}* | el\ mundo | (?: en | de ) \ 1[5-9]\d\d ) \b )");
     return matters.occurs_in(before(text, name.start, 120)) || matters.occurs_in(after(text, name.end, 120));
 }

@@ -18,13 +18,20 @@ using Link = NameWord::Link;
 // "María del Carmen Rodríguez de la Fuente García" has five. The bound keeps hostile texts cheap.
 constexpr std::size_t MOST_WORDS = 9;
 
+// "Explicó García" is no name.
+bool looks_like_verb(std::string_view word)
+{
+    static constexpr std::string_view endings[] = {"ó", "aba", "ron", "mos", "ndo", "mente", "ará", "irá"};
+    return std::ranges::any_of(endings, [&](std::string_view ending) { return word.ends_with(ending); });
+}
+
 // What may bear the name of a person: "Hospital Universitario Ramón y Cajal".
 bool is_thing(std::string_view word)
 {
     static const WordList things(R"(
         hospital clinica centro universidad instituto fundacion colegio escuela residencia ambulatorio
         calle avenida plaza paseo parque premio estadio museo aeropuerto biblioteca teatro edificio
-        sindrome enfermedad escala test ley)");
+        sindrome enfermedad escala test ley san sant santa santo)");
     return things.contains(word);
 }
 
@@ -34,7 +41,7 @@ bool NameReader::goes_on_with(std::size_t first, std::size_t next) const
 {
     const NameWord& word = words[next];
     const KnownWord known = word.known;
-    if (known.is_no_name)
+    if (known.is_no_name || (word.shape == Shape::SMALL) != (words[first].shape == Shape::SMALL))
         return false;
     switch (word.link) {
     case Link::BLANK:
@@ -62,8 +69,7 @@ bool NameReader::goes_on_with(std::size_t first, std::size_t next) const
     const bool in_capitals = word.shape == Shape::CAPITALS;
     const bool changes_case =
         words[first].shape != Shape::INITIAL && in_capitals != (words[first].shape == Shape::CAPITALS);
-    const bool is_label = byte_at(text, word.span.end) == ':';
-    return known.is_name() || !(changes_case || is_label);
+    return known.is_name() || !changes_case;
 }
 
 std::size_t NameReader::end_of_name(std::size_t first) const
@@ -129,9 +135,8 @@ bool NameReader::begins_sentence(std::size_t word) const
 // Where a name ends that nothing but its words tells; the beginning when there is none.
 std::size_t NameReader::end_of_bare_name(std::size_t first) const
 {
-    const auto follows = [&](std::size_t word) { return word < words.size() && goes_on_with(first, word); };
     const NameWord& word = words[first];
-    if (word.known.is_no_name || word.shape == Shape::INITIAL)
+    if (word.known.is_no_name)
         return first;
 
     const std::size_t end = end_of_name(first);
@@ -139,20 +144,23 @@ std::size_t NameReader::end_of_bare_name(std::size_t first) const
     const auto is_sure = [](const NameWord& word) { return word.known.is_sure_name(); };
     const std::span<const NameWord> rest(words.begin() + first + 1, words.begin() + end);
     const std::size_t with_given_names = end_with_given_names(first, end, false);
-    if (with_given_names > end && word.known.is_surname &&
-        (is_sure(word) || std::ranges::any_of(rest, is_sure)))
+    const bool are_sure = word.known.is_surname && (is_sure(word) || std::ranges::any_of(rest, is_sure));
+    if (with_given_names > end &&
+        (are_sure || (!rest.empty() && (word.shape == Shape::CAPITALS || begins_sentence(first)))))
         return with_given_names;
-    if (rest.empty() || !follows(first + 1))
+    if (rest.empty())
         return first;
     // Lists in capitals often have no comma: "VALLADARES RUIBAL JOSE".
     if (word.shape == Shape::CAPITALS && is_sure(word) && word.known.is_surname &&
         std::ranges::any_of(
             rest, [&](const NameWord& other) { return is_sure(other) && other.known.is_given_name; }))
         return end;
+    if (word.shape == Shape::INITIAL)
+        return byte_at(text, word.span.end) == '.' && !rest.front().known.is_given_name ? end : first;
     if (word.known.is_given_name) {
         // Abbreviations are written in capitals too, and there is Santiago de Compostela.
-        const bool needs_surname =
-            word.shape == Shape::CAPITALS || (word.known.is_everyday && rest.front().link == Link::PARTICLE);
+        const bool needs_surname = word.shape != Shape::CAPITALISED ||
+                                   (word.known.is_everyday && rest.front().link == Link::PARTICLE);
         return !needs_surname || std::ranges::any_of(rest, is_surname) ? end : first;
     }
     const NameWord& next = rest.front();
@@ -161,17 +169,42 @@ std::size_t NameReader::end_of_bare_name(std::size_t first) const
     // "Xulián García López": two surnames make a name of whatever stands before them.
     const bool are_surnames = next.known.is_surname && rest.size() > 1 && rest[1].known.is_surname &&
                               (is_sure(next) || is_sure(rest[1]));
-    if (are_surnames || (is_sure(next) && next.known.is_surname && !begins_sentence(first)))
+    const bool is_somebody = is_sure(next) && next.known.is_surname &&
+                             !(looks_like_verb(word.span.of(text)) && begins_sentence(first));
+    if (are_surnames || is_somebody)
         return end;
     const bool begins_run = word.link != Link::BLANK && word.link != Link::PARTICLE && word.link != Link::AND;
     return begins_run && word.shape == Shape::CAPITALISED ? end : first;
 }
 
 // Whether only what stands around the name can tell.
-bool NameReader::is_guess(std::size_t first) const
+bool NameReader::is_guess(std::size_t first, std::size_t end) const
 {
+    if (words[first].shape == Shape::INITIAL)
+        return true;
+    const bool has_comma = std::any_of(words.begin() + first + 1, words.begin() + end,
+                                       [](const NameWord& word) { return word.link == Link::COMMA; });
+    if (words[first].shape == Shape::CAPITALS || has_comma)
+        return false;
+    if (words[first].shape == Shape::SMALL)
+        return end - first < 3;
     const KnownWord next = words[first + 1].known;
     return !words[first].known.is_name() && !(next.is_surname && next.is_sure_name());
+}
+
+std::vector<Name> NameReader::lone_given_names() const
+{
+    const auto joins = [&](std::size_t word) {
+        return word < words.size() && (words[word].link == Link::BLANK || words[word].link == Link::PARTICLE);
+    };
+    std::vector<Name> names;
+    for (std::size_t word = 0; word < words.size(); ++word) {
+        const auto& [span, shape, link, known] = words[word];
+        if (known.is_given_name && known.is_sure_name() && !known.is_no_name && shape == Shape::CAPITALISED &&
+            !joins(word) && !joins(word + 1))
+            names.push_back(name_of(word, word + 1));
+    }
+    return names;
 }
 
 std::vector<Name> NameReader::bare_names() const
@@ -183,14 +216,14 @@ std::vector<Name> NameReader::bare_names() const
         const NameWord& word = words[first];
         const bool follows =
             word.link == Link::BLANK || word.link == Link::PARTICLE || word.link == Link::AND;
-        is_of_thing = (is_of_thing && follows) || (word.known.is_no_name && is_thing(word.span.of(text)));
+        is_of_thing = (is_of_thing && follows) || is_thing(word.span.of(text));
         const std::size_t end = is_of_thing ? first : end_of_bare_name(first);
         if (end == first) {
             ++first;
             continue;
         }
         names.push_back(name_of(first, end));
-        names.back().is_guess = is_guess(first);
+        names.back().is_guess = is_guess(first, end);
         // A name that is known may stand within a guess.
         first = names.back().is_guess ? first + 1 : end;
     }

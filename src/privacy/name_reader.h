@@ -30,6 +30,9 @@ public:
     // Those that are known by their words: "María López", "García López, María", "Xulián García López".
     std::vector<Name> bare_names() const;
 
+    // Given names that stand alone.
+    std::vector<Name> lone_given_names() const;
+
     const std::string_view text;
     const std::vector<NameWord> words;
 
@@ -38,7 +41,7 @@ private:
     std::size_t end_of_name(std::size_t first) const;
     std::size_t end_of_bare_name(std::size_t first) const;
     std::size_t end_with_given_names(std::size_t first, std::size_t end, bool is_labelled) const;
-    bool is_guess(std::size_t first) const;
+    bool is_guess(std::size_t first, std::size_t end) const;
     bool begins_sentence(std::size_t word) const;
     Name name_of(std::size_t first, std::size_t end) const;
 };

@@ -139,8 +139,9 @@ Letters letters_at(std::string_view text, std::size_t position)
 // "de", "De", "DE"
 bool is_particle(std::string_view word)
 {
-    static const WordList particles("de del la las los van von der den da das do dos di el al ben bin ould");
-    return word.size() <= 4 && particles.contains(word);
+    static const WordList particles(
+        "de del la las los van von der den da das do dos di el al ben bin ould vda viuda");
+    return word.size() <= 5 && particles.contains(word);
 }
 
 bool is_and(std::string_view word)
@@ -195,6 +196,17 @@ private:
     int blanks = 0;
     int words = 0;
 };
+
+// "carmen" is a name without its capital letter, "julio" a month.
+KnownWord small_name(std::string_view word)
+{
+    static const WordList other_words("julio tomas marina ariel salva armando angel martin santos domingo");
+    if (word.size() < 3)
+        return {};
+    const bool is_plain = std::ranges::all_of(word, [](char byte) { return 'a' <= byte && byte <= 'z'; });
+    const KnownWord known = look_up(is_plain ? word : std::string_view(fold(word)));
+    return known.is_no_name || !known.is_name() || other_words.contains(word) ? KnownWord() : known;
+}
 
 }
 
@@ -251,6 +263,15 @@ std::vector<NameWord> name_words(std::string_view text)
             is_digit(byte_before(text, span.start)) || is_digit(byte_at(text, span.end));
         const bool follows = gap.link() != Link::NONE && gap.link() != Link::LINE &&
                              gap.link() != Link::CELL && gap.link() != Link::COMMA;
+        if (!letters.is_capitalised && !touches_number) {
+            const KnownWord known = small_name(word);
+            const bool goes_on = follows && words.back().shape == Shape::SMALL && known.is_name();
+            if (goes_on || (known.is_sure_name() && known.is_given_name)) {
+                words.push_back({span, Shape::SMALL, gap.link(), known});
+                gap = Gap();
+                continue;
+            }
+        }
         if (!letters.is_capitalised || touches_number || (follows && (is_particle(word) || is_and(word)))) {
             gap.pass_word(word);
             continue;
@@ -258,7 +279,7 @@ std::vector<NameWord> name_words(std::string_view text)
         const Shape shape = letters.count == 1                  ? Shape::INITIAL
                             : letters.capitals == letters.count ? Shape::CAPITALS
                                                                 : Shape::CAPITALISED;
-        words.push_back({span, shape, gap.link(), known_word(word)});
+        words.push_back({span, shape, gap.link(), shape == Shape::INITIAL ? KnownWord() : known_word(word)});
         gap = Gap();
     }
     return words;

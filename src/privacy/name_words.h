@@ -28,7 +28,8 @@ bool is_public_person(std::string_view name);
 
 // A word that may belong to a name: "García", "GARCÍA", "J".
 struct NameWord {
-    enum class Shape : std::uint8_t { CAPITALISED, CAPITALS, INITIAL };
+    // SMALL: "carmen" and "garcía", as people write in a hurry.
+    enum class Shape : std::uint8_t { CAPITALISED, CAPITALS, INITIAL, SMALL };
     // What stands between it and the one before.
     enum class Link : std::uint8_t {
         NONE,

@@ -12,8 +12,8 @@ namespace
 {
 
 const std::string COURTESY_TITLE =
-    R"( (?: \b D\. (?: \s*+ / \s*+ D (?: ña | ª | oña ) \.? | [ªº] \.? )? | \b Dña\. | \b D\.?ª\.? | \b (?i: don | doña | sr\. | sra\. | srta\.
-    | señor | señora | señorita ) | \b Mr\.? | \b Mrs\.? | \b Ms\.? | \b Miss ) \s++ )";
+    R"( (?: \b D\. (?: \s*+ / \s*+ D (?: ña | ª | oña ) \.? | [ªº] \.? )? | \b Dña\. | \b D\.?ª\.?
+    | \b (?i: don | doña | sr\. | sra\. | srta\. | señor | señora | señorita ) | \b Mr\.? | \b Mrs\.? | \b Ms\.? | \b Miss ) \s++ )";
 const std::string PROFESSIONAL_TITLE =
     R"( \b (?: Dr\. | Dra\. | Prof\. | Profa\. | Doctor | Doctora ) \s++ )";
 const std::string ANY_TITLE = "(?:" + COURTESY_TITLE + "|" + PROFESSIONAL_TITLE + ")";
@@ -56,17 +56,20 @@ void find_labelled(const NameReader& reader, Matches& matches)
         R"( \b (?i: se\s+llama(?:ba)? | me\s+llamo | llamad[oa] | de\s+nombre | a\s+nombre\s+de | named | called
         | my\s+name\s+is | his\s+name\s+is | her\s+name\s+is ) \s++ )");
     static const std::string SEPARATOR =
-        R"( (?: \h*+ [:=] \s*+ | \h*+ [\t|] \h*+ | \h*+ \R \h*+ ) (?: )" + ANY_TITLE + ")*+";
+        R"( (?: \h*+ [:=] \s*+ | \h*+ [\t|] \h*+ | \h*+ \R \h*+ (?! \N{0,40} : ) ) (?: )" + ANY_TITLE + ")*+";
     static const Pattern field(R"( \b (?i:
           (?: nombre | apellidos? ) (?: \s*+ (?: y | , | / | e ) \s*+ (?: apellidos? | nombre ) | \s+completo
-              | \s+de(?:l | \s+la )? \s+ (?: paciente | alumn[oa] | menor | niñ[oa] | titular | interesad[oa] | familiar ) )?
+              | \s+de(?:l | \s+la )? \s+ (?: paciente | alumn[oa] | menor | niñ[oa] | titular | interesad[oa]
+                  | familiar ) )?
         | (?: primer | segundo | 1\.?º?er | 2\.?º ) \s+ apellido
-        | full\s+name | patient\s+name | name | paciente | pte\.? | pac\.? | firmado(?:\s+por)? | fdo\.? | signed(?:\s+by)? ) )" +
+        | full\s+name | patient\s+name | name | paciente | pte\.? | pac\.? | firmado(?:\s+por)? | fdo\.?
+        | signed(?:\s+by)? ) )" +
                                SEPARATOR);
     // These may be followed by a company as well.
     static const Pattern role(
         R"( \b (?i: (?: usuari[oa] | titular | asegurad[oa] | trabajadora? | tutora? | madre | padre
-        | cuidadora? | acompañante | familiar | contacto | solicitante | interesad[oa] | alumn[oa] | herman[oa] | hij[oa] )
+        | cuidadora? | acompañante | familiar | contacto | solicitante | interesad[oa] | alumn[oa]
+        | herman[oa] | hij[oa] )
         (?: /[oa] | \([oa]\) )? ) )" +
         SEPARATOR);
 
@@ -120,15 +123,31 @@ void find_mentioned(const NameReader& reader, Matches& matches)
           (?: \s*+ [,(] )? (?: \s++ de )?+
         | (?: avis | llam | habl | visit | ve[ora] | vi | atend | atiend | conoc | ingres | oper | deriv | cit | pas
             | escrib | pregunt | recog | traslad | interven | explor ) \p{L}{0,5}+ \s++ (?: a | con | por )
-        | ha\s+ (?: llamado | venido | vuelto | muerto | fallecido | preguntado ) | soy | est[aá] | pobre | vino ) \s++ )");
+        | (?: me | nos | le ) \s+ (?: lo\s+ )? (?: cont[oó] | dijo | cuenta | dice | explic[oó] | pregunt[oó]
+            | pidi[oó] | ha\s+escrito )
+        | ha\s+ (?: llamado | venido | vuelto | muerto | fallecido | preguntado )
+        | soy | est[aá] | pobre | vino ) \s++ )");
     static const Pattern family(R"( (?i) \b (?: familia | caso | matrimonio | hermanos | señores ) \s++ )");
 
-    for (const Name& name : names_behind(person, reader)) {
-        const bool is_known = name.begins_with_given_name && name.has_known_word;
-        if (name.words == 1 ? is_known
-                            : !name.is_in_capitals && bearer_of(reader.text, name.span) != Bearer::PUBLIC)
+    // "Julia, mi hija", "Paquita, la de la panadería"
+    static const Pattern explained(R"( (?i) ^ , \s (?: (?: mi | su | nuestr[oa] ) \s \p{L}+
+        | (?: el | la ) \s (?: de | del | que | \p{L}+ \s (?: de | que ) ) ) \b )");
+
+    // "Pasamos por Nueva York" tells of nobody.
+    const auto is_somebody = [&](const Name& name) {
+        if (name.words == 1 || name.is_in_capitals)
+            return name.words == 1 && name.begins_with_given_name;
+        const Bearer bearer = bearer_of(reader.text, name.span);
+        return bearer == Bearer::PATIENT || (bearer == Bearer::ANYBODY && name.has_known_word);
+    };
+    for (const Name& name : names_behind(person, reader))
+        if (is_somebody(name))
             add_name(rules::NAME_CALLED_UNSURE, name, matches);
-    }
+    for (const Name& name : reader.lone_given_names())
+        if (!names_a_thing(reader.text, name.span) && !is_cited(reader.text, name.span) &&
+            (bearer_of(reader.text, name.span) == Bearer::PATIENT ||
+             explained.occurs_in(after(reader.text, name.span.end, 32))))
+            add_name(rules::NAME_CALLED_UNSURE, name, matches);
     for (const Name& name : names_behind(family, reader))
         if (name.has_known_word)
             add_name(rules::NAME_CALLED_UNSURE, name, matches);

@@ -23,11 +23,13 @@ const Column* column_of(std::string_view head)
     static const Column columns[] = {
         {rules::MRN,
          Pattern(
-             R"( (?i) ^ (?: N\.?H\.?C\.? | H\.?C\.? | (?: n\.?[ºo°]\s*(?:de\s+)? )? (?: historia | H[ªa] ) (?: \s+cl[ií]n\p{L}*\.? )? ) $ )"),
+             R"( (?i) ^ (?: N\.?H\.?C\.? | H\.?C\.? | (?: n\.?[ºo°]\s*(?:de\s+)? )? (?: historia
+            | H[ªa] ) (?: \s+cl[ií]n\p{L}*\.? )? ) $ )"),
          Pattern(R"( ^ [A-Z]{0,3} [-/]? \d [\d.]{3,14} $ )")},
         {rules::HEALTH_CARD,
          Pattern(
-             R"( (?i) ^ (?: (?: n\.?[ºo°]\s*(?:de\s+)? )? (?: tarjeta(?:\s+sanitaria)? | S\.?S\.? ) | CIPA? (?: -SNS )? | SIP | TSI | TIS | NUHSA | NUSS | NASS ) $ )"),
+             R"( (?i) ^ (?: (?: n\.?[ºo°]\s*(?:de\s+)? )? (?: tarjeta(?:\s+sanitaria)? | S\.?S\.? )
+            | CIPA? (?: -SNS )? | SIP | TSI | TIS | NUHSA | NUSS | NASS ) $ )"),
          Pattern(R"( ^ (?= .* \d{4} ) [A-Z\d\h/-]{7,24} $ )")},
         {rules::ES_DNI_LABELLED,
          Pattern(R"( (?i) ^ (?: D\.?N\.?I\.? | N\.?I\.?[FE]\.? | DNI\h*/\h*NIE | documento ) $ )"),
@@ -37,11 +39,13 @@ const Column* column_of(std::string_view head)
          Pattern(R"( ^ \+? \d [\d\h.-]{7,18} \d $ )")},
         {rules::BIRTH_DATE,
          Pattern(
-             R"( (?i) ^ (?: f(?:ec(?:ha)?)?\.? \h* (?:de\h+)? n(?:ac(?:imiento|\.)?)?\.? | nacimiento | nac\.? ) $ )"),
+             R"( (?i) ^ (?: f(?:ec(?:ha)?)?\.? \h* (?:de\h+)? n(?:ac(?:imiento|\.)?)?\.? | nacimiento
+            | nac\.? ) $ )"),
          Pattern(R"( ^ \d{1,4} [/.-] \d{1,2} [/.-] \d{2,4} $ | ^ (?: 19 | 20 ) \d{2} $ )")},
         {rules::NAME_FIELD,
          Pattern(
-             R"( (?i) ^ (?: paciente | (?: primer | segundo )? \h* apellidos? (?: \h* [12] | \h* (?: y | , ) \h* nombre )? | nombre (?: \h+ y \h+ apellidos )? ) $ )"),
+             R"( (?i) ^ (?: paciente | (?: primer | segundo )? \h* apellidos? (?: \h* [12] | \h* (?: y
+            | , ) \h* nombre )? | nombre (?: \h+ y \h+ apellidos )? ) $ )"),
          Pattern(R"( ^ \p{Lu} \p{L}+ [\p{L}\h,.ªº'-]{0,60} $ )")},
     };
     const auto found =
