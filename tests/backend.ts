@@ -42,9 +42,9 @@ export class Backend {
     }
 
     // The exit code.
-    async stop() {
+    async stop(signal: NodeJS.Signals = "SIGTERM") {
         const ended = once(this.process, "exit");
-        this.process.kill();
+        this.process.kill(signal);
         const [code] = await ended;
         if (this.ownsDataDir) rmSync(this.dataDir, { recursive: true });
         return code as number | null;

@@ -10,6 +10,7 @@
 
 #include <boost/algorithm/string/replace.hpp>
 #include <fmt/format.h>
+#include <spdlog/spdlog.h>
 
 namespace vellamor::ai
 {
@@ -189,7 +190,11 @@ void Gateway::forget_requests_in_time(const std::stop_token& stop)
         std::unique_lock lock(mutex);
         std::condition_variable_any never;
         never.wait_for(lock, stop, 1min, [] { return false; });
-        forget_old_requests();
+        try {
+            forget_old_requests();
+        } catch (const std::exception& failure) {
+            spdlog::warn("no se han podido olvidar los hallazgos de una petición: {}", failure.what());
+        }
     }
 }
 
@@ -215,22 +220,21 @@ AiResponse Gateway::send_covered(AiRequest request, const JobHandle& job)
 
 AiResponse Gateway::send(const std::string& token, const JobHandle& job, Road road)
 {
-    AiResponse answer;
-    {
-        PendingRequests::Sending sending(*pending, token);
-        const PreparedRequest& prepared = sending.request;
-        const std::stop_callback on_cancel(job.token, [&] { sending.stop.request_stop(); });
-        get_provider(context.database, prepared.provider.id);
-        const Judgement judgement = judge(context, *keys, token, prepared);
-        require_sendable(prepared, judgement);
-        require_consent(prepared, judgement.preview);
-        job.progress({}, "Esperando al proveedor de IA");
-        answer = ask(prepared, judgement, road, sending.stop.get_token());
-        verify(answer, prepared.request);
-        if (sending.stop.stop_requested())
-            throw AppError::cancelled();
-    }
+    job.check_cancelled();
+    PendingRequests::Sending sending(*pending, token);
+    const PreparedRequest& prepared = sending.request;
+    const std::stop_callback on_cancel(job.token, [&] { sending.stop.request_stop(); });
+    get_provider(context.database, prepared.provider.id);
+    const Judgement judgement = judge(context, *keys, token, prepared);
+    require_sendable(prepared, judgement);
+    require_consent(prepared, judgement.preview);
+    job.progress({}, "Esperando al proveedor de IA");
+    AiResponse answer = ask(prepared, judgement, road, sending.stop.get_token());
+    verify(answer, prepared.request);
+    if (sending.stop.stop_requested())
+        throw AppError::cancelled();
     try {
+        // While it still counts as being sent, so that nobody can send it once more.
         cancel(token);
     } catch (const std::exception&) {
         // The answer is there; the next start forgets the findings.
