@@ -5,6 +5,7 @@
 #include "analysis/cut_changes.h"
 #include "analysis/session_clips.h"
 #include "analysis/spoken_cuts.h"
+#include "analysis/transcripts.h"
 #include "core/ai_gateway.h"
 #include "core/context_fixture.h"
 #include "core/records/sessions.h"
@@ -123,8 +124,7 @@ TEST_F(Clips, AreJudgedAgainWithEveryCut)
 
     accept();
     transcript.segments[1].text = "Dura una semana y";
-    store::save(context, transcript);
-    change_session_clips(context, "s", [](SessionClips& session) { session.judge_all_again(); });
+    save_transcript(context, transcript);
     ASSERT_EQ(stored(id).editorial_safety.issues.size(), 1);
     EXPECT_EQ(stored(id).editorial_safety.issues[0].rule, "UNFINISHED_ENDING");
 }

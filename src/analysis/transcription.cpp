@@ -1,6 +1,7 @@
 #include "analysis/transcription.h"
 
 #include "analysis/engine.h"
+#include "analysis/session_clips.h"
 #include "analysis/silence.h"
 #include "analysis/status.h"
 #include "analysis/vocabulary.h"
@@ -122,19 +123,25 @@ try {
     spdlog::warn("los tiempos de las palabras quedan sin ajustar: {}", failure.what());
 }
 
-// Keeps the transcript that was there as a version.
+// Keeps the transcript that was there as a version, and judges the clips by the new one.
 void store_transcript(AppContext& context, TimecodedTranscript& transcript)
 {
-    context.database.write([&](Transaction& transaction) {
-        if (!store::find(transaction, store::kind_of<RecordingSession>(), transcript.session_id))
-            throw AppError::not_found("session");
-        if (const auto before = sessions::latest_transcript(transaction, transcript.session_id)) {
-            store::record_history(transaction, "transcript", before->id, "Antes de volver a transcribir",
-                                  *before);
+    change_session_clips(context, transcript.session_id, [&](SessionClips& session) {
+        const auto before = std::move(session.transcript);
+        if (before) {
             transcript.id = before->id;
             transcript.created_at = before->created_at;
         }
-        store::save(context, transaction, transcript);
+        session.transcript = transcript;
+        session.judge_all_again();
+        session.write_too = [&context, &transcript, before](Transaction& transaction) {
+            if (!store::find(transaction, store::kind_of<RecordingSession>(), transcript.session_id))
+                throw AppError::not_found("session");
+            if (before)
+                store::record_history(transaction, "transcript", before->id, "Antes de volver a transcribir",
+                                      *before);
+            store::save(context, transaction, transcript);
+        };
     });
 }
 

@@ -102,6 +102,15 @@ bool are_opposites(std::string_view a, std::string_view b)
 
 std::string fold(std::string_view text)
 {
+    // As most words are.
+    if (std::ranges::all_of(text, [](char byte) { return static_cast<unsigned char>(byte) < 0x80; })) {
+        std::string plain;
+        for (const char character : text)
+            if (text::is_plain_letter_or_digit(character))
+                plain += character >= 'A' && character <= 'Z' ? static_cast<char>(character + ('a' - 'A'))
+                                                              : character;
+        return plain;
+    }
     std::u32string folded;
     for (const char32_t character : text::to_characters(text))
         if (text::is_word_character(character))

@@ -338,6 +338,9 @@ std::vector<TouchedSegment> touched_segments(const Segments& segments, const Tim
     std::vector<TouchedSegment> touched;
     for (std::size_t index = 0; index < segments.size(); ++index) {
         const auto& words = segments[index].words;
+        // They stand in the order of time, and most sentences of a talk are far away.
+        if (words.empty() || words.front().start_ns >= range.end_ns || words.back().end_ns < range.start_ns)
+            continue;
         const auto inside = static_cast<std::size_t>(
             std::ranges::count_if(words, [&](const Word& word) { return lies_in(word, range); }));
         if (inside > 0)

@@ -1,4 +1,5 @@
 #include "core/spoken/fillers.h"
+#include "core/spoken/overlap.h"
 #include "core/spoken/phrases.h"
 #include "core/spoken/safety.h"
 #include "core/spoken/topics.h"
@@ -83,6 +84,14 @@ TEST(Fillers, AreFoundWhereTheyFillAPause)
     EXPECT_EQ(found("La EM no es em una infección."), "em 0.90");
     EXPECT_EQ(found("Mide cinco mm."), "");
     EXPECT_EQ(found("Camina, ¿vale? Y vale la pena."), "¿vale? 0.55");
+}
+
+TEST(Overlap, CountsWordsThatTellSomething)
+{
+    EXPECT_EQ(share_said_in("La hipertensión daña el corazón", "El corazón sufre con la hipotensión"),
+              1 / 3.0);
+    EXPECT_EQ(share_said_in("Los médicos", "un medico dijo"), 1);
+    EXPECT_EQ(share_said_in("de la", "de la"), 0);
 }
 
 TEST(Topics, BeginWhereTheyAreAnnouncedOrMarked)

@@ -2,6 +2,7 @@
 #include "core/timeline/edits.h"
 #include "media/edls/auto_zoom.h"
 #include "media/edls/edl_fixture.h"
+#include "media/edls/screen.h"
 #include "media/edls/side_texts.h"
 #include "media/edls/subtitles.h"
 
@@ -85,6 +86,24 @@ TEST(SideTexts, NoTextEndsASubtitle)
     ASSERT_EQ(burned_texts(edl, false).size(), 1);
     EXPECT_EQ(burned_texts(edl, false)[0].text, "Ana\nMédica");
     EXPECT_EQ(burned_texts(edl, true).size(), 4);
+}
+
+TEST(Screen, WhatIsCutOffIsNotSeen)
+{
+    // A wide screen that fills an upright frame loses two thirds of its width.
+    EditDecisionList edl = list_from_recording(
+        recording(),
+        {.session_id = "s", .range = {0, SECOND}, .aspect = AspectPreset::VERTICAL9X16, .title = "x"});
+    auto& media = std::get<MediaItem>(edl.tracks[0].items[0].kind);
+    const auto seen = [&](double x) { return rect_in_frame(edl, 0, {1920, 1080}, {x, 0.4, 0.1, 0.1}); };
+    ASSERT_TRUE(seen(0));
+    EXPECT_NEAR(seen(0)->y, 0.12 + 0.4 * media.placement->h, 1e-9);
+    media.placement.reset();
+    EXPECT_FALSE(seen(0));
+    EXPECT_FALSE(seen(0.28));
+    ASSERT_TRUE(seen(0.45));
+    EXPECT_NEAR(seen(0.45)->x + seen(0.45)->w / 2, 0.5, 1e-9);
+    EXPECT_FALSE(rect_in_frame(edl, SECOND, {1920, 1080}, {0.4, 0.4, 0.1, 0.1}));
 }
 
 TEST(AutoZoom, FollowsBurstsOfClicks)
