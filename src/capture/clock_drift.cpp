@@ -226,7 +226,7 @@ SessionSync DriftTracker::sync(const std::string& session_id) const
 
 void DriftTracker::save(const std::filesystem::path& folder, const std::string& session_id) const
 {
-    if (has_points())
+    if (has_points() && std::filesystem::is_directory(folder))
         write_file_atomic(folder / sessions::CLOCK_SYNC, to_indented_json(sync(session_id)));
 }
 

@@ -106,34 +106,39 @@ TEST_F(CaptureTest, RecordsThroughACrashAndAPause)
     EXPECT_EQ(report.session->title, "Prueba 50%");
     const std::string id = fmt::format(R"({{"session_id": "{}"}})", report.session->id);
     const path pid_file = path(report.session->root_dir) / sessions::PROCESS_ID;
-    const auto wait_for_segments = [&](std::size_t count) {
+    const auto wait_until = [&](const auto& reached) {
         CaptureStatus status;
         do {
             std::this_thread::sleep_for(100ms);
             status = call<CaptureStatus>("capture.status");
-        } while (status.active && status.session->tracks.front().segments.size() < count);
+        } while (status.active && !reached(*status.session));
         ASSERT_TRUE(status.active);
+    };
+    const auto has_segment_of = [](std::string run) {
+        return [run](const RecordingSession& session) {
+            const auto& segments = session.tracks.front().segments;
+            return !segments.empty() && segments.back().file.starts_with(run);
+        };
     };
     EXPECT_EQ(failure_of([&] { call("capture.pause", id); }).detail, "Ready");
     call("capture.start", id);
     EXPECT_TRUE(context.recording_active);
     EXPECT_EQ(failure_of([&] { call("capture.preflight", CONFIG); }).message,
               "Ya hay una grabación en curso.");
-    wait_for_segments(1);
+    wait_until(has_segment_of("r01"));
     ::kill(std::stoi(read_file(pid_file)), SIGKILL);
-    wait_for_segments(4);
+    wait_until([](const RecordingSession& session) { return !session.incidents.empty(); });
+    wait_until(has_segment_of("r02"));
     call("capture.pause", id);
     EXPECT_FALSE(std::filesystem::exists(pid_file));
-    std::this_thread::sleep_for(1s);
     call("capture.resume", id);
     call("capture.marker", fmt::format(R"({{"session_id": "{}", "kind": "GOOD_TAKE", "label": " bien "}})",
                                        report.session->id));
-    std::this_thread::sleep_for(1500ms);
+    wait_until(has_segment_of("r03"));
     const auto session = call<RecordingSession>("capture.stop", id);
 
     EXPECT_EQ(session.state, SessionState::READY_TO_EDIT);
     expect_complete(session);
-    ASSERT_FALSE(session.incidents.empty());
     EXPECT_EQ(session.incidents.front().kind, IncidentKind::PROCESS_CRASHED);
     ASSERT_EQ(session.pauses.size(), 1U);
     for (const Segment& segment : session.tracks.front().segments)

@@ -231,6 +231,7 @@ void LiveSession::watch_disk()
 void LiveSession::finish_by_itself(IncidentKind kind, std::string message, std::string outcome,
                                    const std::string& reason)
 {
+    end_run(PATIENCE_WITH_A_BROKEN_RUN);
     record.add_incident(kind, {}, std::move(message), std::move(outcome));
     stop(reason);
 }

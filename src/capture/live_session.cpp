@@ -187,8 +187,7 @@ void LiveSession::pause()
     paused_from = std::max(asked_at, sessions::media_end_ns(record.session));
     record.write_journal(RecordingPaused{*paused_from});
     record.add_marker(MarkerKind::PAUSE, *paused_from, "Pausa");
-    if (end.was_forced)
-        tell_forced_end(end);
+    tell_bad_end(end);
     record.session.duration_ns = sessions::recorded_ns(record.session.pauses, *paused_from);
     try {
         start_preview();
@@ -243,12 +242,15 @@ void LiveSession::cancel()
     sessions::discard_if_empty(record.session);
 }
 
-void LiveSession::tell_forced_end(const RecordingRun::End& end)
+void LiveSession::tell_bad_end(const RecordingRun::End& end)
 {
-    record.add_incident(
-        IncidentKind::PROCESS_CRASHED, {},
-        "El proceso de captura no respondió a la orden de parada y hubo que forzarlo.",
-        fmt::format("Se han conservado todos los segmentos cerrados y {} del tramo en curso.", end.rescued));
+    if (end.was_forced || end.had_crashed)
+        record.add_incident(
+            IncidentKind::PROCESS_CRASHED, {},
+            end.had_crashed ? "El proceso de captura se ha detenido de forma inesperada."
+                            : "El proceso de captura no respondió a la orden de parada y hubo que forzarlo.",
+            fmt::format("Se han conservado todos los segmentos cerrados y {} del tramo en curso.",
+                        end.rescued));
 }
 
 void LiveSession::stop(const std::string& reason, Deadline until)
@@ -260,9 +262,7 @@ void LiveSession::stop(const std::string& reason, Deadline until)
     const auto patience = std::clamp<std::chrono::nanoseconds>(
         until - TIME_TO_CLOSE - std::chrono::steady_clock::now(), std::chrono::seconds(1), PATIENCE);
     record.set_state(SessionState::FINALIZING);
-    if (const auto end = end_run(std::chrono::duration_cast<std::chrono::milliseconds>(patience));
-        end.was_forced)
-        tell_forced_end(end);
+    tell_bad_end(end_run(std::chrono::duration_cast<std::chrono::milliseconds>(patience)));
     preview.reset();
     const bool has_everything = take_up_what_is_missing();
     const bool is_complete = check_segments() && has_everything;

@@ -71,7 +71,7 @@ private:
                           const std::string& reason);
     bool take_up_what_is_missing();
     bool check_segments();
-    void tell_forced_end(const RecordingRun::End& end);
+    void tell_bad_end(const RecordingRun::End& end);
     void tell_audit(const std::string& reason);
 
     AppContext& context;

@@ -129,12 +129,12 @@ CaptureStatus Recorder::status(const std::optional<std::string>& session_id)
         if (live && live->session().state != SessionState::PREFLIGHT &&
             (!session_id || live->session().id == *session_id))
             status = {.session = live->session(),
-                      .active = true,
+                      .active = live->is_prepared() || live->is_recording(),
                       .meters = live->meters(),
                       .preview_streams = preview_streams(live->session())};
         return status;
     });
-    if (!status.active && session_id)
+    if (!status.session && session_id)
         status.session = store::find<RecordingSession>(context.database, *session_id);
     return status;
 }

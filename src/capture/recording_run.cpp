@@ -128,7 +128,8 @@ void RecordingRun::seal(Track& track, const sessions::ListedSegment& complete)
 
 RecordingRun::End RecordingRun::finish(std::chrono::milliseconds patience)
 {
-    End end = {.was_forced = !process.finish(patience)};
+    End end = {.had_crashed = process.has_ended()};
+    end.was_forced = !process.finish(patience);
     read_lines();
     look();
     // Another run may be going on already.

@@ -39,6 +39,8 @@ public:
 
     struct End {
         bool was_forced = false;
+        // The process had gone before anybody asked it to.
+        bool had_crashed = false;
         // Segments that were not complete, but can be read.
         std::uint32_t rescued = 0;
     };

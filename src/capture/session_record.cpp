@@ -109,7 +109,10 @@ Track& SessionRecord::track(const std::string& id)
 
 void SessionRecord::save_to_folder()
 {
+    // The folder of a drive that was unplugged must not be made anew elsewhere.
+    std::error_code ignored;
     is_in_folder =
+        !std::filesystem::is_directory(session.root_dir, ignored) ||
         attempt("no se pudo escribir el manifiesto de sesión", [&] { sessions::save_manifest(session); });
     saved_at = std::chrono::steady_clock::now();
     is_changed = false;
