@@ -1907,8 +1907,6 @@ export type Methods = {
     "analysis.cut_add": { args: CutAddArgs; result: CutSuggestion };
     "analysis.cut_delete": { args: IdArg; result: null };
     "analysis.cut_update": { args: CutUpdateArgs; result: CutSuggestion };
-    "analysis.propose_clips_start": { args: SessionArg; result: Job };
-    "analysis.safety_check": { args: SafetyCheckArgs; result: ClipEvaluation };
     "analysis.cuts": { args: SessionArg; result: CutSuggestion[] };
     "analysis.detect_cuts_start": { args: SessionArg; result: Job };
     "analysis.import_talk": { args: ImportTalkArgs; result: RecordingSession };
@@ -1917,6 +1915,8 @@ export type Methods = {
     "analysis.model_set_default": { args: IdArg; result: null };
     "analysis.model_verify": { args: IdArg; result: boolean };
     "analysis.models": { args: Record<string, never>; result: ModelRow[] };
+    "analysis.propose_clips_start": { args: SessionArg; result: Job };
+    "analysis.safety_check": { args: SafetyCheckArgs; result: ClipEvaluation };
     "analysis.status": { args: Record<string, never>; result: AnalysisStatus };
     "analysis.transcribe_start": { args: TranscribeArgs; result: Job };
     "analysis.transcript": { args: SessionArg; result: TimecodedTranscript | null };
@@ -2018,9 +2018,9 @@ export type Methods = {
 
 // What the jobs of each kind leave behind.
 export type JobResults = {
-    "analysis.propose_clips": ClipReport;
     "analysis.detect_cuts": CutReport;
     "analysis.model_download": DownloadedModel;
+    "analysis.propose_clips": ClipReport;
     "analysis.transcribe": TranscriptionReport;
     "dev.pause": null;
 };
