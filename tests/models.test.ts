@@ -60,6 +60,8 @@ const button = (name: string | RegExp, within: Page | Locator = page) =>
 const rowOf = (label: string) =>
     page.getByRole("listitem").filter({ has: page.getByRole("heading", { name: label }) });
 const voice = () => rowOf("Silero VAD v5.1.2");
+// What the row says of the last attempt; a notice tells it too.
+const failure = (text: string) => voice().locator("> .vm-notice", { hasText: text });
 
 async function download() {
     await button("Descargar Silero VAD v5.1.2…").click();
@@ -95,12 +97,12 @@ test("a model arrives with consent, after one attempt that was cancelled and two
 
     answer = "damaged";
     await download();
-    await voice().getByRole("alert").getByText("no coincide con el hash esperado").waitFor();
+    await failure("no coincide con el hash esperado").waitFor();
     await expectAccessible(page);
     answer = "brokenOff";
     await download();
-    await voice().getByRole("alert").getByText("hash").waitFor({ state: "detached" });
-    await voice().getByRole("alert").waitFor();
+    await failure("no coincide").waitFor({ state: "detached" });
+    await failure("").waitFor();
 
     answer = "whole";
     await download();
