@@ -89,6 +89,17 @@ test("finds where somebody speaks", () => {
     expect(status).toBe(0);
 });
 
+test("hears a sentence with the voice model that people download", () => {
+    execFileSync("node", [join(import.meta.dirname, "silero.mjs"), file("silero.bin")]);
+    execFileSync("espeak-ng", ["-v", "es", "-w", file("spoken.wav"), "La sal sube la tensión."]);
+    const quietAfter = ["-af", "apad=pad_dur=3", "-ar", "16000", file("sentence.wav")];
+    execFileSync("ffmpeg", ["-v", "error", "-i", file("spoken.wav"), ...quietAfter]);
+    const { lines } = run(["vad", "--model", file("silero.bin"), "--wav", file("sentence.wav")]);
+    const [{ regions, duration_ms }] = messages(lines);
+    expect(regions).toHaveLength(1);
+    expect(regions[0].t1_ms).toBeLessThan(duration_ms - 2500);
+});
+
 test("says what is wrong and ends with 1", () => {
     const whole = readFileSync(sound);
     writeFileSync(file("empty.wav"), "");

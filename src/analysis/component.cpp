@@ -10,6 +10,7 @@
 #include "analysis/transcription.h"
 #include "analysis/transcripts.h"
 #include "analysis/vocabulary.h"
+#include "core/closing.h"
 #include "core/sessions/session_jobs.h"
 #include "core/sessions/transcripts.h"
 
@@ -27,7 +28,12 @@ void register_component(AppContext& context, Router& router)
     router.add("analysis.vocabulary", [](AppContext& context) { return load_vocabulary(context); });
     router.add("analysis.vocabulary_set", save_vocabulary);
 
-    router.add("analysis.import_talk", import_talk);
+    // A film of some gigabytes must not hold up the end of the program.
+    const auto closing = std::make_shared<std::stop_source>();
+    context.services.provide(std::make_shared<FinishWork>([closing](Deadline) { closing->request_stop(); }));
+    router.add("analysis.import_talk", [closing](AppContext& context, const ImportTalkArgs& args) {
+        return import_talk(context, args, closing->get_token());
+    });
 
     context.jobs.add(TRANSCRIBE, transcribe_session);
     router.add("analysis.transcribe_start", [](AppContext& context, const TranscribeArgs& args) {

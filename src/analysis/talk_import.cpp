@@ -145,11 +145,14 @@ std::filesystem::path new_session_folder(const Project& project, const std::stri
 }
 
 // The hash of what was read from the source.
-std::string copy_file(const FileHandle& source, const std::filesystem::path& target)
+std::string copy_file(const FileHandle& source, const std::filesystem::path& target,
+                      const std::stop_token& stop)
 {
     PendingFile copy(target);
     Sha256 hash;
     read_in_pieces(source, [&](std::string_view piece) {
+        if (stop.stop_requested())
+            throw AppError::cancelled();
         copy.write(piece);
         hash.add(piece);
     });
@@ -244,7 +247,7 @@ Track to_track(const ProbedFile& probed, const std::string& file_name)
 
 }
 
-RecordingSession import_talk(AppContext& context, const ImportTalkArgs& args)
+RecordingSession import_talk(AppContext& context, const ImportTalkArgs& args, const std::stop_token& stop)
 {
     const auto source_path = context.folders.authorize_path(args.path);
     if (!std::filesystem::is_regular_file(source_path))
@@ -275,8 +278,8 @@ RecordingSession import_talk(AppContext& context, const ImportTalkArgs& args)
     NewFolder folder(context, new_session_folder(project, session.title, session.id));
     session.root_dir = folder.path.string();
     const auto copy = folder.path / track.dir / file_name;
-    const std::string hash = copy_file(source, copy);
-    const sessions::SealedFile sealed = sessions::seal(copy);
+    const std::string hash = copy_file(source, copy, stop);
+    const sessions::SealedFile sealed = sessions::seal(copy, stop);
     if (sealed.sha256 != hash)
         throw AppError(ErrorCode::INTEGRITY,
                        "La copia del archivo no coincide con el original y se ha descartado.")

@@ -14,7 +14,8 @@ struct ImportTalkArgs {
 RECORD(ImportTalkArgs, path, project_id, title)
 
 // Copies a sound or a film into a session folder. From then on it is a recording like any other.
-RecordingSession import_talk(AppContext& context, const ImportTalkArgs& args);
+RecordingSession import_talk(AppContext& context, const ImportTalkArgs& args,
+                             const std::stop_token& stop = {});
 
 // Removes what imports have left behind that were under way when the program was killed. Only to be called
 // while there is none.

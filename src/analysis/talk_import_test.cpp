@@ -90,6 +90,12 @@ TEST_F(TalkImport, AFailureTakesTheCopyWithIt)
         "'disk full'); END");
     EXPECT_EQ(failure_of([&] { import_talk(context, {.path = source}); }).code, ErrorCode::DATABASE);
     EXPECT_EQ(folders_left(), 0);
+
+    std::stop_source closing;
+    closing.request_stop();
+    EXPECT_EQ(failure_of([&] { import_talk(context, {.path = source}, closing.get_token()); }).code,
+              ErrorCode::CANCELLED);
+    EXPECT_EQ(folders_left(), 0);
 }
 
 TEST_F(TalkImport, WhatAKillLeftBehindGoesWithTheNextStart)

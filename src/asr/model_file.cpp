@@ -98,7 +98,8 @@ bool is_within(std::int32_t value, std::int32_t least, std::int32_t most)
 void pass_tensor(ModelFile& model)
 {
     const auto [dimensions, name_length, type] = model.integers<3>();
-    require(is_within(dimensions, 1, 4) && is_within(name_length, 1, 200) &&
+    // A single number has no dimension.
+    require(is_within(dimensions, 0, 4) && is_within(name_length, 1, 200) &&
             is_within(type, 0, GGML_TYPE_COUNT - 1));
     const std::int64_t block = ggml_blck_size(static_cast<ggml_type>(type));
     require(block > 0);

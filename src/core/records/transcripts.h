@@ -14,7 +14,7 @@ struct Word {
 };
 RECORD(Word, text, start_ns, end_ns, confidence)
 
-// A segment that was corrected by hand has no words any more.
+// Who corrects a segment changes its text; its times stay, and its words share them out.
 struct TranscriptSegment {
     std::string id;
     std::int64_t start_ns = 0;

@@ -1,7 +1,7 @@
 import type { Job } from "../../api/contracts";
 import { type Result, rpc } from "../../api/rpc";
 import { byCreation, isActive } from "../../hooks/jobs";
-import { learnJobs, useShell } from "../../hooks/program";
+import { shellStore, useShell } from "../../hooks/program";
 import { useAction } from "../../hooks/useAction";
 import { Button } from "../../kit/Button";
 import { Notice } from "../../kit/Notice";
@@ -20,9 +20,11 @@ export function useDownload(id: string): Job | undefined {
     );
 }
 
-// Only once the user has agreed. The row shows it at once, before the first event comes.
+// Only once the user has agreed. The row shows it at once, before the first event comes; an event that was faster than
+// the answer knows more.
 export async function downloadModel(id: string) {
-    learnJobs([await rpc("analysis.model_download", { id, consent: true })]);
+    const job = await rpc("analysis.model_download", { id, consent: true });
+    shellStore.setState(({ jobs }) => ({ jobs: { [job.id]: job, ...jobs } }));
 }
 
 // How far a download has come or why it ended, and nothing without one.

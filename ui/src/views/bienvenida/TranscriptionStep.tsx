@@ -111,9 +111,9 @@ function InstallModel({ model }: { model: Model }) {
                     ["Descarga", formatSize(model.size_bytes)],
                     ["Memoria al transcribir", formatSize(model.ram_mib * MEBIBYTE)],
                     ["Origen", model.origin_host],
-                    ["Licencia", model.license],
                 ]}
             />
+            <p className="muted">Licencia {model.license}</p>
             <DownloadState model={model} download={download} />
             {!(download && isActive(download)) && (
                 <>

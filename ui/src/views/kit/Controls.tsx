@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { Button, type ButtonVariant, type ControlSize, IconButton } from "../../kit/Button";
+import { Choices } from "../../kit/Choices";
 import { Input, Range, Select, TextArea } from "../../kit/Field";
 import { FileField } from "../../kit/FileField";
 import { Panel } from "../../kit/Page";
@@ -117,6 +118,15 @@ export function Controls() {
                     <Switch {...toggles} label="Desactivado" disabled />
                     <Checkbox {...toggles} label="Incluir subtítulos" />
                     <Checkbox {...toggles} label="Desactivado" disabled />
+                    <Choices
+                        legend="Cómo se transcribe"
+                        choices={[
+                            { value: "on", label: "En la nube", description: "Necesita conexión." },
+                            { value: "off", label: "En este equipo" },
+                        ]}
+                        value={on ? "on" : "off"}
+                        onChange={(value) => setOn(value === "on")}
+                    />
                     <Segmented label="Formato" options={formats} value={format} onChange={setFormat} />
                 </div>
             </Panel>
