@@ -9,18 +9,16 @@ export function useKept<Value>(name: string, initial: Value) {
     const { pathname } = useLocation();
     // Of the view that it began in, which may be left before its work ends.
     const [key] = useState(() => `${pathname.split("/")[1]} ${name}`);
-    const [value, setValue] = useState(() => {
-        if (!kept.has(key)) kept.set(key, initial);
-        return kept.get(key) as Value;
-    });
+    const [first] = useState(() => (kept.has(key) ? (kept.get(key) as Value) : initial));
+    const [value, setValue] = useState(() => first);
     const change = useCallback(
         (next: Value | ((value: Value) => Value)) => {
-            const last = kept.get(key) as Value;
+            const last = kept.has(key) ? (kept.get(key) as Value) : first;
             const changed = typeof next === "function" ? (next as (value: Value) => Value)(last) : next;
             kept.set(key, changed);
             setValue(() => changed);
         },
-        [key],
+        [key, first],
     );
     return [value, change] as const;
 }
