@@ -24,7 +24,7 @@ export function Damage({ report, session, player }: Props) {
     return (
         <Panel
             title="Daños en los originales"
-            description="Lo demás está en su sitio y se puede usar. Si recuperas los archivos, vuelve a procesar la sesión."
+            description="Lo que no aparece aquí se puede usar. Si recuperas los archivos, vuelve a procesar la sesión."
         >
             <ul className="montaje__damage">
                 {stretches.map(({ kind, problem, from, to, files }) => (

@@ -12,26 +12,16 @@ const MILLISECOND = 1_000_000;
 
 type Peaks = { bucket_ms: number; peaks: number[] };
 
-async function readPeaks(path: string): Promise<Peaks> {
-    const reply = await fetch(mediaUrl(path));
+async function readPeaks(url: string): Promise<Peaks> {
+    const reply = await fetch(url);
     if (!reply.ok) throw new Error(`${reply.status}`);
     return reply.json();
 }
 
-function Sound({
-    path,
-    builtAt,
-    end,
-    player,
-}: {
-    path: string;
-    builtAt: string;
-    end: number;
-    player: PlayerControl;
-}) {
+function Sound({ url, end, player }: { url: string; end: number; player: PlayerControl }) {
     const { data, isError } = useQuery({
-        queryKey: ["waveform", path, builtAt],
-        queryFn: () => readPeaks(path),
+        queryKey: ["waveform", url],
+        queryFn: () => readPeaks(url),
         staleTime: Number.POSITIVE_INFINITY,
     });
     if (isError)
@@ -71,6 +61,8 @@ export function Playback({
         thumbs,
         waveforms,
     } = copies;
+    // Copies that were made anew have the names of the old ones, which the browser may still hold.
+    const urlOf = (path: string) => `${mediaUrl(path)}&v=${encodeURIComponent(copies.built_at)}`;
     const nameOf = ({ track_id: id }: ThumbsRef) => {
         const copy = tracks.find(({ track_id: other }) => other === id);
         return copy ? trackKinds[copy.kind].label : "Imagen principal";
@@ -82,7 +74,7 @@ export function Playback({
         <div className="montaje__play">
             <Player
                 player={player}
-                src={preview && mediaUrl(preview)}
+                src={preview && urlOf(preview)}
                 label="Grabación"
                 isSoundOnly={!hasVideo}
             />
@@ -102,7 +94,7 @@ export function Playback({
                     />
                 ))}
                 {waveforms.map(({ track_id: id, path }) => (
-                    <Sound key={id} path={path} builtAt={copies.built_at} end={end} player={player} />
+                    <Sound key={id} url={urlOf(path)} end={end} player={player} />
                 ))}
             </div>
         </div>
