@@ -1,5 +1,6 @@
 #include "media/pipeline.h"
 
+#include "core/records/analysis.h"
 #include "core/records/events.h"
 #include "core/sessions/session_jobs.h"
 #include "core/store/store.h"
@@ -26,9 +27,9 @@ struct Step {
 constexpr Step STEPS[] = {
     {"ingest", "Comprobar originales", CHECK_ORIGINALS.name, true},
     {"derivatives", "Proxies y forma de onda", LIGHT_COPIES.name, true},
-    {"transcribe", "Transcripción", "analysis.transcribe"},
-    {"cuts", "Silencios y muletillas", "analysis.detect_cuts", false, true},
-    {"clips", "Propuestas de clip", "analysis.propose_clips", false, true},
+    {"transcribe", "Transcripción", TRANSCRIBE.name},
+    {"cuts", "Silencios y muletillas", DETECT_CUTS.name, false, true},
+    {"clips", "Propuestas de clip", PROPOSE_CLIPS.name, false, true},
 };
 
 PipelineStatus new_status(const std::string& session_id)
