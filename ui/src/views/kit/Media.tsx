@@ -1,12 +1,19 @@
 import { useEffect, useState } from "react";
 import { useSearchParams } from "react-router";
 import { mediaUrl } from "../../api/connection";
+import { Filmstrip } from "../../kit/Filmstrip";
 import { LevelMeter } from "../../kit/LevelMeter";
 import { Panel } from "../../kit/Page";
 import { Player } from "../../kit/Player";
 import { usePlayer, usePlayerState } from "../../kit/playerControl";
 import { Waveform } from "../../kit/Waveform";
 import { makeRecording } from "./sample";
+
+function pictureOf(index: number) {
+    const color = `hsl(${index * 50} 40% 35%)`;
+    const picture = `<svg xmlns="http://www.w3.org/2000/svg" width="16" height="9"><rect width="16" height="9" fill="${color}"/></svg>`;
+    return `data:image/svg+xml,${encodeURIComponent(picture)}`;
+}
 
 function Sound() {
     const player = usePlayer();
@@ -21,6 +28,15 @@ function Sound() {
     const wave = { peaks: recording.peaks, bucketMs: 40, player };
     return (
         <Panel title="Sonido" flush>
+            <Filmstrip
+                label="Miniaturas"
+                from={0}
+                to={duration || 30_000_000_000}
+                interval={5_000_000_000}
+                count={6}
+                urlOf={pictureOf}
+                player={player}
+            />
             <Waveform {...wave} label="Toda la grabación" from={0} to={duration || 30_000_000_000} />
             <Waveform {...wave} label="Los primeros segundos" from={0} to={4_000_000_000} />
             <Player player={player} src={recording.url} label="Grabación de prueba" isSoundOnly marks />

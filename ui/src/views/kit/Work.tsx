@@ -19,7 +19,7 @@ import { Workspace } from "../../kit/Workspace";
 import { commands } from "./commands";
 
 const steps: Step[] = [
-    { id: "1", label: "Comprobar los originales", state: "done" },
+    { id: "1", label: "Comprobar los originales", state: "warning", note: "Falta un archivo de la cámara." },
     { id: "2", label: "Preparar las copias ligeras", state: "running", progress: 0.4, note: "Vista previa" },
     { id: "3", label: "Transcribir", state: "failed", note: "Falta el modelo de voz." },
     { id: "4", label: "Buscar cortes", state: "skipped" },
