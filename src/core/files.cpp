@@ -9,10 +9,10 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <array>
 #include <atomic>
 #include <cstdio>
 #include <utility>
-#include <vector>
 
 namespace vellamor
 {
@@ -87,7 +87,8 @@ void FileHandle::flush() const
 
 void read_in_pieces(const FileHandle& file, const std::function<void(std::string_view)>& use)
 {
-    std::vector<char> buffer(1 << 20);
+    // A recording has thousands of small files: a larger one would take longer to clear than they to read.
+    std::array<char, 64 << 10> buffer;
     while (const std::size_t count = file.read(buffer.data(), buffer.size()))
         use({buffer.data(), count});
 }
