@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { type RefObject, useLayoutEffect, useRef, useState } from "react";
 import type { Job, PipelineStep, SessionOverview } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
 import { notify } from "../../hooks/notify";
@@ -42,8 +42,16 @@ function shownStep({ id, label, state, message }: PipelineStep, isNew: boolean, 
     };
 }
 
-function RemoveCopies({ id }: { id: string }) {
+function RemoveCopies({ id, next }: { id: string; next: RefObject<HTMLButtonElement | null> }) {
     const [isAsking, setIsAsking] = useState(false);
+    const button = useRef<HTMLButtonElement>(null);
+    // It goes with the copies, and whoever works with the keyboard must not be lost with it.
+    useLayoutEffect(
+        () => () => {
+            if (button.current === document.activeElement) next.current?.focus();
+        },
+        [next],
+    );
     const remove = useAction(async () => {
         const { freed_bytes: freed } = await rpc("media.clean_proxies", { session_id: id });
         setIsAsking(false);
@@ -51,7 +59,7 @@ function RemoveCopies({ id }: { id: string }) {
     });
     return (
         <>
-            <Button variant="ghost" icon="trash" onClick={() => setIsAsking(true)}>
+            <Button ref={button} variant="ghost" icon="trash" onClick={() => setIsAsking(true)}>
                 Quitar copias ligeras
             </Button>
             <ConfirmDialog
@@ -79,6 +87,12 @@ export function Processing({
     start,
     cancel,
 }: ProcessingState & { overview: SessionOverview }) {
+    const again = useRef<HTMLButtonElement>(null);
+    const steps = pipeline.steps.map((step) =>
+        step.id === "derivatives" && step.state === "DONE" && !derivatives
+            ? { ...step, state: "PENDING" as const, message: "Las copias ligeras ya no están." }
+            : step,
+    );
     const isNew = !isRunning && pipeline.steps.every(({ state }) => state === "PENDING");
     return (
         <Panel
@@ -90,7 +104,7 @@ export function Processing({
             <div className="vm-stack">
                 <Steps
                     label="Pasos del procesado"
-                    steps={pipeline.steps.map((step) => shownStep(step, isNew, stepJob))}
+                    steps={steps.map((step) => shownStep(step, isNew, stepJob))}
                 />
                 <div className="vm-row">
                     {isRunning ? (
@@ -99,6 +113,7 @@ export function Processing({
                         </Button>
                     ) : (
                         <Button
+                            ref={again}
                             variant={isNew ? "primary" : "secondary"}
                             icon={isNew ? "play" : "refresh"}
                             busy={start.busy}
@@ -107,7 +122,7 @@ export function Processing({
                             {isNew ? "Procesar sesión" : "Volver a procesar"}
                         </Button>
                     )}
-                    {derivatives && !isRunning && <RemoveCopies id={session.id} />}
+                    {derivatives && !isRunning && <RemoveCopies id={session.id} next={again} />}
                 </div>
             </div>
         </Panel>
