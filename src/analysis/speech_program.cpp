@@ -29,7 +29,11 @@ std::filesystem::path program_path()
 }
 
 SpeechProgram::SpeechProgram(std::vector<std::string> arguments)
-    : process({.program = program_path(), .arguments = std::move(arguments), .gives_output = true})
+    // Its threads would else wait for each other at full speed, and stand still while another program works.
+    : process({.program = program_path(),
+               .arguments = std::move(arguments),
+               .environment = {{"OMP_WAIT_POLICY", "PASSIVE"}},
+               .gives_output = true})
 {
 }
 
