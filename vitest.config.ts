@@ -6,6 +6,9 @@ export default defineConfig({
         include: ["ui/src/**/*.test.{ts,tsx}", "tests/**/*.test.ts"],
         testTimeout: 60_000,
         hookTimeout: 60_000,
+        // Each of these files runs a browser and the program beside it.
+        maxWorkers: 5,
+        expect: { poll: { timeout: 10_000 } },
         passWithNoTests: true,
     },
 });

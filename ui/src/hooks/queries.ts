@@ -31,6 +31,13 @@ function isOutdated({ meta }: Query) {
 }
 
 function refresh() {
+    const running = queries.getQueryCache().findAll({ fetchStatus: "fetching", predicate: isOutdated });
+    // A first answer that was asked for before the change would pass for the newest: it is asked for once more.
+    for (const { state, promise, queryKey } of running)
+        if (state.data === undefined) {
+            const askAgain = () => queries.invalidateQueries({ queryKey, exact: true });
+            promise?.then(askAgain, askAgain);
+        }
     void queries.invalidateQueries({ predicate: isOutdated });
     changed.clear();
 }
