@@ -62,7 +62,10 @@ const Bench ai_bench("AI: a text of 2,000 words, prepared and sent", [] {
         tokens.pop_back();
     };
     const auto send_bare = [&] {
-        client.exchange({.method = "POST", .url = service.url("/v1/chat/completions"), .body = request.user});
+        client.exchange({.method = "POST",
+                         .url = service.url("/v1/chat/completions"),
+                         .body = request.user,
+                         .on_head = [](const EgressResponse&) { return nullptr; }});
     };
     compare("sending it, beside the bare client; the service takes a second", send, send_bare, 1.05, 5);
 });
