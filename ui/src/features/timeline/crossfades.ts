@@ -1,4 +1,5 @@
-import type { EditDecisionList, EdlItem, EdlTrackKind } from "../../api/contracts";
+import type { EditDecisionList, EdlItem } from "../../api/contracts";
+import { PICTURES } from "./edits";
 import { type TransitionWindow, transitionWindows } from "./windows";
 
 // How crossfades join the items of a piece, as the backend works it out (src/core/timeline, whose cases.json
@@ -8,7 +9,6 @@ import { type TransitionWindow, transitionWindows } from "./windows";
 // since what was recorded there isn't part of the piece.
 export type StillTime = { before: number; after: number };
 
-const RECORDED: EdlTrackKind[] = ["VIDEO", "SCREEN", "WEBCAM", "AUDIO"];
 const TOUCHING = 2_000_000;
 const CLOSE = 100_000_000;
 const SHORTEST = 40_000_000;
@@ -34,7 +34,7 @@ export function crossfades(edl: Pick<EditDecisionList, "tracks" | "duration_ns">
     const windows = transitionWindows(edl).filter(({ style }) => style === "CROSSFADE");
     for (const window of windows)
         for (const track of edl.tracks) {
-            if (!RECORDED.includes(track.kind)) continue;
+            if (![...PICTURES, "AUDIO"].includes(track.kind)) continue;
             const items = track.items.filter(({ enabled, kind }) => enabled && kind.type === "MEDIA");
             for (const [index, item] of items.slice(1).entries()) {
                 const time = stillTime(window, items[index], item);

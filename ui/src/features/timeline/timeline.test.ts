@@ -1,8 +1,9 @@
 import { expect, test } from "vitest";
 import cases from "../../../../src/core/timeline/cases.json";
-import type { EdlItem, EdlItemKind, EdlTrack, EdlTrackKind, Keyframe } from "../../api/contracts";
+import type { EdlItem, EdlItemKind, EdlTrack, EdlTrackKind, Keyframe, NormRect } from "../../api/contracts";
 import { crossfades } from "./crossfades";
 import { cut, insertGap, split } from "./edits";
+import { framing, toFrame, toPicture } from "./framing";
 import { valueAt } from "./keys";
 import { maskBox, regionBox, transitionWindows, zoomWindow } from "./windows";
 
@@ -109,6 +110,22 @@ test("crossfades join pictures that touch", () => {
         expect(Object.fromEntries(crossfades(edl))).toEqual(
             still ? { before: { before: 0, after: ns(still) }, after: { before: ns(still), after: 0 } } : {},
         );
+    }
+});
+
+test.each(cases.framings)("$name", ({ source, frame, crop, placement, part, rects }) => {
+    const rect = ([x, y, w, h]: number[]): NormRect => ({ x, y, w, h });
+    const size = ([width, height]: number[]) => ({ width, height });
+    const expectRect = (found: NormRect, wanted: number[]) => {
+        for (const [side, value] of Object.values(found).entries())
+            expect(value).toBeCloseTo(wanted[side], 9);
+    };
+    const media = { crop: crop ? rect(crop) : null, placement: placement ? rect(placement) : null };
+    const found = framing(media, size(source), size(frame));
+    expectRect(found.part, part);
+    for (const { frame: inFrame, picture } of rects) {
+        expectRect(toPicture(found, rect(inFrame)), picture);
+        expectRect(toFrame(found, rect(picture)), inFrame);
     }
 });
 
