@@ -1,10 +1,12 @@
 import type {
+    ClickEvent,
     EditDecisionList,
     EdlItem,
     EdlItemKind,
     EdlTrackKind,
     MaskItem,
     MediaShape,
+    RecordingSession,
     RegionHighlightItem,
     TimeRange,
     ZoomItem,
@@ -13,7 +15,7 @@ import { framing } from "../../../features/timeline/framing";
 import { clamp, maskBox, type PixelBox, regionBox, zoomWindow } from "../../../features/timeline/windows";
 import type { Moment } from "./PieceMedia";
 import { darknessAt, type PictureStretch, picturesAt } from "./plan";
-import type { Ripples } from "./ripples";
+import { type Ripples, ripplesOf } from "./ripples";
 import type { ScriptEvent } from "./subtitleScript";
 import { paintTexts } from "./textPainter";
 
@@ -21,6 +23,14 @@ type Context = CanvasRenderingContext2D;
 type Timed<Content> = Content & TimeRange;
 
 const MILLISECOND = 1_000_000;
+
+// What a piece is painted with besides its list.
+export type Material = {
+    session: RecordingSession;
+    clicks: ClickEvent[];
+    // The colour of regions that have none of their own.
+    accent: string;
+};
 
 function newContext() {
     const context = document.createElement("canvas").getContext("2d", { alpha: false });
@@ -31,11 +41,11 @@ function newContext() {
 function itemsOf<Type extends EdlItemKind["type"]>(
     { tracks }: EditDecisionList,
     type: Type,
-    on?: EdlTrackKind,
+    on?: EdlTrackKind[],
 ): Timed<Extract<EdlItemKind, { type: Type }>>[] {
     const isWanted = (item: EdlItem) => item.enabled && item.kind.type === type;
     return tracks
-        .filter(({ hidden, kind }) => !hidden && (!on || kind === on))
+        .filter(({ hidden, kind }) => !hidden && (!on || on.includes(kind)))
         .flatMap(({ items }) => items.filter(isWanted))
         .map(({ kind, timeline }) => ({ ...(kind as Extract<EdlItemKind, { type: Type }>), ...timeline }));
 }
@@ -52,9 +62,8 @@ function outline(context: Context, shape: MediaShape, { x, y, width, height }: P
 // Paints the frame of a piece as a render does, layer upon layer: pictures, masks, clicks, regions, all of them through
 // the zoom; then transitions and texts. Each unit of its canvas is a pixel of the piece, however large it is shown.
 export class Painter {
-    texts: ScriptEvent[] = [];
-    ripples: Ripples | null = null;
-    accent = "#F4C542";
+    #list: EditDecisionList | null = null;
+    #ripples: Ripples | null = null;
     readonly #context: Context;
     // What is seen through a zoom.
     readonly #stage = newContext();
@@ -65,22 +74,28 @@ export class Painter {
     #regions: Timed<RegionHighlightItem>[] = [];
     #zooms: Timed<ZoomItem>[] = [];
 
-    constructor(canvas: HTMLCanvasElement) {
+    constructor(
+        canvas: HTMLCanvasElement,
+        private readonly material: Material,
+    ) {
         const context = canvas.getContext("2d", { alpha: false });
         if (!context) throw new Error("no canvas");
         this.#context = context;
     }
 
-    setList(list: EditDecisionList) {
+    #setList(list: EditDecisionList) {
+        this.#list = list;
         this.#frame = { width: list.width, height: list.height };
-        this.#masks = itemsOf(list, "MASK", "MASKS");
+        this.#masks = itemsOf(list, "MASK", ["MASKS"]);
         this.#regions = itemsOf(list, "REGION_HIGHLIGHT");
         // Of those that overlap the later one counts.
-        this.#zooms = itemsOf(list, "ZOOM", "OVERLAYS").reverse();
+        this.#zooms = itemsOf(list, "ZOOM", ["OVERLAYS"]).reverse();
+        this.#ripples = ripplesOf(list, this.material);
     }
 
-    paint(moment: Moment) {
-        const { time, plan } = moment;
+    paint(moment: Moment, texts: ScriptEvent[]) {
+        const { time, plan, list } = moment;
+        if (list !== this.#list) this.#setList(list);
         const zoom = this.#zooms.find(isAt(time));
         const seen = zoom && zoomWindow(zoom, time);
         const isZoomed = seen !== undefined && seen.w < 1;
@@ -121,7 +136,7 @@ export class Painter {
             context.fillRect(0, 0, width, height);
             context.globalAlpha = 1;
         }
-        paintTexts(context, this.texts, time, this.#frame);
+        paintTexts(context, texts, time, this.#frame);
     }
 
     #resize({ canvas }: Context) {
@@ -211,8 +226,8 @@ export class Painter {
     }
 
     #paintRipples(context: Context, time: number) {
-        if (!this.ripples) return;
-        const { clicks, radius, color } = this.ripples;
+        if (!this.#ripples) return;
+        const { clicks, radius, color } = this.#ripples;
         const { width, height } = this.#frame;
         context.fillStyle = /^#*[\da-f]{6}$/i.test(color) ? color : "#fff";
         for (const { at, x, y } of clicks) {
@@ -252,7 +267,7 @@ export class Painter {
             around(0, 0, width, height);
         }
         context.globalAlpha = strength;
-        context.fillStyle = color && /^#[\da-f]{6}$/i.test(color) ? color : this.accent;
+        context.fillStyle = color && /^#[\da-f]{6}$/i.test(color) ? color : this.material.accent;
         around(
             Math.max(box.x - border, 0),
             Math.max(box.y - border, 0),

@@ -1,15 +1,6 @@
-import type { Derivatives } from "../../../api/contracts";
+import type { Derivatives, EditDecisionList } from "../../../api/contracts";
 import { copyUrl } from "./copyUrl";
-import {
-    darknessAt,
-    keyOf,
-    type Need,
-    needsAt,
-    type PictureStretch,
-    type Plan,
-    type PlayableList,
-    planOf,
-} from "./plan";
+import { darknessAt, keyOf, type Need, needsAt, type PictureStretch, type Plan, planOf } from "./plan";
 import { Reel } from "./Reel";
 
 const SECOND = 1_000_000_000;
@@ -20,6 +11,7 @@ const APART = 400 * MILLISECOND;
 
 // What is to be seen at a moment.
 export type Moment = {
+    list: EditDecisionList;
     plan: Plan;
     time: number;
     pictureOf: (stretch: PictureStretch) => HTMLVideoElement | null;
@@ -32,12 +24,16 @@ export class PieceMedia extends EventTarget {
     // Called whenever there is another picture.
     onPicture: ((moment: Moment) => void) | null = null;
     #plan: Plan = planOf({ tracks: [], duration_ns: 0 }, null);
-    #list: PlayableList = { tracks: [], duration_ns: 0 };
+    #list: EditDecisionList | null = null;
     #copies: Derivatives | null = null;
     readonly #reels = new Map<string, Reel[]>();
     // The reels in use, by what they are needed for.
     #taken = new Map<string, Reel>();
     #time = 0;
+    // Where the picture is, which is elsewhere while something is dragged.
+    #shown = 0;
+    #peeked: number | null = null;
+    #isLoading = false;
     #isSeeking = false;
     #isPlaying = false;
     #speed = 1;
@@ -52,6 +48,12 @@ export class PieceMedia extends EventTarget {
     set currentTime(seconds) {
         this.#time = Math.min(Math.max(0, Math.round(seconds * SECOND)), this.#plan.duration);
         this.#isSeeking = true;
+        this.#request();
+    }
+
+    // Shows another moment, and leaves the place where it plays.
+    peek(time: number | null) {
+        this.#peeked = time;
         this.#request();
     }
 
@@ -89,7 +91,7 @@ export class PieceMedia extends EventTarget {
         this.#speed = speed;
     }
 
-    setList(list: PlayableList) {
+    setList(list: EditDecisionList) {
         this.#list = list;
         this.#replan();
     }
@@ -120,12 +122,12 @@ export class PieceMedia extends EventTarget {
         this.#request();
     }
 
-    close() {
-        this.#isPlaying = false;
+    // Stops, and gives back what it holds.
+    rest() {
+        this.pause();
         cancelAnimationFrame(this.#frame);
         this.#frame = 0;
         this.#closeReels();
-        this.onPicture = null;
     }
 
     #closeReels() {
@@ -135,6 +137,7 @@ export class PieceMedia extends EventTarget {
     }
 
     #replan() {
+        if (!this.#list) return;
         const before = this.#plan.duration;
         this.#plan = planOf(this.#list, this.#copies);
         if (this.#time > this.#plan.duration) this.#time = this.#plan.duration;
@@ -155,20 +158,27 @@ export class PieceMedia extends EventTarget {
         this.#frame = 0;
         if (this.#isPlaying && !this.#isSeeking) this.#advance(wall);
         this.#lastTick = wall;
-        const needs = needsAt(this.#plan, this.#shownTime);
+        // One picture after the other, and then the newest that is wanted.
+        if (this.#isPlaying || !this.#isLoading) this.#shown = this.#wanted;
+        const needs = needsAt(this.#plan, this.#shown);
         this.#arrange(needs, wall);
-        const isReady = needs.every(({ key }) => this.#taken.get(key)?.isReady);
-        if (isReady) this.#paint();
-        if (isReady && this.#isSeeking) {
-            this.#isSeeking = false;
-            this.#tell("seeked");
-        }
+        this.#isLoading = !needs.every(({ key }) => this.#taken.get(key)?.isReady);
+        if (!this.#isLoading) this.#show();
         if (this.#isPlaying) this.#request();
     };
 
     // The last picture stays after the end.
-    get #shownTime() {
-        return Math.max(0, Math.min(this.#time, this.#plan.duration - MILLISECOND));
+    get #wanted() {
+        const time = this.#isPlaying ? this.#time : (this.#peeked ?? this.#time);
+        return Math.max(0, Math.min(time, this.#plan.duration - MILLISECOND));
+    }
+
+    #show() {
+        this.#paint();
+        if (this.#shown !== this.#wanted) return this.#request();
+        if (!this.#isSeeking || this.#peeked !== null) return;
+        this.#isSeeking = false;
+        this.#tell("seeked");
     }
 
     #advance(wall: number) {
@@ -237,9 +247,11 @@ export class PieceMedia extends EventTarget {
     }
 
     #paint() {
+        if (!this.#list) return;
         this.onPicture?.({
+            list: this.#list,
             plan: this.#plan,
-            time: this.#shownTime,
+            time: this.#shown,
             pictureOf: (stretch) => {
                 const reel = this.#taken.get(keyOf(stretch));
                 return reel && !reel.hasFailed ? reel.element : null;

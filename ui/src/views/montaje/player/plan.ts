@@ -5,8 +5,6 @@ import { clamp, type TransitionWindow, transitionWindows } from "../../../featur
 
 // What of a recording is seen and heard at which moment of a piece. All times are in nanoseconds.
 
-export type PlayableList = Pick<EditDecisionList, "tracks" | "duration_ns">;
-
 // A part of a light copy and its place in the piece.
 export type Stretch = {
     item: string;
@@ -58,7 +56,10 @@ function stretchesOf<Kind extends Stretch>(
     );
 }
 
-export function planOf(list: PlayableList, copies: Derivatives | null): Plan {
+export function planOf(
+    list: Pick<EditDecisionList, "tracks" | "duration_ns">,
+    copies: Derivatives | null,
+): Plan {
     const { preview, preview_track_id: mainTrack, tracks = [], waveforms = [] } = copies ?? {};
     const still = crossfades(list);
     const pictures = stretchesOf<PictureStretch>(

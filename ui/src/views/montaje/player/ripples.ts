@@ -11,8 +11,7 @@ const isWithin = (value: number) => value >= 0 && value <= 1;
 // Where the clicks on the recorded screen are seen in the piece. The first highlight gives them their look.
 export function ripplesOf(
     list: EditDecisionList,
-    clicks: ClickEvent[],
-    session: RecordingSession,
+    { clicks, session }: { clicks: ClickEvent[]; session: RecordingSession },
 ): Ripples | null {
     const highlights = list.tracks
         .filter(({ kind, hidden }) => kind === "OVERLAYS" && !hidden)
