@@ -1,7 +1,9 @@
 #include "core/files.h"
 #include "core/json.h"
 #include "core/time_ranges.h"
+#include "core/timeline/crossfades.h"
 #include "core/timeline/edits.h"
+#include "core/timeline/framing.h"
 #include "core/timeline/keys.h"
 #include "core/timeline/reading.h"
 #include "core/timeline/windows.h"
@@ -99,6 +101,41 @@ void expect_list(const EditDecisionList& list, const EditDecisionList& expected)
     }
 }
 
+std::optional<NormRect> read_rect(const Json& parent, std::string_view name)
+{
+    const auto found = parent.as_object().find(name);
+    if (found == parent.as_object().end())
+        return {};
+    const auto number = [&](std::size_t place) { return found->value().at(place).to_number<double>(); };
+    return NormRect{number(0), number(1), number(2), number(3)};
+}
+
+void expect_rect(const NormRect& rect, const NormRect& expected, const Json& name)
+{
+    for (const auto side : {&NormRect::x, &NormRect::y, &NormRect::w, &NormRect::h})
+        EXPECT_NEAR(rect.*side, expected.*side, 1e-9) << to_json(name);
+}
+
+TEST(Timeline, ARectangleIsCarriedThroughThePicture)
+{
+    for (const Json& framed : cases().at("framings").as_array()) {
+        const auto size = [&](std::string_view name) -> ass::Frame {
+            const Json& sides = framed.at(name);
+            return {sides.at(0).to_number<std::uint32_t>(), sides.at(1).to_number<std::uint32_t>()};
+        };
+        const MediaItem media = {.crop = read_rect(framed, "crop"),
+                                 .placement = read_rect(framed, "placement")};
+        const Framing found = framing(media, size("source"), size("frame"));
+        expect_rect(found.part, read_rect(framed, "part").value(), framed.at("name"));
+        for (const Json& rect : framed.at("rects").as_array()) {
+            const NormRect in_frame = read_rect(rect, "frame").value();
+            const NormRect in_picture = read_rect(rect, "picture").value();
+            expect_rect(to_picture(found, in_frame), in_picture, framed.at("name"));
+            expect_rect(to_frame(found, in_picture), in_frame, framed.at("name"));
+        }
+    }
+}
+
 TEST(Timeline, ValuesFollowTheirKeys)
 {
     for (const Json& value : cases().at("values").as_array())
@@ -140,6 +177,41 @@ TEST(Timeline, ZoomsMasksAndTransitionsTakeTheirPlace)
             EXPECT_EQ(windows[0].start_ns, ns(expected.at(0)));
             EXPECT_EQ(windows[0].end_ns, ns(expected.at(1)));
         }
+    }
+}
+
+TEST(Timeline, RegionsStayInsideTheFrame)
+{
+    for (const Json& region : cases().at("regions").as_array()) {
+        const auto rect = from_value<std::vector<double>>(region.at("rect"));
+        const auto frame = from_value<std::vector<std::uint32_t>>(region.at("frame"));
+        const PixelBox box = region_box(
+            {.x = one_key(rect[0]), .y = one_key(rect[1]), .w = one_key(rect[2]), .h = one_key(rect[3])}, 0,
+            frame[0], frame[1]);
+        EXPECT_EQ((std::vector{box.x, box.y, box.width, box.height}),
+                  from_value<std::vector<std::uint32_t>>(region.at("box")));
+    }
+}
+
+TEST(Timeline, CrossfadesJoinPicturesThatTouch)
+{
+    for (const Json& crossfade : cases().at("crossfades").as_array()) {
+        EditDecisionList edl = {.duration_ns = 9'000'000'000};
+        for (const Json& item : crossfade.at("items").as_array())
+            add_item(track_of(edl, EdlTrackKind::SCREEN),
+                     new_item({ns(item.at(0)), ns(item.at(1))}, MediaItem{}));
+        const std::int64_t middle = ns(crossfade.at("middle"));
+        add_item(track_of(edl, EdlTrackKind::TRANSITIONS),
+                 new_item({middle - 1000, middle + 1000}, TransitionItem{TransitionStyle::CROSSFADE, 600}));
+        auto found = crossfades(edl);
+        const Json& still = crossfade.at("still");
+        ASSERT_EQ(found.size(), still.is_null() ? 0 : 2) << to_json(crossfade);
+        if (still.is_null())
+            continue;
+        const auto& items = track_of(edl, EdlTrackKind::SCREEN).items;
+        EXPECT_EQ(found[items[0].id].after, ns(still));
+        EXPECT_EQ(found[items[0].id].before, 0);
+        EXPECT_EQ(found[items[1].id].before, ns(still));
     }
 }
 
