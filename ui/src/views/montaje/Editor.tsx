@@ -9,7 +9,8 @@ import type { OpenList } from "./editing/openList";
 import { Said } from "./editing/Said";
 import { useEdits } from "./editing/useEdits";
 import { MaskWarnings } from "./MaskWarnings";
-import { usePiecePlayer } from "./player/standIn";
+import { Picture } from "./player/Picture";
+import { usePiecePlayer } from "./player/usePiecePlayer";
 import type { Board } from "./timeline/board";
 import { Timeline } from "./timeline/Timeline";
 import "./editor.css";
@@ -82,7 +83,9 @@ export function Editor({ open, overview, actions }: Props) {
                     </div>
                 }
             >
-                <div className="editor__top" />
+                <div className="editor__top">
+                    <Picture open={open} overview={overview} player={player} actions={bound} />
+                </div>
             </SplitPane>
             <Said />
         </div>
