@@ -13,6 +13,7 @@ import { tabs, useAddress } from "./address";
 import { Clips } from "./clips/Clips";
 import { commands } from "./commands";
 import { Gone, isGone } from "./Gone";
+import { OpenPiece } from "./OpenPiece";
 import { PieceTab } from "./PieceTab";
 import { ProcessingPanel, RetranscribeQuestion } from "./Processing";
 import { Reading } from "./Reading";
@@ -53,6 +54,13 @@ function Opened({ overview }: { overview: SessionOverview }) {
                     </Reading>
                 );
             case "editor":
+                return (
+                    <PieceTab overview={overview}>
+                        {(piece, all) => (
+                            <OpenPiece key={piece.edl_id} overview={overview} piece={piece} all={all} />
+                        )}
+                    </PieceTab>
+                );
             case "exportar":
                 return (
                     <PieceTab overview={overview}>
@@ -60,7 +68,7 @@ function Opened({ overview }: { overview: SessionOverview }) {
                             <Empty
                                 icon="clapper"
                                 title={title}
-                                body="La pieza está guardada. Esta versión todavía no la muestra aquí."
+                                body="La pieza está guardada. Esta versión todavía no la exporta."
                             />
                         )}
                     </PieceTab>

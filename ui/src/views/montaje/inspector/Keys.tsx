@@ -2,18 +2,21 @@ import type { Easing } from "../../../api/contracts";
 import { Button, IconButton } from "../../../kit/Button";
 import { Select } from "../../../kit/Field";
 import { formatDuration } from "../../../kit/format";
+import type { PlayerControl } from "../../../kit/playerControl";
 import { optionsOf } from "../../../labels/labels";
-import type { ControlsOf } from "./ItemControls";
-import { momentsOf, withEasing, withKey, withoutKey } from "./keyLists";
+import { type Keyed, momentsOf, withEasing, withKey, withoutKey } from "./keyLists";
 
 const easings: Record<Easing, string> = { LINEAR: "Lineal", EASE_IN_OUT: "Suave", HOLD: "Mantener" };
 
-type Props = Pick<ControlsOf<"MASK" | "REGION_HIGHLIGHT" | "ZOOM">, "kind" | "player" | "change"> & {
+type Props<Kind extends Keyed> = {
+    kind: Kind;
+    player: PlayerControl;
     moment: number;
+    change: (label: string, change: Partial<Kind>) => void;
 };
 
 // The moments at which a place or size is set, and how it gets from one to the next.
-export function Keys({ kind, player, moment, change }: Props) {
+export function Keys<Kind extends Keyed>({ kind, player, moment, change }: Props<Kind>) {
     const moments = momentsOf(kind);
     return (
         <fieldset className="inspector__keys">

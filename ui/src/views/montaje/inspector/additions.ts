@@ -83,14 +83,14 @@ export const additions: Addition[] = [
     },
     { label: "Título", icon: "text", track: "TITLES", make: lasting(title("TITLE", "Título")) },
     {
-        label: "Rótulo con nombre",
+        label: "Nombre y cargo",
         icon: "user",
         track: "TITLES",
         make: lasting(title("LOWER_THIRD", "Nombre", "Especialidad")),
     },
     { label: "Cierre", icon: "flag", track: "TITLES", make: lasting(title("END_CARD", "Gracias por verlo")) },
     {
-        label: "Tarjeta de contexto",
+        label: "Tarjeta",
         icon: "slides",
         track: "TITLES",
         make: lasting(title("CONTEXT_CARD", "Contexto", "")),

@@ -1,10 +1,7 @@
 import type { Easing, EdlItemKind, Keyframe } from "../../../api/contracts";
 import { valueAt } from "../../../features/timeline/keys";
 
-type Keyed = Extract<EdlItemKind, { type: "MASK" | "REGION_HIGHLIGHT" | "ZOOM" }>;
-
-export const isKeyed = (kind: EdlItemKind): kind is Keyed =>
-    kind.type === "MASK" || kind.type === "REGION_HIGHLIGHT" || kind.type === "ZOOM";
+export type Keyed = Extract<EdlItemKind, { type: "MASK" | "REGION_HIGHLIGHT" | "ZOOM" }>;
 
 // All key lists of an item change alike: a key is a moment, whatever it holds.
 function mapLists<Kind extends Keyed>(kind: Kind, change: (keys: Keyframe[]) => Keyframe[]): Kind {
