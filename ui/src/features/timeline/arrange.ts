@@ -1,7 +1,6 @@
 import type { EditDecisionList, EdlItem, TimeRange } from "../../api/contracts";
 import {
     cut,
-    durationOf,
     insertGap,
     type List,
     lastsAsLongAsPicture,
@@ -12,16 +11,13 @@ import {
     slice,
     withItems,
 } from "./edits";
+import { itemsOf } from "./items";
 import { joinKeys, keysWithin, moveKeys } from "./keys";
 
 // Trimming and moving a stretch of the piece: what was cut together stays together, and all that lies on it goes
 // along. Locked tracks stay as they are.
 
 export type Edge = "start" | "end";
-
-export function itemsOf(edl: Pick<List, "tracks">) {
-    return edl.tracks.flatMap((track) => track.items);
-}
 
 // Where pictures or sounds begin and end, in order.
 export function cutsOf(edl: List): number[] {
@@ -209,19 +205,4 @@ export function stretchItem(
             ? { start_ns: start, end_ns: Math.max(start + SHORTEST, Math.min(to, edl.duration_ns)) }
             : { start_ns: Math.min(end - SHORTEST, Math.max(to, 0)), end_ns: end };
     return { ...item, timeline };
-}
-
-// The list with one item changed. Only its track is a new one.
-export function withItem<Edited extends List>(edl: Edited, changed: EdlItem): Edited {
-    const tracks = edl.tracks.map((track) =>
-        track.items.some(({ id }) => id === changed.id)
-            ? {
-                  ...track,
-                  items: track.items
-                      .map((item) => (item.id === changed.id ? changed : item))
-                      .sort((a, b) => a.timeline.start_ns - b.timeline.start_ns),
-              }
-            : track,
-    );
-    return { ...edl, tracks, duration_ns: durationOf(tracks) };
 }

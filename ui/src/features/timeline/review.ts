@@ -1,6 +1,6 @@
 import type { EditDecisionList, EdlItem, MaskItem } from "../../api/contracts";
-import { itemsOf } from "./arrange";
 import { PICTURES } from "./edits";
+import { itemsOf } from "./items";
 import { largestValue, valueAt } from "./keys";
 
 // A person has confirmed of a reviewed mask that it hides what it should, in all of its time. Whoever changes what it

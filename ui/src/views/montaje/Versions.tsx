@@ -25,7 +25,9 @@ function List({ open, onClose }: { open: OpenList; onClose: () => void }) {
         <Loaded from={history} label="Buscando versiones…">
             {(versions) =>
                 versions.length === 0 ? (
-                    <p className="muted">Aún no hay versiones anteriores. Cada vez que se guarda queda una.</p>
+                    <p className="muted">
+                        Aún no hay versiones anteriores. Cada vez que se guarda queda una.
+                    </p>
                 ) : (
                     <div className="montaje__versions">
                         <VirtualList
@@ -38,7 +40,9 @@ function List({ open, onClose }: { open: OpenList; onClose: () => void }) {
                                 <div className="vm-list__item">
                                     <span>
                                         {entry.summary || "Edición"}{" "}
-                                        <span className="muted">{formatDate(entry.created_at, { time: true })}</span>
+                                        <span className="muted">
+                                            {formatDate(entry.created_at, { time: true })}
+                                        </span>
                                     </span>
                                     <Button size="sm" busy={restore.busy} onClick={() => restore.run(entry)}>
                                         Recuperar

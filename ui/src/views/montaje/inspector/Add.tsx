@@ -42,14 +42,17 @@ export function Add({ open, player }: InspectorProps) {
                     {addition.label}
                 </Button>
             ))}
-            <Button size="sm" icon="quote" busy={cite.busy} disabled={busy} onClick={() => setIsChoosing(true)}>
+            <Button
+                size="sm"
+                icon="quote"
+                busy={cite.busy}
+                disabled={busy}
+                onClick={() => setIsChoosing(true)}
+            >
                 Rótulo de fuente
             </Button>
             {isChoosing && (
-                <SourcePicker
-                    onPick={({ id }) => cite.run(id)}
-                    onClose={() => setIsChoosing(false)}
-                />
+                <SourcePicker onPick={({ id }) => cite.run(id)} onClose={() => setIsChoosing(false)} />
             )}
         </div>
     );

@@ -42,7 +42,10 @@ export function Keys<Kind extends Keyed>({ kind, player, moment, change }: Props
                                     options={optionsOf(easings)}
                                     value={easing}
                                     onChange={({ target }) =>
-                                        change("Paso entre claves", withEasing(kind, at, target.value as Easing))
+                                        change(
+                                            "Paso entre claves",
+                                            withEasing(kind, at, target.value as Easing),
+                                        )
                                     }
                                 />
                                 <IconButton

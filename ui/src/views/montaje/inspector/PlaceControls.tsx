@@ -23,7 +23,10 @@ function rectAt({ x, y, w, h }: Boxed, at: number): NormRect {
 
 function withRect(kind: Boxed, change: Partial<NormRect>, at: number, fps: number): Partial<Boxed> {
     return Object.fromEntries(
-        Object.entries(change).map(([name, value]) => [name, withValue(kind[name as keyof Boxed], at, value, fps)]),
+        Object.entries(change).map(([name, value]) => [
+            name,
+            withValue(kind[name as keyof Boxed], at, value, fps),
+        ]),
     );
 }
 
@@ -36,14 +39,18 @@ export function MaskControls(props: ControlsOf<"MASK">) {
                 label="He revisado la máscara en todo su intervalo"
                 checked={!kind.needs_manual_review}
                 onCheckedChange={(isSeen) =>
-                    change(isSeen ? "Máscara revisada" : "Máscara sin revisar", { needs_manual_review: !isSeen })
+                    change(isSeen ? "Máscara revisada" : "Máscara sin revisar", {
+                        needs_manual_review: !isSeen,
+                    })
                 }
             />
             <Select
                 label="Efecto"
                 options={optionsOf(effects)}
                 value={kind.effect}
-                onChange={({ target }) => change("Efecto de la máscara", { effect: target.value as MaskEffect })}
+                onChange={({ target }) =>
+                    change("Efecto de la máscara", { effect: target.value as MaskEffect })
+                }
             />
             {kind.effect !== "SOLID" && (
                 <Range
@@ -59,7 +66,9 @@ export function MaskControls(props: ControlsOf<"MASK">) {
             <RectFields
                 legend="Lugar"
                 rect={rectAt(kind, moment)}
-                onChange={(part) => change("Mover máscara", withRect(kind, part, moment, open.list.fps), "rect")}
+                onChange={(part) =>
+                    change("Mover máscara", withRect(kind, part, moment, open.list.fps), "rect")
+                }
             />
             <p className="vm-field__hint">
                 El tamaño aplicado es el mayor del intervalo, para no tapar nunca de menos.
@@ -106,7 +115,9 @@ export function RegionControls(props: ControlsOf<"REGION_HIGHLIGHT">) {
             <RectFields
                 legend="Lugar"
                 rect={rectAt(kind, moment)}
-                onChange={(part) => change("Mover región", withRect(kind, part, moment, open.list.fps), "rect")}
+                onChange={(part) =>
+                    change("Mover región", withRect(kind, part, moment, open.list.fps), "rect")
+                }
             />
             <Keys {...props} moment={moment} />
         </>

@@ -13,7 +13,11 @@ import type { IconName } from "../../../kit/icons";
 const SECOND = 1_000_000_000;
 const RAMP = 350_000_000;
 
-const key = (at_ns: number, value: number, easing: Keyframe["easing"] = "LINEAR") => ({ at_ns, value, easing });
+const key = (at_ns: number, value: number, easing: Keyframe["easing"] = "LINEAR") => ({
+    at_ns,
+    value,
+    easing,
+});
 
 type Kind = (range: TimeRange) => EdlItemKind;
 
@@ -66,7 +70,10 @@ function makeTransition(list: EditDecisionList, at: number) {
     const nearest = cuts.reduce((best, cut) => (Math.abs(cut - at) < Math.abs(best - at) ? cut : best));
     const isAtEnd = nearest <= 0 || nearest >= list.duration_ns;
     const half = 150_000_000;
-    const start = Math.max(0, Math.min(isAtEnd && nearest > 0 ? nearest - 2 * half : nearest - half, nearest));
+    const start = Math.max(
+        0,
+        Math.min(isAtEnd && nearest > 0 ? nearest - 2 * half : nearest - half, nearest),
+    );
     return newItem(
         { start_ns: start, end_ns: Math.min(start + 2 * half, list.duration_ns) },
         { type: "TRANSITION", style: isAtEnd ? "FADE" : "CROSSFADE", duration_ms: 300 },

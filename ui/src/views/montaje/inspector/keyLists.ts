@@ -5,7 +5,9 @@ export type Keyed = Extract<EdlItemKind, { type: "MASK" | "REGION_HIGHLIGHT" | "
 
 // All key lists of an item change alike: a key is a moment, whatever it holds.
 function mapLists<Kind extends Keyed>(kind: Kind, change: (keys: Keyframe[]) => Keyframe[]): Kind {
-    const lists = Object.entries(kind).filter((entry): entry is [string, Keyframe[]] => Array.isArray(entry[1]));
+    const lists = Object.entries(kind).filter((entry): entry is [string, Keyframe[]] =>
+        Array.isArray(entry[1]),
+    );
     return { ...kind, ...Object.fromEntries(lists.map(([name, keys]) => [name, change(keys)])) };
 }
 
@@ -18,8 +20,7 @@ export type KeyMoment = { at: number; easing: Easing };
 // With the way that each goes on to the next.
 export function momentsOf(kind: Keyed): KeyMoment[] {
     const moments = new Map<number, Easing>();
-    for (const { at_ns, easing } of listsOf(kind).flat())
-        if (!moments.has(at_ns)) moments.set(at_ns, easing);
+    for (const { at_ns, easing } of listsOf(kind).flat()) if (!moments.has(at_ns)) moments.set(at_ns, easing);
     return [...moments].map(([at, easing]) => ({ at, easing })).sort((one, other) => one.at - other.at);
 }
 

@@ -10,8 +10,8 @@ import { Button } from "../../../kit/Button";
 import { Dialog } from "../../../kit/Dialog";
 import { Notice } from "../../../kit/Notice";
 import { Player } from "../../../kit/Player";
-import { usePlayer } from "../../../kit/playerControl";
 import { Progress } from "../../../kit/Progress";
+import { usePlayer } from "../../../kit/playerControl";
 
 const LENGTH = 5_000_000_000;
 
@@ -24,7 +24,9 @@ export function stretchFrom(now: number, duration: number): TimeRange {
 // The backend answers with the job of an earlier request as long as that is under way. It shows another stretch or an
 // older list, so it has to end first.
 async function render(edl: EditDecisionList, range: TimeRange) {
-    const earlier = activeJobs(shellStore.getState().jobs).filter(({ subject }) => subject === `preview:${edl.id}`);
+    const earlier = activeJobs(shellStore.getState().jobs).filter(
+        ({ subject }) => subject === `preview:${edl.id}`,
+    );
     for (const { id } of earlier) {
         await rpc("jobs.cancel", { id }).catch(() => {});
         await waitForJob(id);

@@ -51,8 +51,7 @@ export function framableOf(list: EditDecisionList, id: string | null, onlyThis: 
                 w: valueAt(kind.w, time, 0),
                 h: valueAt(kind.h, time, 0),
             }),
-            change: (edl, time, rect) =>
-                changeItem((current) => keyed(current, time, rect, edl.fps))(edl),
+            change: (edl, time, rect) => changeItem((current) => keyed(current, time, rect, edl.fps))(edl),
         };
     if (kind.type === "ZOOM")
         return {
@@ -76,9 +75,15 @@ export function framableOf(list: EditDecisionList, id: string | null, onlyThis: 
 }
 
 // The rectangle after the pointer has moved by some part of the frame, holding it in the middle or by a corner.
-export function dragged(rect: NormRect, corner: Corner | null, by: { x: number; y: number }, isWindow = false): NormRect {
+export function dragged(
+    rect: NormRect,
+    corner: Corner | null,
+    by: { x: number; y: number },
+    isWindow = false,
+): NormRect {
     const { x, y, w, h } = rect;
-    if (!corner) return { x: clamp(x + by.x, 0, Math.max(0, 1 - w)), y: clamp(y + by.y, 0, Math.max(0, 1 - h)), w, h };
+    if (!corner)
+        return { x: clamp(x + by.x, 0, Math.max(0, 1 - w)), y: clamp(y + by.y, 0, Math.max(0, 1 - h)), w, h };
     const sideOf = (start: number, length: number, end: 0 | 1, move: number): [number, number] => {
         const fixed = end ? start : start + length;
         const moved = clamp(start + end * length + move, end ? fixed + LEAST : 0, end ? 1 : fixed - LEAST);
