@@ -31,8 +31,8 @@ test("a recording is processed, played and searched with the keyboard alone", {
     await expect
         .poll(() => page.locator("video").evaluate((video: HTMLVideoElement) => video.duration))
         .toBe(8);
-    await page.keyboard.press("Shift+ArrowRight");
-    await expect.poll(moment).toBeCloseTo(30.5 / 30, 2);
+    await page.keyboard.press("ArrowRight");
+    await expect.poll(moment).toBeCloseTo(1.5 / 30, 2);
     await page.keyboard.press("Space");
     await expect.poll(moment).toBeGreaterThan(1);
     await expectAccessible(page);

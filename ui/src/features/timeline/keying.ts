@@ -4,7 +4,8 @@ import type { EditDecisionList, Keyframe, MediaItem } from "../../api/contracts"
 
 // The only key changes wherever it stands; of several, the one at this moment, which is made if there is none.
 export function withValue(keys: Keyframe[], at: number, value: number, fps: number): Keyframe[] {
-    if (keys.length < 2) return [{ ...(keys[0] ?? { at_ns: at, easing: "LINEAR" }), value }];
+    if (keys.length === 0) return [{ at_ns: at, value, easing: "LINEAR" }];
+    if (keys.length === 1) return [{ ...keys[0], value }];
     const isHere = (key: Keyframe) => Math.abs(key.at_ns - at) < 0.5e9 / fps;
     if (keys.some(isHere)) return keys.map((key) => (isHere(key) ? { ...key, value } : key));
     const inOrder = keys.toSorted((a, b) => a.at_ns - b.at_ns);
