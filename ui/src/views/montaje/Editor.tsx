@@ -8,6 +8,7 @@ import { commands } from "./commands";
 import type { OpenList } from "./editing/openList";
 import { Said } from "./editing/Said";
 import { useEdits } from "./editing/useEdits";
+import { Inspector } from "./inspector/Inspector";
 import { MaskWarnings } from "./MaskWarnings";
 import { Picture } from "./player/Picture";
 import { usePiecePlayer } from "./player/usePiecePlayer";
@@ -85,6 +86,7 @@ export function Editor({ open, overview, actions }: Props) {
             >
                 <div className="editor__top">
                     <Picture open={open} overview={overview} player={player} actions={bound} />
+                    <Inspector open={open} overview={overview} player={player} />
                 </div>
             </SplitPane>
             <Said />

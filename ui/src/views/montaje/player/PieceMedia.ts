@@ -17,6 +17,11 @@ export type Moment = {
     pictureOf: (stretch: PictureStretch) => HTMLVideoElement | null;
 };
 
+// What is heard, or else what moves.
+function clockOf(needs: Need[]) {
+    return needs.find(({ moves }) => moves);
+}
+
 // Plays a piece out of the light copies of its recording as if it were one file: a media element for the kit's
 // PlayerControl. While one element plays, another stands on the first picture after the next cut, and there they change
 // places. What is heard is the clock.
@@ -182,7 +187,7 @@ export class PieceMedia extends EventTarget {
     }
 
     #advance(wall: number) {
-        const clock = needsAt(this.#plan, this.#time).find(({ moves }) => moves);
+        const clock = clockOf(needsAt(this.#plan, this.#time));
         const reel = clock && this.#taken.get(clock.key);
         if (!clock || reel?.hasFailed) this.#time += (wall - this.#lastTick) * this.#speed * MILLISECOND;
         else if (reel?.isReady) this.#time = Math.max(this.#time, reel.time(wall) - clock.offset);
@@ -203,10 +208,13 @@ export class PieceMedia extends EventTarget {
             reel.stop();
         }
         this.#taken = new Map([...this.#taken].filter(([key]) => wanted.has(key)));
+        const clock = clockOf(needs);
         for (const need of wanted.values()) {
             const isKnown = this.#taken.has(need.key);
             const reel = this.#taken.get(need.key) ?? this.#take(need);
-            if (needs.includes(need)) this.#follow(reel, need, isKnown, wall);
+            const waitsFor = need === clock ? null : clock && this.#taken.get(clock.key);
+            if (needs.includes(need))
+                this.#follow(reel, need, isKnown && (waitsFor?.isRunning ?? true), wall);
             else this.#prepare(reel, need, (next ?? 0) - this.#time);
         }
     }
@@ -233,13 +241,13 @@ export class PieceMedia extends EventTarget {
         else reel.stand(need.time);
     }
 
-    #follow(reel: Reel, need: Need, isKnown: boolean, wall: number) {
+    #follow(reel: Reel, need: Need, mayRun: boolean, wall: number) {
         const { volume, time, moves } = need;
         const isHeard = this.#isPlaying && !this.#isMuted && !this.#isSeeking;
         reel.hear(isHeard ? volume * (1 - darknessAt(this.#plan, this.#time)) : 0);
         if (!this.#isPlaying || this.#isSeeking) return reel.stand(time);
         const late = time - reel.time(wall);
-        if (!isKnown || Math.abs(late) > APART) return reel.stand(time);
+        if (!mayRun || Math.abs(late) > APART) return reel.stand(time);
         if (!moves) return reel.stand(time, APART);
         const isClock = volume > 0 || !reel.isRunning;
         const correction = isClock || Math.abs(late) < TOGETHER ? 0 : Math.sign(late) * 0.2;
