@@ -1232,11 +1232,11 @@ export type PreviewStream = {
     stream_id: string;
 };
 
-export type PrivacyCategory = "NIF_NIE" | "PHONE" | "EMAIL" | "ADDRESS" | "PERSON_NAME" | "AGE_OR_DATE" | "MEDICAL_RECORD_NUMBER" | "HOSPITAL_ID" | "HEALTH_CARD_NUMBER" | "COMBINATION" | "OTHER";
-
 export type PreviewTextsArgs = {
-    edl: EditDecisionList;
+    edl: EditDecisionListInput;
 };
+
+export type PrivacyCategory = "NIF_NIE" | "PHONE" | "EMAIL" | "ADDRESS" | "PERSON_NAME" | "AGE_OR_DATE" | "MEDICAL_RECORD_NUMBER" | "HOSPITAL_ID" | "HEALTH_CARD_NUMBER" | "COMBINATION" | "OTHER";
 
 export type PrivacyFinding = {
     id: string;
