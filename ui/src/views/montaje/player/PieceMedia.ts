@@ -8,6 +8,7 @@ const MILLISECOND = 1_000_000;
 // A picture that is further away from the sound is brought back to it.
 const TOGETHER = 25 * MILLISECOND;
 const APART = 400 * MILLISECOND;
+const SOON = 700 * MILLISECOND;
 
 // What is to be seen at a moment.
 export type Moment = {
@@ -197,30 +198,35 @@ export class PieceMedia extends EventTarget {
         this.#tell("ended");
     }
 
-    // Gives every need a reel, and gets the next one ready.
+    // Gives every need a reel, and gets those ready that come next.
     #arrange(needs: Need[], wall: number) {
-        const next = this.#isPlaying && !this.#isSeeking ? this.#nextStart() : null;
-        const soon = next === null ? [] : needsAt(this.#plan, next);
-        const wanted = new Map([...soon, ...needs].map((need) => [need.key, need]));
-        const free = [...this.#taken].filter(([key]) => !wanted.has(key)).map(([, reel]) => reel);
-        for (const reel of free) {
+        const coming = this.#coming(new Set(needs.map(({ key }) => key)));
+        for (const [key, reel] of this.#taken) {
+            if (coming.has(key) || needs.some((need) => need.key === key)) continue;
             reel.hear(0);
             reel.stop();
+            this.#taken.delete(key);
         }
-        this.#taken = new Map([...this.#taken].filter(([key]) => wanted.has(key)));
         const clock = clockOf(needs);
-        for (const need of wanted.values()) {
-            const isKnown = this.#taken.has(need.key);
-            const reel = this.#taken.get(need.key) ?? this.#take(need);
-            const waitsFor = need === clock ? null : clock && this.#taken.get(clock.key);
-            if (needs.includes(need))
-                this.#follow(reel, need, isKnown && (waitsFor?.isRunning ?? true), wall);
-            else this.#prepare(reel, need, (next ?? 0) - this.#time);
+        for (const need of needs) {
+            // The others begin with the clock.
+            const mayRun = need === clock || !clock || this.#taken.get(clock.key)?.isRunning;
+            const known = this.#taken.get(need.key);
+            this.#follow(known ?? this.#take(need), need, Boolean(known && mayRun), wall);
         }
+        for (const [need, start] of coming.values())
+            this.#prepare(this.#taken.get(need.key) ?? this.#take(need), need, start - this.#time);
     }
 
-    #nextStart() {
-        return this.#plan.starts.find((start) => start > this.#time) ?? null;
+    // What begins next, and what follows so soon that it couldn't be prepared later.
+    #coming(present: Set<string>) {
+        const coming = new Map<string, [Need, start: number]>();
+        if (!this.#isPlaying || this.#isSeeking) return coming;
+        const starts = this.#plan.starts.filter((start) => start > this.#time);
+        for (const start of starts.filter((one) => one < starts[0] + SOON))
+            for (const need of needsAt(this.#plan, start))
+                if (!present.has(need.key) && !coming.has(need.key)) coming.set(need.key, [need, start]);
+        return coming;
     }
 
     #take({ key, path }: Need) {
