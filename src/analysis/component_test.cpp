@@ -217,6 +217,18 @@ TEST_F(AnalysisTest, ANewDetectionKeepsWhatTheUserHasDecided)
     EXPECT_EQ(cuts(), (Texts{"SILENCE 3.0-4.0 vad-energy", "SILENCE 6.2-6.8 vad-energy"}));
 }
 
+TEST_F(AnalysisTest, WhereNothingWasRecordedThereIsNothingToCut)
+{
+    // It began late, and was paused in the middle of a silence.
+    Track track = microphone();
+    track.segments = {{.file = "a.mkv", .start_ns = 2 * SECOND, .end_ns = 5 * SECOND},
+                      {.file = "b.mkv", .start_ns = 8 * SECOND, .end_ns = 9 * SECOND}};
+    store::save(context, RecordingSession{.id = "s", .tracks = {track}});
+    write_sound("  a     a");
+    run("analysis.detect_cuts_start");
+    EXPECT_EQ(cuts(), Texts{"SILENCE 3.2-4.8 vad-energy"});
+}
+
 TEST_F(AnalysisTest, WithoutSoundTheTranscriptTellsTheSilencesOrNothingChanges)
 {
     write_sound("aa   aa");

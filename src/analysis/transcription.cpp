@@ -115,8 +115,8 @@ AppError with_local_advice(AppContext& context, AppError failure)
 void place_words(std::vector<Word>& words, const std::filesystem::path& wav, const Track& track)
 try {
     const Sound sound = read_wav(wav);
-    fit_to_silences(words, silences_between(find_loud_parts(sound, recorded_parts(track)), duration_ms(sound),
-                                            SHORTEST_SILENCE_MS));
+    fit_to_silences(words, silences_between(find_loud_parts(sound, sessions::recorded_ranges(track)),
+                                            duration_ms(sound), SHORTEST_SILENCE_MS));
 
 } catch (const std::exception& failure) {
     // What was heard in an hour is worth more than its exact places.
@@ -199,14 +199,6 @@ std::filesystem::path sound_of(AppContext& context, const RecordingSession& sess
     if (!sound)
         throw AppError(ErrorCode::UNSUPPORTED, "Esta versión de Vellamor no puede preparar el audio.");
     return sound->wav(session.id, track.id, job);
-}
-
-std::vector<TimeRange> recorded_parts(const Track& track)
-{
-    std::vector<TimeRange> parts;
-    for (const Segment& segment : track.segments)
-        parts.push_back({segment.start_ns, segment.end_ns});
-    return parts;
 }
 
 TranscriptionReport transcribe_session(AppContext& context, const JobHandle& job, const TranscribeArgs& args)
