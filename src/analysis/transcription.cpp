@@ -14,6 +14,7 @@
 #include "core/store/history.h"
 #include "core/store/store.h"
 #include "core/text.h"
+#include "core/time_ranges.h"
 
 #include <spdlog/spdlog.h>
 
@@ -123,6 +124,15 @@ try {
     spdlog::warn("los tiempos de las palabras quedan sin ajustar: {}", failure.what());
 }
 
+// Speech models also hear sentences in a long silence, such as a pause of the recording.
+void remove_unrecorded(std::vector<TranscriptSegment>& segments, const Track& track)
+{
+    const auto recorded = sessions::recorded_ranges(track);
+    std::erase_if(segments, [&](const TranscriptSegment& segment) {
+        return ranges::clip(recorded, {segment.start_ns, segment.end_ns}).empty();
+    });
+}
+
 // Keeps the transcript that was there as a version, and judges the clips by the new one.
 void store_transcript(AppContext& context, TimecodedTranscript& transcript)
 {
@@ -177,6 +187,7 @@ TimecodedTranscript transcribe(AppContext& context, const JobHandle& job, const 
                                       .segments = to_segments(std::move(heard.words)),
                                       .created_at = now,
                                       .updated_at = now};
+    remove_unrecorded(transcript.segments, track);
     store_transcript(context, transcript);
     return transcript;
 }
