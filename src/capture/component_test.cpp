@@ -245,7 +245,7 @@ TEST_F(CaptureTest, SealsASegmentLaterThatCouldNotBeRead)
     std::filesystem::rename(folder.path() / "aside", file);
     const auto is_sealed = [&] {
         const RecordingSession session = status();
-        return std::ranges::find(session.tracks.front().segments, file.filename(), &Segment::file) !=
+        return std::ranges::find(session.tracks.front().segments, file.filename().string(), &Segment::file) !=
                session.tracks.front().segments.end();
     };
     while (!is_sealed())
