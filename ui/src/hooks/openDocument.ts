@@ -11,6 +11,8 @@ export type Source<Value> = {
     // May give what was stored, which can differ from what was sent.
     save: (value: Value) => Promise<unknown>;
     isStored?: (reply: unknown) => reply is Value;
+    // Told when a change from elsewhere has been taken in: for editors that keep a text of their own.
+    onTaken?: (before: Value, now: Value) => void;
 };
 
 type Step<Value> = { label: string; place?: string; before: Value; after: Value; at: number };
@@ -23,6 +25,7 @@ export class OpenDocument<Value> {
     pace: Pace | undefined;
     // As the backend has it.
     #stored: Value | undefined;
+    #unwritten: ((value: Value) => Value) | null = null;
     #past: Step<Value>[] = [];
     #future: Step<Value>[] = [];
     #loading: Promise<void> | null = null;
@@ -70,6 +73,20 @@ export class OpenDocument<Value> {
         }
         this.#future = [];
         this.#set(after);
+    }
+
+    // For an editor that keeps a long text itself, and the steps for undo. What the function gives is asked for once it
+    // is needed, not with every letter; the last one counts. It changes nothing that others change here.
+    write(put: (value: Value) => Value) {
+        this.#unwritten = put;
+        this.saver.change(() => this.#save(), this.pace);
+    }
+
+    // Puts into the value what was written.
+    settle() {
+        if (!this.#unwritten || this.value === undefined) return;
+        this.value = this.#unwritten(this.value);
+        this.#unwritten = null;
     }
 
     undo() {
@@ -127,8 +144,11 @@ export class OpenDocument<Value> {
     }
 
     #learn(stored: Value) {
-        this.value = this.value === undefined ? stored : merge(this.#stored, this.value, stored);
+        this.settle();
+        const before = this.value;
+        this.value = before === undefined ? stored : merge(this.#stored, before, stored);
         this.#stored = stored;
+        if (before !== undefined && !isSame(before, this.value)) this.source.onTaken?.(before, this.value);
         this.#tell();
     }
 
@@ -139,6 +159,7 @@ export class OpenDocument<Value> {
     }
 
     async #send() {
+        this.settle();
         const sent = this.value as Value;
         const reply = await this.source.save(sent);
         const stored = this.source.isStored?.(reply) ? reply : sent;

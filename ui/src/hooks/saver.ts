@@ -28,7 +28,7 @@ export class Saver {
         const now = Date.now();
         if (!this.#unsaved) this.#latest = now + longest;
         this.#unsaved = work;
-        if (!this.#running) this.#report("waiting");
+        if (!this.#running) this.#report(this.progress.error ? "failed" : "waiting");
         this.#saveIn(Math.min(pause, this.#latest - now));
     }
 
@@ -83,7 +83,10 @@ export class Saver {
 
     #report(state: SaveState, error: RpcError | null = null) {
         // A failure stays in sight until a save has succeeded.
-        this.progress = { state, error: state === "saved" ? null : (error ?? this.progress.error) };
+        const shown = state === "saved" ? null : (error ?? this.progress.error);
+        // Every letter reports that it waits.
+        if (state === this.progress.state && shown === this.progress.error) return;
+        this.progress = { state, error: shown };
         for (const listener of this.#listeners) listener();
     }
 }
