@@ -92,7 +92,7 @@ function Writing({ open, script, ...frame }: Props) {
         comments: comments.data,
         change: (fields) => document.change("Cambiar el guion", (last) => ({ ...last, ...fields })),
         flush: document.flush,
-        reload: document.refetch,
+        replace: document.replace,
         duplicate: (audience?: Audience) => actions.duplicate.run(audience),
         linkSource: () => void bound.link.run(),
     };
@@ -119,16 +119,18 @@ function Writing({ open, script, ...frame }: Props) {
                         isOpen={frame.showsTools}
                         pane={<Panel tab={tab} onChange={setTab} />}
                     >
-                        <Sheet
-                            key={edition}
-                            ref={sheet}
-                            script={script}
-                            isReadOnly={isReadOnly}
-                            comments={openComments}
-                            onChange={document.write}
-                            onSelect={(next) => selection.setState(next, true)}
-                            onOpenMark={(mark) => openTab(mark === "comments" ? "comentarios" : "bloque")}
-                        />
+                        <div className="desk-sheet">
+                            <Sheet
+                                key={edition}
+                                ref={sheet}
+                                script={script}
+                                isReadOnly={isReadOnly || document.isLocked}
+                                comments={openComments}
+                                onChange={document.write}
+                                onSelect={(next) => selection.setState(next, true)}
+                                onOpenMark={(mark) => openTab(mark === "comments" ? "comentarios" : "bloque")}
+                            />
+                        </div>
                     </SplitPane>
                 </div>
             </Workspace>

@@ -15,9 +15,10 @@ export type Desk = {
     selection: StoreApi<SheetSelection | null>;
     comments: ScriptComment[] | undefined;
     change: (fields: Partial<Pick<Script, "title" | "audience" | "line_id">>) => void;
-    // Before anything reads or replaces the stored script. Fails if what was typed can't be saved.
+    // Before anything reads the stored script. Fails if what was typed can't be saved.
     flush: () => Promise<void>;
-    reload: () => Promise<void>;
+    // For a method that changes the stored script and answers with it.
+    replace: (label: string, call: () => Promise<Script>) => Promise<void>;
     duplicate: (audience?: Script["audience"]) => Promise<void>;
     linkSource: () => void;
 };

@@ -14,16 +14,19 @@ const done: Record<ScriptStatus, string> = {
 // What happens to a script as a whole. All of it waits until what was typed is stored.
 export function useScriptActions(
     { id, status }: Script,
-    { flush, refetch }: OpenScriptState["document"],
+    { flush, refetch, replace }: OpenScriptState["document"],
     onOpen: (id: string | null) => void,
 ) {
     const navigate = useNavigate();
 
     const setStatus = useAction(async (next: ScriptStatus) => {
-        // An archived script takes no changes: what was typed at the last moment is stored once it is restored.
-        if (status !== "ARCHIVED") await flush();
-        await rpc("editorial.script_set_status", { id, status: next });
-        await refetch();
+        const set = () => rpc("editorial.script_set_status", { id, status: next });
+        if (status !== "ARCHIVED") await replace("Cambiar el estado", set);
+        else {
+            // An archived script takes no changes: what was typed while somebody archived it is stored afterwards.
+            await set();
+            await refetch();
+        }
         notify.ok(done[next]);
     });
 

@@ -50,7 +50,7 @@ export function NewVersion() {
 }
 
 export function History() {
-    const { script, isReadOnly, flush, reload } = useDesk();
+    const { script, isReadOnly, flush, replace } = useDesk();
     const history = useMethod(
         "store.history",
         { entity_type: "script", entity_id: script.id },
@@ -64,9 +64,9 @@ export function History() {
         setDifference(await rpc("editorial.script_diff", { id: script.id, from_version: version }));
     });
     const restore = useAction(async (version: number) => {
-        await flush();
-        await rpc("editorial.script_restore", { id: script.id, version });
-        await reload();
+        await replace("Restaurar una versión", () =>
+            rpc("editorial.script_restore", { id: script.id, version }),
+        );
         setRestored(null);
         notify.ok(
             "Versión restaurada",
