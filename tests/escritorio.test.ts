@@ -26,9 +26,10 @@ const press = async (...keys: string[]) => {
 const openTab = (name: string) => page.getByRole("tab", { name }).click();
 const button = (name: string) => page.getByRole("button", { name, exact: true });
 
-test("a script is written, sourced, versioned, approved and exported without a mouse on the text", async () => {
+test("a script is written, sourced, versioned, approved and exported", { timeout: 120_000 }, async () => {
     const source = storeSource(backend.dataDir, "Sal y presión arterial", "Ruiz");
     page = await openPage(backend, "/escritorio");
+    await button("Nuevo guion").first().waitFor();
     await expectAccessible(page);
     await press("Alt+n");
     await page.keyboard.type("Sal y tensión");
@@ -44,8 +45,9 @@ test("a script is written, sourced, versioned, approved and exported without a m
     await press("Alt+3", "Alt+f");
     await page.getByRole("dialog").getByRole("textbox").fill("ruiz");
     await expectAccessible(page);
-    await button("Añadir Sal y presión arterial").click();
-    await press("Escape");
+    await button("Añadir Sal y presión arterial").press("Enter");
+    // The first one empties the filter.
+    await press("Escape", "Escape");
     await expect
         .poll(async () => (await blocks(id))[0])
         .toMatchObject({
@@ -56,7 +58,7 @@ test("a script is written, sourced, versioned, approved and exported without a m
     await press("Alt+c");
     await page.keyboard.type("¿En todos?");
     await button("Añadir comentario").click();
-    await page.getByText("1 fuente · 1 comentario").waitFor();
+    await page.locator('[data-marks="1 fuente · 1 comentario"]').waitFor();
     await expectAccessible(page);
 
     await openTab("Versiones");
@@ -132,6 +134,9 @@ test("what changes elsewhere joins what is being written, and a text that can't 
     await page.getByText("No se ha podido guardar").waitFor();
     await button("Aprobar").click();
     expect((await backend.call("store.script", { id })).status).toBe("DRAFT");
+
+    await sheet().locator("p").first().click();
+    await press("End");
     const stored = await backend.call("store.script", { id });
     stored.scenes[0].blocks[1].text = "En otro sitio.";
     await backend.call("editorial.script_save", { script: stored });

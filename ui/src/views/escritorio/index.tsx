@@ -1,4 +1,4 @@
-import { useId, useLayoutEffect, useRef, useState } from "react";
+import { useEffect, useId, useLayoutEffect, useRef, useState } from "react";
 import { useCommands } from "../../hooks/commands";
 import { useKept } from "../../hooks/useKept";
 import { Button } from "../../kit/Button";
@@ -42,6 +42,10 @@ export default function Escritorio() {
     const floating = useRef<HTMLDivElement>(null);
     const floatingId = useId();
     const [isFloating, setIsFloating] = useState(false);
+
+    useEffect(() => {
+        if (isFloating) floating.current?.querySelector("input")?.focus();
+    }, [isFloating]);
 
     const isOpen = address.script !== null;
     // The text comes first: where the shelf would take its room, it lies over it when it is called.

@@ -126,7 +126,7 @@ export function Readability() {
                         )}
                         {readability.long_sentences.length > 0 && (
                             <div>
-                                <h4>Frases largas para decir de un tirón</h4>
+                                <h3>Frases largas para decir de un tirón</h3>
                                 <ul>
                                     {readability.long_sentences.slice(0, MOST_SENTENCES).map((sentence) => (
                                         <li key={sentence.char_start}>
@@ -160,7 +160,7 @@ type SignalProps = { finding: StyleFinding; onSelect: ReturnType<typeof useSelec
 function Signal({ finding, onSelect }: SignalProps) {
     return (
         <li>
-            <h4>{finding.label}</h4>
+            <h3>{finding.label}</h3>
             <p className="muted">{finding.explanation}</p>
             <ul>
                 {finding.matches.slice(0, MOST_MATCHES).map((match) => {

@@ -7,7 +7,7 @@ export function Section({ title, help, actions, children }: Props) {
     return (
         <section className="desk-section" aria-label={title}>
             <header>
-                <h3>{title}</h3>
+                <h2>{title}</h2>
                 {actions}
             </header>
             {help && <p className="desk-section__help">{help}</p>}
