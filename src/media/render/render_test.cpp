@@ -10,6 +10,8 @@
 #include "media/component.h"
 #include "media/render/render.h"
 
+#include <ranges>
+
 namespace vellamor::media
 {
 
