@@ -110,24 +110,27 @@ test("the question follows what happens meanwhile, and goes with its view", asyn
     await expectAccessible(page);
     await backend.call("ai.key_set", { provider_id: "vellamor", key: "clave-de-prueba" });
     await expect.poll(() => button("Autorizar y enviar").isEnabled()).toBe(true);
-
-    // A server elsewhere can't be reached offline; the one on this computer can.
-    const [{ config, task_models }] = await backend.call("ai.providers");
-    await backend.call("egress.set_offline", { offline: true });
-    await backend.call("ai.provider_save", { ...config, task_models, base_url: "https://nube.example/v1" });
-    await dialog().getByText("Todavía no se puede enviar").waitFor();
-    await expectAccessible(page);
-    await page.screenshot({ path: "/tmp/ai-offline.png" });
-    expect(await button("Autorizar y enviar").isDisabled()).toBe(true);
-    await backend.call("egress.set_offline", { offline: false });
-    await expect.poll(() => button("Autorizar y enviar").isEnabled()).toBe(true);
-    await backend.call("ai.provider_save", { ...config, task_models });
-
     await page.evaluate(() => window.history.pushState(null, "", "/ideas"));
     await page.evaluate(() => window.dispatchEvent(new PopStateEvent("popstate")));
     await dialog().waitFor({ state: "detached" });
     await page.getByText("El texto no ha salido de tu equipo.").waitFor();
     expect(provider.received).toEqual([]);
+});
+
+test("offline mode holds back what would leave the computer, as long as it lasts", async () => {
+    const [{ config, task_models }] = await backend.call("ai.providers");
+    await backend.call("ai.provider_save", { ...config, task_models, base_url: "https://nube.example/v1" });
+    await goTo("/kit#ia");
+    await button("Un texto corriente").click();
+    await expect.poll(() => button("Autorizar y enviar").isEnabled()).toBe(true);
+    await backend.call("egress.set_offline", { offline: true });
+    await dialog().getByText("Todavía no se puede enviar").waitFor();
+    expect(await button("Autorizar y enviar").isDisabled()).toBe(true);
+    await expectAccessible(page);
+    await backend.call("egress.set_offline", { offline: false });
+    await expect.poll(() => button("Autorizar y enviar").isEnabled()).toBe(true);
+    await page.keyboard.press("Escape");
+    await backend.call("ai.provider_save", { ...config, task_models });
 });
 
 test("what is allowed for a project is sent without a question until that is taken back", async () => {
