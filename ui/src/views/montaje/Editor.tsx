@@ -40,9 +40,9 @@ export function Editor({ open, overview, actions }: Props) {
     const board = useRef<Board | null>(null);
     const bound = useCommands(commands, {
         ...useEdits(open, player),
-        zoomIn: () => board.current?.zoom(1),
-        zoomOut: () => board.current?.zoom(-1),
-        showAll: () => board.current?.showAll(),
+        zoomIn: () => board.current?.view.zoom(1),
+        zoomOut: () => board.current?.view.zoom(-1),
+        showAll: () => board.current?.view.showAll(),
     });
     const undo = { ...bound.undo, label: open.undoLabel ? `Deshacer: ${open.undoLabel}` : "Deshacer" };
     const redo = { ...bound.redo, label: open.redoLabel ? `Rehacer: ${open.redoLabel}` : "Rehacer" };
