@@ -50,7 +50,7 @@ import {
     nodes,
 } from "./nodes";
 import { $createLine, type Passage } from "./passages";
-import { linesOf, writer } from "./stored";
+import { linesOf, ScriptWriter } from "./stored";
 
 // Typing within this time is one step for undo.
 const ONE_STEP = 1_000;
@@ -224,6 +224,11 @@ export function openEditor(script: Pick<Script, "scenes" | "editor_state">) {
     registerRichText(editor);
     const $paste = (passages: Passage[]) => $insert(passages.map((passage) => identities.adopt(passage)));
     registerCommands(editor, $paste);
+    const written = new ScriptWriter();
+    editor.registerUpdateListener(({ dirtyElements, tags }) => {
+        if (tags.has(HISTORIC_TAG)) written.forgetAll();
+        else written.forget(dirtyElements.keys());
+    });
     const history = createEmptyHistoryState();
     registerHistory(editor, history, ONE_STEP, Date.now, undefined, MOST_STEPS);
     const lines = linesOf(script);
@@ -248,7 +253,7 @@ export function openEditor(script: Pick<Script, "scenes" | "editor_state">) {
         history,
         $find,
         $paste,
-        // With what was typed a moment ago.
-        write: (script: Script) => editor.read(() => writer(editor.getEditorState())(script)),
+        // Read with editor.read, it has what was typed a moment ago.
+        $writer: () => written.$writer(),
     };
 }
