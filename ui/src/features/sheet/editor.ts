@@ -6,6 +6,7 @@ import {
     $getRoot,
     $getSelection,
     $isRangeSelection,
+    CLICK_COMMAND,
     COMMAND_PRIORITY_LOW,
     CONTROLLED_TEXT_INSERTION_COMMAND,
     COPY_COMMAND,
@@ -16,10 +17,12 @@ import {
     DELETE_LINE_COMMAND,
     DELETE_WORD_COMMAND,
     DRAGSTART_COMMAND,
+    FORMAT_TEXT_COMMAND,
     HISTORIC_TAG,
     HISTORY_MERGE_TAG,
     INSERT_LINE_BREAK_COMMAND,
     INSERT_PARAGRAPH_COMMAND,
+    KEY_ESCAPE_COMMAND,
     type LexicalEditor,
     mergeRegister,
     type NodeKey,
@@ -31,7 +34,16 @@ import {
 } from "lexical";
 import type { Script } from "../../api/contracts";
 import { readClipboard, writeClipboard } from "./clipboard";
-import { $breakLine, $copy, $cut, $deleteBorder, $insert, $range, $removeSelectedLines } from "./editing";
+import {
+    $breakLine,
+    $copy,
+    $cut,
+    $deleteBorder,
+    $insert,
+    $range,
+    $removeSelectedLines,
+    $select,
+} from "./editing";
 import {
     $changeBlock,
     $changeScene,
@@ -198,6 +210,24 @@ function registerCommands(editor: LexicalEditor, $paste: (passages: Passage[]) =
             },
             first,
         ),
+        // Three clicks select a line, and the browser the start of the next one too: it would get what is typed.
+        editor.registerCommand(
+            CLICK_COMMAND,
+            ({ detail }) => {
+                const range = detail === 3 ? $range() : null;
+                if (range && !range.first.is(range.last) && range.end === 0)
+                    $select(range.first, range.start, range.first.getTextContentSize());
+                return false;
+            },
+            first,
+        ),
+        editor.registerCommand(
+            FORMAT_TEXT_COMMAND,
+            (format) => format !== "bold" && format !== "italic",
+            first,
+        ),
+        // The editor would give up the keyboard.
+        editor.registerCommand(KEY_ESCAPE_COMMAND, () => true, first),
         editor.registerCommand(
             DRAGSTART_COMMAND,
             (event) => {
