@@ -97,7 +97,12 @@ export function Shelf({ openId, onOpen, actions, onClose }: Props) {
                                 </p>
                             );
                         return (
-                            <VirtualList label="Lista de guiones" items={shown} height={54} keyOf={({ id }) => id}>
+                            <VirtualList
+                                label="Lista de guiones"
+                                items={shown}
+                                height={54}
+                                keyOf={({ id }) => id}
+                            >
                                 {(script) => (
                                     <Entry
                                         script={script}

@@ -38,7 +38,8 @@ export function Panel({ tab, onChange }: Props) {
                 value={shown.value}
                 onChange={onChange}
             />
-            <div className="desk-panel__body" key={shown.value}>
+            {/* biome-ignore lint/a11y/noNoninteractiveTabindex: without the focus the keys would not scroll it */}
+            <div className="desk-panel__body" key={shown.value} tabIndex={0}>
                 <TabPanel idPrefix="escritorio" value={shown.value}>
                     {shown.sections.map((Section) => (
                         <Section key={Section.name} />
