@@ -53,7 +53,7 @@ export function useEdits(open: OpenList, player: PlayerControl) {
 
     function removeStretch(stretch: TimeRange) {
         const after = open.edit("Quitar tramo", (edl) => cut(edl, stretch));
-        if (after.tracks === list.tracks) return;
+        if (after.tracks === list.tracks) return say("No se ha quitado nada");
         useCursor.setState({ markedFrom: null, markedTo: null });
         if (!findItem(after, useCursor.getState().selected)) select(null);
         player.seek(stretch.start_ns);
@@ -185,6 +185,9 @@ export function useEdits(open: OpenList, player: PlayerControl) {
                 say(`Rehecho: ${open.redoLabel}`);
             }),
         save: () => open.save().catch(() => {}),
-        clear: () => useCursor.setState({ selected: null, markedFrom: null, markedTo: null }),
+        clear: () => {
+            useCursor.setState({ selected: null, markedFrom: null, markedTo: null });
+            say("Nada seleccionado ni marcado");
+        },
     };
 }

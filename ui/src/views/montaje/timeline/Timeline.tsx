@@ -10,7 +10,7 @@ import { useCursor } from "../editing/cursor";
 import type { OpenList } from "../editing/openList";
 import { Board } from "./board";
 import { Heads } from "./Heads";
-import { heightOf, lanesOf } from "./lanes";
+import { heightOf, lanesOf, lanesWith } from "./lanes";
 import { Thumbnails } from "./thumbnails";
 import "./timeline.css";
 
@@ -54,7 +54,8 @@ export function Timeline({ open, overview, player, board }: Props) {
         changes: ["transcript"],
     });
     const gaps = useMemo(() => wordGaps(transcript.data?.segments ?? []), [transcript.data]);
-    const lanes = useMemo(() => lanesOf(drawn.tracks), [drawn.tracks]);
+    const settled = useMemo(() => lanesOf(open.list.tracks), [open.list.tracks]);
+    const lanes = useMemo(() => lanesWith(settled, drawn.tracks), [settled, drawn.tracks]);
     const thumbs = derivatives?.thumbs ?? none;
     const pictures = useMemo(() => new Thumbnails(thumbs, () => board.current?.paint()), [thumbs, board]);
     const { isPlaying } = usePlayerState(player);
@@ -109,11 +110,11 @@ export function Timeline({ open, overview, player, board }: Props) {
             <div ref={room} className="timeline__room">
                 <div className="timeline__corner" />
                 <canvas ref={ruler} className="timeline__ruler" aria-hidden />
-                <Heads lanes={lanes} open={open} heard={derivatives?.waveforms.at(0)?.track_id} />
+                <Heads lanes={settled} open={open} heard={derivatives?.waveforms.at(0)?.track_id} />
                 <canvas
                     ref={picture}
                     className="timeline__lanes"
-                    style={{ height: heightOf(lanes) }}
+                    style={{ height: heightOf(settled) }}
                     aria-hidden
                 />
                 <div className="timeline__over" aria-hidden>

@@ -13,6 +13,7 @@ import type { Thumbnails } from "./thumbnails";
 const SNAPS_WITHIN = 8;
 const EDGE_WITHIN = 6;
 const DRAGS_FROM = 3;
+const SCROLLS_WITHIN = 24;
 const ZOOM_STEP = 1.5;
 const WIDEST_FRAME = 24;
 // Of the timeline, left free behind the end.
@@ -55,7 +56,9 @@ export class Board {
     #perPixel = 0;
     #width = 0;
     #painting = 0;
-    #wasInSight = true;
+    // The play head.
+    #isInSight = true;
+    #lastHead = 0;
     #place: Place | null = null;
     #cancelDrag: (() => void) | null = null;
 
@@ -110,18 +113,15 @@ export class Board {
         );
     }
 
-    // Follows the player, and turns the page when it leaves what is in sight.
+    // Follows the player, and turns the page when it leaves what is in sight. Where the user has scrolled away from it,
+    // the timeline stays until the user moves it too.
     moveHead(now: number, isPlaying: boolean) {
-        const x = (now - this.#from) / this.#perPixel;
-        const isInSight = x >= 0 && x <= this.#width;
-        if (!isInSight && this.#perPixel > 0 && (this.#wasInSight || !isPlaying)) {
-            const margin = isPlaying ? 0 : this.#width / 2;
-            this.#look(now - margin * this.#perPixel, this.#perPixel);
-            return;
-        }
-        this.#wasInSight = isInSight;
-        this.#parts.playHead.hidden = !isInSight;
-        this.#parts.playHead.style.translate = `${x}px`;
+        const wasInSight = this.#isInSight;
+        const hasMoved = now !== this.#lastHead;
+        this.#lastHead = now;
+        this.#placeHead(now);
+        if (this.#isInSight || !hasMoved || this.#perPixel === 0 || (isPlaying && !wasInSight)) return;
+        this.#look(now - (isPlaying ? 0 : (this.#width / 2) * this.#perPixel), this.#perPixel);
     }
 
     // Where the user left it.
@@ -132,11 +132,10 @@ export class Board {
         else this.showAll();
     }
 
-    #followHead() {
-        const now = this.content?.player.now ?? 0;
+    #placeHead(now = this.content?.player.now ?? 0) {
         const x = (now - this.#from) / this.#perPixel;
-        this.#wasInSight = x >= 0 && x <= this.#width;
-        this.#parts.playHead.hidden = !this.#wasInSight;
+        this.#isInSight = x >= 0 && x <= this.#width;
+        this.#parts.playHead.hidden = !this.#isInSight;
         this.#parts.playHead.style.translate = `${x}px`;
     }
 
@@ -145,7 +144,7 @@ export class Board {
         this.#from = Math.max(0, Math.min(from, (this.#widest() - perPixel) * this.#width));
         this.#setRoom();
         this.#parts.scroller.scrollLeft = Math.round(this.#from / this.#perPixel);
-        this.#followHead();
+        this.#placeHead();
         this.paint();
     }
 
@@ -165,7 +164,7 @@ export class Board {
         this.#width = width;
         if (this.#perPixel === 0) this.#begin();
         this.#setRoom();
-        this.#followHead();
+        this.#placeHead();
         this.paint();
     }
 
@@ -174,7 +173,7 @@ export class Board {
         // Its own rounding is none of the user's doing.
         if (Math.abs(scrollLeft - this.#from / this.#perPixel) <= 1) return;
         this.#from = scrollLeft * this.#perPixel;
-        this.#followHead();
+        this.#placeHead();
         this.paint();
     }
 
@@ -231,13 +230,9 @@ export class Board {
 
     #onScrub(event: PointerEvent) {
         if (event.button !== 0) return;
-        const { ruler } = this.#parts;
-        ruler.setPointerCapture(event.pointerId);
         const seek = (moved: PointerEvent) => this.content?.player.seek(Math.max(0, this.#timeAt(moved)));
-        const done = new AbortController();
-        ruler.addEventListener("pointermove", seek, { signal: done.signal });
-        ruler.addEventListener("lostpointercapture", () => done.abort(), { signal: done.signal });
         seek(event);
+        this.#follow(event, seek, () => {});
     }
 
     #onPress(event: PointerEvent) {
@@ -246,42 +241,65 @@ export class Board {
         const hit = this.#hit(event);
         select(hit?.item.id ?? null);
         if (!hit || hit.lane.track.locked || open.busy) return;
-        const from = this.#timeAt(event);
-        const situation = { edl: open.list, playHead: player.now, from, recorded, gaps };
-        this.#follow(event, () => dragOf(situation, hit.item, hit.edge));
+        const situation = { edl: open.list, playHead: player.now, from: this.#timeAt(event), recorded, gaps };
+        let drag: Drag | null = null;
+        const move = (moved: PointerEvent) => {
+            if (!drag && Math.abs(moved.clientX - event.clientX) < DRAGS_FROM) return;
+            drag ??= dragOf(situation, hit.item, hit.edge);
+            const reach = moved.altKey ? 0 : SNAPS_WITHIN * this.#perPixel;
+            this.#settle(drag.placeAt(this.#timeAt(moved), reach));
+        };
+        this.#follow(event, move, (isDropped) => {
+            const place = this.#place;
+            this.#settle(null);
+            if (!isDropped || !place || !drag) return;
+            this.content?.open.edit(drag.label, place.change);
+            // What lies behind the edge stays where it was drawn.
+            if (place.shift !== 0) this.#look(this.#from - place.shift, this.#perPixel);
+        });
     }
 
-    #follow(pressed: PointerEvent, begin: () => Drag) {
-        const { lanes } = this.#parts;
+    // Follows the pointer until it is let go, and scrolls while it is held at either side.
+    #follow(
+        pressed: PointerEvent,
+        onMove: (event: PointerEvent) => void,
+        onEnd: (isDropped: boolean) => void,
+    ) {
+        const element = pressed.currentTarget as HTMLElement;
         const done = new AbortController();
         const { signal } = done;
-        let drag: Drag | null = null;
-        lanes.setPointerCapture(pressed.pointerId);
-        this.#cancelDrag = () => {
+        let last = pressed;
+        let frame = 0;
+        const end = (isDropped: boolean) => {
             done.abort();
+            cancelAnimationFrame(frame);
             this.#cancelDrag = null;
-            this.#settle(null);
+            onEnd(isDropped);
         };
-        const move = (event: PointerEvent) => {
-            if (!drag && Math.abs(event.clientX - pressed.clientX) < DRAGS_FROM) return;
-            drag ??= begin();
-            const reach = event.altKey ? 0 : SNAPS_WITHIN * this.#perPixel;
-            this.#settle(drag.placeAt(this.#timeAt(event), reach));
+        const scroll = () => {
+            frame = requestAnimationFrame(scroll);
+            const { left, right } = element.getBoundingClientRect();
+            const beyond =
+                Math.min(0, last.clientX - left - SCROLLS_WITHIN) +
+                Math.max(0, last.clientX - right + SCROLLS_WITHIN);
+            const before = this.#from;
+            if (last === pressed || beyond === 0) return;
+            this.#look(before + (beyond / 4) * this.#perPixel, this.#perPixel);
+            if (this.#from !== before) onMove(last);
         };
-        lanes.addEventListener("pointermove", move, { signal });
-        lanes.addEventListener("pointercancel", () => this.#cancelDrag?.(), { signal });
-        lanes.addEventListener(
-            "pointerup",
-            () => {
-                const place = this.#place;
-                this.#cancelDrag?.();
-                if (!place || !drag) return;
-                this.content?.open.edit(drag.label, place.change);
-                // What lies behind the edge stays where it was drawn.
-                if (place.shift !== 0) this.#look(this.#from - place.shift, this.#perPixel);
+        this.#cancelDrag = () => end(false);
+        element.setPointerCapture(pressed.pointerId);
+        element.addEventListener(
+            "pointermove",
+            (event) => {
+                last = event;
+                onMove(event);
             },
             { signal },
         );
+        element.addEventListener("pointerup", () => end(true), { signal });
+        element.addEventListener("pointercancel", () => end(false), { signal });
+        scroll();
     }
 
     // Shows what letting go would do, here and in the picture.
