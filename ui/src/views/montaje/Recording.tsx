@@ -1,3 +1,4 @@
+import { useEffect, useRef } from "react";
 import { Link } from "react-router";
 import type { SessionOverview } from "../../api/contracts";
 import { useMethod } from "../../hooks/useMethod";
@@ -26,9 +27,16 @@ function stateOf({ isNew, isRunning, steps }: ProcessingState) {
 
 function Opened({ overview }: { overview: SessionOverview }) {
     const { session, end_ns: end } = overview;
-    const { tab, open } = useAddress();
+    const { tab, piece, open } = useAddress();
+    const content = useRef<HTMLDivElement>(null);
     const processing = useProcessing(overview);
     const { isNew, isRunning } = processing;
+
+    // What led here is often gone. Whoever works with the keyboard goes on with what there is now.
+    // biome-ignore lint/correctness/useExhaustiveDependencies: they say when something else is shown
+    useEffect(() => {
+        if (document.activeElement === document.body) content.current?.focus();
+    }, [tab, piece]);
 
     const isWaiting = (isNew || isRunning) && !overview.transcript_id;
     function shown() {
@@ -92,7 +100,7 @@ function Opened({ overview }: { overview: SessionOverview }) {
                 />
             }
         >
-            <div className="montaje">
+            <div className="montaje" ref={content} tabIndex={-1}>
                 <TabPanel idPrefix="montaje" value={tab}>
                     {shown()}
                 </TabPanel>
