@@ -138,8 +138,8 @@ void store_transcript(AppContext& context, TimecodedTranscript& transcript)
             if (!store::find(transaction, store::kind_of<RecordingSession>(), transcript.session_id))
                 throw AppError::not_found("session");
             if (before)
-                store::record_history(transaction, "transcript", before->id, "Antes de volver a transcribir",
-                                      *before);
+                store::keep_version<TimecodedTranscript>(transaction, before->id,
+                                                         "Antes de volver a transcribir");
             store::save(context, transaction, transcript);
         };
     });

@@ -127,8 +127,8 @@ TimecodedTranscript save_transcript(AppContext& context, const TimecodedTranscri
         saved.updated_at = now_rfc3339();
         session.transcript = saved;
         session.judge_all_again();
-        session.write_too = [&context, &saved, stored](Transaction& transaction) {
-            store::record_history(transaction, "transcript", stored.id, "Edición manual", stored);
+        session.write_too = [&context, &saved](Transaction& transaction) {
+            store::keep_version<TimecodedTranscript>(transaction, saved.id, "Edición manual");
             store::save(context, transaction, saved);
         };
     });

@@ -84,7 +84,7 @@ TEST_F(TranscriptTest, ACorrectionOfWhatWasTranscribedAnewMeanwhileCountsAndKeep
     TimecodedTranscript edited = first;
     edited.segments[0].text = "UNO";
     context.database.write([&](Transaction& transaction) {
-        store::record_history(transaction, "transcript", "t", "", first);
+        store::keep_version<TimecodedTranscript>(transaction, "t", "");
         TimecodedTranscript anew = first;
         anew.updated_at = "2026-01-02T00:00:00Z";
         anew.segments = {segment("x", 0, "un dos tres")};

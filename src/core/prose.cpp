@@ -59,11 +59,6 @@ std::u32string fold(std::u32string_view characters, std::vector<std::size_t>* or
     return folded;
 }
 
-bool is_digit(char32_t character)
-{
-    return character >= U'0' && character <= U'9';
-}
-
 bool is_small(char32_t character)
 {
     return u_isULowercase(static_cast<UChar32>(character));
@@ -145,8 +140,8 @@ private:
 
     bool stop_may_end(std::size_t stop) const
     {
-        if (stop > 0 && stop + 1 < characters.size() && is_digit(characters[stop - 1]) &&
-            is_digit(characters[stop + 1]))
+        if (stop > 0 && stop + 1 < characters.size() && text::is_digit(characters[stop - 1]) &&
+            text::is_digit(characters[stop + 1]))
             return false;
         std::size_t first = stop;
         while (first > start && text::is_letter(characters[first - 1]))
@@ -198,9 +193,9 @@ std::vector<std::string_view> words(std::string_view text)
         const std::int32_t before = position;
         UChar32 character = 0;
         U8_NEXT(text.data(), position, length, character);
-        const bool goes_on =
-            start >= 0 && (character == '\'' || ((character == '.' || character == ',') &&
-                                                 is_digit(static_cast<unsigned char>(text[before - 1]))));
+        const bool goes_on = start >= 0 && (character == '\'' ||
+                                            ((character == '.' || character == ',') &&
+                                             text::is_digit(static_cast<unsigned char>(text[before - 1]))));
         if (character >= 0 && text::is_word_character(static_cast<char32_t>(character))) {
             if (start < 0)
                 start = before;
@@ -225,7 +220,8 @@ std::size_t syllables(std::string_view word)
             letters += lower(character);
     if (letters.empty())
         return 0;
-    if (const auto digits = static_cast<std::size_t>(std::ranges::count_if(letters, is_digit)); digits > 0)
+    if (const auto digits = static_cast<std::size_t>(std::ranges::count_if(letters, text::is_digit));
+        digits > 0)
         return std::min(digits, MOST_DIGITS);
 
     std::size_t count = 0;

@@ -23,7 +23,12 @@ bool is_word_character(char32_t character);
 // An accent that is a character of its own, behind its letter.
 bool is_mark(char32_t character);
 
-// These two know ASCII only.
+// These know ASCII only.
+constexpr bool is_digit(char32_t character)
+{
+    return character >= U'0' && character <= U'9';
+}
+
 bool is_plain_letter_or_digit(char character);
 // Not empty, and nothing but letters, digits and the given marks.
 bool is_plain_name(std::string_view text, std::string_view marks);

@@ -114,17 +114,16 @@ Items sorted_once(const Items& items)
 
 std::vector<std::string> extract_figures(std::string_view text)
 {
-    const auto is_digit = [](char32_t character) { return character >= U'0' && character <= U'9'; };
     const std::u32string characters = text::to_characters(text);
     Items figures;
     for (std::size_t at = 0; at < characters.size(); ++at) {
-        if (!is_digit(characters[at]))
+        if (!text::is_digit(characters[at]))
             continue;
         std::string figure;
         for (; at < characters.size(); ++at) {
             const bool is_point = (characters[at] == U'.' || characters[at] == U',') &&
-                                  at + 1 < characters.size() && is_digit(characters[at + 1]);
-            if (!is_digit(characters[at]) && !is_point)
+                                  at + 1 < characters.size() && text::is_digit(characters[at + 1]);
+            if (!text::is_digit(characters[at]) && !is_point)
                 break;
             figure += is_point ? '.' : static_cast<char>(characters[at]);
         }

@@ -43,11 +43,6 @@ bool is_invisible(char32_t character)
            within(0x200B, 0x200F) || within(0x202A, 0x202E) || within(0x2060, 0x2069) || character == 0xFEFF;
 }
 
-bool is_digit(char character)
-{
-    return character >= '0' && character <= '9';
-}
-
 std::string joined(const std::vector<std::string_view>& lines)
 {
     return clean_text(text::join(lines, " "));
@@ -133,7 +128,9 @@ std::string without_tags(std::string_view line)
 std::string without_emphasis(std::string_view line)
 {
     constexpr std::string_view MARKS[] = {"**", "__", "*", "_", "~~", "`"};
-    const auto is_figure = [&](std::size_t place) { return place < line.size() && is_digit(line[place]); };
+    const auto is_figure = [&](std::size_t place) {
+        return place < line.size() && text::is_digit(line[place]);
+    };
     std::string result;
     for (std::size_t position = 0; position < line.size();) {
         const auto mark = std::ranges::find_if(

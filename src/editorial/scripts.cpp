@@ -45,11 +45,16 @@ bool is_recent(const std::string& moment)
     return moment > to_rfc3339(now - BETWEEN_VERSIONS) && moment <= to_rfc3339(now);
 }
 
+// Keeps what is about to be replaced, unless the newest version has it.
 void keep_replaced(Transaction& transaction, const Script& replaced)
 {
     const auto entries = store::history(transaction, TYPE, replaced.id);
-    if (entries.empty() || !is_recent(entries.front().created_at))
-        keep_version(transaction, replaced, "Autoguardado");
+    if (!entries.empty() &&
+        (is_recent(entries.front().created_at) ||
+         same_content(store::history_version<Script>(transaction, TYPE, replaced.id, entries.front().version),
+                      replaced)))
+        return;
+    store::keep_version<Script>(transaction, replaced.id, "Autoguardado");
 }
 
 struct ScriptSaveArgs {
@@ -104,15 +109,6 @@ Script duplicate(AppContext& context, const ScriptDuplicateArgs& args)
     });
 }
 
-}
-
-void keep_version(Transaction& transaction, const Script& script, std::string_view summary)
-{
-    const auto entries = store::history(transaction, TYPE, script.id);
-    if (entries.empty() ||
-        !same_content(store::history_version<Script>(transaction, TYPE, script.id, entries.front().version),
-                      script))
-        store::record_history(transaction, TYPE, script.id, summary, script);
 }
 
 Script save_script(AppContext& context, Transaction& transaction, Script script)

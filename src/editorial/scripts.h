@@ -17,9 +17,6 @@ namespace vellamor::editorial
 // taken when it comes back from the archive; an approved one whose content has changed is a draft again.
 Script save_script(AppContext& context, Transaction& transaction, Script script);
 
-// Keeps what somebody wrote unless the newest version has it.
-void keep_version(Transaction& transaction, const Script& script, std::string_view summary);
-
 // Only an archived one, with all that belongs to it. Says whether there was one.
 bool delete_script(AppContext& context, Transaction& transaction, const std::string& id);
 

@@ -63,7 +63,7 @@ Script snapshot(AppContext& context, const std::string& id, std::string_view sum
             changed.updated_at = now_rfc3339();
         });
         const std::string_view words = text::trim(summary);
-        store::record_history(transaction, TYPE, id, words.empty() ? "Versión guardada" : words, script);
+        store::keep_version<Script>(transaction, id, words.empty() ? "Versión guardada" : words);
         return script;
     });
 }
@@ -73,8 +73,8 @@ Script restore_version(AppContext& context, const std::string& id, std::uint32_t
     return context.database.write([&](Transaction& transaction) {
         const Script current = store::get<Script>(transaction, id);
         Script restored = store::history_version<Script>(transaction, TYPE, id, version);
-        store::record_history(transaction, TYPE, id, fmt::format("Antes de restaurar la versión {}", version),
-                              current);
+        store::keep_version<Script>(transaction, id,
+                                    fmt::format("Antes de restaurar la versión {}", version));
         restored.id = current.id;
         restored.created_at = current.created_at;
         restored.version = current.version + 1;
@@ -82,8 +82,7 @@ Script restore_version(AppContext& context, const std::string& id, std::uint32_t
         restored.updated_at = now_rfc3339();
         scripts::apply_rules(transaction, restored);
         store::save(context, transaction, restored);
-        store::record_history(transaction, TYPE, id, fmt::format("Restaurada la versión {}", version),
-                              restored);
+        store::keep_version<Script>(transaction, id, fmt::format("Restaurada la versión {}", version));
         return restored;
     });
 }

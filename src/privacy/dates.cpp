@@ -80,7 +80,7 @@ void find_written(std::string_view text, Matches& matches)
     for (const Match& match : pattern.find_all(text)) {
         const std::string_view date = match[0].of(text);
         // "3 de mayo" alone is no personal date.
-        const bool has_year = std::ranges::all_of(date.substr(date.size() - 4), is_digit);
+        const bool has_year = std::ranges::all_of(date.substr(date.size() - 4), text::is_digit);
         const Rule* event = event_rule(text, match[0]);
         if (event || has_year)
             matches.push_back({event ? event : &rules::DATE_TEXT, match[0]});

@@ -38,7 +38,7 @@ bool may_go_too_far(const DetectorMatch& match, std::string_view rest)
     case PrivacyCategory::ADDRESS:
     case PrivacyCategory::HEALTH_CARD_NUMBER:
     case PrivacyCategory::OTHER:
-        return std::ranges::any_of(rest, is_digit);
+        return std::ranges::any_of(rest, text::is_digit);
     default:
         return false;
     }

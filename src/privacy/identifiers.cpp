@@ -178,7 +178,7 @@ bool is_card_number(std::string_view text)
     int digits = 0;
     int sum = 0;
     for (std::size_t at = text.size(); at-- > 0;) {
-        if (!is_digit(text[at]))
+        if (!text::is_digit(text[at]))
             continue;
         const int digit = (text[at] - '0') * (digits++ % 2 + 1);
         sum += digit > 9 ? digit - 9 : digit;

@@ -260,7 +260,7 @@ std::vector<NameWord> name_words(std::string_view text)
         position = letters.end;
         const std::string_view word = span.of(text);
         const bool touches_number =
-            is_digit(byte_before(text, span.start)) || is_digit(byte_at(text, span.end));
+            text::is_digit(byte_before(text, span.start)) || text::is_digit(byte_at(text, span.end));
         const bool follows = gap.link() != Link::NONE && gap.link() != Link::LINE &&
                              gap.link() != Link::CELL && gap.link() != Link::COMMA;
         if (!letters.is_capitalised && !touches_number) {

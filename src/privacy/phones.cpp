@@ -20,7 +20,7 @@ void find_international(std::string_view text, Matches& matches)
                                  "? (?: \\( \\d{1,4} \\) " + GAP + "? )? \\d{2,4} (?: " + GAP +
                                  "? \\d{2,4} ){1,4} \\b");
     for (const Match& match : pattern.find_all(text)) {
-        const auto digits = std::ranges::count_if(match[0].of(text), is_digit);
+        const auto digits = std::ranges::count_if(match[0].of(text), text::is_digit);
         if (9 <= digits && digits <= 15 && !touches_digit(text, match[0]))
             matches.push_back({&rules::PHONE_INTL, match[0]});
     }
@@ -32,7 +32,7 @@ bool is_part_of_more(std::string_view text, const Span& number)
     static constexpr std::string_view references[] = {"isbn", "issn", "doi", "pmid", "nct", "ref."};
     return touches_digit(text, number) ||
            std::string_view(",-./=_").find(byte_before(text, number.start)) != std::string_view::npos ||
-           (byte_at(text, number.end) == '-' && is_digit(byte_at(text, number.end + 1))) ||
+           (byte_at(text, number.end) == '-' && text::is_digit(byte_at(text, number.end + 1))) ||
            contains_any(lower_before(text, number.start, 12), references);
 }
 
@@ -59,7 +59,7 @@ const Rule* spanish_phone(std::string_view text, const Span& number)
         return nullptr;
     if (contains_any(lower_before(text, number.start, 40), labels))
         return &rules::PHONE_ES_LABELLED;
-    if (std::ranges::all_of(number.of(text), is_digit))
+    if (std::ranges::all_of(number.of(text), text::is_digit))
         return &rules::PHONE_ES_BARE;
     if (looks_like_amount(text, number) && contains_any(lower_after(text, number.end, 16), units))
         return nullptr;

@@ -54,14 +54,9 @@ char byte_at(std::string_view text, std::size_t position)
     return position < text.size() ? text[position] : '\0';
 }
 
-bool is_digit(char byte)
-{
-    return '0' <= byte && byte <= '9';
-}
-
 bool touches_digit(std::string_view text, const Span& span)
 {
-    return is_digit(byte_before(text, span.start)) || is_digit(byte_at(text, span.end));
+    return text::is_digit(byte_before(text, span.start)) || text::is_digit(byte_at(text, span.end));
 }
 
 bool contains_any(std::string_view text, std::span<const std::string_view> words)

@@ -18,7 +18,6 @@ std::string lower_after(std::string_view text, std::size_t position, std::size_t
 char byte_before(std::string_view text, std::size_t position);
 char byte_at(std::string_view text, std::size_t position);
 
-bool is_digit(char byte);
 bool touches_digit(std::string_view text, const Span& span);
 bool contains_any(std::string_view text, std::span<const std::string_view> words);
 

@@ -4,21 +4,24 @@
 #include "core/id.h"
 #include "core/time.h"
 
+#include <fmt/format.h>
+
 namespace vellamor::store
 {
 
-std::int64_t record_history(Transaction& transaction, std::string_view entity_type, const std::string& id,
-                            std::string_view summary, const RecordType& type, const void* record)
+void keep_version(Transaction& transaction, const DocumentKind& kind, const std::string& id,
+                  std::string_view summary)
 {
-    const auto version = transaction.query_first<std::int64_t>(
-        "SELECT COALESCE(MAX(version), 0) + 1 FROM entity_history WHERE entity_type = ? AND entity_id = ?",
-        entity_type, id);
-    std::string snapshot;
-    type.write(snapshot, record);
-    transaction.execute("INSERT INTO entity_history (id, entity_type, entity_id, version, summary, snapshot, "
-                        "created_at) VALUES (?, ?, ?, ?, ?, ?, ?)",
-                        new_id(), entity_type, id, *version, summary, snapshot, now_rfc3339());
-    return *version;
+    const std::string_view type = to_text(kind.entity);
+    const auto last = transaction.query_first<std::int64_t>(
+        "SELECT COALESCE(MAX(version), 0) FROM entity_history WHERE entity_type = ? AND entity_id = ?", type,
+        id);
+    if (transaction.execute(fmt::format("INSERT INTO entity_history (id, entity_type, entity_id, version, "
+                                        "summary, snapshot, created_at) "
+                                        "SELECT ?, ?, id, ?, ?, data, ? FROM {} WHERE id = ?",
+                                        kind.table),
+                            new_id(), type, *last + 1, summary, now_rfc3339(), id) == 0)
+        throw AppError::not_found(type);
 }
 
 std::vector<HistoryEntry> history(Queries& database, std::string_view entity_type, const std::string& id)

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/describe.h"
-#include "core/store/database.h"
+#include "core/store/documents.h"
 
 // The numbered versions of what can be taken back. The component that owns a record decides when a version is
 // kept; keep it in the transaction that writes the record.
@@ -15,19 +15,18 @@ struct HistoryEntry {
 };
 RECORD(HistoryEntry, version, summary, created_at)
 
-// Returns the number of the version: one more than the last of the same entity.
-std::int64_t record_history(Transaction& transaction, std::string_view entity_type, const std::string& id,
-                            std::string_view summary, const RecordType& type, const void* record);
+// The record as it is stored now becomes its next version.
+void keep_version(Transaction& transaction, const DocumentKind& kind, const std::string& id,
+                  std::string_view summary);
 // Newest first.
 std::vector<HistoryEntry> history(Queries& database, std::string_view entity_type, const std::string& id);
 Json history_version(Queries& database, std::string_view entity_type, const std::string& id,
                      std::uint32_t version);
 
 template <Record T>
-std::int64_t record_history(Transaction& transaction, std::string_view entity_type, const std::string& id,
-                            std::string_view summary, const T& record)
+void keep_version(Transaction& transaction, const std::string& id, std::string_view summary)
 {
-    return record_history(transaction, entity_type, id, summary, description<T>, &record);
+    keep_version(transaction, kind_of<T>(), id, summary);
 }
 
 template <Record T>

@@ -2,6 +2,7 @@
 
 #include "core/context_fixture.h"
 #include "core/records/scripts.h"
+#include "core/store/store.h"
 
 #include <thread>
 
@@ -10,22 +11,27 @@ namespace vellamor::store
 
 using HistoryTest = ContextFixture;
 
-TEST_F(HistoryTest, VersionsCountFromOneForEachEntity)
+TEST_F(HistoryTest, VersionsCountFromOneForEachRecord)
 {
-    const auto keep = [&](std::string_view type, std::string_view summary, const std::string& title) {
-        return context.database.write([&](Transaction& transaction) {
-            return record_history(transaction, type, "a", summary, Script{.id = "a", .title = title});
+    const auto keep = [&](std::string_view summary, const std::string& id, const std::string& title) {
+        context.database.write([&](Transaction& transaction) {
+            save(context, transaction, Script{.id = id, .title = title});
+            keep_version<Script>(transaction, id, summary);
         });
     };
-    EXPECT_EQ(keep("script", "Creación", "Uno"), 1);
-    EXPECT_EQ(keep("script", "", "Dos"), 2);
-    EXPECT_EQ(keep("piece", "", ""), 1);
+    keep("Creación", "a", "Uno");
+    keep("", "a", "Dos");
+    keep("", "b", "Otro");
+    EXPECT_THROW(
+        context.database.write([](Transaction& transaction) { keep_version<Script>(transaction, "c", ""); }),
+        AppError);
 
     const auto versions = history(context, "script", "a");
     ASSERT_EQ(versions.size(), 2);
     EXPECT_EQ(versions[0].version, 2);
     EXPECT_EQ(versions[1].summary, "Creación");
     EXPECT_TRUE(history(context, "Script", "a").empty());
+    EXPECT_EQ(history(context, "script", "b").front().version, 1);
     EXPECT_EQ(history_version<Script>(context, "script", "a", 1).title, "Uno");
     for (const std::uint32_t missing : {0u, 3u})
         EXPECT_THROW(history_version<Script>(context, "script", "a", missing), AppError);
@@ -35,13 +41,13 @@ TEST_F(HistoryTest, VersionsCountFromOneForEachEntity)
 
 TEST_F(HistoryTest, NoNumberIsGivenTwice)
 {
+    save(context, Script{.id = "a"});
     {
         std::vector<std::jthread> threads;
         for (int index = 0; index < 20; ++index)
             threads.emplace_back([&] {
-                context.database.write([](Transaction& transaction) {
-                    record_history(transaction, "script", "a", "", Script{.id = "a"});
-                });
+                context.database.write(
+                    [](Transaction& transaction) { keep_version<Script>(transaction, "a", ""); });
             });
     }
     std::uint32_t expected = 20;

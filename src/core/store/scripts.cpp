@@ -117,7 +117,7 @@ Script add(AppContext& context, Transaction& transaction, Script script, std::st
     script.status = ScriptStatus::DRAFT;
     script.created_at = script.updated_at = now_rfc3339();
     store::save(context, transaction, script);
-    store::record_history(transaction, to_text(EntityKind::SCRIPT), script.id, summary, script);
+    store::keep_version<Script>(transaction, script.id, summary);
     return script;
 }
 

@@ -50,7 +50,7 @@ void work(const std::filesystem::path& folder)
     const Script script{.id = "a", .title = "Guion"};
     context.database.write([&](Transaction& transaction) {
         store::save(context, transaction, script);
-        store::record_history(transaction, "script", "a", "", script);
+        store::keep_version<Script>(transaction, "a", "");
     });
     store::save(context, Claim{.id = "a", .text = "Uno"});
     store::save(context, Claim{.id = "a", .text = "Dos"});

@@ -2,6 +2,7 @@
 #include "core/json.h"
 #include "core/time_ranges.h"
 #include "core/timeline/edits.h"
+#include "core/timeline/framing.h"
 #include "core/timeline/keys.h"
 #include "core/timeline/reading.h"
 #include "core/timeline/windows.h"
@@ -95,6 +96,41 @@ void expect_list(const EditDecisionList& list, const EditDecisionList& expected)
                 for (const Keyframe& value : wanted_mask.x)
                     EXPECT_NEAR(value_at(mask->x, value.at_ns, -1), value.value, 2e-4) << value.at_ns;
             }
+        }
+    }
+}
+
+std::optional<NormRect> read_rect(const Json& parent, std::string_view name)
+{
+    const auto found = parent.as_object().find(name);
+    if (found == parent.as_object().end())
+        return {};
+    const auto number = [&](std::size_t place) { return found->value().at(place).to_number<double>(); };
+    return NormRect{number(0), number(1), number(2), number(3)};
+}
+
+void expect_rect(const NormRect& rect, const NormRect& expected, const Json& name)
+{
+    for (const auto side : {&NormRect::x, &NormRect::y, &NormRect::w, &NormRect::h})
+        EXPECT_NEAR(rect.*side, expected.*side, 1e-9) << to_json(name);
+}
+
+TEST(Timeline, ARectangleIsCarriedThroughThePicture)
+{
+    for (const Json& framed : cases().at("framings").as_array()) {
+        const auto size = [&](std::string_view name) -> ass::Frame {
+            const Json& sides = framed.at(name);
+            return {sides.at(0).to_number<std::uint32_t>(), sides.at(1).to_number<std::uint32_t>()};
+        };
+        const MediaItem media = {.crop = read_rect(framed, "crop"),
+                                 .placement = read_rect(framed, "placement")};
+        const Framing found = framing(media, size("source"), size("frame"));
+        expect_rect(found.part, read_rect(framed, "part").value(), framed.at("name"));
+        for (const Json& rect : framed.at("rects").as_array()) {
+            const NormRect in_frame = read_rect(rect, "frame").value();
+            const NormRect in_picture = read_rect(rect, "picture").value();
+            expect_rect(to_picture(found, in_frame), in_picture, framed.at("name"));
+            expect_rect(to_frame(found, in_picture), in_frame, framed.at("name"));
         }
     }
 }

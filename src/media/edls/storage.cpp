@@ -71,7 +71,7 @@ EditDecisionList store_list(AppContext& context, Transaction& transaction, EditD
     }
     edl.updated_at = now_rfc3339();
     store::save(context, transaction, edl);
-    store::record_history(transaction, HISTORY, edl.id, summary, edl);
+    store::keep_version<EditDecisionList>(transaction, edl.id, summary);
     return edl;
 }
 

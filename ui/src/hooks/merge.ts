@@ -51,8 +51,8 @@ function mergeLists(before: Named[], mine: Named[], theirs: Named[]) {
 // What two have made of the same record, put together: whatever only one of them has changed is kept. Where both have
 // changed the same, mine counts. Items of a list are told apart by their ids.
 export function merge<Value>(before: Value | undefined, mine: Value, theirs: Value): Value {
-    if (isSame(before, mine)) return theirs;
     if (isSame(before, theirs) || isSame(mine, theirs)) return mine;
+    if (isSame(before, mine)) return theirs;
     if (isNamedList(mine) && isNamedList(theirs) && isNamedList(before ?? []))
         return mergeLists((before ?? []) as Named[], mine, theirs) as Value;
     if (!isPlain(mine) || !isPlain(theirs)) return mine;

@@ -71,3 +71,36 @@ test("what is being typed while a save runs stays, and is saved next", async () 
     expect(document.value?.title).toBe("Uno y dos");
     expect(backend.stored.title).toBe("Uno y dos");
 });
+
+test("a method that changes the stored record comes after all that was typed, and is one step", async () => {
+    const { backend, document } = await open();
+    backend.delay = 100;
+    document.source.stamps = ["version"];
+    document.change("Escribir", (text) => ({ ...text, title: "Sal y agua" }));
+    const replacing = document.replace("Completar", async () => {
+        backend.stored = { ...backend.stored, body: "De un método", version: backend.stored.version + 1 };
+        // The backend says at once that something has changed.
+        void document.refresh();
+        return backend.stored;
+    });
+    document.change("Escribir", (text) => ({ ...text, title: "A destiempo" }));
+    await done(replacing);
+    expect(document.value).toEqual({ title: "Sal y agua", body: "De un método", version: 3 });
+    document.undo();
+    expect(document.value).toEqual({ title: "Sal y agua", body: "", version: 3 });
+    document.undo();
+    expect(document.value).toEqual({ title: "Sal", body: "", version: 3 });
+    await done(document.flush());
+    expect(backend.stored).toMatchObject({ title: "Sal", body: "" });
+});
+
+test("nothing is asked of the backend while what was typed can't be saved", async () => {
+    const { document } = await open();
+    const call = vi.fn();
+    document.source.save = () => Promise.reject(new Error("disco lleno"));
+    document.change("Escribir", (text) => ({ ...text, title: "Nuevo" }));
+    await expect(document.replace("Completar", call)).rejects.toThrow();
+    expect(call).not.toHaveBeenCalled();
+    expect(document.isLocked).toBe(false);
+    expect(document.value?.title).toBe("Nuevo");
+});

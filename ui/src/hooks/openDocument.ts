@@ -3,14 +3,19 @@ import { isSame, merge } from "./merge";
 import { type Pace, saverOf } from "./saver";
 
 // What was changed within this time in the same place is one step.
-const ONE_STEP = 1_000;
-const MOST_STEPS = 200;
+const ONE_STEP = 900;
+const MOST_STEPS = 100;
 
 export type Source<Value> = {
     load: () => Promise<Value>;
-    // May give what was stored, which can differ from what was sent.
-    save: (value: Value) => Promise<unknown>;
+    // May give what was stored, which can differ from what was sent. The label is that of the last step.
+    save: (value: Value, label: string) => Promise<unknown>;
     isStored?: (reply: unknown) => reply is Value;
+    // Fields that only the backend sets, such as a revision. Where they are named, nothing else is taken from the
+    // answer to a save, and undo leaves them as they are.
+    stamps?: (keyof Value)[];
+    // Looks at every step before it is taken, and may add to it.
+    review?: (before: Value, after: Value) => Value;
 };
 
 type Step<Value> = { label: string; place?: string; before: Value; after: Value; at: number };
@@ -27,8 +32,11 @@ export class OpenDocument<Value> {
     #future: Step<Value>[] = [];
     #loading: Promise<void> | null = null;
     #isOutdated = false;
-    #saving: Promise<void> | null = null;
+    #saving: Promise<unknown> | null = null;
     #saves = 0;
+    #lastLabel = "";
+    // While the backend changes the record nobody else does.
+    isLocked = false;
     readonly #listeners = new Set<() => void>();
     readonly saver: ReturnType<typeof saverOf>;
     // Another object after every change, for those who compare.
@@ -51,9 +59,10 @@ export class OpenDocument<Value> {
     // Changes of one label and place that follow each other quickly are one step.
     change(label: string, next: Value | ((value: Value) => Value), place?: string) {
         const before = this.value;
-        if (before === undefined) return;
-        const after = typeof next === "function" ? (next as (value: Value) => Value)(before) : next;
-        if (isSame(before, after)) return;
+        if (before === undefined || this.isLocked) return;
+        const wanted = typeof next === "function" ? (next as (value: Value) => Value)(before) : next;
+        if (isSame(before, wanted)) return;
+        const after = this.#reviewed(before, wanted);
         const last = this.#past.at(-1);
         const now = Date.now();
         if (
@@ -66,25 +75,43 @@ export class OpenDocument<Value> {
             last.after = after;
             last.at = now;
         } else {
-            this.#past = [...this.#past, { label, place, before, after, at: now }].slice(-MOST_STEPS);
+            this.#remember({ label, place, before, after, at: now });
         }
         this.#future = [];
-        this.#set(after);
+        this.#set(after, label);
     }
 
     undo() {
-        const step = this.#past.pop();
-        if (!step || this.value === undefined) return;
+        const step = this.isLocked ? undefined : this.#past.pop();
+        if (!step) return;
         this.#future.push(step);
-        // What others have changed since stays.
-        this.#set(merge(step.after, step.before, this.value));
+        this.#goTo(step.after, step.before, `Deshacer: ${step.label}`);
     }
 
     redo() {
-        const step = this.#future.pop();
-        if (!step || this.value === undefined) return;
+        const step = this.isLocked ? undefined : this.#future.pop();
+        if (!step) return;
         this.#past.push({ ...step, at: 0 });
-        this.#set(merge(step.before, step.after, this.value));
+        this.#goTo(step.before, step.after, step.label);
+    }
+
+    // For a method that changes the stored record and answers with it: everything is saved first, nobody edits
+    // meanwhile, and the answer is one step.
+    async replace(label: string, call: () => Promise<Value>) {
+        if (this.isLocked || this.value === undefined) return;
+        this.isLocked = true;
+        this.#tell();
+        try {
+            await this.flush();
+            await this.#answer(label, call());
+        } catch (failure) {
+            // It may have been stored all the same.
+            void this.refresh();
+            throw failure;
+        } finally {
+            this.isLocked = false;
+            this.#tell();
+        }
     }
 
     // Takes in what the backend has now, and leaves what was typed and isn't saved yet.
@@ -127,23 +154,71 @@ export class OpenDocument<Value> {
     }
 
     #learn(stored: Value) {
-        this.value = this.value === undefined ? stored : merge(this.#stored, this.value, stored);
+        const before = this.value;
+        const merged = before === undefined ? stored : merge(this.#stored, before, stored);
         this.#stored = stored;
-        this.#tell();
+        this.value = before === undefined ? merged : this.#reviewed(before, merged);
+        if (this.value === merged) this.#tell();
+        else this.#set(this.value, this.#lastLabel);
     }
 
-    #set(value: Value) {
+    #set(value: Value, label: string) {
         this.value = value;
+        this.#lastLabel = label;
         this.saver.change(() => this.#save(), this.pace);
         this.#tell();
     }
 
+    // From one end of a step to the other. What others have changed since stays.
+    #goTo(from: Value, to: Value, label: string) {
+        const current = this.value as Value;
+        this.#set(this.#reviewed(to, this.#stamped(merge(from, to, current), current)), label);
+    }
+
+    #reviewed(before: Value, after: Value) {
+        return this.source.review?.(before, after) ?? after;
+    }
+
+    #stamped(value: Value, from: Value): Value {
+        const stamps = this.source.stamps ?? [];
+        return stamps.length > 0
+            ? { ...value, ...Object.fromEntries(stamps.map((name) => [name, from[name]])) }
+            : value;
+    }
+
+    #remember(step: Step<Value>) {
+        this.#past = [...this.#past, step].slice(-MOST_STEPS);
+    }
+
+    async #answer(label: string, call: Promise<Value>) {
+        const before = this.value as Value;
+        // What is read meanwhile may be older or newer than the answer.
+        this.#saves++;
+        this.#saving = call;
+        try {
+            const stored = await call;
+            this.#stored = stored;
+            const after = this.#reviewed(before, stored);
+            if (isSame(before, this.#stamped(after, before))) {
+                this.value = after;
+                return;
+            }
+            this.#remember({ label, before, after, at: 0 });
+            this.#future = [];
+            this.value = after;
+            if (after !== stored) this.#set(after, label);
+        } finally {
+            this.#saving = null;
+        }
+    }
+
     async #send() {
         const sent = this.value as Value;
-        const reply = await this.source.save(sent);
+        const reply = await this.source.save(sent, this.#lastLabel);
         const stored = this.source.isStored?.(reply) ? reply : sent;
-        this.value = merge(sent, this.value as Value, stored);
-        this.#stored = stored;
+        const known = this.source.stamps ? this.#stamped(sent, stored) : stored;
+        this.value = merge(sent, this.value as Value, known);
+        this.#stored = known;
     }
 
     async #save() {

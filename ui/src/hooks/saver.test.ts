@@ -59,3 +59,15 @@ test("an old text that could not be saved never replaces a newer one, and somebo
     expect(stored).toEqual(["nuevo"]);
     expect(saver.progress).toEqual({ state: "saved", error: null });
 });
+
+test("typing during a save doesn't make the next one follow at once", async () => {
+    const save = vi.fn(() => new Promise((resolve) => setTimeout(resolve, 50)));
+    const saver = new Saver();
+    for (let time = 0; time < 10_000; time += 40) {
+        saver.change(save, { pause: 1_500, longest: 3_000 });
+        await vi.advanceTimersByTimeAsync(40);
+    }
+    expect(save.mock.calls.length).toBeLessThan(5);
+    await vi.advanceTimersByTimeAsync(2_000);
+    expect(saver.progress.state).toBe("saved");
+});

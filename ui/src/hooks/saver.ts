@@ -35,10 +35,8 @@ export class Saver {
     // Saves at once what is still unsaved. Fails if anything stays so.
     async flush() {
         clearTimeout(this.#timer);
-        this.#running ??= this.#saveAll().finally(() => {
-            this.#running = null;
-        });
-        await this.#running;
+        do await this.#saveOnce();
+        while (this.#unsaved && !this.progress.error);
         if (this.progress.error) throw this.progress.error;
     }
 
@@ -51,23 +49,37 @@ export class Saver {
 
     #saveIn(milliseconds: number) {
         clearTimeout(this.#timer);
-        this.#timer = setTimeout(() => this.flush().catch(() => {}), Math.max(0, milliseconds));
+        this.#timer = setTimeout(() => this.#saveInTime(), Math.max(0, milliseconds));
     }
 
-    async #saveAll() {
-        while (this.#unsaved) {
-            const work = this.#unsaved;
-            this.#unsaved = null;
-            this.#report("saving");
-            try {
-                await work();
-            } catch (failure) {
-                this.#unsaved ??= work;
-                this.#saveIn(RETRY_AFTER);
-                return this.#fail(toRpcError(failure));
-            }
+    // What changes during a save waits for its own pause, or fast typing would save without end.
+    async #saveInTime() {
+        await this.#running;
+        if (this.#unsaved) await this.#saveOnce();
+    }
+
+    // Joins a save that runs already.
+    #saveOnce() {
+        this.#running ??= this.#save().finally(() => {
+            this.#running = null;
+        });
+        return this.#running;
+    }
+
+    async #save() {
+        const work = this.#unsaved;
+        if (!work) return;
+        this.#unsaved = null;
+        this.#report("saving");
+        try {
+            await work();
+        } catch (failure) {
+            this.#unsaved ??= work;
+            this.#saveIn(RETRY_AFTER);
+            return this.#fail(toRpcError(failure));
         }
-        this.#report("saved");
+        this.progress = { state: "saved", error: null };
+        this.#report(this.#unsaved ? "waiting" : "saved");
     }
 
     // Where nobody looks at the record any more, its failure has to be told.

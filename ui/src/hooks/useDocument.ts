@@ -12,8 +12,8 @@ import { useAppEvent } from "./useAppEvent";
 //     });
 //     script.change("Escribir", (script) => ({ ...script, title }), "title");
 //
-// It saves itself after a pause, keeps its steps for undo and redo, and takes in what changes elsewhere. An action
-// that changes the stored record on the backend waits for flush() first. Give it to Loaded while it has no value.
+// It saves itself after a pause, keeps its steps for undo and redo, and takes in what changes elsewhere. A method that
+// changes the stored record goes through replace(). Give it to Loaded while it has no value.
 export function useDocument<Value>(kind: EntityKind, id: string, source: Source<Value>, pace?: Pace) {
     const document = documentOf(`${kind} ${id}`, source);
     const version = useSyncExternalStore(document.subscribe, () => document.version);
@@ -42,6 +42,8 @@ export function useDocument<Value>(kind: EntityKind, id: string, source: Source<
             undoLabel: document.undoLabel,
             redoLabel: document.redoLabel,
             flush: () => document.flush(),
+            replace: document.replace.bind(document),
+            isLocked: document.isLocked,
             save: document.saver.progress,
         }),
         [document, version],

@@ -17,7 +17,7 @@ type List = Pick<EditDecisionList, "tracks" | "duration_ns">;
 const SHORTEST = 100_000_000;
 // Texts that start this close to an insertion start at it.
 const SAME_MOMENT = 2_000_000;
-const PICTURES: EdlTrackKind[] = ["VIDEO", "SCREEN", "WEBCAM"];
+export const PICTURES: EdlTrackKind[] = ["VIDEO", "SCREEN", "WEBCAM"];
 
 function mapKeys(kind: EdlItemKind, change: (keys: Keyframe[]) => Keyframe[]): EdlItemKind {
     if (kind.type === "MASK" || kind.type === "REGION_HIGHLIGHT")

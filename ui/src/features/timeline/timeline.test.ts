@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
 import cases from "../../../../src/core/timeline/cases.json";
-import type { EdlItem, EdlItemKind, EdlTrack, EdlTrackKind, Keyframe } from "../../api/contracts";
+import type { EdlItem, EdlItemKind, EdlTrack, EdlTrackKind, Keyframe, NormRect } from "../../api/contracts";
 import { cut, insertGap, split } from "./edits";
+import { framing, toFrame, toPicture } from "./framing";
 import { valueAt } from "./keys";
 import { maskBox, transitionWindows, zoomWindow } from "./windows";
 
@@ -85,6 +86,22 @@ test("zooms, masks and transitions take their place", () => {
         expect(transitionWindows(edl)).toEqual(
             window ? [{ style: "FADE", start_ns: ns(window[0]), end_ns: ns(window[1]) }] : [],
         );
+    }
+});
+
+test.each(cases.framings)("$name", ({ source, frame, crop, placement, part, rects }) => {
+    const rect = ([x, y, w, h]: number[]): NormRect => ({ x, y, w, h });
+    const size = ([width, height]: number[]) => ({ width, height });
+    const expectRect = (found: NormRect, wanted: number[]) => {
+        for (const [side, value] of Object.values(found).entries())
+            expect(value).toBeCloseTo(wanted[side], 9);
+    };
+    const media = { crop: crop ? rect(crop) : null, placement: placement ? rect(placement) : null };
+    const found = framing(media, size(source), size(frame));
+    expectRect(found.part, part);
+    for (const { frame: inFrame, picture } of rects) {
+        expectRect(toPicture(found, rect(inFrame)), picture);
+        expectRect(toFrame(found, rect(picture)), inFrame);
     }
 });
 

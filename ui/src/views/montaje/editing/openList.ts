@@ -1,0 +1,68 @@
+import { useEffect, useMemo } from "react";
+import type { EditDecisionList } from "../../../api/contracts";
+import { type RpcError, rpc } from "../../../api/rpc";
+import { markUnseenMasks } from "../../../features/timeline/review";
+import { useDocument } from "../../../hooks/useDocument";
+import type { SaveState } from "../../../kit/SaveMark";
+import { openCursor } from "./cursor";
+
+// Each save is a version that the user can go back to, so typing must not make hundreds.
+const PACE = { pause: 1_500, longest: 10_000 };
+
+// The list of a piece while it is edited. Whoever changes it does so here.
+export type OpenList = {
+    list: EditDecisionList;
+    // One step that can be undone, under a name such as "Dividir". Quick changes of one field are one step. The
+    // change is a pure function, and gives back the same list where there is nothing to do.
+    edit: (label: string, change: (list: EditDecisionList) => EditDecisionList, field?: string) => void;
+    // Saves at once what isn't saved yet. Fails if anything stays so.
+    save: () => Promise<void>;
+    // Null while there is nothing to undo or redo.
+    undo: (() => void) | null;
+    redo: (() => void) | null;
+    undoLabel: string | null;
+    redoLabel: string | null;
+    // For methods that change the stored list and answer with it: saves first, and takes the answer as one step. Fails
+    // as they do.
+    replace: (label: string, call: () => Promise<EditDecisionList>) => Promise<void>;
+    // Such a method is running. Until it ends, edits have no effect.
+    busy: boolean;
+    // For SaveMark.
+    progress: { state: SaveState; error: RpcError | null };
+};
+
+// Opens the list. The view does so once, and hands it on:
+//
+//     <Loaded from={useOpenList(id)} label="Abriendo la pieza…">{(open) => <Editor open={open} … />}</Loaded>
+export function useOpenList(id: string) {
+    const document = useDocument<EditDecisionList>(
+        "edl",
+        id,
+        {
+            load: () => rpc("media.edl_get", { edl_id: id }),
+            save: (edl, summary) => rpc("media.edl_save", { edl, summary }),
+            isStored: (reply): reply is EditDecisionList => reply !== null,
+            stamps: ["revision", "updated_at"],
+            review: markUnseenMasks,
+        },
+        PACE,
+    );
+    useEffect(() => openCursor(id), [id]);
+    return useMemo(() => {
+        const { data: list, error, refetch } = document;
+        const open: OpenList | undefined = list && {
+            list,
+            // Steps without a field are never put together.
+            edit: (label, change, field = crypto.randomUUID()) => document.change(label, change, field),
+            save: document.flush,
+            undo: document.undo,
+            redo: document.redo,
+            undoLabel: document.undoLabel,
+            redoLabel: document.redoLabel,
+            replace: document.replace,
+            busy: document.isLocked,
+            progress: document.save,
+        };
+        return { data: open, error, refetch };
+    }, [document]);
+}
