@@ -308,7 +308,9 @@ void close_interrupted_exports(AppContext& context)
             // Such as a drive that isn't plugged in.
             spdlog::warn("no se ha podido limpiar tras una exportación interrumpida: {}", failure.what());
         }
-        const bool has_video = interrupted.output_file && std::filesystem::exists(*interrupted.output_file, ignored);
+        std::error_code ignored;
+        const bool has_video =
+            interrupted.output_file && std::filesystem::exists(*interrupted.output_file, ignored);
         store::update<ExportJob>(context, id, [&](ExportJob& record) {
             if (!has_video)
                 record.output_file.reset();

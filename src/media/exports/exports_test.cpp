@@ -46,7 +46,8 @@ class Exports : public RecordedSession
 protected:
     EdlCreated create(const std::string& title)
     {
-        return create_list(context, {.session_id = session.id, .range = {SECOND, 3 * SECOND}, .title = title});
+        return create_list(context,
+                           {.session_id = session.id, .range = {SECOND, 3 * SECOND}, .title = title});
     }
 
     static ExportRequest request(const EdlCreated& created, bool final_export = true)
@@ -107,8 +108,9 @@ TEST_F(Exports, LeaveACheckedVideoWithAllThatBelongsBesideIt)
 
     const std::string name = "El 25%de los casos [1x1]";
     const auto folder = exports / "El 25%de los casos";
-    EXPECT_EQ(names_in(folder), (std::set<std::string>{name + ".mp4", name + ".srt", name + ".vtt", name + ".jpg",
-                                                       name + ".txt", name + ".manifiesto.json"}));
+    EXPECT_EQ(names_in(folder),
+              (std::set<std::string>{name + ".mp4", name + ".srt", name + ".vtt", name + ".jpg",
+                                     name + ".txt", name + ".manifiesto.json"}));
     const ExportJob record = record_of(created);
     EXPECT_TRUE(record.completed);
     EXPECT_EQ(record.output_file, folder / (name + ".mp4"));
@@ -218,7 +220,8 @@ TEST_F(Exports, OfABatchLieTogetherAndAreListed)
     const std::filesystem::path folder = batch.output_dir;
     EXPECT_TRUE(folder.filename().string().find(" Campaña [") != std::string::npos);
     const auto listed = [&] { return parse_json(read_file(folder / "lote.json")); };
-    const Job job = wait_for_job(batch.jobs.at(0).id, [](const Job& job) { return job.finished_at.has_value(); });
+    const Job job =
+        wait_for_job(batch.jobs.at(0).id, [](const Job& job) { return job.finished_at.has_value(); });
     ASSERT_EQ(job.state, JobState::SUCCEEDED) << to_json(job);
     EXPECT_EQ(listed().at("completadas"), 1);
     EXPECT_EQ(listed().at("piezas").at(0).at("archivo"), "03 - Dos [1x1]-BORRADOR.mp4");
@@ -229,8 +232,8 @@ TEST(OutputCheck, ReadsWhatTheDecoderTells)
 {
     DecodeLog log;
     for (const auto* line : {"[blackdetect @ 0x5] black_start:1.5 black_end:2.25 black_duration:0.75",
-                             "black_start:1.5", "    Peak:       -3.0 dBFS", "  True peak:", "    Peak:       -1.5 dBFS",
-                             "    Peak:       -9.0 dBFS"})
+                             "black_start:1.5", "    Peak:       -3.0 dBFS",
+                             "  True peak:", "    Peak:       -1.5 dBFS", "    Peak:       -9.0 dBFS"})
         log.read(line);
     ASSERT_EQ(log.black.size(), 1);
     EXPECT_EQ(log.black[0].end_ns, 2'250'000'000);
