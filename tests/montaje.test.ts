@@ -29,7 +29,7 @@ test("a recording is processed, played and searched with the keyboard alone", {
         .poll(() => page.locator("video").evaluate((video: HTMLVideoElement) => video.duration))
         .toBe(8);
     await page.keyboard.press("Shift+ArrowRight");
-    await expect.poll(moment).toBeCloseTo(10.5 / 30, 2);
+    await expect.poll(moment).toBeCloseTo(30.5 / 30, 2);
     await page.keyboard.press("Space");
     await expect.poll(moment).toBeGreaterThan(1);
     await expectAccessible(page);

@@ -3,6 +3,7 @@
 #include "core/time_ranges.h"
 #include "core/timeline/keys.h"
 #include "core/timeline/reading.h"
+#include "core/timeline/windows.h"
 
 #include <fmt/format.h>
 
@@ -28,20 +29,6 @@ bool is_constant(const timeline::Keys& keys)
     return std::ranges::adjacent_find(keys, [](const Keyframe& a, const Keyframe& b) {
                return std::abs(a.value - b.value) >= 1e-6;
            }) == keys.end();
-}
-
-// At least 8 pixels wide and high, and inside the frame.
-Box region_box(const RegionHighlightItem& region, std::int64_t time, const Frame& frame)
-{
-    constexpr double LEAST = 8;
-    const double width = frame.width;
-    const double height = frame.height;
-    const double left = std::clamp(timeline::value_at(region.x, time, 0) * width, 0.0, width - LEAST);
-    const double top = std::clamp(timeline::value_at(region.y, time, 0) * height, 0.0, height - LEAST);
-    const double right = left + std::max(LEAST, timeline::value_at(region.w, time, 0) * width);
-    const double bottom = top + std::max(LEAST, timeline::value_at(region.h, time, 0) * height);
-    return {std::round(left), std::round(top), std::round(std::min(right, width)),
-            std::round(std::min(bottom, height))};
 }
 
 struct Slice {
@@ -81,7 +68,10 @@ std::string region_events(const RegionHighlightItem& region, const TimeRange& ra
     const std::string_view fade = moves ? "" : "\\fad(200,200)";
     std::string events;
     for (const Slice& slice : moves ? slices(range) : std::vector<Slice>{{range}}) {
-        const Box box = region_box(region, ranges::midpoint(slice.range), frame);
+        const auto [x, y, box_width, box_height] =
+            timeline::region_box(region, ranges::midpoint(slice.range), frame.width, frame.height);
+        const Box box = {static_cast<double>(x), static_cast<double>(y), static_cast<double>(x + box_width),
+                         static_cast<double>(y + box_height)};
         const std::string start = time(slice.range.start_ns);
         const std::string end = time(slice.range.end_ns);
         if (region.focus)

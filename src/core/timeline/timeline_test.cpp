@@ -1,6 +1,7 @@
 #include "core/files.h"
 #include "core/json.h"
 #include "core/time_ranges.h"
+#include "core/timeline/crossfades.h"
 #include "core/timeline/edits.h"
 #include "core/timeline/framing.h"
 #include "core/timeline/keys.h"
@@ -176,6 +177,41 @@ TEST(Timeline, ZoomsMasksAndTransitionsTakeTheirPlace)
             EXPECT_EQ(windows[0].start_ns, ns(expected.at(0)));
             EXPECT_EQ(windows[0].end_ns, ns(expected.at(1)));
         }
+    }
+}
+
+TEST(Timeline, RegionsStayInsideTheFrame)
+{
+    for (const Json& region : cases().at("regions").as_array()) {
+        const auto rect = from_value<std::vector<double>>(region.at("rect"));
+        const auto frame = from_value<std::vector<std::uint32_t>>(region.at("frame"));
+        const PixelBox box = region_box(
+            {.x = one_key(rect[0]), .y = one_key(rect[1]), .w = one_key(rect[2]), .h = one_key(rect[3])}, 0,
+            frame[0], frame[1]);
+        EXPECT_EQ((std::vector{box.x, box.y, box.width, box.height}),
+                  from_value<std::vector<std::uint32_t>>(region.at("box")));
+    }
+}
+
+TEST(Timeline, CrossfadesJoinPicturesThatTouch)
+{
+    for (const Json& crossfade : cases().at("crossfades").as_array()) {
+        EditDecisionList edl = {.duration_ns = 9'000'000'000};
+        for (const Json& item : crossfade.at("items").as_array())
+            add_item(track_of(edl, EdlTrackKind::SCREEN),
+                     new_item({ns(item.at(0)), ns(item.at(1))}, MediaItem{}));
+        const std::int64_t middle = ns(crossfade.at("middle"));
+        add_item(track_of(edl, EdlTrackKind::TRANSITIONS),
+                 new_item({middle - 1000, middle + 1000}, TransitionItem{TransitionStyle::CROSSFADE, 600}));
+        auto found = crossfades(edl);
+        const Json& still = crossfade.at("still");
+        ASSERT_EQ(found.size(), still.is_null() ? 0 : 2) << to_json(crossfade);
+        if (still.is_null())
+            continue;
+        const auto& items = track_of(edl, EdlTrackKind::SCREEN).items;
+        EXPECT_EQ(found[items[0].id].after, ns(still));
+        EXPECT_EQ(found[items[0].id].before, 0);
+        EXPECT_EQ(found[items[1].id].before, ns(still));
     }
 }
 

@@ -46,6 +46,21 @@ PixelBox mask_box(const MaskItem& mask, std::int64_t time, std::uint32_t width, 
             box_start(mask.y, mask.h, time, height, box_height), box_width, box_height};
 }
 
+PixelBox region_box(const RegionHighlightItem& region, std::int64_t time, std::uint32_t width,
+                    std::uint32_t height)
+{
+    constexpr double LEAST = 8;
+    const auto side = [&](const Keys& starts, const Keys& lengths, double frame) {
+        const double start = std::clamp(value_at(starts, time, 0) * frame, 0.0, frame - LEAST);
+        const double end = std::min(start + std::max(LEAST, value_at(lengths, time, 0) * frame), frame);
+        return std::pair(static_cast<std::uint32_t>(std::round(start)),
+                         static_cast<std::uint32_t>(std::round(end)));
+    };
+    const auto [left, right] = side(region.x, region.w, width);
+    const auto [top, bottom] = side(region.y, region.h, height);
+    return {left, top, right - left, bottom - top};
+}
+
 std::vector<TransitionWindow> transition_windows(const EditDecisionList& edl)
 {
     // So close to an end of the piece it belongs to that end.

@@ -2,8 +2,8 @@
 
 #include "core/records/edls.h"
 
-// What a zoom shows, a mask hides and a transition takes. The page works them out in the same way
-// (ui/src/features/timeline); cases.json holds both to it.
+// What a zoom shows, a mask hides, a region highlights and a transition takes. The page works them out in the
+// same way (ui/src/features/timeline); cases.json holds both to it.
 namespace vellamor::timeline
 {
 
@@ -21,6 +21,10 @@ RECORD(PixelBox, x, y, width, height)
 // As large as the largest keys for the whole time of the mask, around the middle of the keyed rectangle, and
 // inside the frame.
 PixelBox mask_box(const MaskItem& mask, std::int64_t time, std::uint32_t width, std::uint32_t height);
+
+// At least 8 pixels wide and high, and inside the frame.
+PixelBox region_box(const RegionHighlightItem& region, std::int64_t time, std::uint32_t width,
+                    std::uint32_t height);
 
 struct TransitionWindow {
     TransitionStyle style{};

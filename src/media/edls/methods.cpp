@@ -56,6 +56,7 @@ void register_edl_methods(Router& router)
         return sessions::read_clicks(context, store::get<RecordingSession>(context, args.session_id));
     });
     router.add("media.preview_palette", video_palette);
+    router.add("media.preview_texts", preview_texts);
 }
 
 }

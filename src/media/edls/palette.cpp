@@ -1,6 +1,8 @@
 #include "media/edls/palette.h"
 
+#include "core/ass/piece_script.h"
 #include "core/ass/visual_style.h"
+#include "core/error.h"
 
 namespace vellamor::media
 {
@@ -18,6 +20,15 @@ VideoPalette video_palette(AppContext& context)
             .subtitle_background = visual.subtitle_style.background_color,
             .lower_third_text = visual.lower_third_style.text_color,
             .lower_third_bar = visual.lower_third_style.bar_color};
+}
+
+std::string preview_texts(AppContext& context, const PreviewTextsArgs& args)
+{
+    const ass::Frame frame = {args.edl.width, args.edl.height};
+    if (frame.shorter_side() < 16)
+        throw AppError(ErrorCode::INVALID_INPUT, "El tamaño de la pieza no es válido.");
+    return ass::piece_script(args.edl, frame, context.database.write(ass::author_style).visual,
+                             args.edl.burn_subtitles);
 }
 
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/context.h"
+#include "core/records/edls.h"
 
 namespace vellamor::media
 {
@@ -22,5 +23,14 @@ RECORD(VideoPalette, from_brand, accent, card_background, card_text, chapter_tex
        subtitle_background, lower_third_text, lower_third_bar)
 
 VideoPalette video_palette(AppContext& context);
+
+struct PreviewTextsArgs {
+    EditDecisionList edl;
+};
+RECORD(PreviewTextsArgs, edl)
+
+// The script by which a render draws the texts of the list, which need not be stored. The page draws its
+// picture from it too, so that both break lines alike.
+std::string preview_texts(AppContext& context, const PreviewTextsArgs& args);
 
 }

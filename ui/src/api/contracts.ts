@@ -1274,6 +1274,10 @@ export type PreviewStream = {
     stream_id: string;
 };
 
+export type PreviewTextsArgs = {
+    edl: EditDecisionListInput;
+};
+
 export type PrivacyCategory = "NIF_NIE" | "PHONE" | "EMAIL" | "ADDRESS" | "PERSON_NAME" | "AGE_OR_DATE" | "MEDICAL_RECORD_NUMBER" | "HOSPITAL_ID" | "HEALTH_CARD_NUMBER" | "COMBINATION" | "OTHER";
 
 export type PrivacyFinding = {
@@ -2429,6 +2433,7 @@ export type Methods = {
     "media.pipeline_start": { args: SessionArg; result: Job };
     "media.pipeline_status": { args: SessionArg; result: PipelineStatus };
     "media.preview_palette": { args: Record<string, never>; result: VideoPalette };
+    "media.preview_texts": { args: PreviewTextsArgs; result: string };
     "media.session_overview": { args: SessionArg; result: SessionOverview };
     "paths.authorize_dir": { args: DirArg; result: string };
     "privacy.finding_resolve": { args: FindingResolveArgs; result: PrivacyFinding };

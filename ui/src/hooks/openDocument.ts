@@ -56,12 +56,12 @@ export class OpenDocument<Value> {
         return this.#future.at(-1)?.label ?? null;
     }
 
-    // Changes of one label and place that follow each other quickly are one step.
+    // Changes of one label and place that follow each other quickly are one step. Gives the value as it is then.
     change(label: string, next: Value | ((value: Value) => Value), place?: string) {
         const before = this.value;
-        if (before === undefined || this.isLocked) return;
+        if (before === undefined || this.isLocked) return before;
         const wanted = typeof next === "function" ? (next as (value: Value) => Value)(before) : next;
-        if (isSame(before, wanted)) return;
+        if (isSame(before, wanted)) return before;
         const after = this.#reviewed(before, wanted);
         const last = this.#past.at(-1);
         const now = Date.now();
@@ -79,6 +79,7 @@ export class OpenDocument<Value> {
         }
         this.#future = [];
         this.#set(after, label);
+        return after;
     }
 
     undo() {

@@ -1,9 +1,8 @@
 import { useEffect, useRef } from "react";
+import { paintPeaks, type Sound } from "./paintPeaks";
 import type { PlayerControl } from "./playerControl";
 import { seekWithin } from "./seekWithin";
 import "./player.css";
-
-const MILLISECOND = 1_000_000;
 
 type Stretch = { from: number; to: number };
 
@@ -24,18 +23,9 @@ export function Playhead({ player, from, to }: Stretch & { player: PlayerControl
     return <span ref={line} className="vm-playhead" hidden />;
 }
 
-type Props = Stretch & {
-    label: string;
-    // From 0 to 255, one for every bucket.
-    peaks: ArrayLike<number>;
-    bucketMs: number;
-    player?: PlayerControl;
-};
+type Props = Stretch & Sound & { label: string; player?: PlayerControl };
 
-function draw(
-    canvas: HTMLCanvasElement,
-    { peaks, bucketMs, from, to }: Pick<Props, "peaks" | "bucketMs" | "from" | "to">,
-) {
+function draw(canvas: HTMLCanvasElement, sound: Sound & Stretch) {
     const ratio = window.devicePixelRatio;
     const width = Math.round(canvas.clientWidth * ratio);
     const height = Math.round(canvas.clientHeight * ratio);
@@ -44,16 +34,7 @@ function draw(
     canvas.width = width;
     canvas.height = height;
     context.fillStyle = getComputedStyle(canvas).color;
-    const bucket = bucketMs * MILLISECOND;
-    for (let x = 0; x < width; x++) {
-        const first = Math.floor((from + ((to - from) * x) / width) / bucket);
-        const last = Math.max(first + 1, Math.ceil((from + ((to - from) * (x + 1)) / width) / bucket));
-        let peak = 0;
-        for (let index = Math.max(0, first); index < Math.min(last, peaks.length); index++)
-            peak = Math.max(peak, peaks[index]);
-        const size = Math.max(ratio, (peak / 255) * height);
-        if (first < peaks.length) context.fillRect(x, (height - size) / 2, 1, size);
-    }
+    paintPeaks(context, { x: 0, y: 0, width, height, least: ratio }, sound);
 }
 
 // How loud a stretch of a recording is, at any width.

@@ -18,6 +18,13 @@ export type PlayerState = {
     end: number | null;
 };
 
+// A media element, or what plays like one.
+export type Playable = Pick<
+    HTMLMediaElement,
+    "currentTime" | "duration" | "ended" | "muted" | "pause" | "play" | "playbackRate" | "readyState"
+> &
+    Pick<EventTarget, "addEventListener">;
+
 const unloaded: PlayerState = {
     isReady: false,
     isPlaying: false,
@@ -33,7 +40,7 @@ const unloaded: PlayerState = {
 export class PlayerControl {
     state = unloaded;
     frame = SECOND / 25;
-    #media: HTMLMediaElement | null = null;
+    #media: Playable | null = null;
     #listening: AbortController | null = null;
     // Where it goes once the last jump is done: a jump that nobody waits for holds up the next one.
     #wanted: number | null = null;
@@ -64,7 +71,7 @@ export class PlayerControl {
         };
     }
 
-    attach(media: HTMLMediaElement | null) {
+    attach(media: Playable | null) {
         this.#listening?.abort();
         cancelAnimationFrame(this.#drawing);
         this.#media = media;
@@ -161,11 +168,11 @@ export class PlayerControl {
         if (this.#media) this.#media.muted = isMuted;
     }
 
-    #durationOf({ duration }: HTMLMediaElement) {
+    #durationOf({ duration }: Playable) {
         return Number.isFinite(duration) ? Math.round(duration * SECOND) : 0;
     }
 
-    #load(media: HTMLMediaElement) {
+    #load(media: Playable) {
         this.#set({
             isReady: true,
             hasFailed: false,

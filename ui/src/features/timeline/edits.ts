@@ -12,14 +12,14 @@ import { keysWithGap, keysWithout, moveKeys } from "./keys";
 // Cutting, inserting and splitting as the backend does it (src/core/timeline, whose cases.json holds both to
 // it). Each returns a new list. No change leaves a picture or sound that lasts less than a tenth of a second.
 
-type List = Pick<EditDecisionList, "tracks" | "duration_ns">;
+export type List = Pick<EditDecisionList, "tracks" | "duration_ns">;
 
-const SHORTEST = 100_000_000;
+export const SHORTEST = 100_000_000;
 // Texts that start this close to an insertion start at it.
 const SAME_MOMENT = 2_000_000;
 export const PICTURES: EdlTrackKind[] = ["VIDEO", "SCREEN", "WEBCAM"];
 
-function mapKeys(kind: EdlItemKind, change: (keys: Keyframe[]) => Keyframe[]): EdlItemKind {
+export function mapKeys(kind: EdlItemKind, change: (keys: Keyframe[]) => Keyframe[]): EdlItemKind {
     if (kind.type === "MASK" || kind.type === "REGION_HIGHLIGHT")
         return { ...kind, x: change(kind.x), y: change(kind.y), w: change(kind.w), h: change(kind.h) };
     if (kind.type === "ZOOM")
@@ -32,11 +32,11 @@ function mapKeys(kind: EdlItemKind, change: (keys: Keyframe[]) => Keyframe[]): E
     return kind;
 }
 
-function lastsAsLongAsPicture({ kind }: EdlItem): boolean {
+export function lastsAsLongAsPicture({ kind }: EdlItem): boolean {
     return ["MASK", "ZOOM", "REGION_HIGHLIGHT", "CURSOR_HIGHLIGHT"].includes(kind.type);
 }
 
-function moved(item: EdlItem, by: number): EdlItem {
+export function moved(item: EdlItem, by: number): EdlItem {
     return {
         ...item,
         timeline: { start_ns: item.timeline.start_ns + by, end_ns: item.timeline.end_ns + by },
@@ -44,7 +44,7 @@ function moved(item: EdlItem, by: number): EdlItem {
     };
 }
 
-function slice(item: EdlItem, start: number, end: number): EdlItem {
+export function slice(item: EdlItem, start: number, end: number): EdlItem {
     if (item.kind.type !== "MEDIA") return item;
     const source = {
         start_ns: item.kind.source.start_ns + start - item.timeline.start_ns,
@@ -53,16 +53,20 @@ function slice(item: EdlItem, start: number, end: number): EdlItem {
     return { ...item, timeline: { start_ns: start, end_ns: end }, kind: { ...item.kind, source } };
 }
 
-function withItems<Edited extends List>(edl: Edited, change: (track: EdlTrack) => EdlItem[]): Edited {
-    const tracks = edl.tracks.map((track) => ({
-        ...track,
-        items: change(track).toSorted((a, b) => a.timeline.start_ns - b.timeline.start_ns),
-    }));
+export function durationOf(tracks: EdlTrack[]): number {
     const ends = tracks
         .flatMap((track) => track.items)
         .filter((item) => item.enabled && item.kind.type === "MEDIA")
         .map((item) => item.timeline.end_ns);
-    return { ...edl, tracks, duration_ns: Math.max(0, ...ends) };
+    return Math.max(0, ...ends);
+}
+
+export function withItems<Edited extends List>(edl: Edited, change: (track: EdlTrack) => EdlItem[]): Edited {
+    const tracks = edl.tracks.map((track) => ({
+        ...track,
+        items: change(track).toSorted((a, b) => a.timeline.start_ns - b.timeline.start_ns),
+    }));
+    return { ...edl, tracks, duration_ns: durationOf(tracks) };
 }
 
 // A mask that stays while a picture moves, or moves while one stays, may hide something else from then on.
@@ -116,7 +120,7 @@ function withoutShortRests(edl: List, range: TimeRange): TimeRange {
 }
 
 // The nearest moment at which nothing is parted too close to its edge.
-function momentWithoutShortRests(edl: List, at: number, lockedToo: boolean): number {
+export function momentWithoutShortRests(edl: List, at: number, lockedToo: boolean): number {
     const media = mediaRanges(edl, lockedToo);
     const edges = media.flatMap((item) => [item.start_ns, item.end_ns]);
     const moments = [at, ...edges.filter((edge) => Math.abs(edge - at) < SHORTEST)];

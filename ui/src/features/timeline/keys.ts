@@ -82,6 +82,23 @@ function isConstant(keys: Keyframe[]): boolean {
     return keys.every((key) => key.value === keys[0].value);
 }
 
+// The values of a stretch, with a key at each of its ends.
+export function keysWithin(unordered: Keyframe[], { start_ns: start, end_ns: end }: TimeRange): Keyframe[] {
+    const keys = sorted(unordered);
+    if (keys.length === 0 || isConstant(keys))
+        return keys.slice(0, 1).map((key) => ({ ...key, at_ns: start }));
+    const part = until(from(keys, start), end);
+    return largestValue(keys) > largestValue(part)
+        ? [...part, { at_ns: end, value: largestValue(keys), easing: "HOLD" }, part[part.length - 1]]
+        : part;
+}
+
+// Of stretches that follow each other.
+export function joinKeys(parts: Keyframe[][]): Keyframe[] {
+    const keys = parts.flat();
+    return keys.length > 0 && isConstant(keys) ? [keys[0]] : keys;
+}
+
 // The values when the time between is taken out. At every moment that was there before they are what they
 // were, to a tenth of a thousandth.
 export function keysWithout(unordered: Keyframe[], removed: TimeRange): Keyframe[] {

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { EdlItem, EdlItemKind, EdlTrack, EdlTrackKind, Keyframe, MaskItem } from "../../api/contracts";
+import { move } from "./arrange";
 import { cut, split } from "./edits";
 import { markUnseenMasks } from "./review";
 
@@ -79,6 +80,7 @@ test.each<[string, List]>([
     ["the picture before it goes", cut(list, { start_ns: 0, end_ns: s })],
     ["some of its time goes", cut(list, { start_ns: 3 * s, end_ns: 6 * s })],
     ["the picture is divided", split(list, 4 * s)],
+    ["the pictures change places", move(list, { start_ns: 0, end_ns: 5 * s }, 10 * s)],
     ["it hides more", withMask({ strength: 1 })],
     ["it is solid from now on", withMask({ effect: "SOLID", strength: 0.1 })],
     ["it lasts shorter", withMask({}, { start_ns: 3 * s, end_ns: 7 * s })],

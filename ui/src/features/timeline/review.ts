@@ -1,5 +1,6 @@
 import type { EditDecisionList, EdlItem, MaskItem } from "../../api/contracts";
 import { PICTURES } from "./edits";
+import { itemsOf } from "./items";
 import { largestValue, valueAt } from "./keys";
 
 // A person has confirmed of a reviewed mask that it hides what it should, in all of its time. Whoever changes what it
@@ -103,29 +104,31 @@ function coversWhatWasSeen(old: MaskItem, now: MaskItem, before: Stretch[], afte
     });
 }
 
+const isReviewed = ({ kind }: EdlItem) => kind.type === "MASK" && !kind.needs_manual_review;
+
 // The list after a step, with every mask to be reviewed again that covers something else than before it.
 export function markUnseenMasks<Edited extends List>(before: Edited, after: Edited): Edited {
-    const reviewed = after.tracks
-        .flatMap((track) => track.items)
-        .filter(({ kind }) => kind.type === "MASK" && !kind.needs_manual_review);
+    const reviewed = itemsOf(after).filter(isReviewed);
     if (reviewed.length === 0 || before.tracks === after.tracks) return after;
-    const known = new Map(before.tracks.flatMap((track) => track.items).map((item) => [item.id, item]));
+    const known = itemsOf(before);
     const [picturesBefore, picturesAfter] = [picturesOf(before), picturesOf(after)];
-    const unseen = new Set(
-        reviewed.filter((item) => {
-            const old = known.get(item.id);
-            if (old?.kind.type !== "MASK" || item.kind.type !== "MASK") return true;
-            return (
-                hidesLess(old.kind, item.kind) ||
-                !coversWhatWasSeen(
+    const wasSeen = (item: EdlItem) => {
+        const same = known.find(({ id }) => id === item.id);
+        // A part of a mask that was divided is a new one.
+        return (same ? [same] : known.filter(isReviewed)).some(
+            (old) =>
+                old.kind.type === "MASK" &&
+                item.kind.type === "MASK" &&
+                !hidesLess(old.kind, item.kind) &&
+                coversWhatWasSeen(
                     old.kind,
                     item.kind,
                     stretchesUnder(picturesBefore, old),
                     stretchesUnder(picturesAfter, item),
-                )
-            );
-        }),
-    );
+                ),
+        );
+    };
+    const unseen = new Set(reviewed.filter((item) => !wasSeen(item)));
     if (unseen.size === 0) return after;
     const marked = (item: EdlItem): EdlItem =>
         unseen.has(item) && item.kind.type === "MASK"

@@ -1,10 +1,11 @@
 import { expect, test } from "vitest";
 import cases from "../../../../src/core/timeline/cases.json";
 import type { EdlItem, EdlItemKind, EdlTrack, EdlTrackKind, Keyframe, NormRect } from "../../api/contracts";
+import { crossfades } from "./crossfades";
 import { cut, insertGap, split } from "./edits";
 import { framing, toFrame, toPicture } from "./framing";
 import { valueAt } from "./keys";
-import { maskBox, transitionWindows, zoomWindow } from "./windows";
+import { maskBox, regionBox, transitionWindows, zoomWindow } from "./windows";
 
 // The cases are those of the backend's tests. Times are in milliseconds.
 
@@ -85,6 +86,29 @@ test("zooms, masks and transitions take their place", () => {
         edl.tracks[0].items[0].kind = { type: "TRANSITION", style: "FADE", duration_ms: length };
         expect(transitionWindows(edl)).toEqual(
             window ? [{ style: "FADE", start_ns: ns(window[0]), end_ns: ns(window[1]) }] : [],
+        );
+    }
+});
+
+test("regions stay inside the frame", () => {
+    for (const { rect, frame, box } of cases.regions) {
+        const [x, y, w, h] = rect.map(oneKey);
+        expect(Object.values(regionBox({ x, y, w, h }, 0, frame[0], frame[1]))).toEqual(box);
+    }
+});
+
+test("crossfades join pictures that touch", () => {
+    for (const { items, middle, still } of cases.crossfades) {
+        const edl = readList({
+            SCREEN: items.map(([start, end]) => ["MEDIA", start, end, 0]),
+            TRANSITIONS: [["TITLE", middle - 1, middle + 1]],
+        });
+        edl.duration_ns = ns(9000);
+        const [before, after] = edl.tracks[0].items;
+        [before.id, after.id] = ["before", "after"];
+        edl.tracks[1].items[0].kind = { type: "TRANSITION", style: "CROSSFADE", duration_ms: 600 };
+        expect(Object.fromEntries(crossfades(edl))).toEqual(
+            still ? { before: { before: 0, after: ns(still) }, after: { before: ns(still), after: 0 } } : {},
         );
     }
 });

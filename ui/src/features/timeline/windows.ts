@@ -3,16 +3,17 @@ import type {
     Keyframe,
     MaskItem,
     NormRect,
+    RegionHighlightItem,
     TimeRange,
     TransitionStyle,
     ZoomItem,
 } from "../../api/contracts";
 import { largestValue, valueAt } from "./keys";
 
-// What a zoom shows, a mask hides and a transition takes, as the backend works it out (src/core/timeline,
+// What a zoom shows, a mask hides, a region highlights and a transition takes, as the backend works it out (src/core/timeline,
 // whose cases.json holds both to it).
 
-function clamp(value: number, least: number, most: number): number {
+export function clamp(value: number, least: number, most: number): number {
     return Math.min(Math.max(value, least), most);
 }
 
@@ -47,6 +48,25 @@ export function maskBox(
         width: boxLength(mask.w, width),
         height: boxLength(mask.h, height),
     };
+}
+
+const LEAST = 8;
+
+// At least 8 pixels wide and high, and inside the frame.
+export function regionBox(
+    region: Pick<RegionHighlightItem, "x" | "y" | "w" | "h">,
+    time: number,
+    width: number,
+    height: number,
+): PixelBox {
+    const side = (starts: Keyframe[], lengths: Keyframe[], frame: number) => {
+        const start = clamp(valueAt(starts, time, 0) * frame, 0, frame - LEAST);
+        const end = Math.min(start + Math.max(LEAST, valueAt(lengths, time, 0) * frame), frame);
+        return [Math.round(start), Math.round(end)];
+    };
+    const [left, right] = side(region.x, region.w, width);
+    const [top, bottom] = side(region.y, region.h, height);
+    return { x: left, y: top, width: right - left, height: bottom - top };
 }
 
 export type TransitionWindow = TimeRange & { style: TransitionStyle };

@@ -24,8 +24,8 @@ function Opened({ overview }: { overview: SessionOverview }) {
         play: canPlay && (() => player.toggle()),
         back: canPlay && (() => player.step(-1)),
         forward: canPlay && (() => player.step(1)),
-        farBack: canPlay && (() => player.step(-10)),
-        farForward: canPlay && (() => player.step(10)),
+        farBack: canPlay && (() => player.step(-30)),
+        farForward: canPlay && (() => player.step(30)),
         process: !processing.isRunning && processing.start.run,
     });
     return (

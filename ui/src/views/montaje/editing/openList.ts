@@ -1,7 +1,9 @@
 import { useEffect, useMemo } from "react";
 import type { EditDecisionList } from "../../../api/contracts";
 import { type RpcError, rpc } from "../../../api/rpc";
+import { hasMaterial } from "../../../features/timeline/arrange";
 import { markUnseenMasks } from "../../../features/timeline/review";
+import { notify } from "../../../hooks/notify";
 import { useDocument } from "../../../hooks/useDocument";
 import type { SaveState } from "../../../kit/SaveMark";
 import { openCursor } from "./cursor";
@@ -13,8 +15,13 @@ const PACE = { pause: 1_500, longest: 10_000 };
 export type OpenList = {
     list: EditDecisionList;
     // One step that can be undone, under a name such as "Dividir". Quick changes of one field are one step. The
-    // change is a pure function, and gives back the same list where there is nothing to do.
-    edit: (label: string, change: (list: EditDecisionList) => EditDecisionList, field?: string) => void;
+    // change is a pure function, and gives back the same list where there is nothing to do. The answer is the list as
+    // it is then: the old one if the change was refused.
+    edit: (
+        label: string,
+        change: (list: EditDecisionList) => EditDecisionList,
+        field?: string,
+    ) => EditDecisionList;
     // Saves at once what isn't saved yet. Fails if anything stays so.
     save: () => Promise<void>;
     // Null while there is nothing to undo or redo.
@@ -30,6 +37,16 @@ export type OpenList = {
     // For SaveMark.
     progress: { state: SaveState; error: RpcError | null };
 };
+
+// Without any picture or sound a piece can't be stored.
+function withMaterial(before: EditDecisionList, after: EditDecisionList) {
+    if (hasMaterial(after) || !hasMaterial(before)) return after;
+    notify.warn(
+        "Es el último material de la pieza",
+        "Una pieza necesita al menos una imagen o un sonido activos.",
+    );
+    return before;
+}
 
 // Opens the list. The view does so once, and hands it on:
 //
@@ -53,7 +70,8 @@ export function useOpenList(id: string) {
         const open: OpenList | undefined = list && {
             list,
             // Steps without a field are never put together.
-            edit: (label, change, field = crypto.randomUUID()) => document.change(label, change, field),
+            edit: (label, change, field = crypto.randomUUID()) =>
+                document.change(label, (edl) => withMaterial(edl, change(edl)), field) ?? list,
             save: document.flush,
             undo: document.undo,
             redo: document.redo,

@@ -1,0 +1,251 @@
+import { createEmptyHistoryState, registerHistory } from "@lexical/history";
+import { HeadingNode, registerRichText } from "@lexical/rich-text";
+import {
+    $addUpdateTag,
+    $getNodeByKey,
+    $getRoot,
+    $getSelection,
+    $isRangeSelection,
+    COMMAND_PRIORITY_LOW,
+    CONTROLLED_TEXT_INSERTION_COMMAND,
+    COPY_COMMAND,
+    CUT_COMMAND,
+    CUT_TAG,
+    createEditor,
+    DELETE_CHARACTER_COMMAND,
+    DELETE_LINE_COMMAND,
+    DELETE_WORD_COMMAND,
+    DRAGSTART_COMMAND,
+    HISTORIC_TAG,
+    HISTORY_MERGE_TAG,
+    INSERT_LINE_BREAK_COMMAND,
+    INSERT_PARAGRAPH_COMMAND,
+    type LexicalEditor,
+    mergeRegister,
+    type NodeKey,
+    PASTE_COMMAND,
+    PASTE_TAG,
+    ParagraphNode,
+    REMOVE_TEXT_COMMAND,
+    RootNode,
+} from "lexical";
+import type { Script } from "../../api/contracts";
+import { readClipboard, writeClipboard } from "./clipboard";
+import { $breakLine, $copy, $cut, $deleteBorder, $insert, $range, $removeSelectedLines } from "./editing";
+import {
+    $changeBlock,
+    $changeScene,
+    $createBlock,
+    $firstLine,
+    $groupLines,
+    $idOf,
+    $isLine,
+    $isTitle,
+    $lines,
+    $regroup,
+    $sceneState,
+    GroupNode,
+    type Line,
+    newScene,
+    nodes,
+} from "./nodes";
+import { $createLine, type Passage } from "./passages";
+import { linesOf, writer } from "./stored";
+
+// Typing within this time is one step for undo.
+const ONE_STEP = 1_000;
+const MOST_STEPS = 300;
+
+// Every line has an id that no other has, and keeps it for as long as its text is there.
+class Identities {
+    readonly #owners = new Map<string, NodeKey>();
+
+    $learn() {
+        for (const line of $lines()) this.#owners.set($idOf(line), line.getKey());
+    }
+
+    // What has the id now.
+    find(id: string) {
+        const owner = $getNodeByKey(this.#owners.get(id) ?? "") as Line | RootNode | null;
+        return owner?.isAttached() && $idOf(owner) === id ? owner : null;
+    }
+
+    $identify(line: Line | RootNode) {
+        const owner = this.find($idOf(line));
+        if (!$idOf(line) || (owner && !owner.is(line))) {
+            const id = crypto.randomUUID();
+            if (line instanceof ParagraphNode) $changeBlock(line, { id, claim_ids: [] });
+            else $changeScene(line, { id });
+        }
+        this.#owners.set($idOf(line), line.getKey());
+    }
+
+    // What was copied from another script is new here.
+    adopt(passage: Passage): Passage {
+        const { block, scene } = passage;
+        if (block && !this.#owners.has(block.id)) return { ...passage, block: { ...block, id: "" } };
+        if (scene && !this.#owners.has(scene.id)) return { ...passage, scene: { ...scene, id: "" } };
+        return passage;
+    }
+}
+
+// The blocks above the first title are a scene too. When a script's first title goes, they stay in its scene.
+function $keepFirstScene(editor: LexicalEditor, identities: Identities) {
+    const root = $getRoot();
+    if ($isTitle($firstLine())) {
+        if ($sceneState(root).id) $changeScene(root, newScene);
+        return;
+    }
+    if ($sceneState(root).id) return;
+    const before = editor.getEditorState().read(() => {
+        const line = $firstLine();
+        return $isTitle(line) ? { key: line.getKey(), scene: $sceneState(line) } : null;
+    });
+    if (before && !$getNodeByKey(before.key)?.isAttached()) $changeScene(root, before.scene);
+    identities.$identify(root);
+}
+
+function registerStructure(editor: LexicalEditor, identities: Identities) {
+    return mergeRegister(
+        editor.registerNodeTransform(ParagraphNode, (block) => identities.$identify(block)),
+        editor.registerNodeTransform(HeadingNode, (title) => identities.$identify(title)),
+        editor.registerNodeTransform(GroupNode, $regroup),
+        editor.registerNodeTransform(RootNode, (root) => {
+            if (root.isEmpty()) root.append($createBlock()).selectEnd();
+            $groupLines();
+            $keepFirstScene(editor, identities);
+        }),
+        editor.registerUpdateListener(({ tags, editorState }) => {
+            if (tags.has(HISTORIC_TAG)) editorState.read(() => identities.$learn());
+        }),
+    );
+}
+
+// The editor would join and split lines without a thought for what belongs to them.
+function registerCommands(editor: LexicalEditor, $paste: (passages: Passage[]) => void) {
+    const $delete = (isBackward: boolean) => {
+        const selection = $getSelection();
+        if (!$isRangeSelection(selection)) return false;
+        return selection.isCollapsed() ? $deleteBorder(isBackward) : $removeSelectedLines();
+    };
+    const first = COMMAND_PRIORITY_LOW;
+    return mergeRegister(
+        editor.registerCommand(DELETE_CHARACTER_COMMAND, $delete, first),
+        editor.registerCommand(DELETE_WORD_COMMAND, $delete, first),
+        editor.registerCommand(DELETE_LINE_COMMAND, $delete, first),
+        editor.registerCommand(REMOVE_TEXT_COMMAND, $removeSelectedLines, first),
+        editor.registerCommand(
+            CONTROLLED_TEXT_INSERTION_COMMAND,
+            (input) => {
+                const data = typeof input === "string" ? null : input.dataTransfer;
+                if (data) $paste(readClipboard(data));
+                else $removeSelectedLines();
+                return !!data;
+            },
+            first,
+        ),
+        editor.registerCommand(
+            INSERT_PARAGRAPH_COMMAND,
+            () => {
+                $breakLine();
+                return true;
+            },
+            first,
+        ),
+        editor.registerCommand(
+            INSERT_LINE_BREAK_COMMAND,
+            () => {
+                $removeSelectedLines();
+                const isTitle = $isTitle($range()?.first);
+                if (isTitle) $breakLine();
+                return isTitle;
+            },
+            first,
+        ),
+        editor.registerCommand(
+            COPY_COMMAND,
+            (event) => {
+                const passages = $copy();
+                if (!(event instanceof ClipboardEvent) || !event.clipboardData || !passages.length)
+                    return false;
+                event.preventDefault();
+                writeClipboard(event.clipboardData, passages);
+                return true;
+            },
+            first,
+        ),
+        editor.registerCommand(
+            CUT_COMMAND,
+            (event) => {
+                if (!editor.dispatchCommand(COPY_COMMAND, event)) return true;
+                $addUpdateTag(CUT_TAG);
+                $cut();
+                return true;
+            },
+            first,
+        ),
+        editor.registerCommand(
+            PASTE_COMMAND,
+            (event) => {
+                if (!(event instanceof ClipboardEvent) || !event.clipboardData) return false;
+                event.preventDefault();
+                $addUpdateTag(PASTE_TAG);
+                $paste(readClipboard(event.clipboardData));
+                return true;
+            },
+            first,
+        ),
+        editor.registerCommand(
+            DRAGSTART_COMMAND,
+            (event) => {
+                event.preventDefault();
+                return true;
+            },
+            first,
+        ),
+    );
+}
+
+export type OpenSheet = ReturnType<typeof openEditor>;
+
+// An editor with the script's text, which works without a page too.
+export function openEditor(script: Pick<Script, "scenes" | "editor_state">) {
+    const editor = createEditor({
+        namespace: "vellamor-guion",
+        nodes,
+        theme: { paragraph: "block", heading: { h2: "scene" }, text: { bold: "bold", italic: "italic" } },
+        onError: (error) => console.error("Error del editor de guiones:", error.message),
+    });
+    const identities = new Identities();
+    registerStructure(editor, identities);
+    registerRichText(editor);
+    const $paste = (passages: Passage[]) => $insert(passages.map((passage) => identities.adopt(passage)));
+    registerCommands(editor, $paste);
+    const history = createEmptyHistoryState();
+    registerHistory(editor, history, ONE_STEP, Date.now, undefined, MOST_STEPS);
+    const lines = linesOf(script);
+    editor.update(
+        () => {
+            const root = $getRoot().clear();
+            if (lines.length && !lines[0].isTitle) {
+                const { id, notes } = script.scenes[0];
+                $changeScene(root, { id, notes });
+            }
+            for (const line of lines) root.append($createLine(line));
+        },
+        { discrete: true, tag: HISTORY_MERGE_TAG },
+    );
+    // The title or block of this id.
+    const $find = (id: string) => {
+        const line = identities.find(id);
+        return $isLine(line) ? line : null;
+    };
+    return {
+        editor,
+        history,
+        $find,
+        $paste,
+        // With what was typed a moment ago.
+        write: (script: Script) => editor.read(() => writer(editor.getEditorState())(script)),
+    };
+}

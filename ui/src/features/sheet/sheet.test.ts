@@ -1,0 +1,230 @@
+import {
+    CONTROLLED_TEXT_INSERTION_COMMAND,
+    DELETE_CHARACTER_COMMAND,
+    INSERT_PARAGRAPH_COMMAND,
+    UNDO_COMMAND,
+} from "lexical";
+import { expect, test } from "vitest";
+import type { Scene, Script, ScriptBlock } from "../../api/contracts";
+import { $copy, $cut, $select } from "./editing";
+import { openEditor } from "./editor";
+import type { Line } from "./nodes";
+import type { Passage } from "./passages";
+
+function block(id: string, text: string, more: Partial<ScriptBlock> = {}): ScriptBlock {
+    const links = { claim_ids: [], source_ids: [], pause_ms: null, pronunciation: [] };
+    return { id, kind: "FREE", text, ...links, ...more };
+}
+
+function scene(id: string, title: string, blocks: ScriptBlock[]): Scene {
+    return { id, title, blocks, notes: `De ${id}`, estimated_seconds: 1 };
+}
+
+const scriptOf = (scenes: Scene[], editor_state: string | null = null) =>
+    ({ scenes, editor_state }) as Script;
+
+// Someone who writes without a screen.
+class Writer {
+    readonly sheet;
+    clipboard: Passage[] = [];
+
+    constructor(readonly script: Script) {
+        this.sheet = openEditor(script);
+    }
+
+    do(work: () => void) {
+        this.sheet.editor.update(work, { discrete: true });
+    }
+
+    // By the ids of the lines.
+    select(first: string, start: number, last = first, end = start) {
+        this.do(() => $select(this.sheet.$find(first) as Line, start, end, this.sheet.$find(last) as Line));
+    }
+
+    press(key: "Enter" | "Backspace" | "Delete") {
+        const { editor } = this.sheet;
+        this.do(() => {
+            if (key === "Enter") editor.dispatchCommand(INSERT_PARAGRAPH_COMMAND, undefined);
+            else editor.dispatchCommand(DELETE_CHARACTER_COMMAND, key === "Backspace");
+        });
+    }
+
+    type(text: string) {
+        this.do(() => this.sheet.editor.dispatchCommand(CONTROLLED_TEXT_INSERTION_COMMAND, text));
+    }
+
+    copy() {
+        this.do(() => {
+            this.clipboard = JSON.parse(JSON.stringify($copy()));
+        });
+    }
+
+    cut() {
+        this.copy();
+        this.do($cut);
+    }
+
+    paste(passages = this.clipboard) {
+        this.do(() => this.sheet.$paste(passages));
+    }
+
+    undo() {
+        this.sheet.editor.dispatchCommand(UNDO_COMMAND, undefined);
+    }
+
+    get stored() {
+        return this.sheet.write(this.script);
+    }
+
+    // "# title" or "id KIND text [what belongs to it]"; ids given here are short, new ones read "new".
+    get lines() {
+        const name = (id: string) => (id.length > 2 ? "new" : id);
+        return this.stored.scenes.flatMap((scene) => [
+            `# ${name(scene.id)} ${scene.title}`,
+            ...scene.blocks.map(({ id, kind, text, source_ids, claim_ids, pause_ms }) => {
+                const links = [...source_ids, ...claim_ids, pause_ms].filter((link) => link !== null);
+                return [name(id), kind, text, links.length && `[${links}]`].filter(Boolean).join(" ");
+            }),
+        ]);
+    }
+}
+
+const sal = block("a", "La sal", { kind: "THESIS", source_ids: ["s1"], claim_ids: ["c1"], pause_ms: 500 });
+const agua = block("b", "El agua", { source_ids: ["s2"], claim_ids: ["c2"] });
+const fin = block("c", "Fin", { kind: "CLOSING" });
+const LA_SAL = "a THESIS La sal [s1,c1,500]";
+const EL_AGUA = "b FREE El agua [s2,c2]";
+
+type Case = [what: string, work: (writer: Writer) => void, lines: string[]];
+const cases: Case[] = [
+    [
+        "Enter at the start leaves the statement as it is, below the empty line",
+        (writer) => {
+            writer.select("b", 0);
+            writer.press("Enter");
+        },
+        ["# e1 Uno", LA_SAL, "new FREE", EL_AGUA, "# e2 Dos", "c CLOSING Fin"],
+    ],
+    [
+        "Enter within a statement begins a new one",
+        (writer) => {
+            writer.select("a", 2);
+            writer.press("Enter");
+        },
+        ["# e1 Uno", "a THESIS La [s1,c1,500]", "new FREE  sal", EL_AGUA, "# e2 Dos", "c CLOSING Fin"],
+    ],
+    [
+        "joined statements have the sources of both",
+        (writer) => {
+            writer.select("b", 0);
+            writer.press("Backspace");
+        },
+        ["# e1 Uno", "a THESIS La salEl agua [s1,s2,c1,500]", "# e2 Dos", "c CLOSING Fin"],
+    ],
+    [
+        "an empty line above a statement goes without a trace",
+        (writer) => {
+            writer.select("a", 0, "a", 6);
+            writer.press("Delete");
+            writer.press("Delete");
+        },
+        ["# e1 Uno", EL_AGUA, "# e2 Dos", "c CLOSING Fin"],
+    ],
+    [
+        "a copy above the original is another statement, without its claims",
+        (writer) => {
+            writer.select("b", 0, "b", 7);
+            writer.copy();
+            writer.select("a", 0);
+            writer.press("Enter");
+            writer.select(writer.stored.scenes[0].blocks[0].id, 0);
+            writer.paste();
+        },
+        ["# e1 Uno", "new FREE El agua [s2]", LA_SAL, EL_AGUA, "# e2 Dos", "c CLOSING Fin"],
+    ],
+    [
+        "what is cut takes everything along, once",
+        (writer) => {
+            writer.select("a", 0, "b", 7);
+            writer.cut();
+            writer.select("c", 3);
+            writer.paste();
+            writer.paste();
+        },
+        [
+            "# e1 Uno",
+            "new FREE",
+            "# e2 Dos",
+            "c CLOSING Fin",
+            LA_SAL,
+            EL_AGUA,
+            "new THESIS La sal [s1,500]",
+            "new FREE El agua [s2]",
+        ],
+    ],
+    [
+        "what was copied in another script has no claims here",
+        (writer) => {
+            const { text, ...state } = block("z", "El aceite", { source_ids: ["s3"], claim_ids: ["c3"] });
+            writer.select("c", 0, "c", 3);
+            writer.cut();
+            writer.paste([{ runs: [{ text, format: 0 }], block: state }]);
+        },
+        ["# e1 Uno", LA_SAL, EL_AGUA, "# e2 Dos", "new FREE El aceite [s3]"],
+    ],
+    [
+        "a selection over several statements leaves each what its text needs",
+        (writer) => {
+            writer.select("a", 2, "b", 2);
+            writer.type("s aguas d");
+        },
+        ["# e1 Uno", "a THESIS Las aguas d agua [s1,s2,c1,500]", "# e2 Dos", "c CLOSING Fin"],
+    ],
+    [
+        "a title and a statement never become one",
+        (writer) => {
+            writer.select("a", 0);
+            writer.press("Backspace");
+            writer.select("e1", 1, "a", 3);
+            writer.press("Delete");
+        },
+        ["# e1 U", "a THESIS sal [s1,c1,500]", EL_AGUA, "# e2 Dos", "c CLOSING Fin"],
+    ],
+    [
+        "a title that is joined to the text above becomes a statement",
+        (writer) => {
+            writer.select("e2", 0);
+            writer.press("Backspace");
+        },
+        ["# e1 Uno", LA_SAL, EL_AGUA, "new FREE Dos", "c CLOSING Fin"],
+    ],
+    [
+        "without the first title, its blocks stay in its scene",
+        (writer) => {
+            writer.select("e1", 0, "e1", 3);
+            writer.press("Delete");
+            writer.press("Delete");
+        },
+        ["# e1 Escena 1", LA_SAL, EL_AGUA, "# e2 Dos", "c CLOSING Fin"],
+    ],
+    [
+        "text above the first title is a scene of its own",
+        (writer) => {
+            writer.select("e1", 0);
+            writer.press("Enter");
+        },
+        ["# new Escena 1", "new FREE", "# e1 Uno", LA_SAL, EL_AGUA, "# e2 Dos", "c CLOSING Fin"],
+    ],
+];
+
+test.each(cases)("%s", (_what, work, lines) => {
+    const script = scriptOf([scene("e1", "Uno", [sal, agua]), scene("e2", "Dos", [fin])]);
+    const writer = new Writer(script);
+    const before = writer.lines;
+    work(writer);
+    expect(writer.lines).toEqual(lines);
+    // The stored text opens as it was left.
+    expect(new Writer(writer.stored).stored).toEqual(writer.stored);
+    for (let step = 0; step < 9; step++) writer.undo();
+    expect(writer.lines).toEqual(before);
+});

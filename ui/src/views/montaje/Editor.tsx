@@ -1,0 +1,93 @@
+import { type MouseEvent, type ReactNode, useRef } from "react";
+import type { SessionOverview } from "../../api/contracts";
+import { isTyping, useCommands } from "../../hooks/commands";
+import { ToolButton } from "../../kit/Button";
+import { SaveMark } from "../../kit/SaveMark";
+import { SplitPane } from "../../kit/SplitPane";
+import { commands } from "./commands";
+import type { OpenList } from "./editing/openList";
+import { Said } from "./editing/Said";
+import { useEdits } from "./editing/useEdits";
+import { MaskWarnings } from "./MaskWarnings";
+import { Picture } from "./player/Picture";
+import { usePiecePlayer } from "./player/usePiecePlayer";
+import type { Board } from "./timeline/board";
+import { Timeline } from "./timeline/Timeline";
+import "./editor.css";
+
+// Whoever clicks on a tool goes on playing and cutting with the keys, and what was typed in a field counts.
+function keepFocus(event: MouseEvent) {
+    if (!(event.target as Element).closest("button")) return;
+    event.preventDefault();
+    if (isTyping()) (document.activeElement as HTMLElement).blur();
+}
+
+type Props = {
+    open: OpenList;
+    overview: SessionOverview;
+    // What else can be done with the piece.
+    actions?: ReactNode;
+};
+
+export function Editor({ open, overview, actions }: Props) {
+    const player = usePiecePlayer(open, overview);
+    const board = useRef<Board | null>(null);
+    const bound = useCommands(commands, {
+        ...useEdits(open, player),
+        zoomIn: () => board.current?.zoom(1),
+        zoomOut: () => board.current?.zoom(-1),
+        showAll: () => board.current?.showAll(),
+    });
+    const undo = { ...bound.undo, label: open.undoLabel ? `Deshacer: ${open.undoLabel}` : "Deshacer" };
+    const redo = { ...bound.redo, label: open.redoLabel ? `Rehacer: ${open.redoLabel}` : "Rehacer" };
+
+    return (
+        <div className="editor">
+            {/* biome-ignore lint/a11y/noStaticElementInteractions: its buttons are what is worked with */}
+            <div className="vm-toolbar editor__bar" onMouseDown={keepFocus}>
+                <h2 title={open.list.title}>{open.list.title}</h2>
+                <SaveMark {...open.progress} onRetry={() => void open.save().catch(() => {})} />
+                <span className="vm-toolbar__sep" />
+                <ToolButton action={undo} />
+                <ToolButton action={redo} />
+                <div className="editor__actions">{actions}</div>
+            </div>
+            <MaskWarnings open={open} />
+            <SplitPane
+                name="montaje.linea"
+                label="la línea de tiempo"
+                side="bottom"
+                size={260}
+                min={140}
+                max={640}
+                pane={
+                    // biome-ignore lint/a11y/noStaticElementInteractions: its buttons are what is worked with
+                    <div className="editor__timeline" onMouseDown={keepFocus}>
+                        <div className="editor__tools" role="group" aria-label="Línea de tiempo">
+                            <ToolButton size="sm" text action={bound.split} />
+                            <ToolButton size="sm" action={bound.removeBefore} />
+                            <ToolButton size="sm" action={bound.removeAfter} />
+                            <ToolButton size="sm" action={bound.remove} />
+                            <span className="vm-toolbar__sep" />
+                            <ToolButton size="sm" action={bound.markStart} />
+                            <ToolButton size="sm" action={bound.markEnd} />
+                            <ToolButton size="sm" action={bound.marker} />
+                            <ToolButton size="sm" action={bound.toggle} />
+                            <div className="editor__actions">
+                                <ToolButton size="sm" action={bound.zoomOut} />
+                                <ToolButton size="sm" action={bound.zoomIn} />
+                                <ToolButton size="sm" action={bound.showAll} />
+                            </div>
+                        </div>
+                        <Timeline open={open} overview={overview} player={player} board={board} />
+                    </div>
+                }
+            >
+                <div className="editor__top">
+                    <Picture open={open} overview={overview} player={player} actions={bound} />
+                </div>
+            </SplitPane>
+            <Said />
+        </div>
+    );
+}

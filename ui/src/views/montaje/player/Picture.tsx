@@ -1,0 +1,93 @@
+import { type CSSProperties, useEffect, useRef } from "react";
+import type { EditDecisionList, SessionOverview } from "../../../api/contracts";
+import { useMethod } from "../../../hooks/useMethod";
+import type { Action } from "../../../kit/action";
+import { ToolButton } from "../../../kit/Button";
+import { formatDuration } from "../../../kit/format";
+import { PlayerTime } from "../../../kit/Player";
+import { usePlayerState } from "../../../kit/playerControl";
+import type { OpenList } from "../editing/openList";
+import { Painter } from "./Painter";
+import type { PiecePlayer } from "./PiecePlayer";
+import { Texts } from "./Texts";
+import "./picture.css";
+
+// More can't be seen, and takes longer.
+const MOST_PIXELS = 960 * 540;
+
+function Canvas({
+    player,
+    list,
+    overview,
+}: {
+    player: PiecePlayer;
+    list: EditDecisionList;
+    overview: SessionOverview;
+}) {
+    const canvas = useRef<HTMLCanvasElement>(null);
+    const { session } = overview;
+    const clicks = useMethod("media.clicks", { session_id: session.id }, { changes: ["session"] }).data;
+    const accent = useMethod("media.preview_palette", {}).data?.accent;
+    const { width, height } = list;
+
+    useEffect(() => {
+        const element = canvas.current;
+        if (!element) return;
+        const { media } = player;
+        const texts = new Texts(() => media.repaint());
+        const painter = new Painter(element, { session, clicks: clicks ?? [], accent: accent ?? "#F4C542" });
+        media.onPicture = (moment) => {
+            texts.follow(moment.list);
+            painter.paint(moment, texts.events);
+        };
+        const resizing = new ResizeObserver(([{ contentRect }]) => {
+            const wanted = contentRect.width * devicePixelRatio;
+            const most = Math.sqrt((MOST_PIXELS * width) / height);
+            const columns = Math.round(Math.min(wanted, most, width));
+            Object.assign(element, { width: columns, height: Math.round((columns * height) / width) });
+            media.repaint();
+        });
+        resizing.observe(element);
+        return () => {
+            resizing.disconnect();
+            media.onPicture = null;
+        };
+    }, [player, session, clicks, accent, width, height]);
+
+    return <canvas ref={canvas} role="img" aria-label="Vista previa" />;
+}
+
+type Props = {
+    open: OpenList;
+    overview: SessionOverview;
+    player: PiecePlayer;
+    actions: { play: Action };
+};
+
+// What the piece looks like at the play head.
+export function Picture({ open: { list }, overview, player, actions }: Props) {
+    const { isPlaying } = usePlayerState(player);
+    const shape = { "--ratio": list.width / list.height } as CSSProperties;
+    return (
+        <section className="picture" aria-label="Imagen">
+            <div className="picture__stage">
+                <div className="picture__frame" style={shape}>
+                    <Canvas player={player} list={list} overview={overview} />
+                </div>
+            </div>
+            <div className="vm-toolbar picture__bar">
+                <ToolButton
+                    action={{
+                        ...actions.play,
+                        icon: isPlaying ? "pause" : "play",
+                        label: isPlaying ? "Pausar" : "Reproducir",
+                    }}
+                />
+                <span className="mono">
+                    <PlayerTime player={player} tenths />{" "}
+                    <span className="muted">/ {formatDuration(list.duration_ns, { tenths: true })}</span>
+                </span>
+            </div>
+        </section>
+    );
+}

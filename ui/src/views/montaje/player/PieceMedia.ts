@@ -1,0 +1,261 @@
+import type { Derivatives, EditDecisionList } from "../../../api/contracts";
+import { copyUrl } from "./copyUrl";
+import { darknessAt, keyOf, type Need, needsAt, type PictureStretch, type Plan, planOf } from "./plan";
+import { Reel } from "./Reel";
+
+const SECOND = 1_000_000_000;
+const MILLISECOND = 1_000_000;
+// A picture that is further away from the sound is brought back to it.
+const TOGETHER = 25 * MILLISECOND;
+const APART = 400 * MILLISECOND;
+
+// What is to be seen at a moment.
+export type Moment = {
+    list: EditDecisionList;
+    plan: Plan;
+    time: number;
+    pictureOf: (stretch: PictureStretch) => HTMLVideoElement | null;
+};
+
+// Plays a piece out of the light copies of its recording as if it were one file: a media element for the kit's
+// PlayerControl. While one element plays, another stands on the first picture after the next cut, and there they change
+// places. What is heard is the clock.
+export class PieceMedia extends EventTarget {
+    // Called whenever there is another picture.
+    onPicture: ((moment: Moment) => void) | null = null;
+    #plan: Plan = planOf({ tracks: [], duration_ns: 0 }, null);
+    #list: EditDecisionList | null = null;
+    #copies: Derivatives | null = null;
+    readonly #reels = new Map<string, Reel[]>();
+    // The reels in use, by what they are needed for.
+    #taken = new Map<string, Reel>();
+    #time = 0;
+    // Where the picture is, which is elsewhere while something is dragged.
+    #shown = 0;
+    #peeked: number | null = null;
+    #isLoading = false;
+    #isSeeking = false;
+    #isPlaying = false;
+    #speed = 1;
+    #isMuted = false;
+    #frame = 0;
+    #lastTick = 0;
+
+    get currentTime() {
+        return this.#time / SECOND;
+    }
+
+    set currentTime(seconds) {
+        this.#time = Math.min(Math.max(0, Math.round(seconds * SECOND)), this.#plan.duration);
+        this.#isSeeking = true;
+        this.#request();
+    }
+
+    // Shows another moment, and leaves the place where it plays.
+    peek(time: number | null) {
+        this.#peeked = time;
+        this.#request();
+    }
+
+    get duration() {
+        return this.#plan.duration / SECOND;
+    }
+
+    get readyState() {
+        return this.#plan.duration > 0 ? 4 : 0;
+    }
+
+    get paused() {
+        return !this.#isPlaying;
+    }
+
+    get ended() {
+        return this.#time >= this.#plan.duration;
+    }
+
+    get muted() {
+        return this.#isMuted;
+    }
+
+    set muted(isMuted) {
+        this.#isMuted = isMuted;
+        this.#tell("volumechange");
+        this.#request();
+    }
+
+    get playbackRate() {
+        return this.#speed;
+    }
+
+    set playbackRate(speed) {
+        this.#speed = speed;
+    }
+
+    setList(list: EditDecisionList) {
+        this.#list = list;
+        this.#replan();
+    }
+
+    setCopies(copies: Derivatives | null) {
+        if (copies?.built_at !== this.#copies?.built_at) this.#closeReels();
+        this.#copies = copies;
+        this.#replan();
+    }
+
+    async play() {
+        if (this.#isPlaying) return;
+        this.#isPlaying = true;
+        this.#lastTick = performance.now();
+        this.#tell("play");
+        this.#request();
+    }
+
+    pause() {
+        if (!this.#isPlaying) return;
+        this.#isPlaying = false;
+        this.#tell("pause");
+        this.#request();
+    }
+
+    // Paints the same moment once more.
+    repaint() {
+        this.#request();
+    }
+
+    // Stops, and gives back what it holds.
+    rest() {
+        this.pause();
+        cancelAnimationFrame(this.#frame);
+        this.#frame = 0;
+        this.#closeReels();
+    }
+
+    #closeReels() {
+        for (const reels of this.#reels.values()) for (const reel of reels) reel.close();
+        this.#reels.clear();
+        this.#taken.clear();
+    }
+
+    #replan() {
+        if (!this.#list) return;
+        const before = this.#plan.duration;
+        this.#plan = planOf(this.#list, this.#copies);
+        if (this.#time > this.#plan.duration) this.#time = this.#plan.duration;
+        if (before === 0 && this.#plan.duration > 0) this.#tell("loadedmetadata");
+        else if (before !== this.#plan.duration) this.#tell("durationchange");
+        this.#request();
+    }
+
+    #tell(type: string) {
+        this.dispatchEvent(new Event(type));
+    }
+
+    #request() {
+        this.#frame ||= requestAnimationFrame(this.#tick);
+    }
+
+    #tick = (wall: number) => {
+        this.#frame = 0;
+        if (this.#isPlaying && !this.#isSeeking) this.#advance(wall);
+        this.#lastTick = wall;
+        // One picture after the other, and then the newest that is wanted.
+        if (this.#isPlaying || !this.#isLoading) this.#shown = this.#wanted;
+        const needs = needsAt(this.#plan, this.#shown);
+        this.#arrange(needs, wall);
+        this.#isLoading = !needs.every(({ key }) => this.#taken.get(key)?.isReady);
+        if (!this.#isLoading) this.#show();
+        if (this.#isPlaying) this.#request();
+    };
+
+    // The last picture stays after the end.
+    get #wanted() {
+        const time = this.#isPlaying ? this.#time : (this.#peeked ?? this.#time);
+        return Math.max(0, Math.min(time, this.#plan.duration - MILLISECOND));
+    }
+
+    #show() {
+        this.#paint();
+        if (this.#shown !== this.#wanted) return this.#request();
+        if (!this.#isSeeking || this.#peeked !== null) return;
+        this.#isSeeking = false;
+        this.#tell("seeked");
+    }
+
+    #advance(wall: number) {
+        const clock = needsAt(this.#plan, this.#time).find(({ moves }) => moves);
+        const reel = clock && this.#taken.get(clock.key);
+        if (!clock || reel?.hasFailed) this.#time += (wall - this.#lastTick) * this.#speed * MILLISECOND;
+        else if (reel?.isReady) this.#time = Math.max(this.#time, reel.time(wall) - clock.offset);
+        if (this.#time < this.#plan.duration) return;
+        this.#time = this.#plan.duration;
+        this.pause();
+        this.#tell("ended");
+    }
+
+    // Gives every need a reel, and gets the next one ready.
+    #arrange(needs: Need[], wall: number) {
+        const next = this.#isPlaying && !this.#isSeeking ? this.#nextStart() : null;
+        const soon = next === null ? [] : needsAt(this.#plan, next);
+        const wanted = new Map([...soon, ...needs].map((need) => [need.key, need]));
+        const free = [...this.#taken].filter(([key]) => !wanted.has(key)).map(([, reel]) => reel);
+        for (const reel of free) {
+            reel.hear(0);
+            reel.stop();
+        }
+        this.#taken = new Map([...this.#taken].filter(([key]) => wanted.has(key)));
+        for (const need of wanted.values()) {
+            const isKnown = this.#taken.has(need.key);
+            const reel = this.#taken.get(need.key) ?? this.#take(need);
+            if (needs.includes(need)) this.#follow(reel, need, isKnown, wall);
+            else this.#prepare(reel, need, (next ?? 0) - this.#time);
+        }
+    }
+
+    #nextStart() {
+        return this.#plan.starts.find((start) => start > this.#time) ?? null;
+    }
+
+    #take({ key, path }: Need) {
+        const reels = this.#reels.get(path) ?? [];
+        const inUse = new Set(this.#taken.values());
+        let reel = reels.find((one) => !inUse.has(one));
+        if (!reel) {
+            reel = new Reel(copyUrl(path, this.#copies), () => this.#request());
+            this.#reels.set(path, [...reels, reel]);
+        }
+        this.#taken.set(key, reel);
+        return reel;
+    }
+
+    #prepare(reel: Reel, need: Need, remaining: number) {
+        reel.hear(0);
+        if (need.moves && remaining < Reel.delay * MILLISECOND * this.#speed) reel.run(this.#speed);
+        else reel.stand(need.time);
+    }
+
+    #follow(reel: Reel, need: Need, isKnown: boolean, wall: number) {
+        const { volume, time, moves } = need;
+        const isHeard = this.#isPlaying && !this.#isMuted && !this.#isSeeking;
+        reel.hear(isHeard ? volume * (1 - darknessAt(this.#plan, this.#time)) : 0);
+        if (!this.#isPlaying || this.#isSeeking) return reel.stand(time);
+        const late = time - reel.time(wall);
+        if (!isKnown || Math.abs(late) > APART) return reel.stand(time);
+        if (!moves) return reel.stand(time, APART);
+        const isClock = volume > 0 || !reel.isRunning;
+        const correction = isClock || Math.abs(late) < TOGETHER ? 0 : Math.sign(late) * 0.2;
+        reel.run(this.#speed * (1 + correction));
+    }
+
+    #paint() {
+        if (!this.#list) return;
+        this.onPicture?.({
+            list: this.#list,
+            plan: this.#plan,
+            time: this.#shown,
+            pictureOf: (stretch) => {
+                const reel = this.#taken.get(keyOf(stretch));
+                return reel && !reel.hasFailed ? reel.element : null;
+            },
+        });
+    }
+}

@@ -1,0 +1,119 @@
+const SECOND = 1_000_000_000;
+// Rounding must not lead to the picture before.
+const WITHIN = 1_000_000;
+// No element tells the same time for longer while it plays.
+const STANDS = 300;
+
+// One media element, which stands or runs at some place in a file. Times are in nanoseconds of the file, but those of
+// the wall clock in milliseconds.
+export class Reel {
+    readonly element = document.createElement("video");
+    hasFailed = false;
+    // How long an element takes from the order to play until it does.
+    static delay = 40;
+    #target: number | null = null;
+    #isSeeking = false;
+    #run: { ordered: number; from: number; hasMoved: boolean } | null = null;
+    #told = 0;
+    #time = 0;
+    #toldAt = 0;
+
+    constructor(
+        src: string,
+        private readonly onReady: () => void,
+    ) {
+        const { element } = this;
+        // Played before its data is there, the program's window copies the whole file to another place first.
+        element.preload = "metadata";
+        element.crossOrigin = "anonymous";
+        element.playsInline = true;
+        element.muted = true;
+        element.addEventListener("loadedmetadata", () => this.#seek());
+        element.addEventListener("seeked", () => this.#arrive());
+        element.addEventListener("error", () => {
+            this.hasFailed = true;
+            onReady();
+        });
+        element.src = src;
+    }
+
+    get isReady() {
+        return this.hasFailed || (this.#target === null && !this.#isSeeking && this.element.readyState >= 2);
+    }
+
+    get isRunning() {
+        return this.#run?.hasMoved ?? false;
+    }
+
+    // Where it is now, or will be when it has got there.
+    time(wall = performance.now()) {
+        if (this.#target !== null) return this.#target;
+        const told = this.element.currentTime * SECOND;
+        const run = this.#run;
+        if (!run) return told;
+        if (!run.hasMoved) {
+            if (told === run.from) return told;
+            run.hasMoved = true;
+            Reel.delay += (Math.min(wall - run.ordered, 200) - Reel.delay) / 4;
+            [this.#told, this.#time, this.#toldAt] = [told, told, wall];
+        }
+        // Elements tell their time in steps. Between them it goes on by the wall clock.
+        const speed = this.element.playbackRate * 1_000_000;
+        const expected = this.#time + (wall - this.#toldAt) * speed;
+        if (told === this.#told)
+            return this.element.ended || wall - this.#toldAt < STANDS ? expected : this.#time;
+        const error = told - expected;
+        this.#time = Math.abs(error) > 60_000_000 ? told : expected + error / 8;
+        [this.#told, this.#toldAt] = [told, wall];
+        return this.#time;
+    }
+
+    stand(time: number, tolerance = 0) {
+        this.stop();
+        const isLoaded = this.element.readyState >= 2 || this.#target !== null;
+        if (isLoaded && Math.abs(this.time() - time) <= Math.max(tolerance, 2 * WITHIN)) return;
+        this.#target = time;
+        this.#seek();
+    }
+
+    stop() {
+        if (this.#run) this.element.pause();
+        this.#run = null;
+    }
+
+    run(speed: number) {
+        const { element } = this;
+        if (element.playbackRate !== speed) element.playbackRate = speed;
+        if (this.#run || !this.isReady || this.hasFailed) return;
+        this.#run = { ordered: performance.now(), from: element.currentTime * SECOND, hasMoved: false };
+        element.play().catch(() => {});
+    }
+
+    hear(volume: number) {
+        const { element } = this;
+        if (element.muted !== (volume === 0)) element.muted = volume === 0;
+        if (volume > 0 && element.volume !== Math.min(volume, 1)) element.volume = Math.min(volume, 1);
+    }
+
+    close() {
+        this.element.removeAttribute("src");
+        this.element.load();
+    }
+
+    #seek() {
+        if (this.#target === null || this.#isSeeking || this.element.readyState === 0) return;
+        this.#isSeeking = true;
+        this.element.currentTime = (this.#target + WITHIN) / SECOND;
+    }
+
+    #arrive() {
+        this.#isSeeking = false;
+        if (this.#target === null) return;
+        const missed = Math.abs(this.element.currentTime * SECOND - this.#target);
+        // Somebody has asked for another place meanwhile. Beyond the end of the file there is none.
+        if (missed > 3 * WITHIN && !this.element.ended && this.#target < this.element.duration * SECOND)
+            return this.#seek();
+        this.#target = null;
+        this.onReady();
+    }
+}

@@ -1,0 +1,67 @@
+import type { EditDecisionList, EdlItemKind } from "../../../api/contracts";
+import { rpc } from "../../../api/rpc";
+import { readScript, type ScriptEvent } from "./subtitleScript";
+import { loadFonts } from "./textPainter";
+
+const TEXTS: EdlItemKind["type"][] = ["SUBTITLE", "SUBTITLE_EMPHASIS", "TITLE", "CITATION"];
+
+// All that the texts of a list depend on.
+function onlyTexts(list: EditDecisionList): EditDecisionList {
+    const tracks = list.tracks.map((track) => ({
+        ...track,
+        items: track.items.filter(({ kind }) => TEXTS.includes(kind.type)),
+    }));
+    return { ...list, tracks: tracks.filter(({ items }) => items.length > 0) };
+}
+
+function isSame(one: EditDecisionList, other: EditDecisionList) {
+    return (
+        one.duration_ns === other.duration_ns &&
+        one.burn_subtitles === other.burn_subtitles &&
+        one.tracks.length === other.tracks.length &&
+        one.tracks.every(
+            ({ id, hidden, items }, index) =>
+                id === other.tracks[index].id &&
+                hidden === other.tracks[index].hidden &&
+                items.length === other.tracks[index].items.length &&
+                items.every((item, place) => item === other.tracks[index].items[place]),
+        )
+    );
+}
+
+// The texts of a piece as a render lays them out. While the answer for one list is on its way, only the newest of those
+// that follow is asked for.
+export class Texts {
+    events: ScriptEvent[] = [];
+    #seen: EditDecisionList | null = null;
+    #asked: EditDecisionList | null = null;
+    #next: EditDecisionList | null = null;
+    #isAsking = false;
+
+    constructor(private readonly onChange: () => void) {}
+
+    follow(list: EditDecisionList) {
+        if (list === this.#seen) return;
+        this.#seen = list;
+        const texts = onlyTexts(list);
+        if (this.#asked && isSame(texts, this.#next ?? this.#asked)) return;
+        this.#next = texts;
+        if (!this.#isAsking) void this.#ask();
+    }
+
+    async #ask() {
+        this.#isAsking = true;
+        while (this.#next) {
+            const edl = this.#next;
+            [this.#asked, this.#next] = [edl, null];
+            const script =
+                edl.tracks.length > 0 ? await rpc("media.preview_texts", { edl }).catch(() => null) : "";
+            // The next change asks again.
+            if (script === null) this.#asked = null;
+            else this.events = readScript(script);
+            await loadFonts(this.events);
+            this.onChange();
+        }
+        this.#isAsking = false;
+    }
+}

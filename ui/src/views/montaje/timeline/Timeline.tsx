@@ -1,0 +1,125 @@
+import { useQueries } from "@tanstack/react-query";
+import { type RefObject, useEffect, useMemo, useRef, useState } from "react";
+import { mediaUrl } from "../../../api/connection";
+import type { SessionOverview } from "../../../api/contracts";
+import { wordGaps } from "../../../features/timeline/speech";
+import { useMethod } from "../../../hooks/useMethod";
+import type { Sound } from "../../../kit/paintPeaks";
+import { type PlayerControl, usePlayerState } from "../../../kit/playerControl";
+import { useCursor } from "../editing/cursor";
+import type { OpenList } from "../editing/openList";
+import { Board } from "./board";
+import { Heads } from "./Heads";
+import { heightOf, lanesOf } from "./lanes";
+import { Thumbnails } from "./thumbnails";
+import "./timeline.css";
+
+type Props = {
+    open: OpenList;
+    overview: SessionOverview;
+    player: PlayerControl;
+    // Set while it is shown, for the keys that zoom.
+    board: RefObject<Board | null>;
+};
+
+async function readSound(path: string): Promise<Sound> {
+    const reply = await fetch(mediaUrl(path));
+    if (!reply.ok) throw new Error(`${reply.status}`);
+    const { bucket_ms: bucketMs, peaks } = (await reply.json()) as { bucket_ms: number; peaks: number[] };
+    return { bucketMs, peaks };
+}
+
+const none: never[] = [];
+
+function useSounds({ derivatives }: SessionOverview) {
+    const waveforms = derivatives?.waveforms ?? none;
+    return useQueries({
+        queries: waveforms.map(({ path }) => ({
+            queryKey: ["waveform", path, derivatives?.built_at],
+            queryFn: () => readSound(path),
+            staleTime: Number.POSITIVE_INFINITY,
+        })),
+        combine: (results) => new Map(waveforms.map(({ track_id: id }, index) => [id, results[index].data])),
+    });
+}
+
+export function Timeline({ open, overview, player, board }: Props) {
+    const { derivatives, transcript_id: transcriptId, end_ns: recorded } = overview;
+    const selected = useCursor((cursor) => cursor.selected);
+    const from = useCursor((cursor) => cursor.markedFrom);
+    const to = useCursor((cursor) => cursor.markedTo);
+    const drawn = useCursor((cursor) => cursor.draft) ?? open.list;
+    const sounds = useSounds(overview);
+    const transcript = useMethod("store.transcript", transcriptId ? { id: transcriptId } : null, {
+        changes: ["transcript"],
+    });
+    const gaps = useMemo(() => wordGaps(transcript.data?.segments ?? []), [transcript.data]);
+    const lanes = useMemo(() => lanesOf(drawn.tracks), [drawn.tracks]);
+    const thumbs = derivatives?.thumbs ?? none;
+    const pictures = useMemo(() => new Thumbnails(thumbs, () => board.current?.paint()), [thumbs, board]);
+    const { isPlaying } = usePlayerState(player);
+
+    const scroller = useRef<HTMLDivElement>(null);
+    const room = useRef<HTMLDivElement>(null);
+    const picture = useRef<HTMLCanvasElement>(null);
+    const ruler = useRef<HTMLCanvasElement>(null);
+    const playHead = useRef<HTMLSpanElement>(null);
+    const [, setIsReady] = useState(false);
+
+    useEffect(() => {
+        if (!scroller.current || !room.current || !picture.current || !ruler.current || !playHead.current)
+            return;
+        const made = new Board({
+            scroller: scroller.current,
+            room: room.current,
+            lanes: picture.current,
+            ruler: ruler.current,
+            playHead: playHead.current,
+        });
+        board.current = made;
+        setIsReady(true);
+        return () => {
+            made.stop();
+            board.current = null;
+        };
+    }, [board]);
+
+    useEffect(() => {
+        board.current?.show({
+            open,
+            drawn,
+            lanes,
+            selected,
+            marked: { from, to },
+            player,
+            recorded,
+            gaps,
+            soundOf: (id) => sounds.get(id),
+            pictures,
+        });
+    });
+
+    useEffect(
+        () => player.follow((now) => board.current?.moveHead(now, isPlaying)),
+        [player, isPlaying, board],
+    );
+
+    return (
+        <div ref={scroller} className="timeline">
+            <div ref={room} className="timeline__room">
+                <div className="timeline__corner" />
+                <canvas ref={ruler} className="timeline__ruler" aria-hidden />
+                <Heads lanes={lanes} open={open} heard={derivatives?.waveforms.at(0)?.track_id} />
+                <canvas
+                    ref={picture}
+                    className="timeline__lanes"
+                    style={{ height: heightOf(lanes) }}
+                    aria-hidden
+                />
+                <div className="timeline__over" aria-hidden>
+                    <span ref={playHead} className="timeline__head" />
+                </div>
+            </div>
+        </div>
+    );
+}
