@@ -1,6 +1,7 @@
 #include "core/records/export_scans.h"
 #include "core/store/assets.h"
 #include "core/store/pieces.h"
+#include "core/timeline/edits.h"
 #include "media/edls/creation.h"
 #include "media/edls/storage.h"
 #include "media/exports/batches.h"
