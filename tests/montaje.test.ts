@@ -24,12 +24,15 @@ test("a recording is processed, played and searched with the keyboard alone", {
     await page.getByRole("button", { name: "Volver a procesar" }).waitFor({ timeout: 100_000 });
 
     const moment = () => page.locator("video").evaluate((video: HTMLVideoElement) => video.currentTime);
-    await page.getByRole("button", { name: "Reproducir" }).waitFor();
+    await page
+        .getByRole("group", { name: "Grabación" })
+        .getByRole("button", { name: "Reproducir" })
+        .waitFor();
     await expect
         .poll(() => page.locator("video").evaluate((video: HTMLVideoElement) => video.duration))
         .toBe(8);
-    await page.keyboard.press("Shift+ArrowRight");
-    await expect.poll(moment).toBeCloseTo(30.5 / 30, 2);
+    await page.keyboard.press("ArrowRight");
+    await expect.poll(moment).toBeCloseTo(1.5 / 30, 2);
     await page.keyboard.press("Space");
     await expect.poll(moment).toBeGreaterThan(1);
     await expectAccessible(page);

@@ -72,11 +72,6 @@ Segments seen_by_user(Queries& database, const TimecodedTranscript& stored, cons
 
 Segments merge(const Segments& stored, const Segments& seen, const Segments& edited)
 {
-    // After a new transcription no segment is known any more. Then the user's text is the whole one.
-    const bool is_related =
-        stored.empty() || std::ranges::any_of(stored, [&](const TranscriptSegment& segment) {
-            return find(seen, segment.id) != nullptr;
-        });
     Segments merged;
     for (const TranscriptSegment& wanted : edited) {
         std::string text = text::join(text::split_white_space(wanted.text), " ");
@@ -85,12 +80,15 @@ Segments merge(const Segments& stored, const Segments& seen, const Segments& edi
         const TranscriptSegment* const before = find(seen, wanted.id);
         const TranscriptSegment* const now = find(stored, wanted.id);
         const bool is_untouched = before && before->text == text;
-        if (const TranscriptSegment* const known = now ? now : before) {
-            if (is_untouched && !now && is_related)
-                continue;
-            merged.push_back(is_untouched || known->text == text
-                                 ? *known
-                                 : rewrite(*known, std::move(text), wanted.speaker));
+        if (now) {
+            merged.push_back(
+                is_untouched || now->text == text ? *now : rewrite(*now, std::move(text), wanted.speaker));
+        } else if (before) {
+            // It was transcribed anew, or taken out. What is there now stays.
+            if (!is_untouched)
+                throw AppError::conflict("Esa frase ya no está en la transcripción.")
+                    .with_recovery(
+                        "Se ha transcrito de nuevo mientras la corregías. Corrige la frase nueva.");
         } else {
             TranscriptSegment added = wanted;
             added.words.clear();
@@ -101,10 +99,9 @@ Segments merge(const Segments& stored, const Segments& seen, const Segments& edi
         }
     }
     // What others have added meanwhile.
-    if (is_related)
-        for (const TranscriptSegment& segment : stored)
-            if (!find(seen, segment.id) && !find(edited, segment.id))
-                merged.push_back(segment);
+    for (const TranscriptSegment& segment : stored)
+        if (!find(seen, segment.id) && !find(edited, segment.id))
+            merged.push_back(segment);
     std::ranges::stable_sort(merged, {}, &TranscriptSegment::start_ns);
     return merged;
 }

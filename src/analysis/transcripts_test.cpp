@@ -79,7 +79,7 @@ TEST_F(TranscriptTest, OfTwoCorrectionsAtOnceNoneIsLost)
     EXPECT_EQ(stored(), "UNO|DOS|nuevo|");
 }
 
-TEST_F(TranscriptTest, ACorrectionOfWhatWasTranscribedAnewMeanwhileCountsAndKeepsBothVersions)
+TEST_F(TranscriptTest, ACorrectionOfWhatWasTranscribedAnewMeanwhileIsRefusedAndReplacesNothing)
 {
     TimecodedTranscript edited = first;
     edited.segments[0].text = "UNO";
@@ -90,10 +90,9 @@ TEST_F(TranscriptTest, ACorrectionOfWhatWasTranscribedAnewMeanwhileCountsAndKeep
         anew.segments = {segment("x", 0, "un dos tres")};
         store::save(context, transaction, anew);
     });
-    save_transcript(context, edited);
-    EXPECT_EQ(stored(), "UNO|dos|tres|");
-    EXPECT_EQ(store::history_version<TimecodedTranscript>(context, "transcript", "t", 2).segments[0].text,
-              "un dos tres");
+    EXPECT_EQ(failure_of([&] { save_transcript(context, edited); }).code, ErrorCode::CONFLICT);
+    save_transcript(context, first);
+    EXPECT_EQ(stored(), "un dos tres|");
 }
 
 TEST_F(TranscriptTest, RefusesWhatCannotBe)

@@ -1,7 +1,9 @@
 import { useVirtualizer } from "@tanstack/react-virtual";
-import { type ReactNode, useRef } from "react";
+import { type ReactNode, type Ref, useImperativeHandle, useRef } from "react";
 import { useKeptScroll } from "./useKeptScroll";
 import "./data-table.css";
+
+export type ListHandle = { show: (index: number, align?: "auto" | "start") => void };
 
 type Props<Item> = {
     label: string;
@@ -9,11 +11,13 @@ type Props<Item> = {
     // The usual height of an item; the real one is measured.
     height: number;
     keyOf: (item: Item) => string;
+    // Brings an item into sight.
+    handle?: Ref<ListHandle>;
     children: (item: Item, index: number) => ReactNode;
 };
 
 // A list of which only what is in sight exists. It fills the height that it is given.
-export function VirtualList<Item>({ label, items, height, keyOf, children }: Props<Item>) {
+export function VirtualList<Item>({ label, items, height, keyOf, handle, children }: Props<Item>) {
     const area = useRef<HTMLElement>(null);
     useKeptScroll(area, label);
     const list = useVirtualizer({
@@ -23,6 +27,11 @@ export function VirtualList<Item>({ label, items, height, keyOf, children }: Pro
         getItemKey: (index) => keyOf(items[index]),
         overscan: 6,
     });
+    useImperativeHandle(
+        handle,
+        () => ({ show: (index, align = "auto") => list.scrollToIndex(index, { align }) }),
+        [list],
+    );
     return (
         // biome-ignore lint/a11y/noNoninteractiveTabindex: without the focus the keys would not scroll it
         <section ref={area} className="vm-virtual" aria-label={label} tabIndex={0}>

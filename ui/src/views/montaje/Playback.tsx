@@ -71,7 +71,7 @@ export function Playback({
         (one, other) => Number(other.track_id === mainTrack) - Number(one.track_id === mainTrack),
     );
     return (
-        <div className="montaje__play">
+        <>
             <Player
                 player={player}
                 src={preview && urlOf(preview)}
@@ -97,6 +97,6 @@ export function Playback({
                     <Sound key={id} url={urlOf(path)} end={end} player={player} />
                 ))}
             </div>
-        </div>
+        </>
     );
 }

@@ -1,14 +1,18 @@
 import { type RefObject, useLayoutEffect, useRef, useState } from "react";
-import type { Job, PipelineStep, SessionOverview } from "../../api/contracts";
+import type { PipelineStep, SessionOverview } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
 import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
 import { Button } from "../../kit/Button";
 import { ConfirmDialog } from "../../kit/Dialog";
-import { formatSize } from "../../kit/format";
+import { count, formatSize } from "../../kit/format";
+import { Icon } from "../../kit/Icon";
+import { Menu } from "../../kit/Menu";
 import { Panel } from "../../kit/Page";
+import type { PlayerControl } from "../../kit/playerControl";
 import { type Step, type StepState, Steps } from "../../kit/Steps";
-import type { ProcessingState } from "./useProcessing";
+import { Damage } from "./Damage";
+import type { ProcessingState, StepNow } from "./useProcessing";
 
 const states: Record<PipelineStep["state"], StepState> = {
     PENDING: "waiting",
@@ -24,12 +28,12 @@ const states: Record<PipelineStep["state"], StepState> = {
 const purposes: Record<string, string> = {
     ingest: "Que no falte ni haya cambiado nada de lo grabado.",
     derivatives: "Copias ligeras para reproducir y buscar al instante.",
-    transcribe: "El texto de lo que se dice, en este equipo.",
+    transcribe: "El texto de lo que se dice.",
     cuts: "Pausas y titubeos que se pueden quitar.",
     clips: "Fragmentos que se entienden por sí solos.",
 };
 
-function shownStep({ id, label, state, message }: PipelineStep, isNew: boolean, job?: Job): Step {
+function shownStep({ id, label, state, message, job }: StepNow, isNew: boolean): Step {
     if (state !== "RUNNING")
         return { id, label, state: states[state], note: message ?? (isNew ? purposes[id] : undefined) };
     const isQueued = job?.state === "QUEUED";
@@ -59,7 +63,7 @@ function RemoveCopies({ id, next }: { id: string; next: RefObject<HTMLButtonElem
     });
     return (
         <>
-            <Button ref={button} variant="ghost" icon="trash" onClick={() => setIsAsking(true)}>
+            <Button ref={button} size="sm" variant="ghost" icon="trash" onClick={() => setIsAsking(true)}>
                 Quitar copias ligeras
             </Button>
             <ConfirmDialog
@@ -73,58 +77,117 @@ function RemoveCopies({ id, next }: { id: string; next: RefObject<HTMLButtonElem
             >
                 <p>
                     Los originales no se tocan. Para volver a reproducir la grabación aquí tendrás que
-                    procesarla de nuevo.
+                    crearlas de nuevo.
                 </p>
             </ConfirmDialog>
         </>
     );
 }
 
-export function Processing({
-    overview: { session, pipeline, derivatives },
-    isRunning,
-    stepJob,
-    start,
-    cancel,
-}: ProcessingState & { overview: SessionOverview }) {
-    const again = useRef<HTMLButtonElement>(null);
-    const steps = pipeline.steps.map((step) =>
-        step.id === "derivatives" && step.state === "DONE" && !derivatives
-            ? { ...step, state: "PENDING" as const, message: "Las copias ligeras ya no están." }
-            : step,
-    );
-    const isNew = !isRunning && pipeline.steps.every(({ state }) => state === "PENDING");
+// Before the first time and while it runs, the work on the recording is what the view is about.
+export function ProcessingPanel({ processing }: { processing: ProcessingState }) {
+    const { steps, isNew, isRunning, start, cancel } = processing;
     return (
         <Panel
             title="Procesado"
             description={
-                isNew ? "Prepara la grabación para montarla. Puedes seguir trabajando mientras." : undefined
+                isNew
+                    ? "Prepara la grabación para montarla. Puedes seguir trabajando mientras."
+                    : "Lo que esté listo se puede usar ya. Mientras tanto puedes trabajar en otra cosa."
             }
         >
             <div className="vm-stack">
-                <Steps
-                    label="Pasos del procesado"
-                    steps={steps.map((step) => shownStep(step, isNew, stepJob))}
-                />
+                <Steps label="Pasos del procesado" steps={steps.map((step) => shownStep(step, isNew))} />
                 <div className="vm-row">
                     {isRunning ? (
                         <Button icon="x" busy={cancel.busy} onClick={() => cancel.run()}>
                             Cancelar
                         </Button>
                     ) : (
-                        <Button
-                            ref={again}
-                            variant={isNew ? "primary" : "secondary"}
-                            icon={isNew ? "play" : "refresh"}
-                            busy={start.busy}
-                            onClick={() => start.run()}
-                        >
-                            {isNew ? "Procesar sesión" : "Volver a procesar"}
+                        <Button variant="primary" icon="play" busy={start.busy} onClick={() => start.run()}>
+                            Procesar sesión
                         </Button>
                     )}
-                    {derivatives && !isRunning && <RemoveCopies id={session.id} next={again} />}
                 </div>
             </div>
         </Panel>
+    );
+}
+
+type Props = { overview: SessionOverview; processing: ProcessingState; player: PlayerControl | null };
+
+// Once it has ended: what did not go well, and behind it everything that can be done again.
+export function Processed({ overview, processing, player }: Props) {
+    const { session, derivatives, ingest } = overview;
+    const { steps, start, runStep } = processing;
+    const again = useRef<HTMLButtonElement>(null);
+    const troubles = steps.filter(({ state }) => !["DONE", "RUNNING"].includes(state));
+    return (
+        <section className="montaje-processed" aria-label="Procesado">
+            {troubles.length === 0 ? (
+                <p className="muted">
+                    <Icon name="check" size={14} /> Sesión procesada
+                </p>
+            ) : (
+                <ul>
+                    {troubles.map(({ id, label, state, message }) => (
+                        <li key={id}>
+                            <Icon
+                                name={state === "FAILED" || state === "WARNING" ? "triangle" : "minus"}
+                                size={14}
+                            />
+                            <span>
+                                {label}: <span className="muted">{message ?? "Sin hacer."}</span>
+                            </span>
+                        </li>
+                    ))}
+                </ul>
+            )}
+            <div className="vm-row">
+                <Button ref={again} size="sm" icon="refresh" busy={start.busy} onClick={() => start.run()}>
+                    Volver a procesar
+                </Button>
+                <Menu
+                    label="Repetir un solo paso"
+                    button={
+                        <Button size="sm" variant="ghost" busy={runStep.busy}>
+                            Un solo paso…
+                        </Button>
+                    }
+                    items={steps.map(({ id, label, state }) => ({
+                        label,
+                        disabled: state === "RUNNING",
+                        run: () => runStep.run(id),
+                    }))}
+                />
+            </div>
+            <details>
+                <summary>Originales y copias</summary>
+                <div className="vm-stack">
+                    {ingest && <Damage report={ingest} session={session} player={player} />}
+                    {derivatives && <RemoveCopies id={session.id} next={again} />}
+                </div>
+            </details>
+        </section>
+    );
+}
+
+// Before corrected sentences are replaced.
+export function RetranscribeQuestion({ question }: Pick<ProcessingState, "question">) {
+    return (
+        <ConfirmDialog
+            open={question !== null}
+            title="¿Volver a transcribir?"
+            confirmLabel="Transcribir de nuevo"
+            danger
+            busy={question?.busy}
+            onConfirm={() => question?.confirm()}
+            onClose={() => question?.close()}
+        >
+            <p>
+                Has corregido a mano {count(question?.count ?? 0, "frase", "frases")}. El texto nuevo ocupará
+                su lugar.
+            </p>
+        </ConfirmDialog>
     );
 }

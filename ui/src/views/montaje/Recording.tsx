@@ -1,69 +1,102 @@
+import { Link } from "react-router";
 import type { SessionOverview } from "../../api/contracts";
-import { useCommands } from "../../hooks/commands";
 import { useMethod } from "../../hooks/useMethod";
-import { Badge } from "../../kit/Badge";
+import { buttonClass } from "../../kit/Button";
 import { formatDuration } from "../../kit/format";
 import { Loaded } from "../../kit/Loaded";
 import { Empty, Page } from "../../kit/Page";
-import { usePlayer } from "../../kit/playerControl";
+import { TabPanel, Tabs } from "../../kit/Tabs";
 import { Workspace } from "../../kit/Workspace";
 import { sessionStates } from "../../labels/labels";
-import { commands } from "./commands";
-import { Damage } from "./Damage";
-import { Playback } from "./Playback";
-import { Processing } from "./Processing";
-import { useProcessing } from "./useProcessing";
-import "./montaje.css";
+import { tabs, useAddress } from "./address";
+import { Clips } from "./clips/Clips";
+import { Gone, isGone } from "./Gone";
+import { OpenPiece } from "./OpenPiece";
+import { PieceTab } from "./PieceTab";
+import { ProcessingPanel, RetranscribeQuestion } from "./Processing";
+import { Reading } from "./Reading";
+import { Transcript } from "./transcript/Transcript";
+import { type ProcessingState, useProcessing } from "./useProcessing";
+
+function stateOf({ isNew, isRunning, steps }: ProcessingState) {
+    const step = steps.find(({ state }) => state === "RUNNING");
+    if (isRunning || step) return step ? `Procesando: ${step.label}` : "Procesando…";
+    return isNew ? "Sin procesar" : null;
+}
 
 function Opened({ overview }: { overview: SessionOverview }) {
-    const { session, derivatives, ingest, end_ns: end } = overview;
-    const player = usePlayer({ frameRate: 30 });
+    const { session, end_ns: end } = overview;
+    const { tab, open } = useAddress();
     const processing = useProcessing(overview);
-    const canPlay = Boolean(derivatives?.preview);
-    useCommands(commands, {
-        play: canPlay && (() => player.toggle()),
-        back: canPlay && (() => player.step(-1)),
-        forward: canPlay && (() => player.step(1)),
-        farBack: canPlay && (() => player.step(-30)),
-        farForward: canPlay && (() => player.step(30)),
-        process: !processing.isRunning && processing.start.run,
-    });
+    const { isNew, isRunning } = processing;
+
+    const isWaiting = (isNew || isRunning) && !overview.transcript_id;
+    function shown() {
+        switch (tab) {
+            case "propuestas":
+            case "transcripcion":
+                return (
+                    <Reading overview={overview} processing={processing} isWaiting={isWaiting}>
+                        {(player) =>
+                            isWaiting ? (
+                                <div className="montaje__waiting">
+                                    <ProcessingPanel processing={processing} />
+                                </div>
+                            ) : tab === "propuestas" ? (
+                                <Clips overview={overview} player={player} processing={processing} />
+                            ) : (
+                                <Transcript overview={overview} player={player} processing={processing} />
+                            )
+                        }
+                    </Reading>
+                );
+            case "editor":
+                return (
+                    <PieceTab overview={overview}>
+                        {(piece, all) => (
+                            <OpenPiece key={piece.edl_id} overview={overview} piece={piece} all={all} />
+                        )}
+                    </PieceTab>
+                );
+            case "exportar":
+                return (
+                    <PieceTab overview={overview}>
+                        {({ title }) => (
+                            <Empty
+                                icon="clapper"
+                                title={title}
+                                body="La pieza está guardada. Esta versión todavía no la exporta."
+                            />
+                        )}
+                    </PieceTab>
+                );
+        }
+    }
+
     return (
         <Workspace
             title={session.title}
             state={
                 <>
-                    <Badge>{sessionStates[session.state]}</Badge>
-                    <span className="muted mono">{formatDuration(end)}</span>
+                    <span className="mono">{formatDuration(end)}</span>
+                    <span role="status">{stateOf(processing)}</span>
                 </>
+            }
+            actions={
+                <Tabs
+                    label="Vistas de la grabación"
+                    idPrefix="montaje"
+                    tabs={[...tabs]}
+                    value={tab}
+                    onChange={(value) => open({ tab: value })}
+                />
             }
         >
             <div className="montaje">
-                {derivatives?.preview ? (
-                    <Playback key={derivatives.built_at} copies={derivatives} end={end} player={player} />
-                ) : (
-                    <div className="montaje__none">
-                        <Empty
-                            icon="clapper"
-                            title={
-                                processing.isRunning
-                                    ? "Preparando la grabación"
-                                    : "Aún no se puede reproducir"
-                            }
-                            body={
-                                processing.isRunning
-                                    ? "Podrás verla aquí en cuanto estén sus copias ligeras. Mientras tanto puedes trabajar en otra cosa."
-                                    : "Procesa la sesión para comprobar los originales y crear las copias ligeras con las que se monta."
-                            }
-                        />
-                    </div>
-                )}
-                <aside aria-label="Procesado">
-                    <Processing overview={overview} {...processing} />
-                    {ingest && !processing.isRunning && (
-                        <Damage report={ingest} session={session} player={canPlay ? player : null} />
-                    )}
-                </aside>
+                <TabPanel idPrefix="montaje" value={tab}>
+                    {shown()}
+                </TabPanel>
+                <RetranscribeQuestion question={processing.question} />
             </div>
         </Workspace>
     );
@@ -75,12 +108,29 @@ export function Recording({ id }: { id: string }) {
         { session_id: id },
         { changes: ["session", "pipeline", "transcript", "clip_candidate", "piece"] },
     );
-    if (overview.data) return <Opened overview={overview.data} />;
-    return (
-        <Page title="Montaje">
-            <Loaded from={overview} label="Abriendo la grabación…">
-                {() => null}
-            </Loaded>
-        </Page>
-    );
+    if (isGone(overview.error)) return <Gone what="Esta grabación" isPage />;
+    if (!overview.data)
+        return (
+            <Page title="Montaje">
+                <Loaded from={overview} label="Abriendo la grabación…">
+                    {() => null}
+                </Loaded>
+            </Page>
+        );
+    const { session } = overview.data;
+    if (session.state !== "READY_TO_EDIT")
+        return (
+            <Empty
+                icon="camera"
+                isPage
+                title={session.title}
+                body={`Esta grabación aún no ha terminado: ${sessionStates[session.state].toLowerCase()}.`}
+                action={
+                    <Link to={`/plato?sesion=${id}`} className={buttonClass({ variant: "primary" })}>
+                        Abrir en el plató
+                    </Link>
+                }
+            />
+        );
+    return <Opened overview={overview.data} />;
 }

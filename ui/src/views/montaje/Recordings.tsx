@@ -7,17 +7,18 @@ import { formatDate, formatDuration } from "../../kit/format";
 import { Loaded } from "../../kit/Loaded";
 import { Empty, Page } from "../../kit/Page";
 import { sessionStates } from "../../labels/labels";
+import { ImportTalk } from "./ImportTalk";
 
 // What can be cut, for whoever comes without a recording.
 export function Recordings() {
     const navigate = useNavigate();
     const sessions = useMethod(
         "store.session_summaries",
-        { limit: 60 },
+        { limit: 1_000 },
         { changes: ["session", "transcript", "clip_candidate", "piece"] },
     );
     return (
-        <Page title="Montaje" description="Elige la grabación que quieres montar.">
+        <Page title="Montaje" description="Elige la grabación que quieres montar." actions={<ImportTalk />}>
             <Loaded from={sessions} label="Buscando grabaciones…">
                 {(found) =>
                     found.length === 0 ? (
@@ -33,12 +34,18 @@ export function Recordings() {
                         />
                     ) : (
                         <div className="vm-cards">
+                            <h2 className="sr-only">Grabaciones</h2>
                             {found.map(({ id, title, state, started_at, duration_ns }) => (
                                 <Card
                                     key={id}
                                     icon="camera"
                                     title={title}
-                                    onOpen={() => navigate(`/montaje?sesion=${encodeURIComponent(id)}`)}
+                                    onOpen={() =>
+                                        // One that hasn't ended goes on in the studio.
+                                        navigate(
+                                            `/${state === "READY_TO_EDIT" ? "montaje" : "plato"}?sesion=${id}`,
+                                        )
+                                    }
                                     footer={<Badge>{sessionStates[state]}</Badge>}
                                 >
                                     <p className="muted">

@@ -1,9 +1,12 @@
-import { useSearchParams } from "react-router";
+import { useAddress } from "./address";
+import { Gone, PieceLookup } from "./Gone";
 import { Recording } from "./Recording";
 import { Recordings } from "./Recordings";
+import "./montaje.css";
 
 export default function Montaje() {
-    const [search] = useSearchParams();
-    const id = search.get("sesion");
-    return id ? <Recording key={id} id={id} /> : <Recordings />;
+    const { session, piece } = useAddress();
+    if (session) return <Recording key={session} id={session} />;
+    if (piece) return <PieceLookup id={piece} otherwise={<Gone what="Esta pieza" isPage />} />;
+    return <Recordings />;
 }

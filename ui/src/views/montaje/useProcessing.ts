@@ -1,24 +1,105 @@
-import type { SessionOverview } from "../../api/contracts";
+import { useState } from "react";
+import type { Job, PipelineStep, SessionOverview } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
-import { activeJobs } from "../../hooks/jobs";
+import { byCreation, isActive } from "../../hooks/jobs";
 import { useShell } from "../../hooks/program";
 import { useAction } from "../../hooks/useAction";
 
 const PIPELINE = "media.pipeline";
 
+// Each step can be done alone too, by a job of its own.
+const steps: Record<string, { kind: string; run: (id: string) => Promise<unknown> }> = {
+    ingest: { kind: "media.ingest", run: (id) => rpc("media.ingest", { session_id: id }) },
+    derivatives: {
+        kind: "media.derivatives",
+        run: (id) => rpc("media.build_derivatives", { session_id: id }),
+    },
+    transcribe: {
+        kind: "analysis.transcribe",
+        run: (id) => rpc("analysis.transcribe_start", { session_id: id }),
+    },
+    cuts: {
+        kind: "analysis.detect_cuts",
+        run: (id) => rpc("analysis.detect_cuts_start", { session_id: id }),
+    },
+    clips: {
+        kind: "analysis.propose_clips",
+        run: (id) => rpc("analysis.propose_clips_start", { session_id: id }),
+    },
+};
+
+export type StepNow = PipelineStep & { job?: Job };
+
+// A step as it stands: it may have been done alone since the whole was, and its result may be gone.
+function stepNow(step: PipelineStep, { pipeline, derivatives }: SessionOverview, job?: Job): StepNow {
+    if (job && isActive(job)) return { ...step, state: "RUNNING", message: null, job };
+    if (step.state === "RUNNING") return step;
+    if (job?.finished_at && job.finished_at > pipeline.updated_at) {
+        if (job.state === "SUCCEEDED") return { ...step, state: "DONE", message: null };
+        if (job.state === "FAILED" && job.error)
+            return {
+                ...step,
+                state: "FAILED",
+                message: [job.error.message, job.error.recovery].filter(Boolean).join(" "),
+            };
+    }
+    if (step.id === "derivatives" && step.state === "DONE" && !derivatives)
+        return { ...step, state: "PENDING", message: "Las copias ligeras ya no están." };
+    return step;
+}
+
 // How the work on a recording stands, and what starts and ends it.
-export function useProcessing({ session, pipeline }: SessionOverview) {
-    const subject = `session:${session.id}`;
+export function useProcessing(overview: SessionOverview) {
+    const { session, pipeline, derivatives, transcript_id: transcript } = overview;
+    const [corrected, setCorrected] = useState<{ count: number; go: () => Promise<unknown> } | null>(null);
     const jobs = useShell((state) => state.jobs);
-    const active = activeJobs(jobs).filter((job) => job.subject === subject);
-    const start = useAction(() => rpc("media.pipeline_start", { session_id: session.id }));
+    const own = Object.values(jobs)
+        .filter(({ subject }) => subject === `session:${session.id}`)
+        .sort(byCreation);
+    const newestOf = (kind: string) => own.findLast((job) => job.kind === kind);
+    const now = pipeline.steps.map((step) => stepNow(step, overview, newestOf(steps[step.id]?.kind)));
+    const isRunning = pipeline.running || own.some((job) => job.kind === PIPELINE && isActive(job));
+    const others = now.filter(({ id }) => id !== "derivatives");
+
+    // A new transcript takes the place of what was corrected by hand.
+    async function transcribeAnew(go: () => Promise<unknown>) {
+        const stored = transcript ? await rpc("analysis.transcript", { session_id: session.id }) : null;
+        const count = stored?.segments.filter(({ edited }) => edited).length ?? 0;
+        if (count === 0) await go();
+        else setCorrected({ count, go });
+    }
+
+    const start = useAction(() =>
+        !derivatives && others.every(({ state }) => state === "DONE" || state === "WARNING")
+            ? steps.derivatives.run(session.id)
+            : transcribeAnew(() => rpc("media.pipeline_start", { session_id: session.id })),
+    );
+    const runStep = useAction((id: string) =>
+        id === "transcribe"
+            ? transcribeAnew(() => steps.transcribe.run(session.id))
+            : steps[id].run(session.id),
+    );
     const cancel = useAction(() => rpc("media.pipeline_cancel", { session_id: session.id }));
+    const confirm = useAction(async () => {
+        await corrected?.go();
+        setCorrected(null);
+    });
     return {
-        isRunning: pipeline.running || active.some(({ kind }) => kind === PIPELINE),
-        // What works on the step that is under way.
-        stepJob: active.find(({ kind }) => kind !== PIPELINE),
+        steps: now,
+        isRunning,
+        // Nothing has been done with the recording yet.
+        isNew: !isRunning && now.every(({ state }) => state === "PENDING"),
+        jobOf: (id: string) => newestOf(steps[id].kind),
         start,
+        runStep,
         cancel,
+        // What waits for the user's word, since it replaces so many corrected sentences.
+        question: corrected && {
+            count: corrected.count,
+            busy: confirm.busy,
+            confirm: confirm.run,
+            close: () => setCorrected(null),
+        },
     };
 }
 

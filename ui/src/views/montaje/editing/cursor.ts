@@ -12,9 +12,23 @@ export type Cursor = {
     // makes one step of it when it ends.
     draft: EditDecisionList | null;
     shown: number | null;
+    // Framing, shape and gain change the whole track, unless the user means one stretch only.
+    onlyThis: boolean;
+    // Where the play head was when the editor was left, and what of the timeline was in sight.
+    leftAt: number;
+    sight: { from: number; perPixel: number } | null;
 };
 
-const beginning: Cursor = { selected: null, markedFrom: null, markedTo: null, draft: null, shown: null };
+const beginning: Cursor = {
+    selected: null,
+    markedFrom: null,
+    markedTo: null,
+    draft: null,
+    shown: null,
+    onlyThis: false,
+    leftAt: 0,
+    sight: null,
+};
 
 // Read it in React where it changes rarely (`useCursor((cursor) => cursor.selected)`), and with subscribe() and getState()
 // what changes with every move of the pointer.

@@ -93,10 +93,10 @@ export class Painter {
         this.#ripples = ripplesOf(list, this.material);
     }
 
-    paint(moment: Moment, texts: ScriptEvent[]) {
+    paint(moment: Moment, texts: ScriptEvent[], isWhole = false) {
         const { time, plan, list } = moment;
         if (list !== this.#list) this.#setList(list);
-        const zoom = this.#zooms.find(isAt(time));
+        const zoom = isWhole ? undefined : this.#zooms.find(isAt(time));
         const seen = zoom && zoomWindow(zoom, time);
         const isZoomed = seen !== undefined && seen.w < 1;
         const stage = isZoomed ? this.#stage : this.#context;

@@ -1,12 +1,15 @@
 import { type CSSProperties, useEffect, useRef } from "react";
 import type { EditDecisionList, SessionOverview } from "../../../api/contracts";
+import { findItem } from "../../../features/timeline/items";
 import { useMethod } from "../../../hooks/useMethod";
 import type { Action } from "../../../kit/action";
 import { ToolButton } from "../../../kit/Button";
 import { formatDuration } from "../../../kit/format";
 import { PlayerTime } from "../../../kit/Player";
 import { usePlayerState } from "../../../kit/playerControl";
+import { useCursor } from "../editing/cursor";
 import type { OpenList } from "../editing/openList";
+import { Handles } from "./Handles";
 import { Painter } from "./Painter";
 import type { PiecePlayer } from "./PiecePlayer";
 import { Texts } from "./Texts";
@@ -38,18 +41,27 @@ function Canvas({
         const painter = new Painter(element, { session, clicks: clicks ?? [], accent: accent ?? "#F4C542" });
         media.onPicture = (moment) => {
             texts.follow(moment.list);
-            painter.paint(moment, texts.events);
+            // A zoom is framed on the whole picture.
+            const selected = media.paused ? findItem(moment.list, useCursor.getState().selected) : null;
+            painter.paint(moment, texts.events, selected?.item.kind.type === "ZOOM");
         };
+        const forget = useCursor.subscribe((now, before) => {
+            if (now.selected !== before.selected) media.repaint();
+        });
         const resizing = new ResizeObserver(([{ contentRect }]) => {
             const wanted = contentRect.width * devicePixelRatio;
             const most = Math.sqrt((MOST_PIXELS * width) / height);
-            const columns = Math.round(Math.min(wanted, most, width));
-            Object.assign(element, { width: columns, height: Math.round((columns * height) / width) });
+            const columns = Math.max(16, Math.round(Math.min(wanted, most, width)));
+            Object.assign(element, {
+                width: columns,
+                height: Math.max(16, Math.round((columns * height) / width)),
+            });
             media.repaint();
         });
         resizing.observe(element);
         return () => {
             resizing.disconnect();
+            forget();
             media.onPicture = null;
         };
     }, [player, session, clicks, accent, width, height]);
@@ -65,7 +77,8 @@ type Props = {
 };
 
 // What the piece looks like at the play head.
-export function Picture({ open: { list }, overview, player, actions }: Props) {
+export function Picture({ open, overview, player, actions }: Props) {
+    const { list } = open;
     const { isPlaying } = usePlayerState(player);
     const shape = { "--ratio": list.width / list.height } as CSSProperties;
     return (
@@ -73,6 +86,7 @@ export function Picture({ open: { list }, overview, player, actions }: Props) {
             <div className="picture__stage">
                 <div className="picture__frame" style={shape}>
                     <Canvas player={player} list={list} overview={overview} />
+                    <Handles open={open} player={player} />
                 </div>
             </div>
             <div className="vm-toolbar picture__bar">

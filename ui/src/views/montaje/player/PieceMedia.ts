@@ -8,6 +8,7 @@ const MILLISECOND = 1_000_000;
 // A picture that is further away from the sound is brought back to it.
 const TOGETHER = 25 * MILLISECOND;
 const APART = 400 * MILLISECOND;
+const SOON = 700 * MILLISECOND;
 
 // What is to be seen at a moment.
 export type Moment = {
@@ -16,6 +17,11 @@ export type Moment = {
     time: number;
     pictureOf: (stretch: PictureStretch) => HTMLVideoElement | null;
 };
+
+// What is heard, or else what moves.
+function clockOf(needs: Need[]) {
+    return needs.find(({ moves }) => moves);
+}
 
 // Plays a piece out of the light copies of its recording as if it were one file: a media element for the kit's
 // PlayerControl. While one element plays, another stands on the first picture after the next cut, and there they change
@@ -182,7 +188,7 @@ export class PieceMedia extends EventTarget {
     }
 
     #advance(wall: number) {
-        const clock = needsAt(this.#plan, this.#time).find(({ moves }) => moves);
+        const clock = clockOf(needsAt(this.#plan, this.#time));
         const reel = clock && this.#taken.get(clock.key);
         if (!clock || reel?.hasFailed) this.#time += (wall - this.#lastTick) * this.#speed * MILLISECOND;
         else if (reel?.isReady) this.#time = Math.max(this.#time, reel.time(wall) - clock.offset);
@@ -192,27 +198,35 @@ export class PieceMedia extends EventTarget {
         this.#tell("ended");
     }
 
-    // Gives every need a reel, and gets the next one ready.
+    // Gives every need a reel, and gets those ready that come next.
     #arrange(needs: Need[], wall: number) {
-        const next = this.#isPlaying && !this.#isSeeking ? this.#nextStart() : null;
-        const soon = next === null ? [] : needsAt(this.#plan, next);
-        const wanted = new Map([...soon, ...needs].map((need) => [need.key, need]));
-        const free = [...this.#taken].filter(([key]) => !wanted.has(key)).map(([, reel]) => reel);
-        for (const reel of free) {
+        const coming = this.#coming(new Set(needs.map(({ key }) => key)));
+        for (const [key, reel] of this.#taken) {
+            if (coming.has(key) || needs.some((need) => need.key === key)) continue;
             reel.hear(0);
             reel.stop();
+            this.#taken.delete(key);
         }
-        this.#taken = new Map([...this.#taken].filter(([key]) => wanted.has(key)));
-        for (const need of wanted.values()) {
-            const isKnown = this.#taken.has(need.key);
-            const reel = this.#taken.get(need.key) ?? this.#take(need);
-            if (needs.includes(need)) this.#follow(reel, need, isKnown, wall);
-            else this.#prepare(reel, need, (next ?? 0) - this.#time);
+        const clock = clockOf(needs);
+        for (const need of needs) {
+            // The others begin with the clock.
+            const mayRun = need === clock || !clock || this.#taken.get(clock.key)?.isRunning;
+            const known = this.#taken.get(need.key);
+            this.#follow(known ?? this.#take(need), need, Boolean(known && mayRun), wall);
         }
+        for (const [need, start] of coming.values())
+            this.#prepare(this.#taken.get(need.key) ?? this.#take(need), need, start - this.#time);
     }
 
-    #nextStart() {
-        return this.#plan.starts.find((start) => start > this.#time) ?? null;
+    // What begins next, and what follows so soon that it couldn't be prepared later.
+    #coming(present: Set<string>) {
+        const coming = new Map<string, [Need, start: number]>();
+        if (!this.#isPlaying || this.#isSeeking) return coming;
+        const starts = this.#plan.starts.filter((start) => start > this.#time);
+        for (const start of starts.filter((one) => one < starts[0] + SOON))
+            for (const need of needsAt(this.#plan, start))
+                if (!present.has(need.key) && !coming.has(need.key)) coming.set(need.key, [need, start]);
+        return coming;
     }
 
     #take({ key, path }: Need) {
@@ -233,13 +247,13 @@ export class PieceMedia extends EventTarget {
         else reel.stand(need.time);
     }
 
-    #follow(reel: Reel, need: Need, isKnown: boolean, wall: number) {
+    #follow(reel: Reel, need: Need, mayRun: boolean, wall: number) {
         const { volume, time, moves } = need;
         const isHeard = this.#isPlaying && !this.#isMuted && !this.#isSeeking;
         reel.hear(isHeard ? volume * (1 - darknessAt(this.#plan, this.#time)) : 0);
         if (!this.#isPlaying || this.#isSeeking) return reel.stand(time);
         const late = time - reel.time(wall);
-        if (!isKnown || Math.abs(late) > APART) return reel.stand(time);
+        if (!mayRun || Math.abs(late) > APART) return reel.stand(time);
         if (!moves) return reel.stand(time, APART);
         const isClock = volume > 0 || !reel.isRunning;
         const correction = isClock || Math.abs(late) < TOGETHER ? 0 : Math.sign(late) * 0.2;

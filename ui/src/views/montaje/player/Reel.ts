@@ -4,6 +4,17 @@ const WITHIN = 1_000_000;
 // No element tells the same time for longer while it plays.
 const STANDS = 300;
 
+let sound: AudioContext | undefined;
+
+function amplify(element: HTMLMediaElement) {
+    sound ??= new AudioContext();
+    void sound.resume();
+    const gain = sound.createGain();
+    sound.createMediaElementSource(element).connect(gain).connect(sound.destination);
+    element.volume = 1;
+    return gain;
+}
+
 // One media element, which stands or runs at some place in a file. Times are in nanoseconds of the file, but those of
 // the wall clock in milliseconds.
 export class Reel {
@@ -11,6 +22,7 @@ export class Reel {
     hasFailed = false;
     // How long an element takes from the order to play until it does.
     static delay = 40;
+    #gain: GainNode | null = null;
     #target: number | null = null;
     #isSeeking = false;
     #run: { ordered: number; from: number; hasMoved: boolean } | null = null;
@@ -92,10 +104,15 @@ export class Reel {
     hear(volume: number) {
         const { element } = this;
         if (element.muted !== (volume === 0)) element.muted = volume === 0;
-        if (volume > 0 && element.volume !== Math.min(volume, 1)) element.volume = Math.min(volume, 1);
+        if (volume === 0) return;
+        // No element is louder than its file.
+        if (volume > 1) this.#gain ??= amplify(element);
+        if (this.#gain) this.#gain.gain.value = volume;
+        else if (element.volume !== volume) element.volume = volume;
     }
 
     close() {
+        this.#gain?.disconnect();
         this.element.removeAttribute("src");
         this.element.load();
     }

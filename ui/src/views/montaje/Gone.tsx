@@ -1,0 +1,58 @@
+import { type ReactNode, useEffect } from "react";
+import { Link, useNavigate } from "react-router";
+import type { RpcError } from "../../api/rpc";
+import { useMethod } from "../../hooks/useMethod";
+import { buttonClass } from "../../kit/Button";
+import { Loaded } from "../../kit/Loaded";
+import { Empty } from "../../kit/Page";
+
+export const isGone = (error: RpcError | null) => error?.code === "NOT_FOUND";
+
+export function Gone({ what, isPage }: { what: "Esta grabación" | "Esta pieza"; isPage?: boolean }) {
+    return (
+        <Empty
+            icon="scissors"
+            isPage={isPage}
+            title={`${what} ya no está`}
+            body="Puede que se haya eliminado, o que el enlace sea de otro equipo."
+            action={
+                <Link to="/montaje" className={buttonClass({ variant: "primary" })}>
+                    Ver las grabaciones
+                </Link>
+            }
+        />
+    );
+}
+
+// For an address that names a piece without its recording, or with another one.
+export function PieceLookup({ id, otherwise }: { id: string; otherwise: ReactNode }) {
+    const navigate = useNavigate();
+    const piece = useMethod("store.piece", { id }, { changes: ["piece"] });
+    const session = piece.data?.session_id;
+    useEffect(() => {
+        if (!session) return;
+        const next = new URLSearchParams(window.location.search);
+        next.set("sesion", session);
+        navigate({ search: next.toString() }, { replace: true });
+    }, [session, navigate]);
+    if (isGone(piece.error)) return otherwise;
+    return (
+        <Loaded from={piece} label="Abriendo la pieza…">
+            {({ title }) =>
+                session ? null : (
+                    <Empty
+                        icon="clapper"
+                        isPage
+                        title={`«${title}» no tiene grabación`}
+                        body="Grábala en el plató para montarla aquí."
+                        action={
+                            <Link to="/plato" className={buttonClass({ variant: "primary" })}>
+                                Ir al plató
+                            </Link>
+                        }
+                    />
+                )
+            }
+        </Loaded>
+    );
+}

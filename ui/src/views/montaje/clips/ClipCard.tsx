@@ -1,0 +1,196 @@
+import type { CandidateStatus, ClipCandidate, ClipScores, TranscriptSegment } from "../../../api/contracts";
+import { type Arguments, rpc } from "../../../api/rpc";
+import { useAction } from "../../../hooks/useAction";
+import { Badge, type BadgeTone } from "../../../kit/Badge";
+import { Button, IconButton } from "../../../kit/Button";
+import { formatDuration, formatLength } from "../../../kit/format";
+import { Icon } from "../../../kit/Icon";
+import { Notice } from "../../../kit/Notice";
+import { ParsedField } from "../../../kit/ParsedField";
+import type { PlayerControl } from "../../../kit/playerControl";
+import { Checkbox } from "../../../kit/Toggle";
+import { type Edge, movedEdge, sentencesOf } from "./edges";
+
+const statuses: Record<CandidateStatus, { label: string; tone: BadgeTone }> = {
+    PROPOSED: { label: "Propuesto", tone: "outline" },
+    EDITED: { label: "Editado", tone: "outline" },
+    ACCEPTED: { label: "Aceptado", tone: "ok" },
+    REJECTED: { label: "Rechazado", tone: "neutral" },
+    MERGED: { label: "Unido a otro", tone: "neutral" },
+};
+
+const scores: Record<keyof ClipScores, string> = {
+    hook: "Gancho",
+    educational_value: "Valor educativo",
+    rigor: "Rigor",
+    narrative_autonomy: "Autonomía",
+};
+
+function Verdict({ passed, issues }: ClipCandidate["editorial_safety"]) {
+    if (issues.length === 0)
+        return (
+            <p className="clip__safe">
+                <Icon name="shieldCheck" size={14} /> Se entiende sin lo que queda fuera
+            </p>
+        );
+    return (
+        <Notice
+            tone={passed ? "warn" : "block"}
+            role="none"
+            title={passed ? "Revísalo antes de usarlo" : "No se puede usar así: cambiaría lo que dijiste"}
+            body={issues
+                .toSorted((one, other) => Number(other.blocking) - Number(one.blocking))
+                .map(({ rule, message, range }) => (
+                    <span className="clip__issue" key={`${rule} ${range?.start_ns}`}>
+                        {message}
+                    </span>
+                ))}
+        />
+    );
+}
+
+function Scores({ clip }: { clip: ClipCandidate }) {
+    const all = [
+        ...Object.entries(scores).map(([name, label]) => ({
+            label,
+            value: clip.scores[name as keyof ClipScores],
+        })),
+        { label: "Confianza", value: clip.confidence * 100 },
+    ];
+    return (
+        <dl className="clip__scores">
+            {all.map(({ label, value }) => (
+                <div key={label} style={{ "--share": value / 100 } as React.CSSProperties}>
+                    <dt>{label}</dt>
+                    <dd>{Math.round(value)}</dd>
+                </div>
+            ))}
+        </dl>
+    );
+}
+
+type Props = {
+    clip: ClipCandidate;
+    sentences: TranscriptSegment[];
+    player: PlayerControl | null;
+    isChosen: boolean;
+    onChoose: (isChosen: boolean) => void;
+    onCreate: () => void;
+};
+
+export function ClipCard({ clip, sentences, player, isChosen, onChoose, onCreate }: Props) {
+    const { id, title, range, status, editorial_safety: safety } = clip;
+    const change = useAction((what: Omit<Arguments<"analysis.candidate_update">, "id">) =>
+        rpc("analysis.candidate_update", { id, ...what }),
+    );
+    const { before, inside, after } = sentencesOf(range, sentences);
+
+    function edge(name: Edge, direction: 1 | -1, label: string) {
+        const moved = movedEdge(range, name, direction, sentences);
+        return (
+            <IconButton
+                size="sm"
+                icon={direction > 0 ? "chevronRight" : "chevronLeft"}
+                label={label}
+                disabled={!moved || change.busy}
+                onClick={() => moved && change.run({ range: moved })}
+            />
+        );
+    }
+
+    if (status === "REJECTED" || status === "MERGED")
+        return (
+            <article className="clip clip--off" aria-label={title}>
+                <Badge>{statuses[status].label}</Badge>
+                <span>{title}</span>
+                <span className="muted mono">{formatDuration(range.start_ns)}</span>
+                <Button
+                    size="sm"
+                    variant="ghost"
+                    icon="undo"
+                    busy={change.busy}
+                    onClick={() => change.run({ status: "PROPOSED" })}
+                >
+                    Recuperar
+                </Button>
+            </article>
+        );
+    return (
+        <article className="clip" aria-label={title}>
+            <Verdict {...safety} />
+            <header>
+                <ParsedField
+                    label="Título del clip"
+                    hideLabel
+                    className="clip__title"
+                    complaint="El clip necesita un título."
+                    value={title}
+                    format={String}
+                    parse={(text) => text || null}
+                    onChange={(next) => change.run({ title: next })}
+                />
+                <Badge tone={statuses[status].tone}>{statuses[status].label}</Badge>
+                <Checkbox
+                    label={
+                        <>
+                            Elegir<span className="sr-only"> «{title}»</span>
+                        </>
+                    }
+                    checked={isChosen}
+                    onCheckedChange={onChoose}
+                />
+            </header>
+            <div className="clip__edges">
+                <span className="vm-row">
+                    {edge("start_ns", -1, "Empezar una frase antes")}
+                    <span className="mono">{formatDuration(range.start_ns, { tenths: true })}</span>
+                    {edge("start_ns", 1, "Empezar una frase después")}
+                </span>
+                <strong>{formatLength((range.end_ns - range.start_ns) / 1e9)}</strong>
+                <span className="vm-row">
+                    {edge("end_ns", -1, "Acabar una frase antes")}
+                    <span className="mono">{formatDuration(range.end_ns, { tenths: true })}</span>
+                    {edge("end_ns", 1, "Acabar una frase después")}
+                </span>
+            </div>
+            <p className="clip__text">
+                {before && <span className="muted">{before.text} </span>}
+                <mark>{inside.map(({ text }) => text).join(" ") || clip.source_text}</mark>
+                {after && <span className="muted"> {after.text}</span>}
+            </p>
+            <Scores clip={clip} />
+            <p className="muted">{clip.rationale}</p>
+            <footer className="vm-row">
+                {safety.passed && (
+                    <Button variant="primary" icon="clapper" onClick={onCreate}>
+                        Crear pieza
+                    </Button>
+                )}
+                {safety.passed && status !== "ACCEPTED" && (
+                    <Button
+                        icon="check"
+                        disabled={change.busy}
+                        onClick={() => change.run({ status: "ACCEPTED" })}
+                    >
+                        Aceptar
+                    </Button>
+                )}
+                <Button
+                    icon="play"
+                    disabled={!player}
+                    onClick={() => player?.playRange({ start: range.start_ns, end: range.end_ns })}
+                >
+                    Reproducir
+                </Button>
+                <Button
+                    variant="ghost"
+                    icon="x"
+                    disabled={change.busy}
+                    onClick={() => change.run({ status: "REJECTED" })}
+                >
+                    Rechazar
+                </Button>
+            </footer>
+        </article>
+    );
+}

@@ -1,0 +1,112 @@
+import { useState } from "react";
+import type { SessionOverview } from "../../../api/contracts";
+import { rpc } from "../../../api/rpc";
+import { notify } from "../../../hooks/notify";
+import { useAction } from "../../../hooks/useAction";
+import { useAiRequest } from "../../../hooks/useAiRequest";
+import { useMethod } from "../../../hooks/useMethod";
+import { Button } from "../../../kit/Button";
+import { count } from "../../../kit/format";
+import { Loaded } from "../../../kit/Loaded";
+import { Empty } from "../../../kit/Page";
+import type { PlayerControl } from "../../../kit/playerControl";
+import { CreatePiece, type NewPiece } from "../CreatePiece";
+import { NoTranscript } from "../transcript/NoTranscript";
+import type { ProcessingState } from "../useProcessing";
+import { ClipCard } from "./ClipCard";
+import "./clips.css";
+
+type Props = { overview: SessionOverview; player: PlayerControl | null; processing: ProcessingState };
+
+function useAiClips(session: string) {
+    const request = useAiRequest(
+        async () => {
+            const { pending, reason } = await rpc("analysis.clips_ai_prepare", { session_id: session });
+            if (!pending) notify.info("La IA no puede proponer clips ahora", reason ?? undefined);
+            return pending;
+        },
+        (token) => rpc("analysis.clips_ai_run", { token }),
+    );
+    async function run() {
+        const clips = await request.run();
+        if (clips) notify.ok(`La IA ha propuesto ${count(clips.length, "clip", "clips")}`);
+    }
+    return { ...request, run };
+}
+
+export function Clips({ overview, player, processing }: Props) {
+    const { session, transcript_id: transcriptId } = overview;
+    const args = { session_id: session.id };
+    const clips = useMethod("analysis.candidates", args, { changes: ["clip_candidate"] });
+    const transcript = useMethod("analysis.transcript", args, { changes: ["transcript"] });
+    const [chosen, setChosen] = useState<string[]>([]);
+    const [wanted, setWanted] = useState<NewPiece | null>(null);
+    const ai = useAiClips(session.id);
+    const isLooking = processing.steps.some(({ id, state }) => id === "clips" && state === "RUNNING");
+    const merge = useAction(async () => {
+        await rpc("analysis.candidates_merge", { ids: chosen });
+        setChosen([]);
+    });
+    const propose = (
+        <>
+            <Button
+                icon="search"
+                busy={isLooking || processing.runStep.busy}
+                onClick={() => processing.runStep.run("clips")}
+            >
+                Proponer clips
+            </Button>
+            <Button icon="send" busy={ai.busy} onClick={ai.run}>
+                Pedir propuestas a la IA
+            </Button>
+        </>
+    );
+    return (
+        <Loaded from={clips} label="Buscando clips…">
+            {(found) => {
+                if (found.length === 0)
+                    return transcriptId ? (
+                        <Empty
+                            icon="scissors"
+                            title="Aún no hay clips"
+                            body="Vellamor busca fragmentos que se entiendan por sí solos. También puedes marcar uno en la transcripción."
+                            action={propose}
+                        />
+                    ) : (
+                        <NoTranscript overview={overview} processing={processing} />
+                    );
+                const open = found.filter(({ id, status }) => chosen.includes(id) && status !== "MERGED");
+                return (
+                    <div className="clips">
+                        <div className="vm-toolbar">
+                            {transcriptId && propose}
+                            {open.length > 1 && (
+                                <Button icon="link" busy={merge.busy} onClick={merge.run}>
+                                    Unir {open.length} clips
+                                </Button>
+                            )}
+                        </div>
+                        <div className="clips__list">
+                            {found.map((clip) => (
+                                <ClipCard
+                                    key={clip.id}
+                                    clip={clip}
+                                    sentences={transcript.data?.segments ?? []}
+                                    player={player}
+                                    isChosen={chosen.includes(clip.id)}
+                                    onChoose={(isChosen) =>
+                                        setChosen((ids) =>
+                                            isChosen ? [...ids, clip.id] : ids.filter((id) => id !== clip.id),
+                                        )
+                                    }
+                                    onCreate={() => setWanted({ title: clip.title, range: clip.range, clip })}
+                                />
+                            ))}
+                        </div>
+                        <CreatePiece session={session.id} wanted={wanted} onClose={() => setWanted(null)} />
+                    </div>
+                );
+            }}
+        </Loaded>
+    );
+}

@@ -1,0 +1,25 @@
+import { expect, test } from "vitest";
+import type { TranscriptSegment } from "../../../api/contracts";
+import { movedEdge, sentencesOf } from "./edges";
+
+const second = 1_000_000_000;
+const sentences = [0, 5, 10, 15].map(
+    (start) =>
+        ({ id: `${start}`, start_ns: start * second, end_ns: (start + 4) * second }) as TranscriptSegment,
+);
+const range = { start_ns: 5.3 * second, end_ns: 14 * second };
+
+test("an edge moves to the next sentence, and never past the other edge", () => {
+    const moved = (edge: "start_ns" | "end_ns", direction: 1 | -1, from = range) =>
+        (movedEdge(from, edge, direction, sentences)?.[edge] ?? Number.NaN) / second;
+    expect([moved("start_ns", -1), moved("start_ns", 1), moved("end_ns", -1), moved("end_ns", 1)]).toEqual([
+        5, 10, 9, 19,
+    ]);
+    const short = { start_ns: 10 * second, end_ns: 14 * second };
+    expect([moved("start_ns", 1, short), moved("end_ns", -1, short)]).toEqual([Number.NaN, Number.NaN]);
+});
+
+test("shows what is said around a clip", () => {
+    const { before, inside, after } = sentencesOf(range, sentences);
+    expect([before?.id, inside.map(({ id }) => id), after?.id]).toEqual(["0", ["5", "10"], "15"]);
+});

@@ -1,0 +1,61 @@
+import { useState } from "react";
+import { rpc } from "../../../api/rpc";
+import { SourcePicker } from "../../../features/sources/SourcePicker";
+import { stretchFrom, withNewItem } from "../../../features/timeline/items";
+import { useAction } from "../../../hooks/useAction";
+import { Button } from "../../../kit/Button";
+import { formatDuration } from "../../../kit/format";
+import { select } from "../editing/cursor";
+import { say } from "../editing/say";
+import { type Addition, additions } from "./additions";
+import { handFocus } from "./handFocus";
+import type { InspectorProps } from "./Inspector";
+
+// One button for each thing that can be put on the timeline, at the play head.
+export function Add({ open, player }: InspectorProps) {
+    const { list, edit, replace, busy } = open;
+    const [isChoosing, setIsChoosing] = useState(false);
+
+    function add({ label, track, make }: Addition) {
+        const item = make(list, player.now);
+        edit(`Añadir: ${label.toLowerCase()}`, (edl) => withNewItem(edl, track, item));
+        if (["SUBTITLE", "TITLE"].includes(item.kind.type)) handFocus();
+        select(item.id);
+        say(`${label} en ${formatDuration(item.timeline.start_ns, { tenths: true })}`);
+    }
+
+    const cite = useAction(async (source: string) => {
+        setIsChoosing(false);
+        const timeline = stretchFrom(list, player.now, 4_000_000_000);
+        await replace("Añadir: rótulo de fuente", () =>
+            rpc("media.edl_add_citation", { edl_id: list.id, source_id: source, timeline }),
+        );
+    });
+    return (
+        <div className="inspector__add">
+            {additions.map((addition) => (
+                <Button
+                    key={addition.label}
+                    size="sm"
+                    icon={addition.icon}
+                    disabled={busy}
+                    onClick={() => add(addition)}
+                >
+                    {addition.label}
+                </Button>
+            ))}
+            <Button
+                size="sm"
+                icon="quote"
+                busy={cite.busy}
+                disabled={busy}
+                onClick={() => setIsChoosing(true)}
+            >
+                Rótulo de fuente
+            </Button>
+            {isChoosing && (
+                <SourcePicker onPick={({ id }) => cite.run(id)} onClose={() => setIsChoosing(false)} />
+            )}
+        </div>
+    );
+}

@@ -1,0 +1,113 @@
+import type { EdlItem, EdlItemKind, EdlTrack } from "../../../api/contracts";
+import { type Edge, stretchItem, trim } from "../../../features/timeline/arrange";
+import { withItem, withoutItem } from "../../../features/timeline/items";
+import { Button } from "../../../kit/Button";
+import { Notice } from "../../../kit/Notice";
+import { TimecodeField } from "../../../kit/TimecodeField";
+import { Switch } from "../../../kit/Toggle";
+import { select } from "../editing/cursor";
+import { say } from "../editing/say";
+import type { InspectorProps } from "./Inspector";
+import { MediaControls } from "./MediaControls";
+import { MaskControls, RegionControls, ZoomControls } from "./PlaceControls";
+import { ClicksControls, MarkerControls, TransitionControls } from "./SmallControls";
+import { SubtitleControls, TitleControls, WordsControls } from "./TextControls";
+
+type Type = EdlItemKind["type"];
+
+// What the controls of one kind of item are given.
+export type ControlsOf<Name extends Type> = InspectorProps & {
+    item: EdlItem;
+    track: EdlTrack;
+    kind: Extract<EdlItemKind, { type: Name }>;
+    // Changes the item as one step. Quick changes of one field are one.
+    change: (label: string, change: Partial<Extract<EdlItemKind, { type: Name }>>, field?: string) => void;
+};
+
+const controls: { [Name in Type]?: (props: ControlsOf<Name>) => React.ReactNode } = {
+    MEDIA: MediaControls,
+    SUBTITLE: SubtitleControls,
+    SUBTITLE_EMPHASIS: WordsControls,
+    TITLE: TitleControls,
+    CITATION: ({ kind }) => <p>{kind.label}</p>,
+    MASK: MaskControls,
+    ZOOM: ZoomControls,
+    REGION_HIGHLIGHT: RegionControls,
+    CURSOR_HIGHLIGHT: ClicksControls,
+    TRANSITION: TransitionControls,
+    MARKER: MarkerControls,
+};
+
+type Props = InspectorProps & { item: EdlItem; track: EdlTrack };
+
+export function ItemControls(props: Props) {
+    const { open, overview, item, track } = props;
+    const { list, edit, busy } = open;
+    const { id, kind, timeline, enabled } = item;
+    const Controls = controls[kind.type] as ((props: ControlsOf<Type>) => React.ReactNode) | undefined;
+
+    function change(label: string, what: Partial<EdlItemKind>, field?: string) {
+        edit(
+            label,
+            (edl) => withItem(edl, { ...item, kind: { ...kind, ...what } as EdlItemKind }),
+            field && `${id} ${field}`,
+        );
+    }
+
+    function moveEdge(edge: Edge, to: number) {
+        edit("Cambiar el tramo", (edl) =>
+            kind.type === "MEDIA"
+                ? trim(edl, item, edge, to, overview.end_ns)
+                : withItem(edl, stretchItem(edl, item, edge, to)),
+        );
+    }
+
+    return (
+        <fieldset className="inspector__controls" disabled={busy || track.locked}>
+            <legend className="sr-only">Elemento seleccionado</legend>
+            {track.locked && <Notice role="none" title={`La pista «${track.name}» está bloqueada`} />}
+            {Controls?.({ ...props, kind, change })}
+            <div className="inspector__pair">
+                <TimecodeField
+                    label="Inicio"
+                    value={timeline.start_ns}
+                    max={list.duration_ns}
+                    frame={1e9 / list.fps}
+                    onChange={(time) => moveEdge("start", time)}
+                />
+                <TimecodeField
+                    label="Fin"
+                    value={timeline.end_ns}
+                    max={kind.type === "MEDIA" ? undefined : list.duration_ns}
+                    frame={1e9 / list.fps}
+                    onChange={(time) => moveEdge("end", time)}
+                />
+            </div>
+            <div className="vm-row">
+                <Switch
+                    label="Activo"
+                    checked={enabled}
+                    onCheckedChange={(isOn) =>
+                        edit(isOn ? "Activar" : "Desactivar", (edl) =>
+                            withItem(edl, { ...item, enabled: isOn }),
+                        )
+                    }
+                />
+                {kind.type !== "MEDIA" && (
+                    <Button
+                        size="sm"
+                        variant="ghost"
+                        icon="trash"
+                        onClick={() => {
+                            edit("Quitar", (edl) => withoutItem(edl, id));
+                            select(null);
+                            say("Quitado");
+                        }}
+                    >
+                        Quitar
+                    </Button>
+                )}
+            </div>
+        </fieldset>
+    );
+}

@@ -1,0 +1,85 @@
+import type { MediaShape, NormRect } from "../../../api/contracts";
+import { type Framed, withMedia } from "../../../features/timeline/keying";
+import { Range, Select } from "../../../kit/Field";
+import { Switch } from "../../../kit/Toggle";
+import { optionsOf } from "../../../labels/labels";
+import { useCursor } from "../editing/cursor";
+import type { ControlsOf } from "./ItemControls";
+import { RectFields } from "./RectFields";
+
+const shapes: Record<MediaShape, string> = {
+    RECTANGLE: "Rectángulo",
+    ROUNDED: "Esquinas redondeadas",
+    CIRCLE: "Círculo",
+};
+
+// Where a rectangle begins that was none before.
+const usual: Record<"crop" | "placement", NormRect> = {
+    crop: { x: 0.1, y: 0.1, w: 0.8, h: 0.8 },
+    placement: { x: 0.65, y: 0.65, w: 0.3, h: 0.3 },
+};
+
+export function MediaControls({ open, item, track, kind }: ControlsOf<"MEDIA">) {
+    const onlyThis = useCursor((cursor) => cursor.onlyThis);
+    const change = (label: string, what: Framed, field?: string) =>
+        open.edit(label, (edl) => withMedia(edl, item.id, what, onlyThis), field && `${item.id} ${field}`);
+
+    const rectangle = (name: "crop" | "placement", label: string, step: string) => {
+        const rect = kind[name];
+        return (
+            <>
+                <Switch
+                    label={label}
+                    checked={rect !== null}
+                    onCheckedChange={(isOn) => change(step, { [name]: isOn ? usual[name] : null })}
+                />
+                {rect && (
+                    <RectFields
+                        legend={label}
+                        rect={rect}
+                        onChange={(part) => change(step, { [name]: { ...rect, ...part } }, name)}
+                    />
+                )}
+            </>
+        );
+    };
+    return (
+        <>
+            <Switch
+                label="Solo este tramo"
+                description="Si no, los cambios valen para toda la pista."
+                checked={onlyThis}
+                onCheckedChange={(isOn) => useCursor.setState({ onlyThis: isOn })}
+            />
+            {track.kind === "AUDIO" ? (
+                <>
+                    <Range
+                        label="Volumen"
+                        min={-24}
+                        max={12}
+                        step={0.5}
+                        value={kind.gain_db}
+                        format={(value) => `${String(value).replace(".", ",")} dB`}
+                        onChange={(gain_db) => change("Volumen", { gain_db }, "gain")}
+                    />
+                    <Switch
+                        label="En silencio"
+                        checked={kind.muted}
+                        onCheckedChange={(muted) => change("Silenciar", { muted })}
+                    />
+                </>
+            ) : (
+                <>
+                    {rectangle("crop", "Recortar la imagen", "Recorte")}
+                    {rectangle("placement", "En un recuadro", "Colocación")}
+                    <Select
+                        label="Contorno"
+                        options={optionsOf(shapes)}
+                        value={kind.shape ?? "RECTANGLE"}
+                        onChange={({ target }) => change("Contorno", { shape: target.value as MediaShape })}
+                    />
+                </>
+            )}
+        </>
+    );
+}

@@ -1,0 +1,186 @@
+import type { Keyframe, MaskEffect, NormRect } from "../../../api/contracts";
+import { withValue } from "../../../features/timeline/keying";
+import { largestValue, valueAt } from "../../../features/timeline/keys";
+import { ColorField } from "../../../kit/ColorField";
+import { Range, Select } from "../../../kit/Field";
+import { NumberField } from "../../../kit/NumberField";
+import { Checkbox, Switch } from "../../../kit/Toggle";
+import { optionsOf } from "../../../labels/labels";
+import type { ControlsOf } from "./ItemControls";
+import { Keys } from "./Keys";
+import { effects } from "./names";
+import { RectFields } from "./RectFields";
+import { useMoment } from "./useMoment";
+
+const percent = (value: number) => `${Math.round(value * 100)} %`;
+const ACCENT = "#f4c542";
+
+type Boxed = Record<"x" | "y" | "w" | "h", Keyframe[]>;
+
+function rectAt({ x, y, w, h }: Boxed, at: number): NormRect {
+    return { x: valueAt(x, at, 0), y: valueAt(y, at, 0), w: valueAt(w, at, 0.2), h: valueAt(h, at, 0.2) };
+}
+
+function withRect(kind: Boxed, change: Partial<NormRect>, at: number, fps: number): Partial<Boxed> {
+    return Object.fromEntries(
+        Object.entries(change).map(([name, value]) => [
+            name,
+            withValue(kind[name as keyof Boxed], at, value, fps),
+        ]),
+    );
+}
+
+export function MaskControls(props: ControlsOf<"MASK">) {
+    const { open, player, kind, change } = props;
+    const moment = useMoment(player);
+    return (
+        <>
+            <Checkbox
+                label="He revisado la máscara en todo su intervalo"
+                checked={!kind.needs_manual_review}
+                onCheckedChange={(isSeen) =>
+                    change(isSeen ? "Máscara revisada" : "Máscara sin revisar", {
+                        needs_manual_review: !isSeen,
+                    })
+                }
+            />
+            <Select
+                label="Efecto"
+                options={optionsOf(effects)}
+                value={kind.effect}
+                onChange={({ target }) =>
+                    change("Efecto de la máscara", { effect: target.value as MaskEffect })
+                }
+            />
+            {kind.effect !== "SOLID" && (
+                <Range
+                    label="Intensidad"
+                    min={0.1}
+                    max={1}
+                    step={0.05}
+                    value={kind.strength}
+                    format={percent}
+                    onChange={(strength) => change("Intensidad de la máscara", { strength }, "strength")}
+                />
+            )}
+            <RectFields
+                legend="Lugar"
+                rect={rectAt(kind, moment)}
+                onChange={(part) =>
+                    change("Mover máscara", withRect(kind, part, moment, open.list.fps), "rect")
+                }
+            />
+            <p className="vm-field__hint">
+                El tamaño aplicado es el mayor del intervalo, para no tapar nunca de menos.
+            </p>
+            <Keys {...props} moment={moment} />
+        </>
+    );
+}
+
+export function RegionControls(props: ControlsOf<"REGION_HIGHLIGHT">) {
+    const { open, player, kind, change } = props;
+    const moment = useMoment(player);
+    return (
+        <>
+            {kind.needs_manual_review && (
+                <Checkbox
+                    label="He revisado la región"
+                    description="Región propuesta automáticamente"
+                    checked={false}
+                    onCheckedChange={() => change("Resaltado revisado", { needs_manual_review: false })}
+                />
+            )}
+            <Switch
+                label="Foco: oscurecer lo de fuera"
+                checked={kind.focus}
+                onCheckedChange={(focus) => change("Foco", { focus })}
+            />
+            {kind.focus && (
+                <Range
+                    label="Oscurecimiento"
+                    min={0.1}
+                    max={0.9}
+                    step={0.05}
+                    value={kind.dim_opacity}
+                    format={percent}
+                    onChange={(dim_opacity) => change("Oscurecimiento", { dim_opacity }, "dim")}
+                />
+            )}
+            <ColorField
+                label="Color"
+                value={kind.color ?? ACCENT}
+                onChange={(color) => change("Color de la región", { color }, "color")}
+            />
+            <RectFields
+                legend="Lugar"
+                rect={rectAt(kind, moment)}
+                onChange={(part) =>
+                    change("Mover región", withRect(kind, part, moment, open.list.fps), "rect")
+                }
+            />
+            <Keys {...props} moment={moment} />
+        </>
+    );
+}
+
+export function ZoomControls(props: ControlsOf<"ZOOM">) {
+    const { open, player, kind, change } = props;
+    const moment = useMoment(player);
+    const largest = largestValue(kind.scale);
+    const center = (name: "center_x" | "center_y", label: string) => (
+        <NumberField
+            label={label}
+            unit="%"
+            min={0}
+            max={100}
+            value={Math.round(valueAt(kind[name], moment, 0.5) * 1000) / 10}
+            onChange={(value) =>
+                change(
+                    "Encuadre del zoom",
+                    { [name]: withValue(kind[name], moment, value / 100, open.list.fps), auto: false },
+                    name,
+                )
+            }
+        />
+    );
+    return (
+        <>
+            {kind.needs_manual_review && (
+                <Checkbox
+                    label="He revisado el encuadre"
+                    checked={false}
+                    onCheckedChange={() => change("Zoom revisado", { needs_manual_review: false })}
+                />
+            )}
+            {/* The way in and out stays; only how near it comes changes. */}
+            <Range
+                label="Tamaño"
+                min={1}
+                max={8}
+                step={0.1}
+                value={Math.max(1, largest)}
+                format={(value) => `${value.toFixed(1).replace(".", ",")}×`}
+                onChange={(size) =>
+                    change(
+                        "Tamaño del zoom",
+                        {
+                            scale: kind.scale.length
+                                ? kind.scale.map((key) =>
+                                      key.value === largest ? { ...key, value: size } : key,
+                                  )
+                                : [{ at_ns: moment, value: size, easing: "LINEAR" }],
+                            auto: false,
+                        },
+                        "scale",
+                    )
+                }
+            />
+            <div className="inspector__pair">
+                {center("center_x", "Centro horizontal")}
+                {center("center_y", "Centro vertical")}
+            </div>
+            <Keys {...props} moment={moment} />
+        </>
+    );
+}

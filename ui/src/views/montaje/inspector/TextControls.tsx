@@ -1,0 +1,105 @@
+import { itemsOf } from "../../../features/timeline/items";
+import { Select } from "../../../kit/Field";
+import { ParsedField } from "../../../kit/ParsedField";
+import { Switch } from "../../../kit/Toggle";
+import { select } from "../editing/cursor";
+import { anything, isCardBody, isHeading, isSubtitle, isText, readStressed } from "./checks";
+import type { ControlsOf } from "./ItemControls";
+import { titleStyles } from "./names";
+import { ValidText } from "./ValidText";
+
+export function SubtitleControls({ open, player, item, kind, change }: ControlsOf<"SUBTITLE">) {
+    function goOn() {
+        const next = itemsOf(open.list)
+            .filter((other) => other.kind.type === "SUBTITLE")
+            .sort((one, other) => one.timeline.start_ns - other.timeline.start_ns)
+            .find(({ timeline }) => timeline.start_ns > item.timeline.start_ns);
+        if (!next) return;
+        player.seek(next.timeline.start_ns);
+        select(next.id);
+    }
+    return (
+        <ValidText
+            label="Texto"
+            hint="Ctrl Intro pasa al siguiente."
+            lines={2}
+            value={kind.text}
+            check={isSubtitle}
+            onChange={(text) => change("Corregir subtítulo", { text }, "text")}
+            onKeyDown={(event) => {
+                if (event.key !== "Enter" || !event.ctrlKey) return;
+                event.preventDefault();
+                goOn();
+            }}
+        />
+    );
+}
+
+export function WordsControls({ kind, change }: ControlsOf<"SUBTITLE_EMPHASIS">) {
+    return (
+        <ParsedField
+            label="Palabras destacadas"
+            hint="Separadas por comas."
+            complaint="Escribe de 1 a 12 palabras o expresiones breves."
+            value={kind.words}
+            format={(words) => words.join(", ")}
+            parse={readStressed}
+            onChange={(words) => change("Cambiar énfasis", { words })}
+        />
+    );
+}
+
+const looks = ["TITLE", "LOWER_THIRD", "END_CARD"].map((value) => ({ value, label: titleStyles[value] }));
+
+export function TitleControls({ kind, change }: ControlsOf<"TITLE">) {
+    const { text, subtitle, style } = kind;
+    const setText = (next: string) => change("Escribir texto", { text: next }, "text");
+    const setSubtitle = (next: string) => change("Escribir texto", { subtitle: next || null }, "subtitle");
+    if (style.startsWith("CHAPTER"))
+        return (
+            <>
+                <ValidText label="Capítulo" value={text} check={isHeading} onChange={setText} />
+                <Switch
+                    label="Mostrar como rótulo"
+                    checked={style === "CHAPTER_LABEL"}
+                    onCheckedChange={(isShown) =>
+                        change("Rótulo del capítulo", { style: isShown ? "CHAPTER_LABEL" : "CHAPTER" })
+                    }
+                />
+            </>
+        );
+    if (style.startsWith("CONTEXT_CARD"))
+        return (
+            <>
+                <ValidText label="Título de la tarjeta" value={text} check={isHeading} onChange={setText} />
+                <ValidText
+                    label="Texto"
+                    lines={4}
+                    value={subtitle ?? ""}
+                    check={isCardBody}
+                    onChange={setSubtitle}
+                />
+                <Switch
+                    label="A un lado de la imagen"
+                    checked={style === "CONTEXT_CARD_SIDE"}
+                    onCheckedChange={(isAside) =>
+                        change("Lugar de la tarjeta", {
+                            style: isAside ? "CONTEXT_CARD_SIDE" : "CONTEXT_CARD",
+                        })
+                    }
+                />
+            </>
+        );
+    return (
+        <>
+            <ValidText label="Texto" value={text} check={isText} onChange={setText} />
+            <ValidText label="Segunda línea" value={subtitle ?? ""} check={anything} onChange={setSubtitle} />
+            <Select
+                label="Aspecto"
+                options={looks}
+                value={titleStyles[style] ? style : "TITLE"}
+                onChange={({ target }) => change("Aspecto del texto", { style: target.value })}
+            />
+        </>
+    );
+}

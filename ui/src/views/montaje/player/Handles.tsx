@@ -1,0 +1,107 @@
+import { type PointerEvent, useEffect, useRef } from "react";
+import type { EditDecisionList, NormRect } from "../../../api/contracts";
+import { zoomWindow } from "../../../features/timeline/windows";
+import { usePlayerState } from "../../../kit/playerControl";
+import { useCursor } from "../editing/cursor";
+import type { OpenList } from "../editing/openList";
+import { type Corner, dragged, type Framable, framableOf } from "./handles";
+import type { PiecePlayer } from "./PiecePlayer";
+
+const corners: Corner[] = [
+    { x: 0, y: 0 },
+    { x: 1, y: 0 },
+    { x: 0, y: 1 },
+    { x: 1, y: 1 },
+];
+
+const WHOLE: NormRect = { x: 0, y: 0, w: 1, h: 1 };
+
+// The part of the frame that is seen on the picture at a time. A zoom that is being framed lets all of it be seen.
+function seenAt(list: EditDecisionList, time: number, { isWindow }: Framable): NormRect {
+    if (isWindow) return WHOLE;
+    const zoom = list.tracks
+        .filter(({ kind, hidden }) => kind === "OVERLAYS" && !hidden)
+        .flatMap(({ items }) => items)
+        .findLast(
+            ({ enabled, kind, timeline }) =>
+                enabled && kind.type === "ZOOM" && timeline.start_ns <= time && time < timeline.end_ns,
+        );
+    return zoom?.kind.type === "ZOOM" ? zoomWindow(zoom.kind, time) : WHOLE;
+}
+
+// What can be dragged on the picture of the item that is selected. All of it has fields in the inspector too.
+export function Handles({ open, player }: { open: OpenList; player: PiecePlayer }) {
+    const box = useRef<HTMLDivElement>(null);
+    const { isPlaying } = usePlayerState(player);
+    const id = useCursor((cursor) => cursor.selected);
+    const onlyThis = useCursor((cursor) => cursor.onlyThis);
+    const draft = useCursor((cursor) => cursor.draft);
+    const list = draft ?? open.list;
+    const framable = isPlaying || open.busy ? null : framableOf(list, id, onlyThis);
+    const timeline = list.tracks.flatMap(({ items }) => items).find((item) => item.id === id)?.timeline;
+
+    useEffect(() => {
+        if (!framable || !timeline) return;
+        return player.follow((now) => {
+            const element = box.current;
+            if (!element) return;
+            const rect = framable.rectAt(now);
+            const seen = seenAt(list, now, framable);
+            const place = { left: (rect.x - seen.x) / seen.w, top: (rect.y - seen.y) / seen.h };
+            const size = { width: rect.w / seen.w, height: rect.h / seen.h };
+            for (const [side, part] of Object.entries({ ...place, ...size }))
+                element.style.setProperty(side, `${part * 100}%`);
+            element.hidden = now < timeline.start_ns || now >= timeline.end_ns;
+        });
+    });
+
+    function drag(event: PointerEvent<HTMLElement>, corner: Corner | null) {
+        const frame = box.current?.parentElement?.getBoundingClientRect();
+        if (!frame || !framable || event.button !== 0) return;
+        event.preventDefault();
+        event.stopPropagation();
+        const time = player.now;
+        const before = open.list;
+        const rect = framable.rectAt(time);
+        const seen = seenAt(before, time, framable);
+        const dragging = new AbortController();
+        const { signal } = dragging;
+        let change: ((edl: EditDecisionList) => EditDecisionList) | null = null;
+        const end = (isKept: boolean) => {
+            dragging.abort();
+            useCursor.setState({ draft: null });
+            if (isKept && change) open.edit(framable.label, change);
+        };
+        const move = ({ clientX, clientY }: globalThis.PointerEvent) => {
+            const by = {
+                x: ((clientX - event.clientX) / frame.width) * seen.w,
+                y: ((clientY - event.clientY) / frame.height) * seen.h,
+            };
+            const moved = dragged(rect, corner, by, framable.isWindow);
+            change = (edl) => framable.change(edl, time, moved);
+            useCursor.setState({ draft: change(before) });
+        };
+        const giveUp = (pressed: KeyboardEvent) => {
+            if (pressed.key !== "Escape") return;
+            pressed.stopPropagation();
+            end(false);
+        };
+        window.addEventListener("pointermove", move, { signal });
+        window.addEventListener("pointerup", () => end(true), { signal });
+        window.addEventListener("pointercancel", () => end(false), { signal });
+        window.addEventListener("keydown", giveUp, { signal, capture: true });
+    }
+
+    if (!framable) return null;
+    return (
+        <div ref={box} className="handles" aria-hidden onPointerDown={(event) => drag(event, null)}>
+            {corners.map((corner) => (
+                <span
+                    key={`${corner.x}${corner.y}`}
+                    data-corner={`${corner.x}${corner.y}`}
+                    onPointerDown={(event) => drag(event, corner)}
+                />
+            ))}
+        </div>
+    );
+}

@@ -1,0 +1,100 @@
+import type { EditDecisionList, EdlItem, NormRect } from "../../../api/contracts";
+import { PICTURES } from "../../../features/timeline/edits";
+import { findItem, withItem } from "../../../features/timeline/items";
+import { withMedia, withValue } from "../../../features/timeline/keying";
+import { valueAt } from "../../../features/timeline/keys";
+import { clamp, zoomWindow } from "../../../features/timeline/windows";
+
+// The rectangle of an item that can be dragged on the picture, and what the list becomes when it is another one. All
+// are in fractions of the frame.
+
+export type Corner = { x: 0 | 1; y: 0 | 1 };
+
+const WHOLE: NormRect = { x: 0, y: 0, w: 1, h: 1 };
+const LEAST = 0.02;
+const MOST_ZOOM = 8;
+
+export type Framable = {
+    label: string;
+    rectAt: (time: number) => NormRect;
+    // It keeps its proportions, and stays inside the frame.
+    isWindow?: boolean;
+    change: (list: EditDecisionList, time: number, rect: NormRect) => EditDecisionList;
+};
+
+// Only the keys that a drag has moved are changed.
+function keyed(item: EdlItem, time: number, values: Record<string, number>, fps: number): EdlItem {
+    const kind = { ...item.kind } as Record<string, unknown>;
+    for (const [name, value] of Object.entries(values)) {
+        const keys = kind[name] as Parameters<typeof valueAt>[0];
+        if (keys.length === 0 || Math.abs(valueAt(keys, time, 0) - value) > 1e-6)
+            kind[name] = withValue(keys, time, value, fps);
+    }
+    return { ...item, kind: kind as EdlItem["kind"] };
+}
+
+export function framableOf(list: EditDecisionList, id: string | null, onlyThis: boolean): Framable | null {
+    const found = findItem(list, id);
+    if (!found || found.track.locked || found.track.hidden || !found.item.enabled) return null;
+    const { item, track } = found;
+    const { kind } = item;
+    const changeItem = (change: (item: EdlItem) => EdlItem) => (edl: EditDecisionList) => {
+        const current = findItem(edl, item.id)?.item;
+        return current ? withItem(edl, change(current)) : edl;
+    };
+    if (kind.type === "MASK" || kind.type === "REGION_HIGHLIGHT")
+        return {
+            label: kind.type === "MASK" ? "Mover máscara" : "Mover región",
+            rectAt: (time) => ({
+                x: valueAt(kind.x, time, 0),
+                y: valueAt(kind.y, time, 0),
+                w: valueAt(kind.w, time, 0),
+                h: valueAt(kind.h, time, 0),
+            }),
+            change: (edl, time, rect) => changeItem((current) => keyed(current, time, rect, edl.fps))(edl),
+        };
+    if (kind.type === "ZOOM")
+        return {
+            label: "Mover zoom",
+            isWindow: true,
+            rectAt: (time) => zoomWindow(kind, time),
+            change: (edl, time, { x, y, w }) =>
+                changeItem((current) => {
+                    const values = { scale: 1 / w, center_x: x + w / 2, center_y: y + w / 2 };
+                    const changed = keyed(current, time, values, edl.fps);
+                    return { ...changed, kind: { ...changed.kind, auto: false } as EdlItem["kind"] };
+                })(edl),
+        };
+    if (kind.type === "MEDIA" && PICTURES.includes(track.kind))
+        return {
+            label: "Colocar imagen",
+            rectAt: () => kind.placement ?? WHOLE,
+            change: (edl, _, placement) => withMedia(edl, item.id, { placement }, onlyThis),
+        };
+    return null;
+}
+
+// The rectangle after the pointer has moved by some part of the frame, holding it in the middle or by a corner.
+export function dragged(
+    rect: NormRect,
+    corner: Corner | null,
+    by: { x: number; y: number },
+    isWindow = false,
+): NormRect {
+    const { x, y, w, h } = rect;
+    if (!corner)
+        return { x: clamp(x + by.x, 0, Math.max(0, 1 - w)), y: clamp(y + by.y, 0, Math.max(0, 1 - h)), w, h };
+    const sideOf = (start: number, length: number, end: 0 | 1, move: number): [number, number] => {
+        const fixed = end ? start : start + length;
+        const moved = clamp(start + end * length + move, end ? fixed + LEAST : 0, end ? 1 : fixed - LEAST);
+        return [Math.min(fixed, moved), Math.abs(moved - fixed)];
+    };
+    const [left, width] = sideOf(x, w, corner.x, by.x);
+    const [top, height] = sideOf(y, h, corner.y, by.y);
+    if (!isWindow) return { x: left, y: top, w: width, h: height };
+    // As large as there is room for on both sides of the corner that stays.
+    const [fixedX, fixedY] = [corner.x ? x : x + w, corner.y ? y : y + h];
+    const room = Math.min(corner.x ? 1 - fixedX : fixedX, corner.y ? 1 - fixedY : fixedY);
+    const size = Math.min(Math.max(width, height, 1 / MOST_ZOOM), room);
+    return { x: corner.x ? fixedX : fixedX - size, y: corner.y ? fixedY : fixedY - size, w: size, h: size };
+}

@@ -1,0 +1,80 @@
+import type { CutSuggestion, TimeRange } from "../../../api/contracts";
+import { Button, IconButton } from "../../../kit/Button";
+import { formatLength } from "../../../kit/format";
+import type { PlayerControl } from "../../../kit/playerControl";
+import { TimecodeField } from "../../../kit/TimecodeField";
+import { cutReasons } from "./cutNames";
+import type { Cuts } from "./useCuts";
+
+type Props = {
+    chosen: { range: TimeRange; text: string } | null;
+    cut: CutSuggestion | null;
+    cuts: Cuts;
+    player: PlayerControl | null;
+    onCut: () => void;
+    onClip: () => void;
+    onClose: () => void;
+};
+
+// What can be done with the chosen words, or with the cut that was clicked last.
+export function ChosenBar({ chosen, cut, cuts, player, onCut, onClip, onClose }: Props) {
+    const range = chosen?.range ?? cut?.range;
+    if (!range) return null;
+    const edge = (name: keyof TimeRange, label: string) =>
+        cut && (
+            <TimecodeField
+                label={label}
+                value={cut.range[name]}
+                onChange={(time) => {
+                    const next = { ...cut.range, [name]: time };
+                    if (next.start_ns < next.end_ns) void cuts.update({ id: cut.id, range: next });
+                }}
+            />
+        );
+    return (
+        <section className="transcript__chosen" aria-label={chosen ? "Palabras elegidas" : "Corte elegido"}>
+            {chosen ? (
+                <>
+                    <p>
+                        «{chosen.text}»{" "}
+                        <span className="muted">{formatLength((range.end_ns - range.start_ns) / 1e9)}</span>
+                    </p>
+                    <Button icon="scissors" onClick={onCut}>
+                        Cortar
+                    </Button>
+                    <Button icon="clapper" onClick={onClip}>
+                        Crear clip
+                    </Button>
+                </>
+            ) : (
+                cut && (
+                    <>
+                        <p>
+                            {cutReasons[cut.reason].one}
+                            {cut.text && ` «${cut.text}»`}
+                        </p>
+                        {edge("start_ns", "Inicio")}
+                        {edge("end_ns", "Fin")}
+                        <Button icon={cut.accepted ? "undo" : "scissors"} onClick={onCut}>
+                            {cut.accepted ? "Devolver" : "Quitar"}
+                        </Button>
+                        {cut.reason === "MANUAL" && (
+                            <IconButton
+                                icon="trash"
+                                label="Olvidar el corte"
+                                onClick={() => cuts.remove(cut.id)}
+                            />
+                        )}
+                    </>
+                )
+            )}
+            <IconButton
+                icon="play"
+                label="Escuchar"
+                disabled={!player}
+                onClick={() => player?.playRange({ start: range.start_ns, end: range.end_ns })}
+            />
+            <IconButton icon="x" label="Cerrar" shortcut="Esc" onClick={onClose} />
+        </section>
+    );
+}

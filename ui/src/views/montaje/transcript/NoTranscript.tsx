@@ -1,0 +1,99 @@
+import { useState } from "react";
+import type { SessionOverview } from "../../../api/contracts";
+import { rpc } from "../../../api/rpc";
+import { notify } from "../../../hooks/notify";
+import { learnJobs } from "../../../hooks/program";
+import { useAction } from "../../../hooks/useAction";
+import { useMethod } from "../../../hooks/useMethod";
+import { Button } from "../../../kit/Button";
+import { Empty } from "../../../kit/Page";
+import { Progress } from "../../../kit/Progress";
+import { Checkbox } from "../../../kit/Toggle";
+import type { ProcessingState } from "../useProcessing";
+
+type Props = { overview: SessionOverview; processing: ProcessingState };
+
+function TranscribeLocalButton({ session, isReady }: { session: string; isReady: boolean }) {
+    const transcribe = useAction(async () => {
+        learnJobs([await rpc("analysis.transcribe_start", { session_id: session, mode: "local" })]);
+        notify.ok(
+            "Transcribiendo sin conexión",
+            "Se usa el modelo descargado; puede tardar más que en la nube.",
+        );
+    });
+    return (
+        <>
+            <Button
+                icon="cpu"
+                disabled={!isReady}
+                busy={transcribe.busy}
+                aria-describedby={isReady ? undefined : "falta-modelo"}
+                onClick={transcribe.run}
+            >
+                Transcribir en este equipo
+            </Button>
+            {!isReady && (
+                <span className="muted" id="falta-modelo">
+                    Falta un modelo: instálalo en Ajustes › Transcripción.
+                </span>
+            )}
+        </>
+    );
+}
+
+// In place of everything that needs the text.
+export function NoTranscript({ overview: { session }, processing }: Props) {
+    const mode = useMethod("analysis.transcription_mode", {}, { changes: ["model", "connection"] });
+    const [onlyGood, setOnlyGood] = useState(false);
+    const isInCloud = mode.data?.mode === "cloud";
+    const hasGoodTakes = session.markers.some(({ kind }) => kind === "GOOD_TAKE");
+    const transcribe = useAction(async () => {
+        const job = await rpc("analysis.transcribe_start", {
+            session_id: session.id,
+            only_good_takes: isInCloud && hasGoodTakes && onlyGood,
+        });
+        learnJobs([job]);
+    });
+    const step = processing.steps.find(({ id }) => id === "transcribe");
+    if (step?.state === "RUNNING")
+        return (
+            <Empty
+                icon="text"
+                title="Transcribiendo"
+                body={
+                    <>
+                        {step.job?.step ?? "El texto aparecerá aquí en cuanto esté."}
+                        <Progress label="Transcripción" value={step.job?.progress} />
+                    </>
+                }
+            />
+        );
+    return (
+        <Empty
+            icon="text"
+            title="Esta sesión aún no tiene transcripción"
+            body={
+                step?.state === "FAILED" && step.message
+                    ? step.message
+                    : "Con ella puedes cortar leyendo, subtitular y buscar clips."
+            }
+            action={
+                <>
+                    {isInCloud && (
+                        <Button variant="primary" icon="text" busy={transcribe.busy} onClick={transcribe.run}>
+                            Transcribir
+                        </Button>
+                    )}
+                    <TranscribeLocalButton session={session.id} isReady={mode.data?.local_ready ?? false} />
+                    {isInCloud && hasGoodTakes && (
+                        <Checkbox
+                            label="Solo las tomas buenas"
+                            checked={onlyGood}
+                            onCheckedChange={setOnlyGood}
+                        />
+                    )}
+                </>
+            }
+        />
+    );
+}

@@ -1,0 +1,263 @@
+import { type KeyboardEvent, type PointerEvent, useMemo, useRef, useState } from "react";
+import type { CutReason, SessionOverview, TimecodedTranscript } from "../../../api/contracts";
+import { rpc } from "../../../api/rpc";
+import { notify } from "../../../hooks/notify";
+import { useAction } from "../../../hooks/useAction";
+import { Button } from "../../../kit/Button";
+import { count } from "../../../kit/format";
+import { Notice } from "../../../kit/Notice";
+import type { PlayerControl } from "../../../kit/playerControl";
+import { SaveMark } from "../../../kit/SaveMark";
+import { type ListHandle, VirtualList } from "../../../kit/VirtualList";
+import { useAddress } from "../address";
+import type { ProcessingState } from "../useProcessing";
+import { ChosenBar } from "./ChosenBar";
+import { useCorrections } from "./corrections";
+import { cutReasons } from "./cutNames";
+import { SentenceRow } from "./SentenceRow";
+import { useCuts } from "./useCuts";
+import { useEdgeDrag } from "./useEdgeDrag";
+import { useSpokenWord } from "./useSpokenWord";
+import { chosenWords, layOut, type Selection } from "./words";
+
+const engines: Record<string, string> = {
+    "whisper.cpp": "whisper.cpp (local)",
+    manual: "Escrita a mano",
+    imported: "Importada",
+    fixture: "Texto de ejemplo de la sesión sintética (no es reconocimiento de voz)",
+};
+
+type Props = {
+    overview: SessionOverview;
+    transcript: TimecodedTranscript;
+    player: PlayerControl | null;
+    processing: ProcessingState;
+};
+
+const wordUnder = (x: number, y: number) => {
+    const word = document.elementFromPoint(x, y)?.closest<HTMLElement>("[data-word]")?.dataset.word;
+    return word === undefined ? null : Number(word);
+};
+
+// The recording as a text: read, corrected and cut.
+export function Text({ overview, transcript, player, processing }: Props) {
+    const { session } = overview;
+    const { open } = useAddress();
+    const cuts = useCuts(overview);
+    const corrections = useCorrections(session.id);
+    const drag = useEdgeDrag(cuts);
+    const reading = useMemo(() => layOut(transcript.segments, drag.cuts), [transcript.segments, drag.cuts]);
+    const { sentences, words, sentenceOf } = reading;
+    const area = useRef<HTMLDivElement>(null);
+    const list = useRef<ListHandle>(null);
+    const pressed = useRef<number | null>(null);
+    const spoken = useSpokenWord(reading, player, area, list);
+    const [selection, setSelection] = useState<Selection | null>(null);
+    const [chosenCut, setChosenCut] = useState<string | null>(null);
+    const [editing, setEditing] = useState<string | null>(null);
+    const isLooking = processing.steps.some(({ id, state }) => id === "cuts" && state === "RUNNING");
+    const chosen = selection && words[selection.to] ? chosenWords(words, selection) : null;
+    const cut = cuts.cuts.find(({ id }) => id === chosenCut) ?? null;
+
+    const makeClip = useAction(async () => {
+        if (!chosen) return;
+        await rpc("analysis.candidate_add", { session_id: session.id, range: chosen.range });
+        setSelection(null);
+        notify.ok("Clip añadido", undefined, { label: "Ver", run: () => open({ tab: "propuestas" }) });
+    });
+
+    function goTo(word: number) {
+        const cutThere = drag.cuts.find(({ range }) => {
+            const { start_ns, end_ns } = words[word];
+            const middle = (start_ns + end_ns) / 2;
+            return middle >= range.start_ns && middle < range.end_ns;
+        });
+        setChosenCut(cutThere?.id ?? null);
+        spoken.goTo(word);
+    }
+
+    async function removeChosen() {
+        if (chosen) {
+            await cuts.add(chosen.range, chosen.text);
+            setSelection(null);
+        } else if (cut) await cuts.update({ id: cut.id, accepted: !cut.accepted });
+    }
+
+    function stopEditing() {
+        setEditing(null);
+        area.current?.querySelector<HTMLElement>(".vm-virtual")?.focus();
+    }
+
+    function onKeyDown(event: KeyboardEvent) {
+        // The buttons in the text have keys of their own.
+        if (!(event.target as Element).matches(".vm-virtual") || event.ctrlKey || event.altKey) return;
+        const now = selection?.to ?? spoken.current();
+        const sentence = sentenceOf(now);
+        const target = {
+            ArrowLeft: now - 1,
+            ArrowRight: now + 1,
+            ArrowUp: sentences[sentence - 1]?.first,
+            ArrowDown: sentences[sentence + 1]?.first,
+        }[event.key];
+        const actions: Record<string, () => unknown> = {
+            Enter: () => setEditing(sentences[sentence].segment.id),
+            Delete: removeChosen,
+            Backspace: removeChosen,
+            Escape: () => {
+                setSelection(null);
+                setChosenCut(null);
+            },
+        };
+        if (event.key.startsWith("Arrow")) {
+            event.preventDefault();
+            if (target === undefined || !words[target]) return;
+            if (event.shiftKey) setSelection({ from: selection?.from ?? now, to: target });
+            else {
+                setSelection(null);
+                goTo(target);
+            }
+            list.current?.show(sentenceOf(target));
+        } else if (actions[event.key]) {
+            event.preventDefault();
+            void actions[event.key]();
+        }
+    }
+
+    function onPointerDown(event: PointerEvent) {
+        if (event.button !== 0 || drag.start(event)) return;
+        pressed.current = wordUnder(event.clientX, event.clientY);
+    }
+
+    function onPointerMove(event: PointerEvent) {
+        const word = wordUnder(event.clientX, event.clientY);
+        if (word === null) return;
+        if (drag.isDragging) return drag.move(words[word]);
+        const from = pressed.current;
+        if (from === null || event.buttons !== 1 || (word === from && !selection)) return;
+        if (selection?.from !== from || selection.to !== word) setSelection({ from, to: word });
+    }
+
+    function onPointerUp() {
+        if (drag.isDragging) void drag.end();
+        else if (pressed.current !== null && selection?.from !== pressed.current) {
+            setSelection(null);
+            goTo(pressed.current);
+        }
+        pressed.current = null;
+    }
+
+    const proposed = (Object.keys(cutReasons) as CutReason[])
+        .map((reason) => ({
+            reason,
+            amount: cuts.cuts.filter((other) => other.reason === reason && !other.accepted).length,
+        }))
+        .filter(({ amount }) => amount > 0);
+    return (
+        <div className="transcript">
+            <div className="vm-toolbar transcript__bar">
+                <Button
+                    icon="search"
+                    busy={isLooking || processing.runStep.busy}
+                    onClick={() => processing.runStep.run("cuts")}
+                >
+                    Detectar silencios y muletillas
+                </Button>
+                {proposed.map(({ reason, amount }) => (
+                    <Button
+                        key={reason}
+                        variant="ghost"
+                        icon="scissors"
+                        busy={cuts.isTaking}
+                        onClick={() => cuts.takeAll(reason)}
+                    >
+                        Quitar {count(amount, cutReasons[reason].one, cutReasons[reason].several)}
+                    </Button>
+                ))}
+                <SaveMark
+                    {...corrections.saver.progress}
+                    onRetry={() => void corrections.saver.flush().catch(() => {})}
+                />
+            </div>
+            <p className="transcript__about muted">
+                {[
+                    engines[transcript.engine] ?? transcript.engine,
+                    transcript.model,
+                    `Idioma: ${transcript.language}`,
+                    count(sentences.length, "frase", "frases"),
+                ]
+                    .filter(Boolean)
+                    .join(" · ")}
+            </p>
+            {corrections.lost.length > 0 && (
+                <Notice
+                    tone="warn"
+                    title="La sesión se ha vuelto a transcribir y estas frases ya no están"
+                    body={corrections.lost.join(" ")}
+                    recovery="Copia lo que quieras conservar y corrige la frase nueva."
+                    action={
+                        <Button size="sm" onClick={corrections.forgetLost}>
+                            Entendido
+                        </Button>
+                    }
+                />
+            )}
+            {/* biome-ignore lint/a11y/noStaticElementInteractions: the list inside has the focus and the name */}
+            <div
+                ref={area}
+                className="transcript__text"
+                onKeyDown={onKeyDown}
+                onPointerDown={onPointerDown}
+                onPointerMove={onPointerMove}
+                onPointerUp={onPointerUp}
+                onDoubleClick={(event) => {
+                    const word = wordUnder(event.clientX, event.clientY);
+                    if (word !== null) setEditing(sentences[sentenceOf(word)].segment.id);
+                }}
+                onCopy={(event) => {
+                    if (!chosen || editing) return;
+                    event.preventDefault();
+                    event.clipboardData.setData("text/plain", chosen.text);
+                }}
+            >
+                <VirtualList
+                    label="Transcripción"
+                    items={sentences}
+                    height={44}
+                    keyOf={({ segment }) => segment.id}
+                    handle={list}
+                >
+                    {(sentence) => (
+                        <SentenceRow
+                            sentence={sentence}
+                            corrected={corrections.pending[sentence.segment.id]}
+                            isEditing={editing === sentence.segment.id}
+                            selection={selection}
+                            cuts={cuts}
+                            onTime={() => goTo(sentence.first)}
+                            onEdit={(isEditing) =>
+                                isEditing ? setEditing(sentence.segment.id) : stopEditing()
+                            }
+                            onCorrect={(text) => corrections.correct(sentence.segment.id, text)}
+                            onCut={(other) => {
+                                setChosenCut(other.id);
+                                void cuts.update({ id: other.id, accepted: !other.accepted });
+                            }}
+                        />
+                    )}
+                </VirtualList>
+            </div>
+            <ChosenBar
+                chosen={chosen}
+                cut={cut}
+                cuts={cuts}
+                player={player}
+                onCut={removeChosen}
+                onClip={makeClip.run}
+                onClose={() => {
+                    setSelection(null);
+                    setChosenCut(null);
+                }}
+            />
+        </div>
+    );
+}

@@ -1,0 +1,10 @@
+import type { CutReason } from "../../../api/contracts";
+
+export const cutReasons: Record<CutReason, { one: string; several: string }> = {
+    SILENCE: { one: "silencio", several: "silencios" },
+    FILLER: { one: "muletilla", several: "muletillas" },
+    REPETITION: { one: "repetición", several: "repeticiones" },
+    BAD_TAKE: { one: "toma mala", several: "tomas malas" },
+    OFF_TOPIC: { one: "desvío del tema", several: "desvíos del tema" },
+    MANUAL: { one: "corte a mano", several: "cortes a mano" },
+};

@@ -1,0 +1,80 @@
+import type { CutReason, CutSuggestion, SessionOverview, TimeRange } from "../../../api/contracts";
+import { type Arguments, rpc } from "../../../api/rpc";
+import { notify } from "../../../hooks/notify";
+import { queries } from "../../../hooks/queries";
+import { useAction } from "../../../hooks/useAction";
+import { useMethod } from "../../../hooks/useMethod";
+import { cutReasons } from "./cutNames";
+
+const rangeKey = ({ start_ns, end_ns }: TimeRange) => `${start_ns}-${end_ns}`;
+
+// The cuts of a recording, what is wrong with those that were taken, and all that can be done with them.
+export function useCuts({ session, end_ns: end }: SessionOverview) {
+    const args = { session_id: session.id };
+    const stored = useMethod("analysis.cuts", args, { changes: ["cut"] });
+    const cuts = stored.data ?? [];
+    const taken = cuts.filter(({ accepted }) => accepted);
+
+    // Cuts without which a sentence says something else.
+    const safety = useMethod(
+        "analysis.safety_check",
+        taken.length > 0
+            ? { ...args, range: { start_ns: 0, end_ns: end }, removed: taken.map(({ range }) => range) }
+            : null,
+        { changes: ["transcript"], isFleeting: true },
+    );
+    const issues = new Map(
+        (taken.length > 0 ? (safety.data?.editorial_safety.issues ?? []) : [])
+            .filter(({ blocking, range }) => blocking && range)
+            .map(({ range, message }) => [rangeKey(range as TimeRange), message]),
+    );
+
+    // At once, since what was clicked must answer.
+    function learn(change: (cuts: CutSuggestion[]) => CutSuggestion[]) {
+        queries.setQueryData(["analysis.cuts", args], (known: CutSuggestion[] | undefined) =>
+            change(known ?? []),
+        );
+    }
+
+    async function updateOne(what: Arguments<"analysis.cut_update">) {
+        const saved = await rpc("analysis.cut_update", what);
+        learn((known) => known.map((cut) => (cut.id === saved.id ? saved : cut)));
+    }
+
+    const update = useAction(updateOne);
+    const remove = useAction(async (id: string) => {
+        await rpc("analysis.cut_delete", { id });
+        learn((known) => known.filter((cut) => cut.id !== id));
+    });
+    const add = useAction(async (range: TimeRange, text: string) => {
+        const cut = await rpc("analysis.cut_add", { ...args, range, text });
+        learn((known) => [...known, cut].sort((one, other) => one.range.start_ns - other.range.start_ns));
+    });
+    const setAll = useAction(async (ids: string[], accepted: boolean) => {
+        for (const id of ids) await updateOne({ id, accepted });
+    });
+    const takeAll = (reason: CutReason) => {
+        const ids = cuts.filter((cut) => cut.reason === reason && !cut.accepted).map(({ id }) => id);
+        return setAll.run(ids, true).then(() =>
+            notify.ok(
+                `${ids.length} ${ids.length === 1 ? cutReasons[reason].one : cutReasons[reason].several} fuera`,
+                undefined,
+                {
+                    label: "Deshacer",
+                    run: () => void setAll.run(ids, false),
+                },
+            ),
+        );
+    };
+    return {
+        cuts,
+        issueOf: ({ accepted, range }: CutSuggestion) => (accepted ? issues.get(rangeKey(range)) : undefined),
+        update: update.run,
+        remove: remove.run,
+        add: add.run,
+        takeAll,
+        isTaking: setAll.busy,
+    };
+}
+
+export type Cuts = ReturnType<typeof useCuts>;
