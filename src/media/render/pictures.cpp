@@ -23,18 +23,6 @@ bool fills_frame(const Layer& layer, const Draft& draft)
            !layer.reel.is_crossfaded();
 }
 
-// The layers of the lowest track, when the frame needs nothing else below them.
-std::size_t count_ground(const std::vector<Layer>& layers, std::size_t lowest, const Draft& draft)
-{
-    std::int64_t end = 0;
-    for (std::size_t index = 0; index < lowest; ++index) {
-        if (!fills_frame(layers[index], draft) || layers[index].reel.place().start < end)
-            return 0;
-        end = layers[index].reel.place().end;
-    }
-    return lowest;
-}
-
 class Pictures
 {
 public:
@@ -43,20 +31,24 @@ public:
     std::string add()
     {
         const auto still_times = timeline::crossfades(draft.edl);
-        std::vector<Layer> layers;
-        std::size_t lowest = 0;
+        std::vector<Layer> ground;
+        std::vector<Layer> above;
         for (const EdlTrack& track : draft.edl.tracks) {
             if (track.hidden || !timeline::is_picture(track.kind))
                 continue;
-            for (Reel& reel : reels_of(track, draft.material.session, draft.frames, still_times))
-                layers.push_back(layer_of(std::move(reel), draft));
-            if (lowest == 0)
-                lowest = layers.size();
+            const bool is_lowest = ground.empty() && above.empty();
+            std::int64_t end = 0;
+            for (Reel& reel : reels_of(track, draft.material.session, draft.frames, still_times)) {
+                const Span place = reel.place();
+                Layer layer = layer_of(std::move(reel), draft);
+                const bool is_ground = is_lowest && place.start >= end && fills_frame(layer, draft);
+                (is_ground ? ground : above).push_back(std::move(layer));
+                end = std::max(end, place.end);
+            }
         }
-        const std::size_t ground = count_ground(layers, lowest, draft);
-        std::string canvas = ground > 0 ? add_ground({layers.data(), ground}) : add_black();
-        for (std::size_t index = ground; index < layers.size(); ++index)
-            canvas = lay_over(canvas, layers[index]);
+        std::string canvas = ground.empty() ? add_black() : add_ground(ground);
+        for (const Layer& layer : above)
+            canvas = lay_over(canvas, layer);
         return canvas;
     }
 
@@ -86,9 +78,9 @@ private:
                            writer.add(input + "v]", filters + ",format=yuv420p,setsar=1"));
     }
 
-    // One layer after the other, each up to where the next one begins. That takes less time than to draw them
-    // onto a black picture.
-    std::string add_ground(std::span<const Layer> layers)
+    // What fills the frame on the lowest track: one layer after the other, each up to where the next one
+    // begins. That takes less time than to draw them onto a black picture.
+    std::string add_ground(const std::vector<Layer>& layers)
     {
         std::string parts;
         std::vector<Span> gaps;

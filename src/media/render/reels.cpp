@@ -28,8 +28,7 @@ bool look_alike(const MediaItem& a, const MediaItem& b)
 bool goes_on(const Reel& reel, const Take& next)
 {
     const Take& last = reel.takes.back();
-    if (last.is_crossfaded() || next.is_crossfaded() || next.place.start < last.place.end ||
-        !look_alike(*last.media, *next.media))
+    if (last.is_crossfaded() || next.is_crossfaded() || !look_alike(*last.media, *next.media))
         return false;
     const std::int64_t unused = next.media->source.start_ns - last.media->source.end_ns;
     return unused >= 0 && unused <= MOST_UNUSED_NS;
@@ -65,6 +64,7 @@ std::vector<Reel> reels_of(const EdlTrack& track, const RecordingSession& sessio
                            const std::map<std::string, timeline::StillTime>& still_times)
 {
     std::vector<Reel> reels;
+    std::int64_t end = 0;
     for (const EdlItem& item : track.items) {
         const auto* media = std::get_if<MediaItem>(&item.kind);
         if (!media || !item.enabled)
@@ -81,9 +81,14 @@ std::vector<Reel> reels_of(const EdlTrack& track, const RecordingSession& sessio
         const Take take = {&item, media, place,
                            media->source.start_ns + grid.ns(place.start) - item.timeline.start_ns,
                            still == still_times.end() ? timeline::StillTime() : still->second};
-        if (reels.empty() || !goes_on(reels.back(), take))
-            reels.push_back({&recorded});
-        reels.back().takes.push_back(take);
+        // A piece may show its pictures in two ways by turns. What overlaps lies above all that came before.
+        auto reel = reels.end();
+        if (place.start >= end)
+            reel = std::ranges::find_if(reels, [&](const Reel& reel) { return goes_on(reel, take); });
+        if (reel == reels.end())
+            reel = reels.insert(reel, {&recorded});
+        reel->takes.push_back(take);
+        end = std::max(end, place.end);
     }
     return reels;
 }

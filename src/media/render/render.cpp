@@ -150,14 +150,12 @@ std::string_view export_preset()
     return found == std::end(PRESETS) ? "medium" : *found;
 }
 
-void render_list(AppContext& context, const JobHandle& job, const EditDecisionList& edl,
-                 const ExportSettings& settings, const std::filesystem::path& output, std::string_view preset)
+FfmpegRun prepare_render(AppContext& context, const JobHandle& job, const EditDecisionList& edl,
+                         const ExportSettings& settings, const std::filesystem::path& output,
+                         std::string_view preset, const std::filesystem::path& folder)
 {
     const SessionMedia media = open_session_media(context, edl.session_id);
     check_list(edl, media.session);
-    require_frame(settings);
-    if (edl.duration_ns <= 0)
-        throw AppError::invalid_input("La pieza no tiene duración.");
     RecordingSession session = readable_session(context, media, job.token);
     require_whole(edl, media.session, session);
     find_sizes(context, session, job.token);
@@ -165,24 +163,33 @@ void render_list(AppContext& context, const JobHandle& job, const EditDecisionLi
     const VisualIdentity visual = context.database.write(ass::author_style).visual;
     const FilterGraph graph = filter_graph(edl, settings, {session, media.sync, clicks, visual});
 
-    const WorkFolder work(output.parent_path(), "render-" + new_id());
-    write_fonts(context.paths, work.path / FONTS_FOLDER);
+    write_fonts(context.paths, folder / FONTS_FOLDER);
     for (const auto& [name, text] : graph.files)
-        write_file_atomic(work.path / name, text);
-    write_file_atomic(work.path / GRAPH_FILE, graph.filters);
+        write_file_atomic(folder / name, text);
+    write_file_atomic(folder / GRAPH_FILE, graph.filters);
     std::vector<std::string> arguments = {"-y"};
     for (std::size_t index = 0; index < graph.inputs.size(); ++index)
         append(arguments,
                track_input_args(context, session, *graph.inputs[index].track, graph.inputs[index].source,
-                                work.path, fmt::format("in{}.ffconcat", index)));
+                                folder, fmt::format("in{}.ffconcat", index)));
     append(arguments, {std::string(graph_option()), std::string(GRAPH_FILE)});
     append(arguments, output_args(edl, settings, preset));
     arguments.push_back(output);
-    run_ffmpeg(
-        {.arguments = std::move(arguments),
-         .folder = work.path,
-         .total_ms = static_cast<double>(edl.duration_ns) / 1e6,
-         .job = job.stretch(0, 1, graph.has_texts ? "Renderizando vídeo con textos" : "Renderizando vídeo")});
+    return {.arguments = std::move(arguments),
+            .folder = folder,
+            .total_ms = static_cast<double>(edl.duration_ns) / 1e6,
+            .job =
+                job.stretch(0, 1, graph.has_texts ? "Renderizando vídeo con textos" : "Renderizando vídeo")};
+}
+
+void render_list(AppContext& context, const JobHandle& job, const EditDecisionList& edl,
+                 const ExportSettings& settings, const std::filesystem::path& output, std::string_view preset)
+{
+    require_frame(settings);
+    if (edl.duration_ns <= 0)
+        throw AppError::invalid_input("La pieza no tiene duración.");
+    const WorkFolder work(output.parent_path(), "render-" + new_id());
+    run_ffmpeg(prepare_render(context, job, edl, settings, output, preset, work.path));
 }
 
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/context.h"
+#include "core/process/ffmpeg.h"
 #include "core/records/exports.h"
 
 #include <string_view>
@@ -16,5 +17,10 @@ std::string_view export_preset();
 void render_list(AppContext& context, const JobHandle& job, const EditDecisionList& edl,
                  const ExportSettings& settings, const std::filesystem::path& output,
                  std::string_view preset);
+
+// The run of ffmpeg that does so. Writes what it reads into the folder in which it runs.
+FfmpegRun prepare_render(AppContext& context, const JobHandle& job, const EditDecisionList& edl,
+                         const ExportSettings& settings, const std::filesystem::path& output,
+                         std::string_view preset, const std::filesystem::path& folder);
 
 }
