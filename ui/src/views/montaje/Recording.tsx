@@ -11,6 +11,8 @@ import { Workspace } from "../../kit/Workspace";
 import { sessionStates } from "../../labels/labels";
 import { tabs, useAddress } from "./address";
 import { Clips } from "./clips/Clips";
+import { saveLists } from "./editing/saveLists";
+import { Exports } from "./export/Exports";
 import { Gone, isGone } from "./Gone";
 import { OpenPiece } from "./OpenPiece";
 import { PieceTab } from "./PieceTab";
@@ -27,7 +29,7 @@ function stateOf({ isNew, isRunning, steps }: ProcessingState) {
 
 function Opened({ overview }: { overview: SessionOverview }) {
     const { session, end_ns: end } = overview;
-    const { tab, piece, open } = useAddress();
+    const { piece, tab, open } = useAddress();
     const content = useRef<HTMLDivElement>(null);
     const processing = useProcessing(overview);
     const { isNew, isRunning } = processing;
@@ -68,15 +70,12 @@ function Opened({ overview }: { overview: SessionOverview }) {
                 );
             case "exportar":
                 return (
-                    <PieceTab overview={overview}>
-                        {({ title }) => (
-                            <Empty
-                                icon="clapper"
-                                title={title}
-                                body="La pieza está guardada. Esta versión todavía no la exporta."
-                            />
-                        )}
-                    </PieceTab>
+                    <Exports
+                        overview={overview}
+                        pieceId={piece}
+                        onPiece={(id) => open({ piece: id })}
+                        saveList={() => saveLists(overview.pieces)}
+                    />
                 );
         }
     }
