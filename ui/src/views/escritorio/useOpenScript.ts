@@ -5,6 +5,7 @@ import { rpc } from "../../api/rpc";
 import type { SheetHandle, SheetPlace, SheetSelection } from "../../features/sheet/types";
 import { isSame } from "../../hooks/merge";
 import { useDocument } from "../../hooks/useDocument";
+import { useMethod } from "../../hooks/useMethod";
 
 // Where the user was writing in each script.
 const places = new Map<string, SheetPlace>();
@@ -30,8 +31,11 @@ export function useOpenScript(id: string) {
         },
     });
 
+    // Waited for, since their marks move the text.
+    const comments = useMethod("editorial.comments", { id }, { changes: ["script_comment"] });
+    const isReady = document.data !== undefined && !comments.isPending;
+
     // Whoever opens a script writes on where he was, and so does he whose text was changed meanwhile.
-    const isOpen = document.data !== undefined;
     // biome-ignore lint/correctness/useExhaustiveDependencies: once for each new sheet
     useEffect(() => {
         const handle = sheet.current;
@@ -43,9 +47,9 @@ export function useOpenScript(id: string) {
             const last = handle.place();
             if (last) places.set(id, last);
         };
-    }, [id, edition, isOpen]);
+    }, [id, edition, isReady]);
 
-    return { document, sheet, selection, edition };
+    return { document, comments: comments.data ?? [], isReady, sheet, selection, edition };
 }
 
 export type OpenScriptState = ReturnType<typeof useOpenScript>;

@@ -1,5 +1,5 @@
 import { useQueries } from "@tanstack/react-query";
-import { type RefObject, useEffect, useMemo, useRef, useState } from "react";
+import { type RefObject, useEffect, useMemo, useRef } from "react";
 import { mediaUrl } from "../../../api/connection";
 import type { SessionOverview } from "../../../api/contracts";
 import { wordGaps } from "../../../features/timeline/speech";
@@ -65,7 +65,6 @@ export function Timeline({ open, overview, player, board }: Props) {
     const picture = useRef<HTMLCanvasElement>(null);
     const ruler = useRef<HTMLCanvasElement>(null);
     const playHead = useRef<HTMLSpanElement>(null);
-    const [, setIsReady] = useState(false);
 
     useEffect(() => {
         if (!scroller.current || !room.current || !picture.current || !ruler.current || !playHead.current)
@@ -78,7 +77,6 @@ export function Timeline({ open, overview, player, board }: Props) {
             playHead: playHead.current,
         });
         board.current = made;
-        setIsReady(true);
         return () => {
             made.stop();
             board.current = null;
@@ -101,7 +99,7 @@ export function Timeline({ open, overview, player, board }: Props) {
     });
 
     useEffect(
-        () => player.follow((now) => board.current?.moveHead(now, isPlaying)),
+        () => player.follow((now) => board.current?.view.moveHead(now, isPlaying)),
         [player, isPlaying, board],
     );
 
