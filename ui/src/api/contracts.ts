@@ -762,6 +762,48 @@ export type EvidenceSpan = {
 
 export type EvidenceType = "GUIDELINE" | "SYSTEMATIC_REVIEW" | "META_ANALYSIS" | "RANDOMIZED_TRIAL" | "OBSERVATIONAL" | "CASE_REPORT" | "NARRATIVE_REVIEW" | "PREPRINT" | "EDITORIAL" | "OTHER" | "UNKNOWN";
 
+export type BatchItem = {
+    edl_id: string;
+    aspects: AspectPreset[];
+};
+
+export type BatchRejection = {
+    edl_id: string;
+    title: string;
+    reason: string;
+};
+
+export type BatchRequest = {
+    name: string;
+    items: BatchItem[];
+    final_export: boolean;
+    options: ExportSettings;
+};
+
+export type ExportBatchResult = {
+    batch_id: string;
+    output_dir: string;
+    jobs: Job[];
+    rejected: BatchRejection[];
+};
+
+export type ExportClearance = {
+    piece_id: string;
+    review_status: ReviewStatus;
+    human_approved: boolean;
+    blocking: string[];
+    draft_only_reasons: string[];
+};
+
+export type ExportRequest = {
+    edl_id: string;
+    settings: ExportSettings;
+    final_export: boolean;
+    batch_id?: string | null;
+    output_dir?: string | null;
+    ordinal?: number | null;
+};
+
 export type ExportJob = {
     id: string;
     job_id: string;
@@ -2402,6 +2444,9 @@ export type Methods = {
     "media.edl_restore": { args: EdlRestoreArgs; result: EditDecisionList };
     "media.edl_save": { args: EdlSaveArgs; result: EditDecisionList };
     "media.edl_subtitles": { args: EdlIdArg; result: EditDecisionList };
+    "media.export": { args: ExportRequest; result: Job };
+    "media.export_batch": { args: BatchRequest; result: ExportBatchResult };
+    "media.export_clearance": { args: PieceArg; result: ExportClearance };
     "media.ingest": { args: SessionArg; result: Job };
     "media.pipeline_cancel": { args: SessionArg; result: PipelineStatus };
     "media.pipeline_start": { args: SessionArg; result: Job };
