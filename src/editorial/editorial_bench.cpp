@@ -24,10 +24,11 @@ Script long_script()
             script.scenes.push_back({.id = new_id(), .title = "Una parte"});
         script.scenes.back().blocks.push_back(
             {.id = new_id(),
-             .text = fmt::format("Quien come menos de {} gramos de sal al día suele tener la tensión más baja, y "
-                                 "eso se nota sobre todo en las personas mayores. Aun así, conviene medirla en "
-                                 "casa varias veces antes de cambiar el tratamiento por cuenta propia.",
-                                 words),
+             .text =
+                 fmt::format("Quien come menos de {} gramos de sal al día suele tener la tensión más baja, y "
+                             "eso se nota sobre todo en las personas mayores. Aun así, conviene medirla en "
+                             "casa varias veces antes de cambiar el tratamiento por cuenta propia.",
+                             words),
              .source_ids = {new_id()}});
     }
     // The sheet's own copy of the text, with its formatting.
@@ -41,8 +42,9 @@ class BareScripts
 public:
     explicit BareScripts(sqlite3* database)
         : begin(database, "BEGIN IMMEDIATE"), commit(database, "COMMIT"),
-          write(database, "INSERT INTO scripts (id, status, data, created_at, updated_at) VALUES (?, 'DRAFT', ?, "
-                          "?, ?) ON CONFLICT (id) DO UPDATE SET data = excluded.data"),
+          write(database,
+                "INSERT INTO scripts (id, status, data, created_at, updated_at) VALUES (?, 'DRAFT', ?, "
+                "?, ?) ON CONFLICT (id) DO UPDATE SET data = excluded.data"),
           index(database, "INSERT OR REPLACE INTO search_index (rowid, entity_type, entity_id, title, body) "
                           "VALUES (1, 'script', ?, ?, ?)")
     {

@@ -1227,6 +1227,11 @@ export type PreflightReport = {
     estimated_minutes_available: number;
 };
 
+export type PreviewArgs = {
+    edl: EditDecisionListInput;
+    range: TimeRange;
+};
+
 export type PreviewStream = {
     kind: TrackKind;
     stream_id: string;
@@ -1457,6 +1462,13 @@ export type RegionHighlightItemInput = {
     dim_opacity: number;
     color?: string | null;
     needs_manual_review: boolean;
+};
+
+export type RenderedPreview = {
+    path: string;
+    duration_ms: number;
+    width: number;
+    height: number;
 };
 
 export type Replacement = {
@@ -2388,6 +2400,7 @@ export type Methods = {
     "media.pipeline_start": { args: SessionArg; result: Job };
     "media.pipeline_status": { args: SessionArg; result: PipelineStatus };
     "media.preview_palette": { args: Record<string, never>; result: VideoPalette };
+    "media.preview_render": { args: PreviewArgs; result: Job };
     "media.preview_texts": { args: PreviewTextsArgs; result: string };
     "media.session_overview": { args: SessionArg; result: SessionOverview };
     "paths.authorize_dir": { args: DirArg; result: string };
@@ -2452,4 +2465,5 @@ export type JobResults = {
     "media.derivatives": Derivatives;
     "media.ingest": IngestReport;
     "media.pipeline": PipelineStatus;
+    "media.preview": RenderedPreview;
 };
