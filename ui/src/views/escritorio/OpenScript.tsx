@@ -7,7 +7,7 @@ import type { BoundCommand } from "../../hooks/commands";
 import { useKept } from "../../hooks/useKept";
 import { Button } from "../../kit/Button";
 import { ConfirmDialog } from "../../kit/Dialog";
-import { Notice } from "../../kit/Notice";
+import { Empty } from "../../kit/Page";
 import { Spinner } from "../../kit/Progress";
 import { SplitPane } from "../../kit/SplitPane";
 import { Workspace } from "../../kit/Workspace";
@@ -162,14 +162,12 @@ export function OpenScript({ id, ...frame }: Frame & { id: string }) {
     if (script && open.isReady) return <Writing open={open} script={script} {...frame} />;
     if (!error) return <Spinner label="Abriendo el guion…" />;
     return (
-        <div className="desk-refusal">
-            <Notice
-                tone="warn"
-                title="No se ha podido abrir el guion"
-                body={error.message}
-                recovery={error.recovery}
-                action={<Button onClick={() => frame.onOpen(null)}>Cerrar</Button>}
-            />
-        </div>
+        <Empty
+            isPage
+            icon="triangle"
+            title="No se ha podido abrir el guion"
+            body={[error.message, error.recovery].filter(Boolean).join(" ")}
+            action={<Button onClick={() => frame.onOpen(null)}>Cerrar</Button>}
+        />
     );
 }
