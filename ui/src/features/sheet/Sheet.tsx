@@ -53,11 +53,11 @@ export function Sheet({
             editor.setRootElement(null);
         };
     }, [sheet, lines]);
-    // Once the browser has put the caret elsewhere, and before a click puts it where the user wants it. A dialog that
-    // closes gives the focus back while React hears nothing.
+    // Once the browser has put the caret elsewhere; a click puts it where the user wants it. When a dialog closes, React
+    // doesn't hear that the focus comes back.
     useEffect(() => {
         const paper = element.current;
-        const restore = () => queueMicrotask(() => restoreCaret(sheet.editor));
+        const restore = () => paper?.matches(":active") || queueMicrotask(() => restoreCaret(sheet.editor));
         paper?.addEventListener("focus", restore);
         return () => paper?.removeEventListener("focus", restore);
     }, [sheet]);
