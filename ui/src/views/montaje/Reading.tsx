@@ -6,6 +6,7 @@ import { Empty } from "../../kit/Page";
 import { type PlayerControl, usePlayer } from "../../kit/playerControl";
 import { SplitPane } from "../../kit/SplitPane";
 import { commands } from "./commands";
+import { Said } from "./editing/Said";
 import { Playback } from "./Playback";
 import { Processed, ProcessingPanel } from "./Processing";
 import type { ProcessingState } from "./useProcessing";
@@ -83,6 +84,7 @@ export function Reading({ overview, processing, isWaiting, children }: Props) {
             }
         >
             {children(playable)}
+            <Said />
         </SplitPane>
     );
 }

@@ -1,14 +1,15 @@
 import { useState } from "react";
+import type { EdlItem } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { SourcePicker } from "../../../features/sources/SourcePicker";
-import { stretchFrom, withNewItem } from "../../../features/timeline/items";
+import { itemsOf, stretchFrom, withNewItem } from "../../../features/timeline/items";
 import { useAction } from "../../../hooks/useAction";
 import { Button } from "../../../kit/Button";
 import { formatDuration } from "../../../kit/format";
 import { select } from "../editing/cursor";
 import { say } from "../editing/say";
 import { type Addition, additions } from "./additions";
-import { handFocus } from "./handFocus";
+import { focusNew } from "./handFocus";
 import type { InspectorProps } from "./Inspector";
 
 // One button for each thing that can be put on the timeline, at the play head.
@@ -19,7 +20,7 @@ export function Add({ open, player }: InspectorProps) {
     function add({ label, track, make }: Addition) {
         const item = make(list, player.now);
         edit(`Añadir: ${label.toLowerCase()}`, (edl) => withNewItem(edl, track, item));
-        if (["SUBTITLE", "TITLE"].includes(item.kind.type)) handFocus();
+        if (["SUBTITLE", "TITLE"].includes(item.kind.type)) focusNew();
         select(item.id);
         say(`${label} en ${formatDuration(item.timeline.start_ns, { tenths: true })}`);
     }
@@ -27,9 +28,19 @@ export function Add({ open, player }: InspectorProps) {
     const cite = useAction(async (source: string) => {
         setIsChoosing(false);
         const timeline = stretchFrom(list, player.now, 4_000_000_000);
-        await replace("Añadir: rótulo de fuente", () =>
-            rpc("media.edl_add_citation", { edl_id: list.id, source_id: source, timeline }),
-        );
+        const known = new Set(itemsOf(list).map(({ id }) => id));
+        let label: EdlItem | undefined;
+        await replace("Añadir: rótulo de fuente", async () => {
+            const cited = await rpc("media.edl_add_citation", {
+                edl_id: list.id,
+                source_id: source,
+                timeline,
+            });
+            label = itemsOf(cited).find(({ id, kind }) => kind.type === "CITATION" && !known.has(id));
+            return cited;
+        });
+        focusNew();
+        select(label?.id ?? null);
     });
     return (
         <div className="inspector__add">
