@@ -1232,6 +1232,11 @@ export type PreviewStream = {
     stream_id: string;
 };
 
+export type PreviewArgs = {
+    edl: EditDecisionList;
+    range: TimeRange;
+};
+
 export type PreviewTextsArgs = {
     edl: EditDecisionListInput;
 };
@@ -2388,6 +2393,7 @@ export type Methods = {
     "media.pipeline_start": { args: SessionArg; result: Job };
     "media.pipeline_status": { args: SessionArg; result: PipelineStatus };
     "media.preview_palette": { args: Record<string, never>; result: VideoPalette };
+    "media.preview_render": { args: PreviewArgs; result: Job };
     "media.preview_texts": { args: PreviewTextsArgs; result: string };
     "media.session_overview": { args: SessionArg; result: SessionOverview };
     "paths.authorize_dir": { args: DirArg; result: string };
