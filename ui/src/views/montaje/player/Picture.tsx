@@ -9,6 +9,8 @@ import { PlayerTime } from "../../../kit/Player";
 import { usePlayerState } from "../../../kit/playerControl";
 import { useCursor } from "../editing/cursor";
 import type { OpenList } from "../editing/openList";
+import { MissingCopies } from "../MissingCopies";
+import { useProcessing } from "../useProcessing";
 import { comingSeconds, ExactRender } from "./ExactRender";
 import { Handles } from "./Handles";
 import { Painter } from "./Painter";
@@ -81,15 +83,20 @@ type Props = {
 export function Picture({ open, overview, player, actions }: Props) {
     const { list } = open;
     const { isPlaying } = usePlayerState(player);
+    const processing = useProcessing(overview);
     const [exact, setExact] = useState<TimeRange | null>(null);
     const shape = { "--ratio": list.width / list.height } as CSSProperties;
     return (
         <section className="picture" aria-label="Imagen">
             <div className="picture__stage">
-                <div className="picture__frame" style={shape}>
-                    <Canvas player={player} list={list} overview={overview} />
-                    <Handles open={open} player={player} />
-                </div>
+                {overview.derivatives?.preview ? (
+                    <div className="picture__frame" style={shape}>
+                        <Canvas player={player} list={list} overview={overview} />
+                        <Handles open={open} player={player} />
+                    </div>
+                ) : (
+                    <MissingCopies processing={processing} />
+                )}
             </div>
             <div className="vm-toolbar picture__bar">
                 <ToolButton
