@@ -106,7 +106,7 @@ export function Picture({ open, overview, player, actions }: Props) {
                         label: isPlaying ? "Pausar" : "Reproducir",
                     }}
                 />
-                <span className="mono">
+                <span className="mono picture__time">
                     <PlayerTime player={player} tenths />{" "}
                     <span className="muted">/ {formatDuration(list.duration_ns, { tenths: true })}</span>
                 </span>
