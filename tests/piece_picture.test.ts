@@ -168,7 +168,7 @@ test("the editor shows what a render makes of a piece", { timeout: 180_000 }, as
     for (const next of [15, 45, 75, 135, 165, 176, 184, 220]) {
         for (; frame + 30 <= next; frame += 30) await page.keyboard.press("Shift+ArrowRight");
         for (; frame < next; ++frame) await page.keyboard.press("ArrowRight");
-        const wanted = frameOf(exact.path, (frame + 0.5) / 30);
+        const wanted = frameOf(exact.path, Math.max(0, frame - 0.5) / 30);
         await expect
             .poll(
                 async () => {
