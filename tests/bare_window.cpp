@@ -10,8 +10,8 @@ int main(int count, char** arguments)
     GtkWidget* window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
     g_autoptr(WebKitWebsitePolicies) policies =
         webkit_website_policies_new_with_policies("autoplay", WEBKIT_AUTOPLAY_ALLOW, nullptr);
-    auto* view = static_cast<GtkWidget*>(
-        g_object_new(WEBKIT_TYPE_WEB_VIEW, "website-policies", policies, nullptr));
+    auto* view =
+        static_cast<GtkWidget*>(g_object_new(WEBKIT_TYPE_WEB_VIEW, "website-policies", policies, nullptr));
     gtk_window_set_default_size(GTK_WINDOW(window), 1440, 900);
     gtk_container_add(GTK_CONTAINER(window), view);
     g_signal_connect(window, "destroy", gtk_main_quit, nullptr);

@@ -1,7 +1,7 @@
 import { execFileSync } from "node:child_process";
 import { randomUUID } from "node:crypto";
 import { join } from "node:path";
-import type { Script } from "../ui/src/api/contracts";
+import type { Script, SourceRecord } from "../ui/src/api/contracts";
 
 // Puts a script into the database of a running program, as if somebody had written it there: one scene for each list
 // of passages.
@@ -40,10 +40,52 @@ export function storeScript(dataDir: string, title: string, scenes: string[][]):
         created_at: now,
         updated_at: now,
     };
-    const text = (value: string) => `'${value.replaceAll("'", "''")}'`;
-    const values = [script.id, script.status, JSON.stringify(script), now, now].map(text).join(", ");
-    execFileSync("sqlite3", [join(dataDir, "vellamor.sqlite")], {
-        input: `.timeout 5000\nINSERT INTO scripts (id, status, data, created_at, updated_at) VALUES (${values});`,
-    });
+    insert(dataDir, "scripts", { id: script.id, status: script.status, data: JSON.stringify(script) });
     return script;
+}
+
+// Puts a source into the library, as if a provider had been asked for it.
+export function storeSource(dataDir: string, title: string, family: string): SourceRecord {
+    const now = new Date().toISOString();
+    const source: SourceRecord = {
+        id: randomUUID(),
+        provider: "PUBMED",
+        confirmed_by: ["CROSSREF"],
+        title,
+        authors: [{ family, given: "Ana", orcid: null }],
+        journal: "Revista Ejemplo",
+        year: 2024,
+        volume: "12",
+        issue: "3",
+        pages: "101-110",
+        doi: `10.1000/${randomUUID().slice(0, 8)}`,
+        pmid: null,
+        pmcid: null,
+        openalex_id: null,
+        canonical_url: "https://ejemplo.org/articulo",
+        abstract_text: null,
+        publication_types: [],
+        evidence_type: "OBSERVATIONAL",
+        text_availability: "ABSTRACT",
+        license: null,
+        notices: [],
+        validation_status: "VALIDATED",
+        validation_level: "EXISTENCE_METADATA",
+        retrieved_at: now,
+        last_checked_at: now,
+        version: 1,
+        language: "es",
+        funders: [],
+    };
+    insert(dataDir, "sources", { id: source.id, data: JSON.stringify(source) });
+    return source;
+}
+
+function insert(dataDir: string, table: string, columns: Record<string, string>) {
+    const now = new Date().toISOString();
+    const row = { ...columns, created_at: now, updated_at: now };
+    const values = Object.values(row).map((value) => `'${value.replaceAll("'", "''")}'`);
+    execFileSync("sqlite3", [join(dataDir, "vellamor.sqlite")], {
+        input: `.timeout 5000\nINSERT INTO ${table} (${Object.keys(row)}) VALUES (${values});`,
+    });
 }

@@ -49,15 +49,17 @@ protected:
         register_component(context, router);
         context.services.provide<SessionSound>(std::make_shared<PreparedSound>(sound));
         setenv("VELLAMOR_VELLAMOR_ASR", program.c_str(), 1);
-        store::save(context, RecordingSession{.id = "s", .title = "Charla", .tracks = {microphone()}});
+        save_session(microphone());
     }
 
-    static Track microphone()
+    static Track microphone(std::vector<Segment> segments = {{.file = "a.mkv", .end_ns = 7 * SECOND}})
     {
-        return {.id = "m",
-                .session_id = "s",
-                .kind = TrackKind::MICROPHONE,
-                .segments = {{.file = "a.mkv", .start_ns = 0, .end_ns = 7 * SECOND}}};
+        return {.id = "m", .session_id = "s", .kind = TrackKind::MICROPHONE, .segments = std::move(segments)};
+    }
+
+    void save_session(const Track& track)
+    {
+        store::save(context, RecordingSession{.id = "s", .title = "Charla", .tracks = {track}});
     }
 
     // A letter for each second: "a" is loud.
@@ -152,6 +154,7 @@ echo no es un mensaje
 TEST_F(AnalysisTest, AResultOfSeveralMegabytesIsStoredWhole)
 {
     install(speech_model("whisper-tiny"));
+    save_session(microphone({{.file = "a.mkv", .end_ns = 10'800 * SECOND}}));
     write_sound("a");
     write_program(R"(awk 'BEGIN {
         printf "{\"type\":\"result\",\"id\":\"\",\"language\":\"es\",\"duration_ms\":1,\"elapsed_ms\":1,\"segments\":["
@@ -215,6 +218,29 @@ TEST_F(AnalysisTest, ANewDetectionKeepsWhatTheUserHasDecided)
     context.database.write([&](Transaction& transaction) { save_cut(transaction, "s", cut, true); });
     run("analysis.detect_cuts_start");
     EXPECT_EQ(cuts(), (Texts{"SILENCE 3.0-4.0 vad-energy", "SILENCE 6.2-6.8 vad-energy"}));
+}
+
+TEST_F(AnalysisTest, WhereNothingWasRecordedNothingIsSaidOrCut)
+{
+    // It began late, and was paused in the middle of a silence.
+    save_session(microphone({{.file = "a.mkv", .start_ns = 2 * SECOND, .end_ns = 5 * SECOND},
+                             {.file = "b.mkv", .start_ns = 8 * SECOND, .end_ns = 9 * SECOND}}));
+    write_sound("  a     a");
+    run("analysis.detect_cuts_start");
+    EXPECT_EQ(cuts(), Texts{"SILENCE 3.2-4.8 vad-energy"});
+
+    install(speech_model("whisper-tiny"));
+    write_program(
+        R"(echo '{"type":"result","id":"","language":"es","duration_ms":9000,"elapsed_ms":1,"segments":[
+{"t0_ms":0,"t1_ms":1500,"text":"Gracias por verlo.","no_speech_prob":0,"words":[]},
+{"t0_ms":2000,"t1_ms":3000,"text":"Hola.","no_speech_prob":0,"words":[]},
+{"t0_ms":5000,"t1_ms":8000,"text":"Hasta pronto.","no_speech_prob":0,"words":[]},
+{"t0_ms":8000,"t1_ms":9000,"text":"Adiós.","no_speech_prob":0,"words":[]}]}' | tr -d '\n'; echo)");
+    EXPECT_EQ(transcribe().state, JobState::SUCCEEDED);
+    Texts said;
+    for (const TranscriptSegment& segment : transcript().segments)
+        said.push_back(segment.text);
+    EXPECT_EQ(said, (Texts{"Hola.", "Adiós."}));
 }
 
 TEST_F(AnalysisTest, WithoutSoundTheTranscriptTellsTheSilencesOrNothingChanges)

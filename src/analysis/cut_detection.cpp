@@ -9,6 +9,7 @@
 #include "core/sessions/timeline.h"
 #include "core/sessions/transcripts.h"
 #include "core/store/store.h"
+#include "core/time_ranges.h"
 
 #include <spdlog/spdlog.h>
 
@@ -47,7 +48,16 @@ Hearing hear(AppContext& context, const JobHandle& job, const std::filesystem::p
     if (auto heard = hear_voice(context, job, wav))
         return std::move(*heard);
     const Sound sound = read_wav(wav);
-    return {find_loud_parts(sound, recorded_parts(track)), duration_ms(sound), "vad-energy"};
+    return {find_loud_parts(sound, sessions::recorded_ranges(track)), duration_ms(sound), "vad-energy"};
+}
+
+// Where nothing was recorded nobody was silent: a pause of the recording needs no cut.
+std::vector<TimeRange> recorded_parts(const std::vector<TimeRange>& silences, const Track& track)
+{
+    std::vector<TimeRange> parts;
+    for (const TimeRange& recorded : sessions::recorded_ranges(track))
+        std::ranges::move(ranges::clip(silences, recorded), std::back_inserter(parts));
+    return parts;
 }
 
 bool holds_a_word(const CutSuggestion& cut, const TimecodedTranscript& transcript)
@@ -72,8 +82,8 @@ std::vector<CutSuggestion> find_silences(AppContext& context, const JobHandle& j
         const Track& spoken = spoken_track(session);
         const auto wav = sound_of(context, session, spoken, job.stretch(0.05, 0.4, "Buscando silencios"));
         const Hearing heard = hear(context, job, wav, spoken);
-        auto cuts = silence_cuts(silences_between(heard.speech, heard.duration_ms, SHORTEST_CUT_SILENCE_MS),
-                                 heard.detector);
+        const auto silences = silences_between(heard.speech, heard.duration_ms, SHORTEST_CUT_SILENCE_MS);
+        auto cuts = silence_cuts(recorded_parts(silences, spoken), heard.detector);
         if (transcript)
             std::erase_if(cuts, [&](const CutSuggestion& cut) { return holds_a_word(cut, *transcript); });
         return cuts;
@@ -82,7 +92,8 @@ std::vector<CutSuggestion> find_silences(AppContext& context, const JobHandle& j
         if (!transcript)
             throw;
         spdlog::warn("los silencios salen de la transcripción: {}", to_app_error(failure).text());
-        return silence_cuts(gaps_between_words(*transcript), "transcript-gaps");
+        const auto gaps = gaps_between_words(*transcript);
+        return silence_cuts(track ? recorded_parts(gaps, *track) : gaps, "transcript-gaps");
     }
 }
 

@@ -14,6 +14,7 @@
 #include "core/store/history.h"
 #include "core/store/store.h"
 #include "core/text.h"
+#include "core/time_ranges.h"
 
 #include <spdlog/spdlog.h>
 
@@ -115,12 +116,21 @@ AppError with_local_advice(AppContext& context, AppError failure)
 void place_words(std::vector<Word>& words, const std::filesystem::path& wav, const Track& track)
 try {
     const Sound sound = read_wav(wav);
-    fit_to_silences(words, silences_between(find_loud_parts(sound, recorded_parts(track)), duration_ms(sound),
-                                            SHORTEST_SILENCE_MS));
+    fit_to_silences(words, silences_between(find_loud_parts(sound, sessions::recorded_ranges(track)),
+                                            duration_ms(sound), SHORTEST_SILENCE_MS));
 
 } catch (const std::exception& failure) {
     // What was heard in an hour is worth more than its exact places.
     spdlog::warn("los tiempos de las palabras quedan sin ajustar: {}", failure.what());
+}
+
+// Speech models also hear sentences in a long silence, such as a pause of the recording.
+void remove_unrecorded(std::vector<TranscriptSegment>& segments, const Track& track)
+{
+    const auto recorded = sessions::recorded_ranges(track);
+    std::erase_if(segments, [&](const TranscriptSegment& segment) {
+        return ranges::clip(recorded, {segment.start_ns, segment.end_ns}).empty();
+    });
 }
 
 // Keeps the transcript that was there as a version, and judges the clips by the new one.
@@ -177,6 +187,7 @@ TimecodedTranscript transcribe(AppContext& context, const JobHandle& job, const 
                                       .segments = to_segments(std::move(heard.words)),
                                       .created_at = now,
                                       .updated_at = now};
+    remove_unrecorded(transcript.segments, track);
     store_transcript(context, transcript);
     return transcript;
 }
@@ -199,14 +210,6 @@ std::filesystem::path sound_of(AppContext& context, const RecordingSession& sess
     if (!sound)
         throw AppError(ErrorCode::UNSUPPORTED, "Esta versión de Vellamor no puede preparar el audio.");
     return sound->wav(session.id, track.id, job);
-}
-
-std::vector<TimeRange> recorded_parts(const Track& track)
-{
-    std::vector<TimeRange> parts;
-    for (const Segment& segment : track.segments)
-        parts.push_back({segment.start_ns, segment.end_ns});
-    return parts;
 }
 
 TranscriptionReport transcribe_session(AppContext& context, const JobHandle& job, const TranscribeArgs& args)

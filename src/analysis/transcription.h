@@ -14,9 +14,6 @@ const Track& spoken_track(const RecordingSession& session);
 std::filesystem::path sound_of(AppContext& context, const RecordingSession& session, const Track& track,
                                const JobHandle& job);
 
-// When the track was recorded.
-std::vector<TimeRange> recorded_parts(const Track& track);
-
 TranscriptionReport transcribe_session(AppContext& context, const JobHandle& job, const TranscribeArgs& args);
 
 }

@@ -17,6 +17,8 @@
 
 #include <algorithm>
 #include <csignal>
+#include <future>
+#include <latch>
 
 namespace vellamor::capture
 {
@@ -202,6 +204,57 @@ TEST_F(CaptureTest, RecoversEveryReadableSegmentInItsPlace)
     EXPECT_EQ(report.session.tracks.front().width, 64U);
     EXPECT_EQ(sessions::load_manifest(session.root_dir).incidents.size(), 1U);
     EXPECT_EQ(failure_of([&] { recoveries.recover(context, session.id); }).code, ErrorCode::CONFLICT);
+}
+
+TEST_F(CaptureTest, RecoversASessionOnceAtATimeAndStopsWhenAsked)
+{
+    const RecordingSession session = interrupted_session();
+    Recoveries recoveries;
+    std::stop_source stopped;
+    stopped.request_stop();
+    EXPECT_EQ(failure_of([&] { recoveries.recover(context, session.id, stopped.get_token()); }).code,
+              ErrorCode::CANCELLED);
+    EXPECT_TRUE(sessions::load_manifest(session.root_dir).incidents.empty());
+
+    std::latch both(2);
+    const auto recover = [&] {
+        both.arrive_and_wait();
+        return failure_of([&] { recoveries.recover(context, session.id); }).message;
+    };
+    auto other = std::async(std::launch::async, recover);
+    const std::set<std::string> outcomes = {recover(), other.get()};
+    EXPECT_EQ(outcomes, (std::set<std::string>{"", "La sesión ya se está recuperando."}));
+    EXPECT_EQ(sessions::load_manifest(session.root_dir).incidents.size(), 1U);
+}
+
+TEST_F(CaptureTest, SealsASegmentLaterThatCouldNotBeRead)
+{
+    register_component(context, router);
+    const auto report = call<PreflightReport>("capture.preflight", CONFIG);
+    ASSERT_TRUE(report.ready);
+    const std::string id = fmt::format(R"({{"session_id": "{}"}})", report.session->id);
+    const path file = path(report.session->root_dir) / "camara/r01_000001.mkv";
+    const auto status = [&] { return call<CaptureStatus>("capture.status").session.value(); };
+    call("capture.start", id);
+    while (!std::filesystem::exists(file))
+        std::this_thread::sleep_for(10ms);
+    // It is still being written, and cannot be found once it is complete.
+    std::filesystem::rename(file, folder.path() / "aside");
+    while (status().incidents.empty())
+        std::this_thread::sleep_for(100ms);
+    std::filesystem::rename(folder.path() / "aside", file);
+    const auto is_sealed = [&] {
+        const RecordingSession session = status();
+        return std::ranges::find(session.tracks.front().segments, file.filename().string(), &Segment::file) !=
+               session.tracks.front().segments.end();
+    };
+    while (!is_sealed())
+        std::this_thread::sleep_for(100ms);
+
+    const auto session = call<RecordingSession>("capture.stop", id);
+    EXPECT_EQ(session.state, SessionState::READY_TO_EDIT);
+    EXPECT_EQ(session.incidents.size(), 1U);
+    expect_complete(session);
 }
 
 TEST_F(CaptureTest, OffersWhatTheLastRunOfTheProgramLeft)

@@ -26,7 +26,10 @@ namespace
 class Recovery
 {
 public:
-    explicit Recovery(RecordingSession interrupted) { report.session = std::move(interrupted); }
+    Recovery(RecordingSession interrupted, std::stop_token stop) : stop(std::move(stop))
+    {
+        report.session = std::move(interrupted);
+    }
 
     RecoveryReport report;
     // Something is there that could not be read now.
@@ -45,7 +48,9 @@ private:
     void rebuild(Track& track);
     void rebuild_clicks(Track& track) const;
     bool is_unchanged(const Track& track, const Segment& segment);
+    void check_stopped() const;
 
+    const std::stop_token stop;
     RunStarts starts;
     std::optional<std::int64_t> paused_from;
 };
@@ -125,6 +130,12 @@ void Recovery::rebuild_clicks(Track& track) const
     }
 }
 
+void Recovery::check_stopped() const
+{
+    if (stop.stop_requested())
+        throw AppError::cancelled();
+}
+
 bool Recovery::is_unchanged(const Track& track, const Segment& segment)
 {
     try {
@@ -145,6 +156,7 @@ void Recovery::rebuild(Track& track)
 {
     std::set<std::string> damaged;
     for (Segment& segment : std::exchange(track.segments, {})) {
+        check_stopped();
         if (is_unchanged(track, segment)) {
             insert_segment(track, std::move(segment));
             ++report.segments_verified;
@@ -153,8 +165,10 @@ void Recovery::rebuild(Track& track)
             report.segments_damaged.push_back(shown_name(track, segment.file));
         }
     }
-    const TakenUp found = take_up_segments(report.session, track, starts,
-                                           [&](const std::string& file) { return !damaged.contains(file); });
+    const TakenUp found = take_up_segments(report.session, track, starts, [&](const std::string& file) {
+        check_stopped();
+        return !damaged.contains(file);
+    });
     report.segments_recovered += static_cast<std::uint32_t>(found.segments.size());
     for (const std::string& file : found.unreadable)
         report.unreadable_files.push_back(shown_name(track, file));
@@ -215,11 +229,14 @@ void Recovery::measure_drift() const
     try {
         DriftTracker drift;
         for (const Track& track : report.session.tracks)
-            for (const Segment& segment : track.segments)
+            for (const Segment& segment : track.segments) {
+                check_stopped();
                 drift.observe(track.id, track.kind, segment,
                               sessions::file_in_session(report.session, track, segment.file));
+            }
         drift.save(report.session.root_dir, report.session.id);
     } catch (const std::exception& failure) {
+        check_stopped();
         spdlog::warn("no se pudo escribir la deriva de la sesión: {}", to_app_error(failure).text());
     }
 }
@@ -251,7 +268,8 @@ void tell_audit(AppContext& context, const RecoveryReport& report)
     }
 }
 
-RecoveryReport recover_session(AppContext& context, const std::string& session_id)
+RecoveryReport recover_session(AppContext& context, const std::string& session_id,
+                               const std::stop_token& stop)
 {
     const auto stored = store::get<RecordingSession>(context.database, session_id);
     if (stored.state == SessionState::READY_TO_EDIT)
@@ -263,7 +281,7 @@ RecoveryReport recover_session(AppContext& context, const std::string& session_i
             .with_detail(stored.root_dir)
             .with_recovery(
                 "Si la moviste, devuélvela a su sitio o restaura la copia de seguridad del proyecto.");
-    Recovery recovery(newest_record(stored));
+    Recovery recovery(newest_record(stored), stop);
     recovery.replay_journal();
     recovery.rebuild_tracks();
     recovery.close_timeline();
@@ -271,6 +289,9 @@ RecoveryReport recover_session(AppContext& context, const std::string& session_i
     session.recovered = true;
     session.ended_at = now_rfc3339();
     refresh_media_facts(session);
+    if (recovery.total() > 0)
+        recovery.measure_drift();
+    // Whoever stops it before this finds the session as it was.
     recovery.add_incident();
     // What could not be read now may be readable the next time.
     session.state = recovery.is_incomplete ? SessionState::RECOVERABLE
@@ -279,8 +300,6 @@ RecoveryReport recover_session(AppContext& context, const std::string& session_i
     std::filesystem::remove_all(folder / sessions::WORK_FOLDER, ignored);
     std::filesystem::remove(folder / sessions::PROCESS_ID, ignored);
     sessions::save_manifest(session);
-    if (recovery.total() > 0)
-        recovery.measure_drift();
     store::save(context, session);
     publish(context.events, RecordingStateChanged{session.id, session.state});
     if (recovery.total() > 0)
@@ -290,7 +309,8 @@ RecoveryReport recover_session(AppContext& context, const std::string& session_i
 
 }
 
-RecoveryReport Recoveries::recover(AppContext& context, const std::string& session_id)
+RecoveryReport Recoveries::recover(AppContext& context, const std::string& session_id,
+                                   const std::stop_token& stop)
 {
     {
         const std::lock_guard lock(mutex);
@@ -311,7 +331,7 @@ RecoveryReport Recoveries::recover(AppContext& context, const std::string& sessi
     };
 
     const Turn turn{*this, session_id};
-    return recover_session(context, session_id);
+    return recover_session(context, session_id, stop);
 }
 
 namespace

@@ -5,6 +5,7 @@
 
 #include <mutex>
 #include <set>
+#include <stop_token>
 
 namespace vellamor::capture
 {
@@ -28,7 +29,8 @@ public:
     // Puts a recording that was cut off together again, from its manifest, its journal and its files. Changes
     // and deletes nothing that was recorded. Not for a session that is live; refuses one that is being
     // recovered already.
-    RecoveryReport recover(AppContext& context, const std::string& session_id);
+    RecoveryReport recover(AppContext& context, const std::string& session_id,
+                           const std::stop_token& stop = {});
 
 private:
     std::mutex mutex;

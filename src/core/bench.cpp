@@ -36,12 +36,13 @@ Bench::Bench(std::string name, std::function<void()> run)
 
 void Bench::run_all(const std::string& filter)
 {
+    // Whoever stops a long one has seen what it had measured until then.
+    std::setvbuf(stdout, nullptr, _IOLBF, BUFSIZ);
     std::ranges::sort(entries(), {}, &Entry::name);
     for (const Entry& entry : entries()) {
         if (text::lower(entry.name).find(text::lower(filter)) == std::string::npos)
             continue;
         fmt::print("{}\n", entry.name);
-        std::fflush(stdout);
         entry.run();
     }
 }

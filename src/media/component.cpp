@@ -8,6 +8,7 @@
 #include "media/originals_check.h"
 #include "media/overview.h"
 #include "media/pipeline.h"
+#include "media/render/preview.h"
 #include "media/synthetic_session.h"
 #include "media/track_sound.h"
 
@@ -54,6 +55,7 @@ void register_component(AppContext& context, Router& router)
     add_jobs(context);
     context.services.provide<SessionSound>(std::make_shared<TrackSound>(context));
     register_edl_methods(router);
+    register_preview(context, router);
 
     router.add("media.dev_fixture_session", make_example_session);
     router.add("media.session_overview", [](AppContext& context, const SessionArg& args) {

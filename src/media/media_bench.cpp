@@ -16,23 +16,25 @@ namespace vellamor::media
 namespace
 {
 
-constexpr std::int64_t TEN_MINUTES_NS = 600'000'000'000;
+constexpr std::int64_t MINUTE_NS = 60'000'000'000;
+// An hour says the same, and takes six times as long to say it.
+constexpr int MINUTES = 10;
 
-// Ten minutes that come six times.
-RecordingSession an_hour(AppContext& context)
+// One minute that comes again and again.
+RecordingSession long_recording(AppContext& context)
 {
     RecordingSession session =
-        generate_session(context, {.title = "Una hora",
-                                   .seconds = 600,
+        generate_session(context, {.title = "Diez minutos",
+                                   .seconds = 60,
                                    .camera_width = 320,
                                    .camera_height = 180,
                                    .project_id = projects::default_project(context).id});
     for (Track& track : session.tracks) {
         const std::vector<Segment> once = track.segments;
-        for (int time = 1; time < 6 && track.kind != TrackKind::CLICKS; ++time)
+        for (int minute = 1; minute < MINUTES && track.kind != TrackKind::CLICKS; ++minute)
             for (Segment segment : once) {
-                segment.start_ns += time * TEN_MINUTES_NS;
-                segment.end_ns += time * TEN_MINUTES_NS;
+                segment.start_ns += minute * MINUTE_NS;
+                segment.end_ns += minute * MINUTE_NS;
                 track.segments.push_back(std::move(segment));
             }
     }
@@ -57,12 +59,12 @@ std::vector<std::string> joined(std::vector<std::vector<std::string>> parts)
     return all;
 }
 
-const Bench media_bench("A recording of an hour, beside ffmpeg and sha256sum alone", [] {
+const Bench media_bench("A long recording, beside ffmpeg and sha256sum alone", [] {
     const TemporaryFolder folder;
     AppContext context({.data_dir = folder.path() / "data", .secrets = std::make_shared<MemoryStore>()});
-    const RecordingSession session = an_hour(context);
+    const RecordingSession session = long_recording(context);
     const auto input = [&](std::size_t track) {
-        return track_input_args(context, session, session.tracks[track], {0, 6 * TEN_MINUTES_NS},
+        return track_input_args(context, session, session.tracks[track], {0, MINUTES * MINUTE_NS},
                                 folder.path(), fmt::format("{}.ffconcat", track));
     };
 
@@ -111,7 +113,7 @@ const Bench media_bench("A recording of an hour, beside ffmpeg and sha256sum alo
                          "-movflags",
                          "+faststart",
                          "-t",
-                         "3600",
+                         std::to_string(MINUTES * 60),
                          "bare.mp4"}}),
                 folder.path());
         },

@@ -1,5 +1,7 @@
 #include "core/sessions/timeline.h"
 
+#include "core/time_ranges.h"
+
 #include <algorithm>
 
 namespace vellamor::sessions
@@ -24,6 +26,18 @@ std::int64_t recorded_ns(const std::vector<TimeRange>& pauses, std::int64_t end_
         const std::int64_t to = std::clamp(pause.end_ns, from, end);
         recorded -= std::min(to - from, recorded);
     }
+    return recorded;
+}
+
+std::vector<TimeRange> recorded_ranges(const Track& track)
+{
+    constexpr std::int64_t SHORTEST_GAP = 100'000'000;
+    std::vector<TimeRange> recorded;
+    for (const Segment& segment : track.segments)
+        recorded.push_back({segment.start_ns, segment.end_ns + SHORTEST_GAP});
+    recorded = ranges::merge(std::move(recorded));
+    for (TimeRange& range : recorded)
+        range.end_ns -= SHORTEST_GAP;
     return recorded;
 }
 

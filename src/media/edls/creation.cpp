@@ -60,23 +60,11 @@ std::vector<TimeRange> kept_ranges(const RecordingSession& session, const EdlCre
     return kept;
 }
 
-// A gap this short between two files of a track is none.
-std::vector<TimeRange> recorded_ranges(const Track& source)
-{
-    std::vector<TimeRange> recorded;
-    for (const Segment& segment : source.segments)
-        recorded.push_back({segment.start_ns, segment.end_ns + SHORTEST});
-    recorded = ranges::merge(std::move(recorded));
-    for (TimeRange& range : recorded)
-        range.end_ns -= SHORTEST;
-    return recorded;
-}
-
 // Without the stretches of which the track recorded nothing, as after its device failed. A moment that is
 // missing at an edge doesn't count.
 std::vector<EdlItem> items_from(const Track& source, const std::vector<TimeRange>& kept)
 {
-    const auto recorded = recorded_ranges(source);
+    const auto recorded = sessions::recorded_ranges(source);
     std::vector<EdlItem> items;
     std::int64_t start = 0;
     for (const TimeRange& range : kept) {

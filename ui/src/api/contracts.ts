@@ -1227,6 +1227,11 @@ export type PreflightReport = {
     estimated_minutes_available: number;
 };
 
+export type PreviewArgs = {
+    edl: EditDecisionListInput;
+    range: TimeRange;
+};
+
 export type PreviewStream = {
     kind: TrackKind;
     stream_id: string;
@@ -1462,6 +1467,13 @@ export type RegionHighlightItemInput = {
     dim_opacity: number;
     color?: string | null;
     needs_manual_review: boolean;
+};
+
+export type RenderedPreview = {
+    path: string;
+    duration_ms: number;
+    width: number;
+    height: number;
 };
 
 export type Replacement = {
@@ -2458,4 +2470,5 @@ export type JobResults = {
     "media.derivatives": Derivatives;
     "media.ingest": IngestReport;
     "media.pipeline": PipelineStatus;
+    "media.preview": RenderedPreview;
 };

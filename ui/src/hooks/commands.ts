@@ -87,7 +87,9 @@ function onKeyDown(event: KeyboardEvent) {
             if (!(Array.isArray(command.keys) ? command.keys : [command.keys]).includes(keys)) continue;
             if ((typing && !command.whileTyping) || belongsToControl(keys)) return;
             event.preventDefault();
-            if (!command.disabled && (command.repeats || !event.repeat)) command.run();
+            // What one part of a view can't do now, another may.
+            if (command.disabled) continue;
+            if (command.repeats || !event.repeat) command.run();
             return;
         }
 }

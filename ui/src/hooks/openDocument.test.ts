@@ -72,6 +72,26 @@ test("what is being typed while a save runs stays, and is saved next", async () 
     expect(backend.stored.title).toBe("Uno y dos");
 });
 
+test("an editor with a text of its own is asked for it once, and hears what came from elsewhere", async () => {
+    const { backend, document } = await open();
+    const taken = vi.fn();
+    document.source.onTaken = taken;
+    const put = vi.fn((text: Text) => ({ ...text, body: "Escrito" }));
+    for (let letter = 0; letter < 5; letter++) document.write(put);
+    document.change("Escribir", (text) => ({ ...text, title: "Sal y agua" }));
+    await done(document.flush());
+    expect(put).toHaveBeenCalledTimes(1);
+    expect(backend.stored).toEqual({ title: "Sal y agua", body: "Escrito", version: 2 });
+    await done(document.refresh());
+    expect(taken).not.toHaveBeenCalled();
+
+    // Two change it at once: each keeps what only he has changed.
+    document.write((text) => ({ ...text, body: "Escrito dos veces" }));
+    backend.stored = { ...backend.stored, title: "De otro", version: 3 };
+    await done(document.refresh());
+    expect(taken.mock.calls[0][1]).toEqual({ title: "De otro", body: "Escrito dos veces", version: 3 });
+});
+
 test("a method that changes the stored record comes after all that was typed, and is one step", async () => {
     const { backend, document } = await open();
     backend.delay = 100;

@@ -11,6 +11,8 @@ export type Source<Value> = {
     // May give what was stored, which can differ from what was sent. The label is that of the last step.
     save: (value: Value, label: string) => Promise<unknown>;
     isStored?: (reply: unknown) => reply is Value;
+    // Told when a change from elsewhere has been taken in: for editors that keep a text of their own.
+    onTaken?: (before: Value, now: Value) => void;
     // Fields that only the backend sets, such as a revision. Where they are named, nothing else is taken from the
     // answer to a save, and undo leaves them as they are.
     stamps?: (keyof Value)[];
@@ -28,6 +30,7 @@ export class OpenDocument<Value> {
     pace: Pace | undefined;
     // As the backend has it.
     #stored: Value | undefined;
+    #unwritten: ((value: Value) => Value) | null = null;
     #past: Step<Value>[] = [];
     #future: Step<Value>[] = [];
     #loading: Promise<void> | null = null;
@@ -80,6 +83,21 @@ export class OpenDocument<Value> {
         this.#future = [];
         this.#set(after, label);
         return after;
+    }
+
+    // For an editor that keeps a long text itself, and the steps for undo. What the function gives is asked for once it
+    // is needed, not with every letter; the last one counts. It changes nothing that others change here.
+    write(put: (value: Value) => Value) {
+        if (this.isLocked) return;
+        this.#unwritten = put;
+        this.saver.change(() => this.#save(), this.pace);
+    }
+
+    // Puts into the value what was written.
+    settle() {
+        if (!this.#unwritten || this.value === undefined) return;
+        this.value = this.#unwritten(this.value);
+        this.#unwritten = null;
     }
 
     undo() {
@@ -155,12 +173,19 @@ export class OpenDocument<Value> {
     }
 
     #learn(stored: Value) {
+        this.settle();
         const before = this.value;
         const merged = before === undefined ? stored : merge(this.#stored, before, stored);
         this.#stored = stored;
         this.value = before === undefined ? merged : this.#reviewed(before, merged);
+        this.#tellTaken(before);
         if (this.value === merged) this.#tell();
         else this.#set(this.value, this.#lastLabel);
+    }
+
+    #tellTaken(before: Value | undefined) {
+        const now = this.value as Value;
+        if (before !== undefined && !isSame(before, now)) this.source.onTaken?.(before, now);
     }
 
     #set(value: Value, label: string) {
@@ -207,6 +232,7 @@ export class OpenDocument<Value> {
             this.#remember({ label, before, after, at: 0 });
             this.#future = [];
             this.value = after;
+            this.#tellTaken(before);
             if (after !== stored) this.#set(after, label);
         } finally {
             this.#saving = null;
@@ -214,6 +240,7 @@ export class OpenDocument<Value> {
     }
 
     async #send() {
+        this.settle();
         const sent = this.value as Value;
         const reply = await this.source.save(sent, this.#lastLabel);
         const stored = this.source.isStored?.(reply) ? reply : sent;

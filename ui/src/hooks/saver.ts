@@ -28,7 +28,7 @@ export class Saver {
         const now = Date.now();
         if (!this.#unsaved) this.#latest = now + longest;
         this.#unsaved = work;
-        if (!this.#running) this.#report("waiting");
+        if (!this.#running) this.#report(this.progress.error ? "failed" : "waiting");
         this.#saveIn(Math.min(pause, this.#latest - now));
     }
 
@@ -78,8 +78,7 @@ export class Saver {
             this.#saveIn(RETRY_AFTER);
             return this.#fail(toRpcError(failure));
         }
-        this.progress = { state: "saved", error: null };
-        this.#report(this.#unsaved ? "waiting" : "saved");
+        this.#report(this.#unsaved ? "waiting" : "saved", null);
     }
 
     // Where nobody looks at the record any more, its failure has to be told.
@@ -93,9 +92,11 @@ export class Saver {
             });
     }
 
-    #report(state: SaveState, error: RpcError | null = null) {
-        // A failure stays in sight until a save has succeeded.
-        this.progress = { state, error: state === "saved" ? null : (error ?? this.progress.error) };
+    // A failure stays in sight until a save has succeeded.
+    #report(state: SaveState, error = this.progress.error) {
+        // Every letter reports that it waits.
+        if (state === this.progress.state && error === this.progress.error) return;
+        this.progress = { state, error };
         for (const listener of this.#listeners) listener();
     }
 }

@@ -24,7 +24,11 @@ export function useDocument<Value>(kind: EntityKind, id: string, source: Source<
     });
     useEffect(() => {
         void document.refresh();
-        return () => void document.flush().catch(() => {});
+        return () => {
+            // Whoever comes next begins with the value.
+            document.settle();
+            void document.flush().catch(() => {});
+        };
     }, [document]);
     useAppEvent("ENTITY_CHANGED", (change) => {
         if (change.entity === kind && change.id === id) void document.refresh();
@@ -37,6 +41,7 @@ export function useDocument<Value>(kind: EntityKind, id: string, source: Source<
             error: document.error,
             refetch: () => document.refresh(),
             change: document.change.bind(document),
+            write: document.write.bind(document),
             undo: document.undoLabel === null ? null : () => document.undo(),
             redo: document.redoLabel === null ? null : () => document.redo(),
             undoLabel: document.undoLabel,

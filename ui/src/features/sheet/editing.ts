@@ -11,8 +11,6 @@ import {
     type TextNode,
 } from "lexical";
 import {
-    $blockState,
-    $changeBlock,
     $changeScene,
     $createBlock,
     $createTitle,
@@ -23,11 +21,10 @@ import {
     $previous,
     $sceneState,
     $titleOf,
-    type BlockState,
     type Line,
-    newBlock,
 } from "./nodes";
-import { $createLine, $createText, $readLine, type Passage } from "./passages";
+import { $createLine, $createText, $readRuns, type Passage } from "./passages";
+import { $isRest, $partsOf, $setParts, move, type Part } from "./statements";
 
 // How lines are split, joined, cut and put in, so that what belongs to a statement stays with its text. Each is a step
 // for undo, which the editor wouldn't always see by itself.
@@ -96,12 +93,7 @@ function $cutText(line: Line, place: number) {
     return index;
 }
 
-function $removeText(line: Line, start: number, end: number) {
-    const from = $cutText(line, start);
-    line.splice(from, $cutText(line, end) - from, []);
-}
-
-// The blocks below go to the scene above, with the notes.
+// A title's blocks go to the scene above, with its notes.
 function $leaveScene(title: Line) {
     const above = $previous(title);
     const { notes } = $sceneState(title);
@@ -110,43 +102,34 @@ function $leaveScene(title: Line) {
     $changeScene(scene, { notes: [$sceneState(scene).notes, notes].filter(Boolean).join("\n\n") });
 }
 
-function $remove(line: Line) {
+function $removeLine(line: Line) {
     if ($isTitle(line)) $leaveScene(line);
     line.remove();
-}
-
-const union = <Item>(one: Item[], other: Item[], isSame: (one: Item, other: Item) => boolean = Object.is) => [
-    ...one,
-    ...other.filter((item) => !one.some((known) => isSame(known, item))),
-];
-
-// What two statements have in common once they are one. The pause is the one that followed them.
-function $shareState(block: Line, theirs: BlockState) {
-    if ($isTitle(block)) return;
-    const mine = $blockState(block);
-    $changeBlock(block, {
-        source_ids: union(mine.source_ids, theirs.source_ids),
-        pronunciation: union(mine.pronunciation, theirs.pronunciation, (one, two) => one.term === two.term),
-        pause_ms: theirs.pause_ms ?? mine.pause_ms,
-    });
 }
 
 // Takes away the border between two neighbours, and leaves the caret where it was. An empty line goes as a whole. A
 // title and a statement never become one.
 function $join(first: Line, last: Line) {
     if (isEmpty(last)) {
-        $remove(last);
+        $removeLine(last);
         return $select(first, first.getTextContentSize());
     }
     if (isEmpty(first)) {
-        $remove(first);
+        $removeLine(first);
         return $select(last, 0);
     }
     const place = first.getTextContentSize();
-    if ($isTitle(first) === $isTitle(last)) {
-        if (!$isTitle(last)) $shareState(first, $blockState(last));
+    if ($isTitle(first) && $isTitle(last)) {
         first.append(...last.getChildren());
-        $remove(last);
+        $removeLine(last);
+    } else if (!$isTitle(first) && !$isTitle(last)) {
+        const parts = [
+            ...($isRest(first) ? [] : $partsOf(first)),
+            ...($isRest(last) ? [] : move($partsOf(last), place)),
+        ];
+        first.append(...last.getChildren());
+        last.remove();
+        $setParts(first, parts);
     }
     $select(first, place);
 }
@@ -161,18 +144,70 @@ function $demote(title: Line) {
     $select(block, 0);
 }
 
+// Puts what follows the place into a line of its own, with the statements that begin there.
+function $split(line: Line, place: number): Line {
+    const isWithin = place < line.getTextContentSize();
+    const next = $isTitle(line) && isWithin ? $createTitle() : $createBlock();
+    const parts = $isTitle(line) || !isWithin ? [] : $partsOf(line);
+    line.insertAfter(next);
+    const index = $cutText(line, place);
+    next.append(...line.getChildren().slice(index));
+    const isMoved = ({ start }: Part) => start >= place;
+    if ($isTitle(line) || $isTitle(next) || !parts.some(isMoved)) return next;
+    $setParts(next, move(parts.filter(isMoved), -place));
+    $setParts(
+        line,
+        parts.filter((part) => !isMoved(part)),
+    );
+    return next;
+}
+
+// The text between two places, with the statements that are there for the most part.
+function $read(line: Line, start: number, end: number): Passage {
+    const size = line.getTextContentSize();
+    const passage = { runs: $readRuns(line, start, end), isStart: start === 0, isEnd: end === size };
+    if ($isTitle(line)) return { ...passage, isTitle: true, scene: $sceneState(line) };
+    const parts = $partsOf(line)
+        .filter((part) => isTaken(part, start, end, size))
+        .map((part) => ({ ...part, start: Math.max(part.start, start), end: Math.min(part.end, end) }));
+    return { ...passage, ...(parts.length && { parts: move(parts, -start) }) };
+}
+
+function isTaken(part: Part, start: number, end: number, size: number) {
+    const taken = Math.min(part.end, end) - Math.max(part.start, start);
+    return end - start === size || taken * 2 > part.end - part.start;
+}
+
+function $removeText(line: Line, start: number, end: number) {
+    const from = $cutText(line, start);
+    line.splice(from, $cutText(line, end) - from, []);
+}
+
+// Removes the text between two places, and with it what $read gives.
+function $take(line: Line, start: number, end: number) {
+    const size = line.getTextContentSize();
+    const parts = $isTitle(line) ? [] : $partsOf(line);
+    const rest = parts.filter((part) => !isTaken(part, start, end, size));
+    const after = (place: number) => Math.max(Math.min(place, start), place - (end - start));
+    $removeText(line, start, end);
+    if (!$isTitle(line) && rest.length < parts.length)
+        $setParts(
+            line,
+            rest.map((part) => ({ ...part, start: after(part.start), end: after(part.end) })),
+        );
+}
+
 // Removes what is selected in more than one line. Within a line, the editor does it as well.
-export function $removeSelectedLines() {
+export function $removeSelectedLines($remove = $removeText) {
     const range = $range();
     if (!range || range.first.is(range.last)) return false;
     $addUpdateTag(HISTORY_PUSH_TAG);
     const { first, start, last, end } = range;
-    const size = last.getTextContentSize();
     for (let line = $next(first); line && !line.is(last); line = $next(first)) line.remove();
-    $removeText(first, start, first.getTextContentSize());
-    $removeText(last, 0, end);
+    $remove(first, start, first.getTextContentSize());
+    $remove(last, 0, end);
     // Of whole lines nothing stays, not even what they were.
-    if (isEmpty(first) && isEmpty(last) && end === size) {
+    if (isEmpty(first) && isEmpty(last)) {
         const block = $createBlock();
         last.insertAfter(block);
         first.remove();
@@ -197,8 +232,7 @@ export function $deleteBorder(isBackward: boolean) {
     const { first: line, start } = range;
     if (start !== (isBackward ? 0 : line.getTextContentSize())) return false;
     $addUpdateTag(HISTORY_PUSH_TAG);
-    const neighbour = isBackward ? $previous(line) : $next(line);
-    const [first, last] = isBackward ? [neighbour, line] : [line, neighbour];
+    const [first, last] = isBackward ? [$previous(line), line] : [line, $next(line)];
     if (!first) {
         const next = $next(line);
         if (next && isEmpty(line)) $join(line, next);
@@ -209,81 +243,70 @@ export function $deleteBorder(isBackward: boolean) {
     return true;
 }
 
-// Puts what follows the place into a line of its own.
-function $splitLine(line: Line, place: number) {
-    const next = $isTitle(line) && place < line.getTextContentSize() ? $createTitle() : $createBlock();
-    line.insertAfter(next);
-    const index = $cutText(line, place);
-    next.append(...line.getChildren().slice(index));
-    return next;
-}
-
-// At the start of a line, the new one stands above it: what is written keeps what it is.
 export function $breakLine() {
     const range = $clearRange();
     if (!range) return;
     $addUpdateTag(HISTORY_PUSH_TAG);
     const { first: line, start } = range;
-    if (start === 0 && !isEmpty(line)) {
-        line.insertBefore($createBlock());
-        $select(line, 0);
-    } else $select($splitLine(line, start), 0);
+    if ($isTitle(line) && start === 0 && !isEmpty(line)) line.insertBefore($createBlock());
+    else $select($split(line, start), 0);
 }
 
-// What is selected. Of a single line, only a whole statement takes along what belongs to it.
+// What is selected.
 export function $copy(): Passage[] {
     const range = $range();
     if (!range) return [];
     const { first, start, last, end } = range;
     if (first.is(last)) {
-        const passage = $readLine(first, start, end);
-        const isStatement = !$isTitle(first) && start === 0 && end === first.getTextContentSize();
-        return start === end ? [] : [isStatement ? passage : { runs: passage.runs }];
+        const { runs, parts } = $read(first, start, end);
+        return start === end ? [] : [{ runs, parts }];
     }
-    const passages = [$readLine(first, start)];
-    for (let line = $next(first); line && !line.is(last); line = $next(line)) passages.push($readLine(line));
-    if (end > 0) passages.push($readLine(last, 0, end));
-    return start > 0 && start === first.getTextContentSize() ? passages.slice(1) : passages;
+    const passages = [$read(first, start, first.getTextContentSize())];
+    for (let line = $next(first); line && !line.is(last); line = $next(line))
+        passages.push($read(line, 0, line.getTextContentSize()));
+    return [...passages, $read(last, 0, end)];
 }
 
 // Removes what $copy has given.
 export function $cut() {
     const range = $range();
-    if (!range || $removeSelectedLines()) return;
-    const { first: line, start, end } = range;
-    const isStatement = !$isTitle(line) && start === 0 && end === line.getTextContentSize();
-    $removeText(line, start, end);
-    if (isStatement) $changeBlock(line, newBlock);
-    $select(line, start);
+    if (!range || $removeSelectedLines($take)) return;
+    $addUpdateTag(HISTORY_PUSH_TAG);
+    $take(range.first, range.start, range.end);
+    $select(range.first, range.start);
 }
 
-function hasLinks({ block }: Passage) {
-    return block && [block.source_ids, block.claim_ids, block.pronunciation].some((links) => links.length);
-}
-
-// Whether the passage becomes part of the line's own text.
-function $fits(line: Line, passage: Passage) {
-    if ($isTitle(line)) return !passage.isTitle && !hasLinks(passage);
-    return isEmpty(line) ? !passage.isTitle && !passage.block : true;
-}
-
-function $insertText(line: Line, place: number, { runs, block }: Passage) {
+function $insertText(line: Line, place: number, { runs, parts }: Passage) {
     const nodes = $createText(
         $isTitle(line) ? runs.map((run) => ({ ...run, text: run.text.replaceAll("\n", " ") })) : runs,
     );
+    const size = nodes.reduce((sum, node) => sum + node.getTextContentSize(), 0);
+    // What an empty line was for gives way to what the text brings along.
+    const own = $isTitle(line) || isEmpty(line) ? [] : $partsOf(line);
     line.splice($cutText(line, place), 0, nodes);
-    if (block) $shareState(line, { ...block, pause_ms: null });
-    $select(line, place + nodes.reduce((sum, node) => sum + node.getTextContentSize(), 0));
+    if (!$isTitle(line) && parts) {
+        const after = (at: number) => (at >= place ? at + size : at);
+        const around = own.map((part) => ({ ...part, start: after(part.start), end: after(part.end) }));
+        $setParts(line, [...around, ...move(parts, place)]);
+    }
+    $select(line, place + size);
 }
 
-function $insertLines(above: Line, passages: Passage[]) {
-    let last = above;
-    for (const passage of passages) {
-        const line = $createLine(passage);
-        last.insertAfter(line);
-        last = line;
+function $insertLines(line: Line, start: number, passages: Passage[]) {
+    if ($isTitle(line) && start === 0 && !isEmpty(line)) {
+        const above = $createBlock();
+        line.insertBefore(above);
+        return $insertLines(above, 0, passages);
     }
-    if (passages.length) $select(last, last.getTextContentSize());
+    const next = start < line.getTextContentSize() ? $split(line, start) : null;
+    const lines = passages.map($createLine);
+    for (const added of lines.toReversed()) line.insertAfter(added);
+    if (isEmpty(line) && !$isTitle(line)) line.remove();
+    else if (passages[0].isStart === false) $join(line, lines[0]);
+    const last = lines[lines.length - 1];
+    $select(last, last.getTextContentSize());
+    if (next && passages.at(-1)?.isEnd === false) $join(last, next);
+    else if (isEmpty(last)) $removeLine(last);
 }
 
 // Puts the passages where the caret is, in place of what is selected. One goes into the line, several stay lines of
@@ -291,18 +314,14 @@ function $insertLines(above: Line, passages: Passage[]) {
 export function $insert(passages: Passage[]) {
     const range = $clearRange();
     if (!range || !passages.length) return;
+    $addUpdateTag(HISTORY_PUSH_TAG);
     const { first: line, start } = range;
     const [passage, ...others] = passages;
-    if ($fits(line, passage) && (isEmpty(line) || !others.length)) {
-        $insertText(line, start, passage);
-        $insertLines(line, others);
-    } else if (start > 0 || $isTitle(line)) {
-        if (start < line.getTextContentSize()) $splitLine(line, start);
-        $insertLines(line, passages);
-    } else {
-        const above = line.insertBefore($createBlock()) as Line;
-        $insertLines(above, passages);
-        above.remove();
-        if (isEmpty(line)) line.remove();
-    }
+    const isText = !passage.isTitle && !passage.parts;
+    if (isEmpty(line) && isText) {
+        $insertText(line, 0, passage);
+        if (others.length) $insertLines(line, line.getTextContentSize(), others);
+    } else if (others.length || passage.isTitle || ($isTitle(line) && !isText))
+        $insertLines(line, start, passages);
+    else $insertText(line, start, passage);
 }

@@ -81,11 +81,14 @@ class Identities {
     }
 
     // What was copied from another script is new here.
-    adopt(passage: Passage): Passage {
-        const { block, scene } = passage;
-        if (block && !this.#owners.has(block.id)) return { ...passage, block: { ...block, id: "" } };
-        if (scene && !this.#owners.has(scene.id)) return { ...passage, scene: { ...scene, id: "" } };
-        return passage;
+    adopt({ scene, parts, ...passage }: Passage): Passage {
+        const own = <State extends { id: string }>(state: State) =>
+            this.#owners.has(state.id) ? state : { ...state, id: "" };
+        return {
+            ...passage,
+            ...(scene && { scene: own(scene) }),
+            ...(parts && { parts: parts.map((part) => ({ ...part, state: own(part.state) })) }),
+        };
     }
 }
 
@@ -133,7 +136,7 @@ function registerCommands(editor: LexicalEditor, $paste: (passages: Passage[]) =
         editor.registerCommand(DELETE_CHARACTER_COMMAND, $delete, first),
         editor.registerCommand(DELETE_WORD_COMMAND, $delete, first),
         editor.registerCommand(DELETE_LINE_COMMAND, $delete, first),
-        editor.registerCommand(REMOVE_TEXT_COMMAND, $removeSelectedLines, first),
+        editor.registerCommand(REMOVE_TEXT_COMMAND, () => $removeSelectedLines(), first),
         editor.registerCommand(
             CONTROLLED_TEXT_INSERTION_COMMAND,
             (input) => {

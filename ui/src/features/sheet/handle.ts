@@ -10,7 +10,6 @@ import {
 import { $range, $select } from "./editing";
 import type { OpenSheet } from "./editor";
 import {
-    $changeBlock,
     $changeScene,
     $createBlock,
     $createTitle,
@@ -21,10 +20,10 @@ import {
     $next,
     $previous,
     type Line,
-    newBlock,
     newScene,
 } from "./nodes";
 import { $createText } from "./passages";
+import { $setStatement } from "./statements";
 import type { SheetHandle } from "./types";
 
 // What is changed in the same place within this time is one step.
@@ -66,10 +65,11 @@ export function handleOf({ editor, $find, write }: OpenSheet): SheetHandle {
             changeAside(`${id} ${Object.keys(state)}`, () => {
                 const block = $find(id);
                 if (!block || $isTitle(block)) return;
-                if (Object.keys(state).length) $changeBlock(block, state);
-                if (text === undefined) return;
-                $setText(block, text);
-                $selectEnd(block);
+                if (text !== undefined) {
+                    $setText(block, text);
+                    $selectEnd(block);
+                }
+                $setStatement(block, state);
             }),
         changeScene: (id, { title, notes }) =>
             changeAside(id, () => {
@@ -80,8 +80,9 @@ export function handleOf({ editor, $find, write }: OpenSheet): SheetHandle {
         insertBlock: (after, { text = "", ...state }) => {
             const id = crypto.randomUUID();
             change(() => {
-                const block = $createBlock({ ...newBlock, ...state, id });
+                const block = $createBlock();
                 $setText(block, text);
+                $setStatement(block, { ...state, id });
                 $insertAfter(after, [block]);
             });
             return id;

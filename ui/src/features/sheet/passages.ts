@@ -1,14 +1,6 @@
 import { $createLineBreakNode, $createTextNode, $isTextNode, type LexicalNode } from "lexical";
-import {
-    $blockState,
-    $createBlock,
-    $createTitle,
-    $isTitle,
-    $sceneState,
-    type BlockState,
-    type Line,
-    type SceneState,
-} from "./nodes";
+import { $createBlock, $createTitle, type Line, type SceneState } from "./nodes";
+import { $setParts, type Part } from "./statements";
 
 export const BOLD = 1;
 export const ITALIC = 2;
@@ -16,10 +8,18 @@ export const ITALIC = 2;
 // Text of one format, which is a sum of the two above. A line break stands as "\n".
 export type Run = { text: string; format: number };
 
-// A line outside of the sheet: copied, or read from elsewhere. One without state is mere text.
-export type Passage = { runs: Run[]; isTitle?: boolean; scene?: SceneState; block?: BlockState };
+// A line outside of the sheet: stored, copied, or read from elsewhere. Without parts it is mere text. One that was
+// copied from within a line goes on with the line that it is put into.
+export type Passage = {
+    runs: Run[];
+    isTitle?: boolean;
+    scene?: SceneState;
+    parts?: Part[];
+    isStart?: boolean;
+    isEnd?: boolean;
+};
 
-export const textOf = ({ runs }: Passage) => runs.map(({ text }) => text).join("");
+export const textOf = ({ runs }: Pick<Passage, "runs">) => runs.map(({ text }) => text).join("");
 
 export function $createText(runs: Run[]): LexicalNode[] {
     return runs.flatMap(({ text, format }) =>
@@ -32,9 +32,11 @@ export function $createText(runs: Run[]): LexicalNode[] {
     );
 }
 
-export function $createLine({ isTitle, runs, scene, block }: Passage): Line {
-    const line: Line = isTitle ? $createTitle(scene) : $createBlock(block);
-    return line.append(...$createText(runs));
+export function $createLine({ isTitle, runs, scene, parts }: Passage): Line {
+    if (isTitle) return $createTitle(scene).append(...$createText(runs));
+    const block = $createBlock().append(...$createText(runs));
+    if (parts) $setParts(block, parts);
+    return block;
 }
 
 // The line's text between two places.
@@ -48,11 +50,4 @@ export function $readRuns(line: Line, start = 0, end = Infinity): Run[] {
         if (text) runs.push({ text, format });
     }
     return runs;
-}
-
-export function $readLine(line: Line, start?: number, end?: number): Passage {
-    const runs = $readRuns(line, start, end);
-    return $isTitle(line)
-        ? { runs, isTitle: true, scene: $sceneState(line) }
-        : { runs, block: $blockState(line) };
 }

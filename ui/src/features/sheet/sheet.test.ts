@@ -168,7 +168,7 @@ const cases: Case[] = [
             const { text, ...state } = block("z", "El aceite", { source_ids: ["s3"], claim_ids: ["c3"] });
             writer.select("c", 0, "c", 3);
             writer.cut();
-            writer.paste([{ runs: [{ text, format: 0 }], block: state }]);
+            writer.paste([{ runs: [{ text, format: 0 }], parts: [{ start: 0, end: text.length, state }] }]);
         },
         ["# e1 Uno", LA_SAL, EL_AGUA, "# e2 Dos", "new FREE El aceite [s3]"],
     ],
@@ -227,4 +227,89 @@ test.each(cases)("%s", (_what, work, lines) => {
     expect(new Writer(writer.stored).stored).toEqual(writer.stored);
     for (let step = 0; step < 9; step++) writer.undo();
     expect(writer.lines).toEqual(before);
+});
+
+// The same numbers for the same seed.
+function randomFrom(seed: number) {
+    let state = seed;
+    return (below: number) => {
+        state = (Math.imul(state ^ (state >>> 15), 0x2c1b3c6d) + 0x9e3779b9) | 0;
+        return ((state ^ (state >>> 13)) >>> 0) % below;
+    };
+}
+
+// Each statement is written in signs of its own, so that it can be recognised wherever it went.
+const statements = ["αβγδεζηθ", "абвгдежз", "ァィゥェォカキク", "أبتثجحخد"];
+const sourceOf = (statement: string) => `fuente de ${statement}`;
+
+function anyKey(writer: Writer, random: (below: number) => number) {
+    const lines = writer.stored.scenes.flatMap(({ id, title, blocks }, index) => [
+        ...(index || title !== "Escena 1" ? [{ id, text: title }] : []),
+        ...blocks,
+    ]);
+    const first = random(lines.length);
+    const isOneLine = random(4) > 0;
+    const last = isOneLine ? first : Math.min(first + random(3), lines.length - 1);
+    const places = [random(lines[first].text.length + 1), random(lines[last].text.length + 1)];
+    // Most often nothing is selected, or a whole line.
+    const [start, end] = [
+        () => [0, lines[last].text.length],
+        () => (isOneLine ? places.sort((one, other) => one - other) : places),
+        () => [places[0], isOneLine ? places[0] : places[1]],
+        () => [0, isOneLine ? 0 : places[1]],
+    ][random(4)]();
+    writer.select(lines[first].id, start, lines[last].id, end);
+    // Within a text, the browser finds out what one sign is.
+    const isInText = first === last && start === end && start > 0;
+    const keys = [
+        () => writer.type("abc xyz".slice(random(6))),
+        () => writer.press("Enter"),
+        () => writer.press("Enter"),
+        () => (isInText ? writer.type("n") : writer.press("Backspace")),
+        () => writer.copy(),
+        () => writer.cut(),
+        () => writer.paste(),
+        () => writer.paste(),
+        () => writer.undo(),
+    ];
+    keys[random(keys.length)]();
+}
+
+function expectWhole({ stored }: Writer) {
+    const blocks = stored.scenes.flatMap((scene) => scene.blocks);
+    const ids = [...stored.scenes, ...blocks].map(({ id }) => id);
+    expect(new Set(ids).size).toBe(ids.length);
+    expect(ids).not.toContain("");
+    for (const statement of statements)
+        for (const { text, source_ids } of blocks)
+            if (text.includes(statement)) expect(source_ids).toContain(sourceOf(statement));
+    expect(new Writer(stored).stored).toEqual(stored);
+}
+
+test("whatever is done to a text, its sources stay with it", () => {
+    const seeds = Array.from({ length: Number(process.env.SERIES ?? 50) }, (_, seed) => seed);
+    for (const seed of seeds) {
+        const random = randomFrom(seed + 1);
+        const blocks = statements.map((text, index) =>
+            block(`${index}`, text, { source_ids: [sourceOf(text)], claim_ids: [`c${index}`] }),
+        );
+        const writer = new Writer(
+            scriptOf([scene("e1", "Uno", blocks.slice(0, 2)), scene("e2", "Dos", blocks.slice(2))]),
+        );
+        const before = writer.stored;
+        const steps: string[][] = [];
+        for (let step = 0; step < 30; step++) {
+            anyKey(writer, random);
+            steps.push(writer.lines);
+            try {
+                expectWhole(writer);
+            } catch (failure) {
+                throw new Error(`series ${seed}: ${JSON.stringify(steps.slice(-3), null, 1)}`, {
+                    cause: failure,
+                });
+            }
+        }
+        for (let step = 0; step < 40; step++) writer.undo();
+        expect(writer.stored, `series ${seed}`).toEqual(before);
+    }
 });

@@ -28,20 +28,22 @@ const ofScene = ({ id, notes, title }: Scene): Passage => ({
     scene: { id, notes },
     runs: [{ text: title, format: 0 }],
 });
-const ofBlock = ({ text, ...block }: ScriptBlock): Passage => ({ block, runs: [{ text, format: 0 }] });
+const ofBlock = ({ text, ...state }: ScriptBlock): Passage => ({
+    parts: [{ start: 0, end: text.length, state }],
+    runs: [{ text, format: 0 }],
+});
 
 // Whether the stored node is the line that the scenes have there.
 function isSame(node: StoredNode, passage: Passage) {
     const text = readRuns(node)
         .map((run) => run.text)
         .join("");
-    const isTitle = node.type === "heading";
-    if (isTitle !== !!passage.isTitle) return false;
-    return isTitle
-        ? node.$?.sceneId === passage.scene?.id && text.trim() === textOf(passage)
-        : node.$?.blockId === passage.block?.id &&
-              (node.$?.blockKind ?? newBlock.kind) === passage.block?.kind &&
-              text === textOf(passage);
+    if ((node.type === "heading") !== !!passage.isTitle) return false;
+    if (passage.isTitle) return node.$?.sceneId === passage.scene?.id && text.trim() === textOf(passage);
+    const { id, kind } = passage.parts?.[0].state ?? newBlock;
+    return (
+        node.$?.blockId === id && (node.$?.blockKind ?? newBlock.kind) === kind && text === textOf(passage)
+    );
 }
 
 function readNodes(state: string | null): StoredNode[] {

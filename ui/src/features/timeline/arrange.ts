@@ -91,9 +91,10 @@ export function trim<Edited extends List>(
     edl: Edited,
     item: EdlItem,
     edge: Edge,
-    to: number,
+    wanted: number,
     recorded: number,
 ): Edited {
+    const to = Math.round(wanted);
     const { start_ns: start, end_ns: end } = item.timeline;
     const outwards = Math.min(
         edge === "end" ? to - end : start - to,
@@ -189,7 +190,7 @@ export function move<Edited extends List>(
 export function moveItem(edl: Pick<EditDecisionList, "duration_ns">, item: EdlItem, to: number): EdlItem {
     const { start_ns: start, end_ns: end } = item.timeline;
     const latest = Math.max(0, edl.duration_ns - (end - start));
-    return moved(item, Math.min(Math.max(to, 0), latest) - start);
+    return moved(item, Math.min(Math.max(Math.round(to), 0), latest) - start);
 }
 
 // Items other than pictures and sounds end where the user wants.
@@ -197,8 +198,9 @@ export function stretchItem(
     edl: Pick<EditDecisionList, "duration_ns">,
     item: EdlItem,
     edge: Edge,
-    to: number,
+    wanted: number,
 ): EdlItem {
+    const to = Math.round(wanted);
     const { start_ns: start, end_ns: end } = item.timeline;
     const timeline =
         edge === "end"

@@ -17,7 +17,7 @@ const names: Record<EdlTrackKind, string> = {
 
 // From a moment on, as long as the piece lasts.
 export function stretchFrom(edl: Pick<List, "duration_ns">, at: number, length: number): TimeRange {
-    const start = Math.max(0, Math.min(at, edl.duration_ns - SHORTEST));
+    const start = Math.round(Math.max(0, Math.min(at, edl.duration_ns - SHORTEST)));
     return { start_ns: start, end_ns: Math.min(start + length, edl.duration_ns) };
 }
 

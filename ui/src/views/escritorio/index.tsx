@@ -1,13 +1,138 @@
-import { Empty, Page } from "../../kit/Page";
+import { useEffect, useId, useLayoutEffect, useRef, useState } from "react";
+import { useCommands } from "../../hooks/commands";
+import { useKept } from "../../hooks/useKept";
+import { Button } from "../../kit/Button";
+import { Empty } from "../../kit/Page";
+import { SplitPane } from "../../kit/SplitPane";
+import { useAddress } from "./address";
+import { deskCommands } from "./commands";
+import { FromTranscript } from "./dialogs/FromTranscript";
+import { ImportText } from "./dialogs/ImportText";
+import { NewScript } from "./dialogs/NewScript";
+import { OpenScript } from "./OpenScript";
+import { Shelf, useShelfFilter } from "./Shelf";
+import "./escritorio.css";
+
+const SHELF = 272;
+const TOOLS = 336;
+// What sixty letters a line need, with what stands beside them.
+const TEXT = 720;
+
+function useWidth() {
+    const element = useRef<HTMLDivElement>(null);
+    const [width, setWidth] = useState(0);
+    useLayoutEffect(() => {
+        if (!element.current) return;
+        const observer = new ResizeObserver(([entry]) => setWidth(entry.contentRect.width));
+        observer.observe(element.current);
+        return () => observer.disconnect();
+    }, []);
+    return [element, width] as const;
+}
+
+type DialogName = "create" | "importText" | "reuse";
 
 export default function Escritorio() {
+    const address = useAddress();
+    const [, setStatus] = useShelfFilter();
+    const [dialog, setDialog] = useState<DialogName | null>(address.wantsNew ? "create" : null);
+    const [showsShelf, setShowsShelf] = useKept("estante", true);
+    const [showsTools, setShowsTools] = useKept("herramientas", true);
+    const [area, width] = useWidth();
+    const floating = useRef<HTMLDivElement>(null);
+    const floatingId = useId();
+    const [isFloating, setIsFloating] = useState(false);
+
+    useEffect(() => {
+        if (isFloating) floating.current?.querySelector("input")?.focus();
+    }, [isFloating]);
+
+    const isOpen = address.script !== null;
+    // The text comes first: where the shelf would take its room, it lies over it when it is called.
+    const hasRoom = !isOpen || width >= SHELF + TEXT + (showsTools ? TOOLS : 0);
+    const actions = useCommands(deskCommands, {
+        create: () => setDialog("create"),
+        importText: () => setDialog("importText"),
+        reuse: () => setDialog("reuse"),
+        shelf: isOpen && (() => (hasRoom ? setShowsShelf(!showsShelf) : floating.current?.togglePopover())),
+        tools: isOpen && (() => setShowsTools(!showsTools)),
+    });
+
+    function open(id: string) {
+        floating.current?.hidePopover();
+        address.open(id);
+    }
+
+    function openNew(id: string) {
+        setDialog(null);
+        setStatus("DRAFT");
+        open(id);
+    }
+
+    function closeDialog() {
+        setDialog(null);
+        if (address.wantsNew) address.forgetNew();
+    }
+
+    const shelf = <Shelf openId={address.script} onOpen={open} actions={actions} />;
     return (
-        <Page title="Escritorio">
-            <Empty
-                icon="pen"
-                title="Guiones con sus referencias"
-                body="Aquí escribirás tus guiones por bloques y enlazarás cada afirmación con la fuente que la respalda."
-            />
-        </Page>
+        <div ref={area} className="desk">
+            <SplitPane
+                name="escritorio-estante"
+                label="el estante"
+                side="left"
+                size={SHELF}
+                min={224}
+                max={400}
+                isOpen={hasRoom && (showsShelf || !isOpen)}
+                pane={shelf}
+            >
+                {address.script ? (
+                    <OpenScript
+                        key={address.script}
+                        id={address.script}
+                        actions={actions}
+                        showsShelf={hasRoom ? showsShelf : isFloating}
+                        floatingShelf={hasRoom ? undefined : floatingId}
+                        showsTools={showsTools}
+                        onOpen={address.open}
+                        onShowTools={setShowsTools}
+                    />
+                ) : (
+                    <Empty
+                        isPage
+                        icon="pen"
+                        title="Elige un guion o empieza uno nuevo"
+                        body="Escribe por escenas, enlaza cada afirmación a su fuente y comprueba la legibilidad antes de grabar."
+                        action={
+                            <>
+                                <Button variant="primary" onClick={() => actions.create.run()}>
+                                    Nuevo guion
+                                </Button>
+                                <Button onClick={() => actions.importText.run()}>Importar texto</Button>
+                            </>
+                        }
+                    />
+                )}
+            </SplitPane>
+            <div
+                ref={floating}
+                id={floatingId}
+                popover="auto"
+                role="dialog"
+                aria-label="Estante de guiones"
+                className="desk-floating"
+                onToggle={({ newState, target, currentTarget }) => {
+                    if (target === currentTarget) setIsFloating(newState === "open");
+                }}
+            >
+                {isFloating && shelf}
+            </div>
+            {dialog === "create" && (
+                <NewScript source={address.source} onCreated={openNew} onClose={closeDialog} />
+            )}
+            {dialog === "importText" && <ImportText onCreated={openNew} onClose={closeDialog} />}
+            {dialog === "reuse" && <FromTranscript onCreated={openNew} onClose={closeDialog} />}
+        </div>
     );
 }

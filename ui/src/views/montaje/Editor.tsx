@@ -1,13 +1,15 @@
-import { type MouseEvent, type ReactNode, useRef } from "react";
+import { type MouseEvent, type ReactNode, useEffect, useRef } from "react";
 import type { SessionOverview } from "../../api/contracts";
 import { isTyping, useCommands } from "../../hooks/commands";
 import { ToolButton } from "../../kit/Button";
 import { SaveMark } from "../../kit/SaveMark";
 import { SplitPane } from "../../kit/SplitPane";
 import { commands } from "./commands";
+import { useCursor } from "./editing/cursor";
 import type { OpenList } from "./editing/openList";
 import { Said } from "./editing/Said";
 import { useEdits } from "./editing/useEdits";
+import { Inspector } from "./inspector/Inspector";
 import { MaskWarnings } from "./MaskWarnings";
 import { Picture } from "./player/Picture";
 import { usePiecePlayer } from "./player/usePiecePlayer";
@@ -31,6 +33,10 @@ type Props = {
 
 export function Editor({ open, overview, actions }: Props) {
     const player = usePiecePlayer(open, overview);
+    useEffect(() => {
+        player.seek(useCursor.getState().leftAt);
+        return () => useCursor.setState({ leftAt: player.now });
+    }, [player]);
     const board = useRef<Board | null>(null);
     const bound = useCommands(commands, {
         ...useEdits(open, player),
@@ -85,6 +91,7 @@ export function Editor({ open, overview, actions }: Props) {
             >
                 <div className="editor__top">
                     <Picture open={open} overview={overview} player={player} actions={bound} />
+                    <Inspector open={open} overview={overview} player={player} />
                 </div>
             </SplitPane>
             <Said />

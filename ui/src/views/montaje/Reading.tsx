@@ -10,6 +10,9 @@ import { Processed, ProcessingPanel } from "./Processing";
 import type { ProcessingState } from "./useProcessing";
 import { useSkippedCuts } from "./useSkippedCuts";
 
+// Of the light copies.
+const FRAME_RATE = 30;
+
 type Props = {
     overview: SessionOverview;
     processing: ProcessingState;
@@ -23,15 +26,20 @@ type Props = {
 export function Reading({ overview, processing, isWaiting, children }: Props) {
     const { derivatives, end_ns: end } = overview;
     const { isNew, isRunning } = processing;
-    const player = usePlayer({ frameRate: 30 });
+    const player = usePlayer({ frameRate: FRAME_RATE });
     const playable = derivatives?.preview ? player : null;
-    const second = 1_000_000_000;
     useCommands(commands, {
         play: playable && (() => player.toggle()),
         back: playable && (() => player.step(-1)),
         forward: playable && (() => player.step(1)),
-        farBack: playable && (() => player.seek(player.now - second)),
-        farForward: playable && (() => player.seek(player.now + second)),
+        farBack: playable && (() => player.step(-FRAME_RATE)),
+        farForward: playable && (() => player.step(FRAME_RATE)),
+        playBack: playable && (() => player.shuttle(-1)),
+        stop: playable && (() => player.pause()),
+        playOn: playable && (() => player.shuttle(1)),
+        toStart: playable && (() => player.seek(0)),
+        toEnd: playable && (() => player.seek(end)),
+        process: !isRunning && (() => processing.start.run()),
     });
     useSkippedCuts(playable, overview.session.id);
     return (

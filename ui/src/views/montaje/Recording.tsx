@@ -1,6 +1,5 @@
 import { Link } from "react-router";
 import type { SessionOverview } from "../../api/contracts";
-import { useCommands } from "../../hooks/commands";
 import { useMethod } from "../../hooks/useMethod";
 import { buttonClass } from "../../kit/Button";
 import { formatDuration } from "../../kit/format";
@@ -11,7 +10,6 @@ import { Workspace } from "../../kit/Workspace";
 import { sessionStates } from "../../labels/labels";
 import { tabs, useAddress } from "./address";
 import { Clips } from "./clips/Clips";
-import { commands } from "./commands";
 import { Gone, isGone } from "./Gone";
 import { OpenPiece } from "./OpenPiece";
 import { PieceTab } from "./PieceTab";
@@ -30,8 +28,7 @@ function Opened({ overview }: { overview: SessionOverview }) {
     const { session, end_ns: end } = overview;
     const { tab, open } = useAddress();
     const processing = useProcessing(overview);
-    const { isNew, isRunning, start } = processing;
-    useCommands(commands, { process: !isRunning && (() => start.run()) });
+    const { isNew, isRunning } = processing;
 
     const isWaiting = (isNew || isRunning) && !overview.transcript_id;
     function shown() {

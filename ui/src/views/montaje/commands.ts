@@ -20,6 +20,8 @@ export const commands = defineCommands("Montaje", {
     removeBefore: { label: "Quitar desde el corte anterior", keys: "Q", icon: "cutBefore" },
     removeAfter: { label: "Quitar hasta el corte siguiente", keys: "W", icon: "cutAfter" },
     toggle: { label: "Desactivar o activar la selección", keys: "V", icon: "eye" },
+    moveBack: { label: "Mover la selección hacia atrás", keys: ",", icon: "arrowLeft", repeats: true },
+    moveOn: { label: "Mover la selección hacia delante", keys: ".", icon: "arrowRight", repeats: true },
     marker: { label: "Poner un marcador", keys: "M", icon: "flag" },
     undo: { label: "Deshacer", keys: "Ctrl Z", icon: "undo", repeats: true },
     redo: { label: "Rehacer", keys: ["Ctrl Mayús Z", "Ctrl Y"], icon: "redo", repeats: true },

@@ -14,6 +14,9 @@ export type Cursor = {
     shown: number | null;
     // Framing, shape and gain change the whole track, unless the user means one stretch only.
     onlyThis: boolean;
+    // Where the play head was when the editor was left, and what of the timeline was in sight.
+    leftAt: number;
+    sight: { from: number; perPixel: number } | null;
 };
 
 const beginning: Cursor = {
@@ -23,6 +26,8 @@ const beginning: Cursor = {
     draft: null,
     shown: null,
     onlyThis: false,
+    leftAt: 0,
+    sight: null,
 };
 
 // Read it in React where it changes rarely (`useCursor((cursor) => cursor.selected)`), and with subscribe() and getState()

@@ -8,8 +8,9 @@ import { useDocument } from "../../../hooks/useDocument";
 import type { SaveState } from "../../../kit/SaveMark";
 import { openCursor } from "./cursor";
 
-// Each save is a version that the user can go back to, so typing must not make hundreds.
-const PACE = { pause: 1_500, longest: 10_000 };
+// Each save is a version that the user can go back to, so typing must not make hundreds. What is ten seconds old is
+// stored, also if the program is killed.
+const PACE = { pause: 1_500, longest: 9_500 };
 
 // The list of a piece while it is edited. Whoever changes it does so here.
 export type OpenList = {

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from "react";
 import type { EditDecisionList, TimeRange } from "../../../api/contracts";
-import { cutsOf } from "../../../features/timeline/arrange";
+import { cutsOf, move, moveItem } from "../../../features/timeline/arrange";
 import { cut, split } from "../../../features/timeline/edits";
 import {
     findItem,
@@ -106,6 +106,25 @@ export function useEdits(open: OpenList, player: PlayerControl) {
         if (after.tracks !== list.tracks) say(item.enabled ? "Desactivado" : "Activado");
     }
 
+    // A stretch goes to the next cut, anything else by a frame.
+    function nudge(direction: 1 | -1) {
+        const item = selectedItem();
+        if (!item) return;
+        const { start_ns: start, end_ns: end } = item.timeline;
+        if (item.kind.type !== "MEDIA") {
+            const moved = moveItem(list, item, start + direction * frame);
+            open.edit("Mover", (edl) => withItem(edl, moved), item.id);
+            return say(clock(moved.timeline.start_ns));
+        }
+        const cuts = cutsOf(list);
+        const to = direction === 1 ? cuts.find((at) => at > end) : cuts.findLast((at) => at < start);
+        if (to === undefined) return say("No hay más cortes");
+        const after = open.edit("Mover tramo", (edl) => move(edl, item.timeline, to));
+        const moved = findItem(after, item.id)?.item ?? item;
+        player.seek(moved.timeline.start_ns);
+        say(`Tramo en ${clock(moved.timeline.start_ns)}`);
+    }
+
     function addMarker() {
         const marker = newItem(stretchFrom(list, player.now, 4 * SECOND), {
             type: "MARKER",
@@ -151,6 +170,8 @@ export function useEdits(open: OpenList, player: PlayerControl) {
         removeAfter: canEdit && (() => removeUpTo(cutAfter())),
         toggle: canEdit && toggle,
         marker: canEdit && addMarker,
+        moveBack: canEdit && (() => nudge(-1)),
+        moveOn: canEdit && (() => nudge(1)),
         undo:
             open.undo &&
             (() => {

@@ -8,6 +8,7 @@ import { formatDuration } from "../../../kit/format";
 import { select } from "../editing/cursor";
 import { say } from "../editing/say";
 import { type Addition, additions } from "./additions";
+import { handFocus } from "./handFocus";
 import type { InspectorProps } from "./Inspector";
 
 // One button for each thing that can be put on the timeline, at the play head.
@@ -18,6 +19,7 @@ export function Add({ open, player }: InspectorProps) {
     function add({ label, track, make }: Addition) {
         const item = make(list, player.now);
         edit(`Añadir: ${label.toLowerCase()}`, (edl) => withNewItem(edl, track, item));
+        if (["SUBTITLE", "TITLE"].includes(item.kind.type)) handFocus();
         select(item.id);
         say(`${label} en ${formatDuration(item.timeline.start_ns, { tenths: true })}`);
     }

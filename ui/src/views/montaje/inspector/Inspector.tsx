@@ -1,4 +1,5 @@
-import type { SessionOverview } from "../../../api/contracts";
+import { useRef } from "react";
+import type { EdlItem, EdlTrack, SessionOverview } from "../../../api/contracts";
 import { findItem } from "../../../features/timeline/items";
 import { useKept } from "../../../hooks/useKept";
 import type { PlayerControl } from "../../../kit/playerControl";
@@ -8,6 +9,7 @@ import { select, useCursor } from "../editing/cursor";
 import type { OpenList } from "../editing/openList";
 import { Add } from "./Add";
 import { Elements } from "./Elements";
+import { keepFocus, useHandedFocus } from "./handFocus";
 import { ItemControls } from "./ItemControls";
 import { longName } from "./names";
 import { PieceControls } from "./PieceControls";
@@ -24,16 +26,28 @@ export type InspectorProps = { open: OpenList; overview: SessionOverview; player
 // What is selected, in fields; with nothing selected, what can be added and the piece as a whole.
 export function Inspector(props: InspectorProps) {
     const selected = useCursor((cursor) => cursor.selected);
-    const [part, setPart] = useKept("inspector", "anadir");
     const found = findItem(props.open.list, selected);
-    if (found)
-        return (
-            <SidePanel title={longName(found.item, found.track)} onClose={() => select(null)}>
-                <ItemControls key={found.item.id} {...props} {...found} />
-            </SidePanel>
-        );
+    return found ? <Selected key={found.item.id} {...props} {...found} /> : <Whole {...props} />;
+}
+
+function Selected(props: InspectorProps & { item: EdlItem; track: EdlTrack }) {
+    const panel = useRef<HTMLDivElement>(null);
+    useHandedFocus(panel);
     return (
-        <section className="inspector" aria-label="Inspector">
+        <div className="inspector__selected" ref={panel}>
+            <SidePanel title={longName(props.item, props.track)} onClose={() => select(null)}>
+                <ItemControls {...props} />
+            </SidePanel>
+        </div>
+    );
+}
+
+function Whole(props: InspectorProps) {
+    const panel = useRef<HTMLElement>(null);
+    const [part, setPart] = useKept("inspector", "anadir");
+    useHandedFocus(panel);
+    return (
+        <section ref={panel} className="inspector" aria-label="Inspector" onMouseDown={keepFocus}>
             <Tabs label="Inspector" idPrefix="inspector" tabs={parts} value={part} onChange={setPart} />
             <TabPanel idPrefix="inspector" value={part}>
                 {part === "anadir" && <Add {...props} />}

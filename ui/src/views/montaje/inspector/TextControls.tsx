@@ -1,6 +1,5 @@
 import { itemsOf } from "../../../features/timeline/items";
 import { Select } from "../../../kit/Field";
-import { takeFocus } from "../../../kit/focus";
 import { ParsedField } from "../../../kit/ParsedField";
 import { Switch } from "../../../kit/Toggle";
 import { select } from "../editing/cursor";
@@ -20,21 +19,19 @@ export function SubtitleControls({ open, player, item, kind, change }: ControlsO
         select(next.id);
     }
     return (
-        <div ref={(area) => takeFocus(area?.querySelector("textarea") ?? null)}>
-            <ValidText
-                label="Texto"
-                hint="Ctrl Intro pasa al siguiente."
-                lines={2}
-                value={kind.text}
-                check={isSubtitle}
-                onChange={(text) => change("Corregir subtítulo", { text }, "text")}
-                onKeyDown={(event) => {
-                    if (event.key !== "Enter" || !event.ctrlKey) return;
-                    event.preventDefault();
-                    goOn();
-                }}
-            />
-        </div>
+        <ValidText
+            label="Texto"
+            hint="Ctrl Intro pasa al siguiente."
+            lines={2}
+            value={kind.text}
+            check={isSubtitle}
+            onChange={(text) => change("Corregir subtítulo", { text }, "text")}
+            onKeyDown={(event) => {
+                if (event.key !== "Enter" || !event.ctrlKey) return;
+                event.preventDefault();
+                goOn();
+            }}
+        />
     );
 }
 

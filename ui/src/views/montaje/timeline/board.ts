@@ -79,13 +79,14 @@ export class Board {
 
     stop() {
         this.#cancelDrag?.();
+        if (this.#perPixel > 0) useCursor.setState({ sight: { from: this.#from, perPixel: this.#perPixel } });
         this.#stopping.abort();
         cancelAnimationFrame(this.#painting);
     }
 
     show(content: Content) {
         this.content = content;
-        if (this.#perPixel === 0) this.showAll();
+        if (this.#perPixel === 0) this.#begin();
         this.#setRoom();
         this.paint();
     }
@@ -96,7 +97,7 @@ export class Board {
     }
 
     showAll() {
-        if (this.#width > 0) this.#look(0, this.#widest());
+        this.#look(0, this.#widest());
     }
 
     // Around the play head, or the middle of what is in sight.
@@ -121,6 +122,14 @@ export class Board {
         this.#wasInSight = isInSight;
         this.#parts.playHead.hidden = !isInSight;
         this.#parts.playHead.style.translate = `${x}px`;
+    }
+
+    // Where the user left it.
+    #begin() {
+        if (!this.content || this.#width === 0) return;
+        const { sight } = useCursor.getState();
+        if (sight) this.#look(sight.from, sight.perPixel);
+        else this.showAll();
     }
 
     #followHead() {
@@ -153,9 +162,8 @@ export class Board {
 
     #measure() {
         const width = this.#parts.lanes.clientWidth;
-        const isFirst = this.#width === 0;
         this.#width = width;
-        if (isFirst && this.content) this.showAll();
+        if (this.#perPixel === 0) this.#begin();
         this.#setRoom();
         this.#followHead();
         this.paint();

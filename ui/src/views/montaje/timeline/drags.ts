@@ -101,7 +101,7 @@ function dragEdge({ edl, playHead, from, gaps }: Situation, item: EdlItem, edge:
         placeAt: (pointer, reach) => {
             const wanted = was + pointer - from;
             const guide = snap(points, wanted, reach);
-            const to = guide ?? Math.round(Math.round(wanted / frame) * frame);
+            const to = guide ?? Math.round(wanted / frame) * frame;
             return {
                 change: changing(item, (list, current) =>
                     withItem(list, stretchItem(list, current, edge, to)),
@@ -128,7 +128,7 @@ function dragItem({ edl, playHead, from, gaps }: Situation, item: EdlItem): Drag
                 return guide === null ? [] : [{ guide, by: guide - edge }];
             });
             const snapped = edges.toSorted((a, b) => Math.abs(a.by - by) - Math.abs(b.by - by)).at(0);
-            const to = start + (snapped?.by ?? Math.round(Math.round(by / frame) * frame));
+            const to = start + (snapped?.by ?? Math.round(by / frame) * frame);
             return {
                 change: changing(item, (list, current) => withItem(list, moveItem(list, current, to))),
                 guide: snapped?.guide ?? null,

@@ -172,7 +172,7 @@ export class Painter {
             else this.#paintPictures(item, box);
         }
         const accent = accents[track.kind];
-        if (accent) {
+        if (accent && width > 6) {
             context.fillStyle = this.#colors[needsReview(item.kind) ? "warn" : accent];
             context.fillRect(x, y + 1, 2, height - 2);
         }

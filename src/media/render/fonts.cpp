@@ -1,0 +1,37 @@
+#include "media/render/fonts.h"
+
+#include "core/text.h"
+
+namespace vellamor::media
+{
+
+namespace
+{
+
+constexpr std::size_t MOST_BRAND_FONTS = 64;
+
+bool is_font(const std::filesystem::path& file)
+{
+    const std::string ending = text::lower(file.extension().native());
+    return ending == ".ttf" || ending == ".otf";
+}
+
+}
+
+void write_fonts(const DataPaths& paths, const std::filesystem::path& folder)
+{
+    std::filesystem::create_directories(folder);
+    for (const FontFile& font : packed_fonts())
+        write_file_atomic(folder / font.name, font.contents);
+    // A video without one of the brand's fonts is better than none.
+    std::error_code ignored;
+    std::size_t copied = 0;
+    for (std::filesystem::directory_iterator entry(paths.root / "marca" / "fuentes", ignored), end;
+         entry != end && copied < MOST_BRAND_FONTS; entry.increment(ignored))
+        if (is_font(entry->path()) &&
+            std::filesystem::copy_file(entry->path(), folder / entry->path().filename(),
+                                       std::filesystem::copy_options::overwrite_existing, ignored))
+            ++copied;
+}
+
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "core/ass/writing.h"
+#include "core/records/edls.h"
+#include "core/records/sessions.h"
+
+namespace vellamor::media
+{
+
+// The list for a frame of another form. Highlighted regions and the centres of zooms stay with the pictures
+// on which they lie; a region of which nothing is seen any more is left out. Masks stay as they are: they are
+// drawn on each picture.
+EditDecisionList for_frame(EditDecisionList edl, const RecordingSession& session, AspectPreset aspect,
+                           const ass::Frame& frame);
+
+}

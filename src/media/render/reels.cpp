@@ -1,0 +1,119 @@
+#include "media/render/reels.h"
+
+#include "core/error.h"
+#include "core/json.h"
+#include "core/time_ranges.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+
+namespace vellamor::media
+{
+
+namespace
+{
+
+// Opening another input takes less time than reading and dropping more than this.
+constexpr std::int64_t MOST_UNUSED_NS = 60'000'000'000;
+
+bool look_alike(const MediaItem& a, const MediaItem& b)
+{
+    MediaItem other = b;
+    other.source = a.source;
+    return to_json(a) == to_json(other);
+}
+
+bool goes_on(const Reel& reel, const Take& next)
+{
+    const Take& last = reel.takes.back();
+    if (last.is_crossfaded() || next.is_crossfaded() || !look_alike(*last.media, *next.media))
+        return false;
+    const std::int64_t unused = next.media->source.start_ns - last.media->source.end_ns;
+    return unused >= 0 && unused <= MOST_UNUSED_NS;
+}
+
+}
+
+std::vector<Span> Reel::places() const
+{
+    std::vector<Span> places;
+    for (const Take& take : takes)
+        if (!places.empty() && places.back().end == take.place.start)
+            places.back().end = take.place.end;
+        else
+            places.push_back(take.place);
+    return places;
+}
+
+TimeRange Reel::source(const Grid& grid) const
+{
+    return {takes.front().source_ns, takes.back().source_ns + grid.ns(takes.back().place.length())};
+}
+
+const Track& recorded_track(const RecordingSession& session, const std::string& id)
+{
+    const auto found = std::ranges::find(session.tracks, id, &Track::id);
+    if (found == session.tracks.end())
+        throw AppError::not_found("pista de la sesión");
+    return *found;
+}
+
+std::vector<Reel> reels_of(const EdlTrack& track, const RecordingSession& session, const Grid& grid,
+                           const std::map<std::string, timeline::StillTime>& still_times)
+{
+    std::vector<Reel> reels;
+    std::int64_t end = 0;
+    for (const EdlItem& item : track.items) {
+        const auto* media = std::get_if<MediaItem>(&item.kind);
+        if (!media || !item.enabled)
+            continue;
+        const Track& recorded = recorded_track(session, media->track_id);
+        if (std::ranges::none_of(recorded.segments, [&](const Segment& segment) {
+                return ranges::overlap({segment.start_ns, segment.end_ns}, media->source);
+            }))
+            throw AppError(ErrorCode::NOT_FOUND, "No hay material grabado en ese tramo de la pista.");
+        const Span place = grid.at(item.timeline);
+        if (place.length() <= 0)
+            continue;
+        const auto still = still_times.find(item.id);
+        const Take take = {&item, media, place,
+                           media->source.start_ns + grid.ns(place.start) - item.timeline.start_ns,
+                           still == still_times.end() ? timeline::StillTime() : still->second};
+        // A piece may show its pictures in two ways by turns. What overlaps lies above all that came before.
+        auto reel = reels.end();
+        if (place.start >= end)
+            reel = std::ranges::find_if(reels, [&](const Reel& reel) { return goes_on(reel, take); });
+        if (reel == reels.end())
+            reel = reels.insert(reel, {&recorded});
+        reel->takes.push_back(take);
+        end = std::max(end, place.end);
+    }
+    return reels;
+}
+
+Selection select(const Reel& reel, const Grid& grid, std::int64_t samples)
+{
+    std::vector<Span> taken;
+    std::vector<Step> places;
+    std::int64_t length = 0;
+    for (const Take& take : reel.takes) {
+        const double seconds = static_cast<double>(take.source_ns - reel.takes.front().source_ns) / 1e9;
+        // None can be taken twice: where next to nothing was cut out, the next take begins one later.
+        const std::int64_t start = std::max<std::int64_t>(std::llround(seconds * grid.per_second),
+                                                          taken.empty() ? 0 : taken.back().end);
+        if (!taken.empty() && taken.back().end == start)
+            taken.back().end = start + take.place.length();
+        else
+            taken.push_back({start, start + take.place.length()});
+        const std::string shift = fmt::format("{}", (take.place.start - length) * samples);
+        if (places.empty() || places.back().value != shift)
+            places.push_back({static_cast<double>(length * samples), shift});
+        length += take.place.length();
+    }
+    const bool is_all = taken.size() == 1 && taken.front().start == 0;
+    return {is_all ? "" : within("n", taken), "N+" + stepwise("N", places), length};
+}
+
+}

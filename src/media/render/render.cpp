@@ -1,0 +1,195 @@
+#include "media/render/render.h"
+
+#include "core/ass/visual_style.h"
+#include "core/id.h"
+#include "core/process/ffmpeg.h"
+#include "core/sessions/click_log.h"
+#include "core/sessions/session_folder.h"
+#include "core/sessions/timeline.h"
+#include "core/text.h"
+#include "core/time.h"
+#include "core/time_ranges.h"
+#include "core/timeline/reading.h"
+#include "core/version.h"
+#include "media/edls/validation.h"
+#include "media/render/fonts.h"
+#include "media/render/graph.h"
+#include "media/session_media.h"
+#include "media/track_input.h"
+
+#include <cmath>
+
+namespace vellamor::media
+{
+
+namespace
+{
+
+constexpr std::string_view GRAPH_FILE = "grafo.txt";
+
+void require_frame(const ExportSettings& settings)
+{
+    const auto is_fine = [](std::uint32_t side) { return side >= 16 && side % 2 == 0; };
+    if (!is_fine(settings.width) || !is_fine(settings.height))
+        throw AppError::invalid_input("Las dimensiones de exportación deben ser pares.");
+    if (!(settings.fps >= 1 && settings.fps <= 120))
+        throw AppError::invalid_input("La cadencia de fotogramas debe estar entre 1 y 120 fps.");
+}
+
+bool is_played(const EdlTrack& track, const MediaItem& media)
+{
+    return track.kind == EdlTrackKind::AUDIO ? !track.muted && !media.muted : !track.hidden;
+}
+
+// What the piece leaves out may be missing.
+void require_whole(const EditDecisionList& edl, const RecordingSession& recorded,
+                   const RecordingSession& readable)
+{
+    for (std::size_t index = 0; index < recorded.tracks.size(); ++index) {
+        const Track& track = recorded.tracks[index];
+        for (const Segment& segment : track.segments) {
+            if (std::ranges::find(readable.tracks[index].segments, segment.file, &Segment::file) !=
+                readable.tracks[index].segments.end())
+                continue;
+            for (const auto& [lane, item, media] :
+                 timeline::items<MediaItem>(edl, timeline::Hidden::INCLUDED))
+                if (media.track_id == track.id && is_played(lane, media) &&
+                    ranges::overlap(media.source, {segment.start_ns, segment.end_ns}))
+                    throw AppError(ErrorCode::NOT_FOUND,
+                                   "Falta parte de la grabación original que usa esta pieza.")
+                        .with_detail(segment_label(track, segment))
+                        .with_recovery("Si está en otro disco, conéctalo. Si se ha perdido, corta ese tramo "
+                                       "de la pieza.");
+        }
+    }
+}
+
+// The picture's size tells how it is framed. Imported recordings may not say it.
+void find_sizes(AppContext& context, RecordingSession& session, const std::stop_token& stop)
+{
+    for (Track& track : session.tracks) {
+        if (!sessions::has_picture(track) || track.segments.empty() || (track.width && track.height))
+            continue;
+        const auto file = context.folders.authorize_path(
+            sessions::file_in_session(session, track, track.segments.front().file));
+        for (const Json& stream : ffprobe_json(file, stop).at("streams").as_array())
+            if (stream.at("codec_type") == "video") {
+                track.width = stream.at("width").to_number<std::uint32_t>();
+                track.height = stream.at("height").to_number<std::uint32_t>();
+            }
+    }
+}
+
+// "ffmpeg version n7.1 …": since 7, a graph is read from a file by another option.
+std::string_view graph_option()
+{
+    const std::string line = ffmpeg_version().value_or("");
+    const auto words = text::split_white_space(line);
+    std::string_view version = words.size() > 2 ? words[2] : std::string_view();
+    version = version.substr(0, version.find('.'));
+    version.remove_prefix(std::min(version.find_first_not_of('n'), version.size()));
+    return text::to_number<std::uint32_t>(version).value_or(0) >= 7 ? "-/filter_complex"
+                                                                    : "-filter_complex_script";
+}
+
+void append(std::vector<std::string>& arguments, std::vector<std::string> more)
+{
+    std::ranges::move(more, std::back_inserter(arguments));
+}
+
+std::vector<std::string> output_args(const EditDecisionList& edl, const ExportSettings& settings,
+                                     std::string_view preset)
+{
+    return {"-map",
+            "[vout]",
+            "-map",
+            "[aout]",
+            "-c:v",
+            "libx264",
+            "-preset",
+            std::string(preset),
+            "-crf",
+            fmt::format("{}", std::clamp<int>(settings.crf, 10, 40)),
+            "-profile:v",
+            "high",
+            "-pix_fmt",
+            "yuv420p",
+            "-r",
+            fmt::format("{:.6f}", settings.fps),
+            "-g",
+            fmt::format("{}", std::lround(settings.fps * 2)),
+            "-c:a",
+            "aac",
+            "-b:a",
+            fmt::format("{}k", std::clamp(settings.audio_kbps, 64U, 320U)),
+            "-ar",
+            fmt::format("{}", settings.audio_sample_rate),
+            "-ac",
+            "2",
+            "-movflags",
+            "+faststart",
+            "-metadata",
+            "title=" + edl.title,
+            "-metadata",
+            fmt::format("comment=Vellamor {} · pieza {} · EDL {} rev. {}", APP_VERSION, edl.piece_id, edl.id,
+                        edl.revision),
+            "-metadata",
+            "creation_time=" + now_rfc3339(),
+            "-t",
+            seconds_of(edl.duration_ns)};
+}
+
+}
+
+std::string_view export_preset()
+{
+    static constexpr std::string_view PRESETS[] = {"ultrafast", "superfast", "veryfast", "faster",
+                                                   "fast",      "medium",    "slow"};
+    const char* wanted = std::getenv("VELLAMOR_X264_PRESET");
+    const auto found = std::ranges::find(PRESETS, std::string_view(wanted ? wanted : ""));
+    return found == std::end(PRESETS) ? "medium" : *found;
+}
+
+FfmpegRun prepare_render(AppContext& context, const JobHandle& job, const EditDecisionList& edl,
+                         const ExportSettings& settings, const std::filesystem::path& output,
+                         std::string_view preset, const std::filesystem::path& folder)
+{
+    const SessionMedia media = open_session_media(context, edl.session_id);
+    check_list(edl, media.session);
+    RecordingSession session = readable_session(context, media, job.token);
+    require_whole(edl, media.session, session);
+    find_sizes(context, session, job.token);
+    const std::vector<ClickEvent> clicks = sessions::read_clicks(context, media.session);
+    const VisualIdentity visual = context.database.write(ass::author_style).visual;
+    const FilterGraph graph = filter_graph(edl, settings, {session, media.sync, clicks, visual});
+
+    write_fonts(context.paths, folder / FONTS_FOLDER);
+    for (const auto& [name, text] : graph.files)
+        write_file_atomic(folder / name, text);
+    write_file_atomic(folder / GRAPH_FILE, graph.filters);
+    std::vector<std::string> arguments = {"-y"};
+    for (std::size_t index = 0; index < graph.inputs.size(); ++index)
+        append(arguments,
+               track_input_args(context, session, *graph.inputs[index].track, graph.inputs[index].source,
+                                folder, fmt::format("in{}.ffconcat", index)));
+    append(arguments, {std::string(graph_option()), std::string(GRAPH_FILE)});
+    append(arguments, output_args(edl, settings, preset));
+    arguments.push_back(output);
+    return {.arguments = std::move(arguments),
+            .folder = folder,
+            .total_ms = static_cast<double>(edl.duration_ns) / 1e6,
+            .job =
+                job.stretch(0, 1, graph.has_texts ? "Renderizando vídeo con textos" : "Renderizando vídeo")};
+}
+
+void render_list(AppContext& context, const JobHandle& job, const EditDecisionList& edl,
+                 const ExportSettings& settings, const std::filesystem::path& output, std::string_view preset)
+{
+    require_frame(settings);
+    if (edl.duration_ns <= 0)
+        throw AppError::invalid_input("La pieza no tiene duración.");
+    const WorkFolder work(output.parent_path(), "render-" + new_id());
+    run_ffmpeg(prepare_render(context, job, edl, settings, output, preset, work.path));
+}
+
+}

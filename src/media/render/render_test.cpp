@@ -1,0 +1,289 @@
+#include "core/context_fixture.h"
+#include "core/json.h"
+#include "core/process/ffmpeg.h"
+#include "core/store/store.h"
+#include "core/temporary_folder.h"
+#include "core/time_ranges.h"
+#include "core/timeline/edits.h"
+#include "core/timeline/keys.h"
+#include "core/timeline/reading.h"
+#include "media/component.h"
+#include "media/render/render.h"
+
+#include <ranges>
+
+namespace vellamor::media
+{
+
+namespace
+{
+
+constexpr std::int64_t MILLISECOND = 1'000'000;
+constexpr std::uint32_t WIDTH = 64;
+constexpr std::uint32_t HEIGHT = 36;
+
+std::int64_t ms(double milliseconds)
+{
+    return std::llround(milliseconds * MILLISECOND);
+}
+
+timeline::Keys key(double value)
+{
+    return {{0, value, Easing::LINEAR}};
+}
+
+class Render : public ContextFixture
+{
+protected:
+    Render() { register_component(context, router); }
+
+    // Twelve seconds of a small picture, or of sound, made by ffmpeg.
+    Track record(TrackKind kind, const std::string& source, std::int64_t start_ns = 0)
+    {
+        const bool is_picture = kind != TrackKind::MICROPHONE;
+        Track track = {.id = std::string(to_text(kind)),
+                       .session_id = "s",
+                       .kind = kind,
+                       .dir = std::string(to_text(kind))};
+        const auto folder = std::filesystem::path(session.root_dir) / track.dir;
+        std::filesystem::create_directories(folder);
+        std::vector<std::string> arguments = {"-f", "lavfi", "-i", source, "-t", "12"};
+        const std::vector<std::string> picture = {"-c:v", "libx264", "-preset",  "ultrafast",
+                                                  "-qp",  "4",       "-bf",      "0",
+                                                  "-g",   "30",      "-pix_fmt", "yuv420p"};
+        if (is_picture)
+            arguments.insert(arguments.end(), picture.begin(), picture.end());
+        arguments.push_back("0.mkv");
+        run_ffmpeg({.arguments = arguments, .folder = folder});
+        track.segments = {
+            {.file = "0.mkv",
+             .start_ns = start_ns,
+             .end_ns = start_ns + ms(12'000),
+             .size_bytes = static_cast<std::int64_t>(std::filesystem::file_size(folder / "0.mkv"))}};
+        if (is_picture) {
+            track.width = WIDTH;
+            track.height = HEIGHT;
+        } else {
+            track.sample_rate = 48'000;
+        }
+        return track;
+    }
+
+    void keep(std::vector<Track> tracks)
+    {
+        session.tracks = std::move(tracks);
+        store::save(context, session);
+    }
+
+    static EdlItem take(const Track& track, double start_ms, double length_ms, double source_ms)
+    {
+        const TimeRange time = {ms(start_ms), ms(start_ms + length_ms)};
+        return timeline::new_item(time, MediaItem{.session_id = "s",
+                                                  .track_id = track.id,
+                                                  .source = {ms(source_ms), ms(source_ms + length_ms)}});
+    }
+
+    EditDecisionList list(std::vector<EdlTrack> tracks) const
+    {
+        EditDecisionList edl = {.id = "e",
+                                .piece_id = "p",
+                                .session_id = "s",
+                                .title = "El 25%d de los casos",
+                                .aspect = AspectPreset::HORIZONTAL16X9,
+                                .width = WIDTH,
+                                .height = HEIGHT,
+                                .tracks = std::move(tracks)};
+        edl.duration_ns = timeline::duration_ns(edl);
+        return edl;
+    }
+
+    static EdlTrack lane(EdlTrackKind kind, std::vector<EdlItem> items)
+    {
+        EdlTrack track = timeline::new_track(kind, "");
+        track.items = std::move(items);
+        return track;
+    }
+
+    std::filesystem::path render(const EditDecisionList& edl, std::uint32_t width = WIDTH,
+                                 std::uint32_t height = HEIGHT)
+    {
+        const ExportSettings settings = {.aspect = edl.aspect,
+                                         .width = width,
+                                         .height = height,
+                                         .fps = 30,
+                                         .crf = 10,
+                                         .audio_kbps = 128,
+                                         .audio_sample_rate = 48'000,
+                                         .burn_subtitles = true};
+        const auto output = outputs.path() / "pieza.mp4";
+        render_list(context, {}, edl, settings, output, "ultrafast");
+        EXPECT_EQ(std::distance(std::filesystem::directory_iterator(outputs.path()), {}), 1);
+        return output;
+    }
+
+    // The brightness of every pixel, picture after picture.
+    std::string brightness(const std::filesystem::path& video, const std::string& filter = "null")
+    {
+        return raw(video, {"-vf", filter + ",extractplanes=y", "-f", "rawvideo"});
+    }
+
+    std::string raw(const std::filesystem::path& video, const std::vector<std::string>& options)
+    {
+        std::vector<std::string> arguments = {"-y", "-i", video};
+        arguments.insert(arguments.end(), options.begin(), options.end());
+        const auto file = std::filesystem::path(session.root_dir) / "raw";
+        arguments.push_back(file);
+        run_ffmpeg({.arguments = arguments});
+        return read_file(file);
+    }
+
+    const TemporaryFolder outputs;
+    RecordingSession session = {.id = "s", .title = "Prueba", .root_dir = context.paths.projects_dir / "s"};
+};
+
+// Each picture is as bright as its number in the recording tells.
+const std::string COUNTING = fmt::format("color=c=black:s={}x{}:r=30,format=yuv420p,"
+                                         "geq=lum='20+mod(N,200)':cb=128:cr=128",
+                                         WIDTH, HEIGHT);
+
+}
+
+TEST_F(Render, CutsShowAndPlayWhatTheyTookFromTheRecording)
+{
+    const std::int64_t late = ms(400);
+    const Track camera = record(TrackKind::CAMERA, COUNTING, late);
+    const Track microphone =
+        record(TrackKind::MICROPHONE, "aevalsrc='if(lt(mod(t,1),0.05),0.8*sin(2*PI*1000*t),0)':s=48000");
+    keep({camera, microphone});
+
+    // No cut falls on a picture, and the second takes out less than one.
+    struct Cut {
+        double start;
+        double length;
+        double source;
+    };
+
+    const Cut cuts[] = {{0, 711, 0}, {711, 1234, 730}, {1945, 505, 2900}, {2450, 3333, 6789}};
+    std::vector<EdlItem> pictures;
+    std::vector<EdlItem> sounds;
+    for (const auto& [start, length, source] : cuts) {
+        pictures.push_back(take(camera, start, length, source));
+        sounds.push_back(take(microphone, start, length, source));
+    }
+    EditDecisionList edl = list({lane(EdlTrackKind::WEBCAM, pictures), lane(EdlTrackKind::AUDIO, sounds)});
+    edl.audio = {.normalize = false, .limiter = false};
+    const auto video = render(edl);
+
+    const std::string seen = brightness(video);
+    const std::size_t size = std::size_t{WIDTH} * HEIGHT;
+    ASSERT_NEAR(static_cast<double>(seen.size() / size), 5.783 * 30, 1);
+    for (std::size_t picture = 0; picture < seen.size() / size; ++picture) {
+        const double time = static_cast<double>(picture) * 1000 / 30;
+        const Cut* cut = std::find_if(std::rbegin(cuts), std::rend(cuts),
+                                      [&](const Cut& cut) { return cut.start <= time + 0.01; })
+                             .base() -
+                         1;
+        const double recorded = std::max((cut->source + time - cut->start - 400) * 30 / 1000, 0.0);
+        ASSERT_NEAR(static_cast<unsigned char>(seen[picture * size + size / 2]) - 20,
+                    std::fmod(recorded, 200), 1.1)
+            << picture;
+    }
+
+    // Second 7 of the recording is heard 211 ms after the last cut.
+    const std::string heard = raw(video, {"-f", "u8", "-ac", "1", "-ar", "8000"});
+    const auto from = heard.begin() + 8 * 2450;
+    const auto beep = std::find_if(from, heard.end(), [](char sample) {
+        return std::abs(static_cast<unsigned char>(sample) - 128) > 40;
+    });
+    EXPECT_NEAR(static_cast<double>(beep - from) / 8, 211, 10);
+}
+
+// A white patch on black: whatever is bright is what the mask should have hidden.
+TEST_F(Render, WhatAMaskHidesIsSeenInNoFormat)
+{
+    const Track camera =
+        record(TrackKind::CAMERA,
+               fmt::format("color=c=black:s={}x{}:r=30,drawbox=x=30:y=16:w=8:h=6:color=white:t=fill", WIDTH,
+                           HEIGHT));
+    keep({camera});
+    EdlItem small = take(camera, 0, 2011, 6000);
+    std::get<MediaItem>(small.kind).placement = {0.6, 0.6, 0.4, 0.4};
+    std::get<MediaItem>(small.kind).shape = MediaShape::CIRCLE;
+    const auto mask = [](double start, double end, MaskItem box) {
+        return timeline::new_item({ms(start), ms(end)}, std::move(box));
+    };
+    // In the whole picture, and in the small one. The first ends where a crossfade begins to mix both sides.
+    const MaskItem on_picture = {MaskEffect::SOLID, key(0.45), key(0.42), key(0.16), key(0.22)};
+    const MaskItem on_small = {MaskEffect::SOLID, key(0.77), key(0.76), key(0.08), key(0.1)};
+    EdlTrack transitions =
+        lane(EdlTrackKind::TRANSITIONS,
+             {timeline::new_item({ms(900), ms(1100)}, TransitionItem{TransitionStyle::CROSSFADE, 400})});
+    const EditDecisionList edl =
+        list({lane(EdlTrackKind::SCREEN, {take(camera, 0, 1011, 0), take(camera, 1011, 1000, 3000)}),
+              lane(EdlTrackKind::WEBCAM, {small}),
+              lane(EdlTrackKind::MASKS,
+                   {mask(0, 1011, on_picture), mask(1011, 2011, on_picture), mask(0, 2011, on_small)}),
+              transitions});
+    const auto brightest = [&](const EditDecisionList& shown, std::uint32_t width, std::uint32_t height) {
+        const std::string pixels = brightness(render(shown, width, height));
+        return std::ranges::max(
+            pixels | std::views::transform([](char pixel) { return static_cast<unsigned char>(pixel); }));
+    };
+    for (const auto& [width, height] :
+         {std::pair(64U, 36U), std::pair(36U, 64U), std::pair(64U, 64U), std::pair(64U, 80U)})
+        EXPECT_LT(brightest(edl, width, height), 60) << width << "x" << height;
+    EditDecisionList bare = edl;
+    bare.tracks[2].hidden = true;
+    EXPECT_GT(brightest(bare, 36, 64), 200);
+}
+
+TEST_F(Render, HundredsOfKeysZoomsAndFadesAreNotTooMany)
+{
+    const Track camera = record(TrackKind::CAMERA, COUNTING);
+    keep({camera});
+    MaskItem mask = {MaskEffect::BLUR, {}, key(0.1), key(0.2), key(0.2)};
+    std::vector<EdlItem> zooms;
+    std::vector<EdlItem> fades;
+    for (int number = 0; number < 400; ++number) {
+        const std::int64_t start = ms(number * 5);
+        mask.x.push_back({start, number % 2 * 0.5, number % 3 == 0 ? Easing::EASE_IN_OUT : Easing::LINEAR});
+        if (number % 2 == 0)
+            zooms.push_back(timeline::new_item(
+                {start, start + ms(10)},
+                ZoomItem{{{start, 1, Easing::EASE_IN_OUT}, {start + ms(10), 2}}, key(0.4), {}}));
+        if (number % 4 == 0)
+            fades.push_back(timeline::new_item({start, start + ms(10)},
+                                               TransitionItem{TransitionStyle::DIP_TO_BLACK, 100}));
+    }
+    render(list({lane(EdlTrackKind::SCREEN, {take(camera, 0, 2000, 0)}),
+                 lane(EdlTrackKind::MASKS, {timeline::new_item({0, ms(2000)}, mask)}),
+                 lane(EdlTrackKind::OVERLAYS, zooms), lane(EdlTrackKind::TRANSITIONS, fades)}));
+}
+
+TEST_F(Render, AFewSecondsCanBeSeenAsTheyWillBeExported)
+{
+    const Track camera = record(TrackKind::CAMERA, COUNTING);
+    keep({camera});
+    EditDecisionList edl = list({lane(EdlTrackKind::SCREEN, {take(camera, 0, 10'000, 0)})});
+    const auto preview = [&](double start, double end) {
+        return fmt::format(R"({{"edl": {}, "range": {}}})", to_json(edl),
+                           to_json(TimeRange{ms(start), ms(end)}));
+    };
+    EXPECT_EQ(failure_of([&] { call("media.preview_render", preview(9900, 11'000)); }).code,
+              ErrorCode::INVALID_INPUT);
+    const Job job =
+        wait_for_job(call<Job>("media.preview_render", preview(9000, 11'000)).id, [](const Job& job) {
+            return job.state != JobState::QUEUED && job.state != JobState::RUNNING;
+        });
+    ASSERT_EQ(job.state, JobState::SUCCEEDED) << to_json(job);
+    const std::filesystem::path file(job.result->at("path").as_string().c_str());
+    EXPECT_EQ(file.filename(), "previa-exacta-e.mp4");
+    EXPECT_EQ(job.result->at("duration_ms").to_number<double>(), 1000);
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(file.parent_path()), {}), 1);
+
+    edl.id = "../e";
+    EXPECT_EQ(failure_of([&] { call("media.preview_render", preview(0, 1000)); }).code,
+              ErrorCode::INVALID_INPUT);
+}
+
+}

@@ -1,0 +1,151 @@
+import { readFileSync } from "node:fs";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { Backend } from "./backend";
+import { closeBrowser, expectAccessible, openPage } from "./browser";
+import { storeSource } from "./scripts";
+
+let backend: Backend;
+let page: Page;
+beforeAll(async () => {
+    backend = await Backend.start();
+});
+afterAll(async () => {
+    await closeBrowser();
+    await backend.stop();
+});
+
+const create = (title: string) =>
+    backend.call("editorial.script_create", { title, template_id: "video_corto" });
+const blocks = async (id: string) =>
+    (await backend.call("store.script", { id })).scenes.flatMap((scene) => scene.blocks);
+const sheet = () => page.getByRole("textbox", { name: "Texto del guion" });
+const press = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key);
+};
+const openTab = (name: string) => page.getByRole("tab", { name }).click();
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+
+test("a script is written, sourced, versioned, approved and exported", { timeout: 120_000 }, async () => {
+    const source = storeSource(backend.dataDir, "Sal y presión arterial", "Ruiz");
+    page = await openPage(backend, "/escritorio");
+    await button("Nuevo guion").first().waitFor();
+    await expectAccessible(page);
+    await press("Alt+n");
+    await page.keyboard.type("Sal y tensión");
+    await expectAccessible(page);
+    await press("Enter");
+    await sheet().waitFor();
+    const id = new URL(page.url()).searchParams.get("guion") ?? "";
+
+    // From the title into the text, whose first line is the scene's.
+    await page.getByRole("textbox", { name: "Título del guion" }).press("Enter");
+    await press("Control+Home", "ArrowDown");
+    await page.keyboard.type("La sal sube la tensión.");
+    await press("Alt+3", "Alt+f");
+    await page.getByRole("dialog").getByRole("textbox").fill("ruiz");
+    await expectAccessible(page);
+    await button("Añadir Sal y presión arterial").press("Enter");
+    // The first one empties the filter.
+    await press("Escape", "Escape");
+    await expect
+        .poll(async () => (await blocks(id))[0])
+        .toMatchObject({
+            kind: "THESIS",
+            text: "La sal sube la tensión.",
+            source_ids: [source.id],
+        });
+    await press("Alt+c");
+    await page.keyboard.type("¿En todos?");
+    await button("Añadir comentario").click();
+    await page.locator('[data-marks="1 fuente · 1 comentario"]').waitFor();
+    await expectAccessible(page);
+
+    await openTab("Versiones");
+    await page.getByRole("textbox", { name: "Nombre de la versión" }).fill("Antes de aprobar");
+    await press("Enter");
+    await page.getByText("Antes de aprobar").waitFor();
+    await button("Aprobar").click();
+    await button("Volver a borrador").waitFor();
+    await sheet().getByText("La sal sube").click();
+    await press("End");
+    await page.keyboard.type(" Mucho.");
+    await button("Comparar con el actual").first().click();
+    await page.locator("ins", { hasText: "Mucho." }).waitFor();
+    await expectAccessible(page);
+    await press("Escape");
+    // What was approved is another text now.
+    await button("Aprobar").waitFor();
+    await button("Restaurar").first().click();
+    await page.getByRole("dialog").getByRole("button", { name: "Restaurar" }).click();
+    await expect.poll(() => sheet().textContent()).not.toContain("Mucho.");
+    expect((await blocks(id))[0].text).toBe("La sal sube la tensión.");
+
+    await openTab("Salidas");
+    for (const [format, ending] of [
+        ["Markdown (.md)", ".md"],
+        ["Texto (.txt)", ".txt"],
+        ["Word (.docx)", ".docx"],
+        ["Locución (.txt)", " (locución).txt"],
+    ]) {
+        await button(format).click();
+        const path = `${backend.dataDir}/exportaciones/guiones/Sal y tensión${ending}`;
+        await page.locator(".desk-panel").getByText(path, { exact: true }).waitFor();
+        expect(readFileSync(path).length).toBeGreaterThan(20);
+    }
+    for (const tab of ["Bloque", "Análisis", "Salidas", "Comentarios"]) {
+        await openTab(tab);
+        await page.getByText("Analizando").waitFor({ state: "detached" });
+        await expectAccessible(page);
+    }
+    await page.close();
+});
+
+test("every letter is stored when another script is opened, a version restored or the view left at once", async () => {
+    const [first, second] = [await create("Uno"), await create("Dos")];
+    page = await openPage(backend, `/escritorio?guion=${first.id}`);
+    const write = async (text: string) => {
+        await sheet().locator("p").first().click();
+        await press("End");
+        await page.keyboard.type(text);
+    };
+    await write("Uno.");
+    await press("Alt+g");
+    await page.getByRole("dialog").getByRole("button", { name: /^Dos/ }).click();
+    await expect.poll(() => sheet().textContent()).not.toContain("Uno.");
+    await write("Dos.");
+    await page.goBack();
+    await expect.poll(() => sheet().textContent()).toContain("Uno.");
+    await write(" Y más.");
+    await page.getByRole("link", { name: "Ideas" }).click();
+    await expect.poll(async () => (await blocks(first.id))[0].text).toBe("Uno. Y más.");
+    expect((await blocks(second.id))[0].text).toBe("Dos.");
+    await page.close();
+});
+
+test("what changes elsewhere joins what is being written, and a text that can't be saved stays in sight", async () => {
+    const { id } = await create("Dos a la vez");
+    page = await openPage(backend, `/escritorio?guion=${id}`);
+    await sheet().locator("p").first().click();
+    await page.route("**/rpc/**", (route) =>
+        route.request().postData()?.includes("editorial.script_save") ? route.abort() : route.continue(),
+    );
+    await page.keyboard.type("Aquí.");
+    await page.getByText("No se ha podido guardar").waitFor();
+    await button("Aprobar").click();
+    expect((await backend.call("store.script", { id })).status).toBe("DRAFT");
+
+    await sheet().locator("p").first().click();
+    await press("End");
+    const stored = await backend.call("store.script", { id });
+    stored.scenes[0].blocks[1].text = "En otro sitio.";
+    await backend.call("editorial.script_save", { script: stored });
+    await expect.poll(() => sheet().textContent()).toContain("En otro sitio.");
+    await page.keyboard.type(" Y aquí.");
+    await page.unroute("**/rpc/**");
+    await button("Reintentar").first().click();
+    await expect
+        .poll(async () => (await blocks(id)).slice(0, 2).map(({ text }) => text))
+        .toEqual(["Aquí. Y aquí.", "En otro sitio."]);
+    await page.close();
+});

@@ -1,0 +1,84 @@
+import type { ScriptStatus } from "../../api/contracts";
+import type { BoundCommand } from "../../hooks/commands";
+import { Badge } from "../../kit/Badge";
+import { Button } from "../../kit/Button";
+import { count, formatLength } from "../../kit/format";
+import { Menu } from "../../kit/Menu";
+import { SaveMark } from "../../kit/SaveMark";
+import { tooltip } from "../../kit/Tooltip";
+import { pieceKinds } from "../../labels/pieces";
+import { scriptStatuses } from "../../labels/scripts";
+import { useDesk } from "./desk";
+import type { OpenScriptState } from "./useOpenScript";
+import type { ScriptActions } from "./useScriptActions";
+import { useTyped } from "./useTyped";
+
+export function Title() {
+    const { script, isReadOnly, change, sheet } = useDesk();
+    const typed = useTyped(script.title, (title) => change({ title }));
+    return (
+        <input
+            type="text"
+            className="desk-title"
+            aria-label="Título del guion"
+            placeholder="Guion sin título"
+            disabled={isReadOnly}
+            {...typed}
+            onKeyDown={(event) => {
+                if (event.key !== "Enter" || event.nativeEvent.isComposing) return;
+                event.preventDefault();
+                sheet.current?.focus();
+            }}
+        />
+    );
+}
+
+type StateProps = { save: OpenScriptState["document"]["save"]; onRetry: () => void };
+
+export function ScriptState({ save, onRetry }: StateProps) {
+    const { script } = useDesk();
+    return (
+        <>
+            <Badge tone={script.status === "APPROVED" ? "accent" : "outline"}>
+                {scriptStatuses[script.status]}
+            </Badge>
+            {script.variant_of && <Badge tone="outline">Variante por audiencia</Badge>}
+            <span className="desk-length" {...tooltip(pieceKinds[script.kind].label)}>
+                {count(script.word_count, "palabra", "palabras")} · {formatLength(script.estimated_seconds)}{" "}
+                estimados
+            </span>
+            <SaveMark {...save} onRetry={onRetry} />
+        </>
+    );
+}
+
+const next: Record<ScriptStatus, { to: ScriptStatus; label: string }> = {
+    DRAFT: { to: "APPROVED", label: "Aprobar" },
+    APPROVED: { to: "DRAFT", label: "Volver a borrador" },
+    ARCHIVED: { to: "DRAFT", label: "Restaurar" },
+};
+
+type ActionsProps = {
+    actions: ScriptActions;
+    commands: Record<"record" | "duplicate" | "archive" | "remove", BoundCommand>;
+};
+
+export function HeaderActions({ actions, commands }: ActionsProps) {
+    const { script, isReadOnly } = useDesk();
+    const { to, label } = next[script.status];
+    return (
+        <>
+            <Button busy={actions.setStatus.busy} onClick={() => actions.setStatus.run(to)}>
+                {label}
+            </Button>
+            <Button icon="camera" busy={actions.record.busy} onClick={() => actions.record.run()}>
+                Grabar
+            </Button>
+            <Menu
+                label="Más acciones con el guion"
+                align="end"
+                items={[commands.duplicate, isReadOnly ? commands.remove : commands.archive]}
+            />
+        </>
+    );
+}

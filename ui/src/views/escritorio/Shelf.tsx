@@ -1,0 +1,120 @@
+import type { ScriptStatus, ScriptSummary } from "../../api/contracts";
+import type { BoundCommand } from "../../hooks/commands";
+import { useKept } from "../../hooks/useKept";
+import { useMethod } from "../../hooks/useMethod";
+import { Button, ToolButton } from "../../kit/Button";
+import { formatDate, formatLength } from "../../kit/format";
+import { Loaded } from "../../kit/Loaded";
+import { SearchField } from "../../kit/SearchField";
+import { Segmented } from "../../kit/Segmented";
+import { SidePanel } from "../../kit/SplitPane";
+import { plainText } from "../../kit/text";
+import { VirtualList } from "../../kit/VirtualList";
+import { pieceKinds } from "../../labels/pieces";
+
+const filters: { value: ScriptStatus; label: string; empty: string }[] = [
+    {
+        value: "DRAFT",
+        label: "Borradores",
+        empty: "Aquí aparecerán tus borradores. Crea un guion desde una plantilla, importa un texto o parte de una transcripción.",
+    },
+    { value: "APPROVED", label: "Aprobados", empty: "Todavía no has aprobado ningún guion." },
+    { value: "ARCHIVED", label: "Archivados", empty: "No hay guiones archivados." },
+];
+
+type EntryProps = { script: ScriptSummary; isOpen: boolean; onOpen: () => void };
+
+function Entry({ script, isOpen, onOpen }: EntryProps) {
+    return (
+        <button type="button" className="desk-script" aria-current={isOpen || undefined} onClick={onOpen}>
+            <span>{script.title}</span>
+            <small>
+                {pieceKinds[script.kind].label} · {formatLength(script.estimated_seconds)} ·{" "}
+                {formatDate(script.updated_at)}
+            </small>
+        </button>
+    );
+}
+
+// What the shelf shows, which a new script changes too.
+export function useShelfFilter() {
+    return useKept<ScriptStatus>("estado del estante", "DRAFT");
+}
+
+type Props = {
+    openId: string | null;
+    onOpen: (id: string) => void;
+    actions: Record<"create" | "importText" | "reuse", BoundCommand>;
+    onClose?: () => void;
+};
+
+export function Shelf({ openId, onOpen, actions, onClose }: Props) {
+    const scripts = useMethod("store.script_summaries", { limit: 2_000 }, { changes: ["script"] });
+    const [search, setSearch] = useKept("búsqueda del estante", "");
+    const [status, setStatus] = useShelfFilter();
+    const wanted = plainText(search.trim());
+    return (
+        <SidePanel
+            title="Guiones"
+            flush
+            onClose={onClose}
+            actions={
+                <>
+                    <ToolButton size="sm" action={actions.importText} />
+                    <ToolButton size="sm" action={actions.reuse} />
+                </>
+            }
+        >
+            <div className="desk-shelf">
+                <div className="desk-shelf__filters">
+                    <Button variant="primary" icon="plus" onClick={() => actions.create.run()}>
+                        Nuevo guion
+                    </Button>
+                    <SearchField
+                        label="Buscar guion"
+                        placeholder="Buscar por título…"
+                        value={search}
+                        onChange={setSearch}
+                    />
+                    <Segmented
+                        label="Estado de los guiones"
+                        options={filters}
+                        value={status}
+                        onChange={setStatus}
+                    />
+                </div>
+                <Loaded from={scripts} label="Cargando guiones…">
+                    {(all) => {
+                        const shown = all.filter(
+                            (script) => script.status === status && plainText(script.title).includes(wanted),
+                        );
+                        if (shown.length === 0)
+                            return (
+                                <p className="desk-shelf__empty muted">
+                                    {wanted
+                                        ? `Ningún guion coincide con «${search.trim()}».`
+                                        : filters.find(({ value }) => value === status)?.empty}
+                                </p>
+                            );
+                        return (
+                            <VirtualList
+                                label="Lista de guiones"
+                                items={shown}
+                                height={54}
+                                keyOf={({ id }) => id}
+                            >
+                                {(script) => (
+                                    <Entry
+                                        script={script}
+                                        isOpen={script.id === openId}
+                                        onOpen={() => onOpen(script.id)}
+                                    />
+                                )}
+                            </VirtualList>
+                        );
+                    }}
+                </Loaded>
+            </div>
+        </SidePanel>
+    );
+}

@@ -1,0 +1,36 @@
+import { createContext, type RefObject, useContext } from "react";
+import { type StoreApi, useStore } from "zustand";
+import type { Script, ScriptComment } from "../../api/contracts";
+import type { SheetHandle, SheetSelection } from "../../features/sheet/types";
+
+export type TabName = "bloque" | "analisis" | "salidas" | "versiones" | "comentarios";
+
+// The open script, for all that stands around its sheet.
+export type Desk = {
+    // Its text is the one that was saved last; the sheet has the newest.
+    script: Script;
+    isReadOnly: boolean;
+    sheet: RefObject<SheetHandle | null>;
+    // Changes with every letter, so each place takes only what it shows.
+    selection: StoreApi<SheetSelection | null>;
+    comments: ScriptComment[] | undefined;
+    change: (fields: Partial<Pick<Script, "title" | "audience" | "line_id">>) => void;
+    // Before anything reads the stored script. Fails if what was typed can't be saved.
+    flush: () => Promise<void>;
+    // For a method that changes the stored script and answers with it.
+    replace: (label: string, call: () => Promise<Script>) => Promise<void>;
+    duplicate: (audience?: Script["audience"]) => Promise<void>;
+    linkSource: () => void;
+};
+
+export const DeskContext = createContext<Desk | null>(null);
+
+export function useDesk() {
+    const desk = useContext(DeskContext);
+    if (!desk) throw new Error("There is no open script here.");
+    return desk;
+}
+
+export function useSelection<Part>(part: (selection: SheetSelection | null) => Part) {
+    return useStore(useDesk().selection, part);
+}

@@ -1,0 +1,77 @@
+import { rpc } from "../../../api/rpc";
+import { notify } from "../../../hooks/notify";
+import { useAction } from "../../../hooks/useAction";
+import { useKept } from "../../../hooks/useKept";
+import { useMethod } from "../../../hooks/useMethod";
+import { FormDialog } from "../../../kit/Dialog";
+import { Input, Select } from "../../../kit/Field";
+import { formatDate, formatLength } from "../../../kit/format";
+import { Loaded } from "../../../kit/Loaded";
+import { Notice } from "../../../kit/Notice";
+
+type Props = { onCreated: (id: string) => void; onClose: () => void };
+
+export function FromTranscript({ onCreated, onClose }: Props) {
+    const sessions = useMethod(
+        "store.session_summaries",
+        { limit: 2_000 },
+        { changes: ["session", "transcript"] },
+    );
+    const [draft, setDraft] = useKept("guion desde una transcripción", { session: "", title: "" });
+    const reuse = useAction(async () => {
+        const { script, warnings } = await rpc("editorial.reuse_transcript", {
+            session_id: draft.session,
+            title: draft.title.trim() || undefined,
+        });
+        for (const warning of warnings) notify.info("Reutilización de charla", warning);
+        setDraft({ session: "", title: "" });
+        onCreated(script.id);
+    });
+    return (
+        <FormDialog
+            open
+            title="Guion desde una transcripción"
+            confirmLabel="Crear guion"
+            disabled={!draft.session}
+            busy={reuse.busy}
+            onSubmit={() => reuse.run()}
+            onClose={onClose}
+        >
+            <p className="muted">
+                Convierte la transcripción local de una sesión o de una charla importada en un borrador. El
+                texto es literal y cada bloque conserva su tramo de vídeo de origen.
+            </p>
+            <Loaded from={sessions} label="Buscando transcripciones…">
+                {(all) => {
+                    const transcribed = all.filter((session) => session.has_transcript);
+                    if (transcribed.length === 0)
+                        return (
+                            <Notice
+                                title="Todavía no hay transcripciones"
+                                body="Graba una sesión en Plató o importa una charla en Montaje y transcríbela con el motor local. Después podrás reutilizarla aquí."
+                            />
+                        );
+                    return (
+                        <>
+                            <Select
+                                label="Transcripción"
+                                placeholder="Elige una sesión"
+                                options={transcribed.map(({ id, title, started_at, duration_ns }) => ({
+                                    value: id,
+                                    label: `${title} · ${formatDate(started_at, { time: true })} · ${formatLength(duration_ns / 1e9)}`,
+                                }))}
+                                value={draft.session}
+                                onChange={({ target }) => setDraft({ ...draft, session: target.value })}
+                            />
+                            <Input
+                                label="Título del guion (opcional)"
+                                value={draft.title}
+                                onChange={({ target }) => setDraft({ ...draft, title: target.value })}
+                            />
+                        </>
+                    );
+                }}
+            </Loaded>
+        </FormDialog>
+    );
+}

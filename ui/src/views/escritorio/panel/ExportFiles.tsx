@@ -1,0 +1,74 @@
+import { useState } from "react";
+import type { ScriptExportFormat } from "../../../api/contracts";
+import { rpc } from "../../../api/rpc";
+import { notify } from "../../../hooks/notify";
+import { useAction } from "../../../hooks/useAction";
+import { useKept } from "../../../hooks/useKept";
+import { Button } from "../../../kit/Button";
+import { Notice } from "../../../kit/Notice";
+import { toBase64 } from "../base64";
+import { useDesk } from "../desk";
+import { Section } from "./Section";
+
+type Format = { label: string; format: ScriptExportFormat; rename?: [RegExp, string]; isWord?: boolean };
+
+// Word files are written here, with the name and the references of the Markdown.
+const formats: Format[] = [
+    { label: "Markdown (.md)", format: "MARKDOWN" },
+    { label: "Texto (.txt)", format: "TEXT" },
+    { label: "Word (.docx)", format: "MARKDOWN", rename: [/\.md$/, ".docx"], isWord: true },
+    {
+        label: "Locución (.txt)",
+        format: "TELEPROMPTER",
+        rename: [/\.teleprompter\.txt$/, " (locución).txt"],
+    },
+];
+
+export function ExportFiles() {
+    const { script, flush } = useDesk();
+    const [running, setRunning] = useState<string>();
+    const [path, setPath] = useKept<string | null>(`exportado ${script.id}`, null);
+
+    const save = useAction(async ({ label, format, rename, isWord }: Format) => {
+        setRunning(label);
+        await flush();
+        const { id } = script;
+        const exported = await rpc("editorial.script_export", { id, format });
+        let content = new Blob([exported.content]);
+        if (isWord) {
+            const { writeWord } = await import("../word");
+            content = await writeWord(await rpc("store.script", { id }), exported.references);
+        }
+        const saved = await rpc("editorial.export_save", {
+            script_id: id,
+            file_name: rename ? exported.file_name.replace(...rename) : exported.file_name,
+            content_b64: await toBase64(content),
+        });
+        setPath(saved);
+        notify.ok("Guion exportado", saved);
+    });
+
+    return (
+        <Section
+            title="Exportar el guion"
+            help="Se guarda en la carpeta «documentos» del proyecto (o en exportaciones si el guion no tiene proyecto). Nunca sobrescribe un archivo existente."
+        >
+            <div className="desk-formats">
+                {formats.map((format) => (
+                    <Button
+                        key={format.label}
+                        icon="download"
+                        disabled={save.busy}
+                        busy={save.busy && running === format.label}
+                        onClick={() => save.run(format)}
+                    >
+                        {format.label}
+                    </Button>
+                ))}
+            </div>
+            {path && (
+                <Notice tone="ok" title="Archivo guardado" body={<span className="mono">{path}</span>} />
+            )}
+        </Section>
+    );
+}

@@ -1,0 +1,61 @@
+import { SourceCard } from "../../../features/sources/SourceCard";
+import { useMethod } from "../../../hooks/useMethod";
+import { Button, IconButton } from "../../../kit/Button";
+import { useDesk, useSelection } from "../desk";
+import { Section } from "./Section";
+
+function Linked({ id }: { id: string }) {
+    const source = useMethod("store.source", { id }, { changes: ["source"] });
+    if (source.data) return <SourceCard source={source.data} />;
+    return (
+        <p className="muted">
+            {source.error ? "Esta fuente ya no está en tu biblioteca." : "Cargando fuente…"}
+        </p>
+    );
+}
+
+export function LinkedSources() {
+    const { isReadOnly, sheet, linkSource } = useDesk();
+    const block = useSelection((selection) => selection?.block);
+    if (!block) return null;
+    const { id, source_ids: sources } = block;
+    const unlink = (source: string) =>
+        sheet.current?.changeBlock(id, { source_ids: sources.filter((other) => other !== source) });
+    return (
+        <Section title="Fuentes enlazadas">
+            {sources.length === 0 ? (
+                <p className="muted">
+                    Este bloque no tiene fuente. Si contiene una afirmación verificable, enlaza el registro
+                    que la respalda: Revisión la marcará como sin respaldo mientras tanto.
+                </p>
+            ) : (
+                <ul className="desk-list">
+                    {sources.map((source) => (
+                        <li key={source}>
+                            <Linked id={source} />
+                            {!isReadOnly && (
+                                <IconButton
+                                    size="sm"
+                                    icon="x"
+                                    label="Quitar esta fuente del bloque"
+                                    onClick={() => unlink(source)}
+                                />
+                            )}
+                        </li>
+                    ))}
+                </ul>
+            )}
+            {!isReadOnly && (
+                <>
+                    <Button icon="link" onClick={linkSource}>
+                        Enlazar una fuente
+                    </Button>
+                    <p className="desk-section__help">
+                        Vellamor nunca crea una referencia a partir de texto libre: solo enlaza registros
+                        comprobados.
+                    </p>
+                </>
+            )}
+        </Section>
+    );
+}

@@ -1,0 +1,85 @@
+import type { SyntheticEvent } from "react";
+import type { PronunciationHint } from "../../../api/contracts";
+import { useKept } from "../../../hooks/useKept";
+import { Button, IconButton } from "../../../kit/Button";
+import { Input } from "../../../kit/Field";
+import { NumberField } from "../../../kit/NumberField";
+import { useDesk, useSelection } from "../desk";
+import { Section } from "./Section";
+
+const empty: PronunciationHint = { term: "", say_as: "" };
+
+// How a block is to be spoken.
+export function Speech() {
+    const { script, isReadOnly, sheet } = useDesk();
+    const block = useSelection((selection) => selection?.block);
+    const [draft, setDraft] = useKept(`pronunciación ${script.id}`, empty);
+    if (!block) return null;
+    const { id, pause_ms: pause, pronunciation } = block;
+    const others = (term: string) => pronunciation.filter((hint) => hint.term !== term);
+
+    function add(event: SyntheticEvent) {
+        event.preventDefault();
+        const hint = { term: draft.term.trim(), say_as: draft.say_as.trim() };
+        if (!hint.term || !hint.say_as) return;
+        sheet.current?.changeBlock(id, { pronunciation: [...others(hint.term), hint] });
+        setDraft(empty);
+    }
+
+    return (
+        <Section title="Locución">
+            <NumberField
+                label="Pausa después del bloque (segundos)"
+                hint="Se suma a la duración estimada y se marca en el teleprompter."
+                min={0}
+                max={15}
+                step={0.5}
+                disabled={isReadOnly}
+                value={(pause ?? 0) / 1000}
+                onChange={(seconds) =>
+                    sheet.current?.changeBlock(id, { pause_ms: Math.round(seconds * 1000) || null })
+                }
+            />
+            {pronunciation.length > 0 && (
+                <ul className="desk-list">
+                    {pronunciation.map(({ term, say_as: spoken }) => (
+                        <li key={term}>
+                            <span>
+                                <span className="mono">{term}</span> se dice «{spoken}»
+                            </span>
+                            {!isReadOnly && (
+                                <IconButton
+                                    size="sm"
+                                    icon="x"
+                                    label={`Quitar la pronunciación de ${term}`}
+                                    onClick={() =>
+                                        sheet.current?.changeBlock(id, { pronunciation: others(term) })
+                                    }
+                                />
+                            )}
+                        </li>
+                    ))}
+                </ul>
+            )}
+            {!isReadOnly && (
+                <form className="desk-pronunciation" onSubmit={add}>
+                    <Input
+                        label="Término"
+                        placeholder="iSGLT2"
+                        value={draft.term}
+                        onChange={({ target }) => setDraft({ ...draft, term: target.value })}
+                    />
+                    <Input
+                        label="Cómo se dice"
+                        placeholder="i ese ge ele te dos"
+                        value={draft.say_as}
+                        onChange={({ target }) => setDraft({ ...draft, say_as: target.value })}
+                    />
+                    <Button type="submit" disabled={!draft.term.trim() || !draft.say_as.trim()}>
+                        Añadir
+                    </Button>
+                </form>
+            )}
+        </Section>
+    );
+}

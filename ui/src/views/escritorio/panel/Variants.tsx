@@ -1,0 +1,82 @@
+import { useState } from "react";
+import type { Audience, VariantCheck } from "../../../api/contracts";
+import { rpc } from "../../../api/rpc";
+import { useAction } from "../../../hooks/useAction";
+import { Button } from "../../../kit/Button";
+import { Select } from "../../../kit/Field";
+import { Notice } from "../../../kit/Notice";
+import { audiences, optionsOf } from "../../../labels/labels";
+import { useDesk } from "../desk";
+import { Section } from "./Section";
+
+function CheckResult({ warnings }: VariantCheck) {
+    if (warnings.length === 0)
+        return (
+            <Notice
+                tone="ok"
+                title="Conserva cifras, cautelas y condiciones"
+                body="La comprobación automática no detecta cambios de certeza. Revísalo igualmente: es una ayuda, no una garantía."
+            />
+        );
+    return warnings.map(({ message, items, blocking }) => (
+        <Notice key={message} tone={blocking ? "block" : "warn"} title={message} body={items.join(" · ")} />
+    ));
+}
+
+function AgainstOriginal() {
+    const { script, flush } = useDesk();
+    // It holds for the text that was compared.
+    const [result, setResult] = useState<{ check: VariantCheck; of: string }>();
+    const compare = useAction(async () => {
+        await flush();
+        const [check, { updated_at: of }] = await Promise.all([
+            rpc("editorial.script_variant_check", { id: script.id }),
+            rpc("store.script", { id: script.id }),
+        ]);
+        setResult({ check, of });
+    });
+    return (
+        <>
+            <Button busy={compare.busy} onClick={() => compare.run()}>
+                Comprobar frente al original
+            </Button>
+            {result?.of === script.updated_at && <CheckResult {...result.check} />}
+        </>
+    );
+}
+
+function NewVariant() {
+    const { script, duplicate } = useDesk();
+    const offered = optionsOf(audiences).filter(({ value }) => value !== script.audience);
+    const [chosen, setChosen] = useState<Audience>("PATIENTS");
+    const audience = chosen === script.audience ? offered[0].value : chosen;
+    const create = useAction(() => duplicate(audience));
+    return (
+        <div className="desk-pair">
+            <Select
+                label="Crear variante para"
+                options={offered}
+                value={audience}
+                onChange={({ target }) => setChosen(target.value as Audience)}
+            />
+            <Button busy={create.busy} onClick={() => create.run()}>
+                Crear
+            </Button>
+        </div>
+    );
+}
+
+export function Variants() {
+    const isVariant = useDesk().script.variant_of !== null;
+    return (
+        <Section
+            title="Variantes por audiencia"
+            help={
+                isVariant &&
+                "Este guion es una variante. Un mensaje clínico puede simplificarse sin cambiar su certeza ni sus condiciones."
+            }
+        >
+            {isVariant ? <AgainstOriginal /> : <NewVariant />}
+        </Section>
+    );
+}

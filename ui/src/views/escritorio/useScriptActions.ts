@@ -1,0 +1,59 @@
+import { useNavigate } from "react-router";
+import type { Audience, Script, ScriptStatus } from "../../api/contracts";
+import { rpc } from "../../api/rpc";
+import { notify } from "../../hooks/notify";
+import { useAction } from "../../hooks/useAction";
+import type { OpenScriptState } from "./useOpenScript";
+
+const done: Record<ScriptStatus, string> = {
+    APPROVED: "Guion aprobado",
+    ARCHIVED: "Guion archivado",
+    DRAFT: "Guion devuelto a borrador",
+};
+
+// What happens to a script as a whole. All of it waits until what was typed is stored.
+export function useScriptActions(
+    { id, status }: Script,
+    { flush, refetch, replace }: OpenScriptState["document"],
+    onOpen: (id: string | null) => void,
+) {
+    const navigate = useNavigate();
+
+    const setStatus = useAction(async (next: ScriptStatus) => {
+        const set = () => rpc("editorial.script_set_status", { id, status: next });
+        if (status !== "ARCHIVED") await replace("Cambiar el estado", set);
+        else {
+            // An archived script takes no changes: what was typed while somebody archived it is stored afterwards.
+            await set();
+            await refetch();
+        }
+        notify.ok(done[next]);
+    });
+
+    const duplicate = useAction(async (audience?: Audience) => {
+        await flush();
+        const copy = await rpc("editorial.script_duplicate", { id, audience });
+        onOpen(copy.id);
+        if (audience)
+            notify.ok(
+                "Variante creada",
+                "Comprueba en «Bloque» que conserva cifras, cautelas y condiciones.",
+            );
+        else notify.ok("Guion duplicado");
+    });
+
+    const record = useAction(async () => {
+        await flush();
+        navigate(`/plato?guion=${id}&preparar=1`);
+    });
+
+    const remove = useAction(async () => {
+        await rpc("editorial.script_delete", { id });
+        onOpen(null);
+        notify.ok("Guion eliminado");
+    });
+
+    return { setStatus, duplicate, record, remove };
+}
+
+export type ScriptActions = ReturnType<typeof useScriptActions>;

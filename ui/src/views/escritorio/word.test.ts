@@ -1,0 +1,52 @@
+import { inflateRawSync } from "node:zlib";
+import { expect, test } from "vitest";
+import type { Scene, Script, ScriptBlock } from "../../api/contracts";
+import { writeWord } from "./word";
+
+// The text of a file inside the archive.
+function read(archive: Buffer, name: string) {
+    const header = archive.indexOf(name) - 30;
+    const start = header + 30 + name.length + archive.readUInt16LE(header + 28);
+    return inflateRawSync(archive.subarray(start, start + archive.readUInt32LE(header + 18))).toString();
+}
+
+const block = (text: string, kind = "THESIS") => ({ text, kind }) as ScriptBlock;
+const scene = (title: string, notes: string, ...blocks: ScriptBlock[]) => ({ title, notes, blocks }) as Scene;
+
+async function paragraphs(scenes: Scene[], references: string[] = []) {
+    const file = await writeWord({ title: "Sal", scenes } as Script, references);
+    const xml = read(Buffer.from(await file.arrayBuffer()), "word/document.xml");
+    return [...xml.matchAll(/<w:p>.*?<\/w:p>/gs)].map(([paragraph]) =>
+        paragraph
+            .replaceAll("<w:br/>", "\n")
+            .replace(/<w:i\/>.*?<w:t[^>]*>/gs, "$&_")
+            .replace(/<[^>]+>/g, ""),
+    );
+}
+
+test("a Word file has every line of the script, and nothing that Word refuses", async () => {
+    const first = scene(
+        "",
+        "",
+        block(" Uno\u0001 & dos\v5 mg\n20 mg "),
+        block("Sin leer", "NOTE"),
+        block(" "),
+    );
+    expect(await paragraphs([first])).toEqual([
+        "Sal",
+        "Tesis. Uno & dos\n5 mg\n20 mg".replace("&", "&amp;"),
+        "Nota. _Sin leer",
+    ]);
+    const second = scene("Final", " Salero ", block("Fin\ud800 💊", "CLOSING"));
+    expect(await paragraphs([first, second], ["Ruiz. Gripe."])).toEqual([
+        "Sal",
+        "Escena",
+        expect.any(String),
+        expect.any(String),
+        "Final",
+        "Cierre. Fin 💊",
+        "_Notas de escena: Salero",
+        "Referencias",
+        "1. Ruiz. Gripe.",
+    ]);
+});
