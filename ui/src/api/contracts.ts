@@ -1237,11 +1237,6 @@ export type PreviewStream = {
     stream_id: string;
 };
 
-export type PreviewArgs = {
-    edl: EditDecisionList;
-    range: TimeRange;
-};
-
 export type PreviewTextsArgs = {
     edl: EditDecisionListInput;
 };
