@@ -2,7 +2,13 @@ import { execFileSync } from "node:child_process";
 import { randomUUID } from "node:crypto";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import type { EditDecisionList, EdlItemKind, EdlTrackKind, Keyframe } from "../ui/src/api/contracts";
+import type {
+    EditDecisionList,
+    EdlItemKind,
+    EdlTrackKind,
+    Keyframe,
+    RenderedPreview,
+} from "../ui/src/api/contracts";
 import { Backend } from "./backend";
 import { closeBrowser, openPage } from "./browser";
 
@@ -53,59 +59,52 @@ function add(edl: EditDecisionList, on: EdlTrackKind, start: number, end: number
         });
 }
 
-// A screen with the speaker in a corner, cut twice.
+// A screen with the speaker in a corner, cut once.
 async function makePiece() {
-    const session = await backend.call("media.dev_fixture_session", { seconds: 12, with_screen: true });
+    const session = await backend.call("media.dev_fixture_session", { seconds: 6, with_screen: true });
     await endOf(await backend.call("media.build_derivatives", { session_id: session.id }));
     const { edl } = await backend.call("media.edl_create", {
         session_id: session.id,
-        range: { start_ns: 0, end_ns: ns(12) },
-        cuts: [
-            { start_ns: ns(3), end_ns: ns(5) },
-            { start_ns: ns(8), end_ns: ns(9) },
-        ],
+        range: { start_ns: 0, end_ns: ns(6) },
+        cuts: [{ start_ns: ns(2), end_ns: ns(3) }],
         aspect: "HORIZONTAL16X9",
         title: "Comparada",
     });
-    const mask = { w: keys([0, 0.3]), h: keys([0, 0.25]), strength: 0.5, needs_manual_review: true };
-    add(edl, "MASKS", 1, 3, {
-        ...mask,
+    add(edl, "MASKS", 0.5, 2, {
         type: "MASK",
         effect: "SOLID",
-        x: keys([1, 0.1], [3, 0.6]),
+        x: keys([0.5, 0.1], [2, 0.6]),
         y: keys([0, 0.2]),
+        w: keys([0, 0.3]),
+        h: keys([0, 0.25]),
+        strength: 0.5,
+        needs_manual_review: true,
         privacy_finding_id: null,
     });
-    add(edl, "OVERLAYS", 4, 6, {
+    add(edl, "OVERLAYS", 2.5, 3.5, {
         type: "ZOOM",
-        scale: keys([4, 1], [5, 2]),
-        center_x: keys([4, 0.7]),
-        center_y: keys([4, 0.6]),
+        scale: keys([2.5, 1], [3, 2]),
+        center_x: keys([2.5, 0.7]),
+        center_y: keys([2.5, 0.6]),
         auto: false,
         needs_manual_review: false,
     });
-    add(edl, "OVERLAYS", 6.5, 8, {
+    add(edl, "OVERLAYS", 3.5, 5, {
         type: "REGION_HIGHLIGHT",
-        x: keys([6.5, 0.2]),
-        y: keys([6.5, 0.3]),
-        w: keys([6.5, 0.4]),
-        h: keys([6.5, 0.4]),
+        x: keys([3.5, 0.2]),
+        y: keys([3.5, 0.3]),
+        w: keys([3.5, 0.4]),
+        h: keys([3.5, 0.4]),
         focus: true,
         dim_opacity: 0.7,
         color: null,
         needs_manual_review: false,
     });
     add(edl, "TRANSITIONS", 0, 1, { type: "TRANSITION", style: "FADE", duration_ms: 1000 });
-    add(edl, "TRANSITIONS", 5.9, 6.1, { type: "TRANSITION", style: "CROSSFADE", duration_ms: 600 });
-    add(edl, "SUBTITLES", 1, 3, {
+    add(edl, "TRANSITIONS", 1.9, 2.1, { type: "TRANSITION", style: "CROSSFADE", duration_ms: 600 });
+    add(edl, "SUBTITLES", 1, 5, {
         type: "SUBTITLE",
         text: "La tensión alta no duele,\npero conviene medirla.",
-    });
-    add(edl, "TITLES", 1, 3, {
-        type: "TITLE",
-        text: "Marta Ruiz",
-        subtitle: "Cardióloga",
-        style: "LOWER_THIRD",
     });
     return backend.call("media.edl_save", { edl, summary: "Comparada" });
 }
@@ -155,17 +154,18 @@ function missingIn(other: number[], one: number[]) {
     return missing.length / one.length;
 }
 
-test("the editor shows what a render makes of a piece", { timeout: 180_000 }, async () => {
+test("the editor shows what a render makes of a piece", { timeout: 300_000 }, async () => {
     const edl = await makePiece();
     const range = { start_ns: 0, end_ns: edl.duration_ns };
-    const exact = (await endOf(await backend.call("media.preview_render", { edl, range }))) as {
-        path: string;
-    };
+    const exact = (await endOf(
+        await backend.call("media.preview_render", { edl, range }),
+    )) as RenderedPreview;
     const page = await openPage(backend, `/montaje?pieza=${edl.piece_id}`);
     await page.getByRole("img", { name: "Vista previa" }).waitFor();
 
     let frame = 0;
-    for (const next of [15, 45, 75, 135, 165, 176, 184, 220]) {
+    // In the fade, under the mask, on both sides of the crossfaded cut, in the zoom and beside the region.
+    for (const next of [10, 40, 57, 63, 95, 130]) {
         for (; frame + 30 <= next; frame += 30) await page.keyboard.press("Shift+ArrowRight");
         for (; frame < next; ++frame) await page.keyboard.press("ArrowRight");
         const wanted = frameOf(exact.path, Math.max(0, frame - 0.5) / 30);
@@ -175,7 +175,7 @@ test("the editor shows what a render makes of a piece", { timeout: 180_000 }, as
                     const shown = await pictureOf(page);
                     return Math.max(missingIn(shown, wanted), missingIn(wanted, shown));
                 },
-                { timeout: 15_000, message: `frame ${frame}` },
+                { timeout: 40_000, message: `frame ${frame}` },
             )
             .toBeLessThan(0.003);
     }

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { mediaUrl } from "../../../api/connection";
-import type { EditDecisionList, Job, TimeRange } from "../../../api/contracts";
+import type { EditDecisionList, Job, RenderedPreview, TimeRange } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { activeJobs, isActive, waitForJob } from "../../../hooks/jobs";
 import { shellStore } from "../../../hooks/program";
@@ -36,7 +36,7 @@ async function render(edl: EditDecisionList, range: TimeRange) {
 
 function Result({ job, frameRate }: { job: Job; frameRate: number }) {
     const player = usePlayer({ frameRate });
-    const { path } = job.result as { path: string };
+    const { path } = job.result as RenderedPreview;
     useEffect(() => player.play(), [player]);
     // Each render of a piece has the name of the one before.
     return <Player player={player} src={`${mediaUrl(path)}&v=${job.id}`} label="Render exacto" />;
