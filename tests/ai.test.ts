@@ -117,6 +117,22 @@ test("the question follows what happens meanwhile, and goes with its view", asyn
     expect(provider.received).toEqual([]);
 });
 
+test("offline mode holds back what would leave the computer, as long as it lasts", async () => {
+    const [{ config, task_models }] = await backend.call("ai.providers");
+    await backend.call("ai.provider_save", { ...config, task_models, base_url: "https://nube.example/v1" });
+    await goTo("/kit#ia");
+    await button("Un texto corriente").click();
+    await expect.poll(() => button("Autorizar y enviar").isEnabled()).toBe(true);
+    await backend.call("egress.set_offline", { offline: true });
+    await dialog().getByText("Todavía no se puede enviar").waitFor();
+    expect(await button("Autorizar y enviar").isDisabled()).toBe(true);
+    await expectAccessible(page);
+    await backend.call("egress.set_offline", { offline: false });
+    await expect.poll(() => button("Autorizar y enviar").isEnabled()).toBe(true);
+    await page.keyboard.press("Escape");
+    await backend.call("ai.provider_save", { ...config, task_models });
+});
+
 test("what is allowed for a project is sent without a question until that is taken back", async () => {
     await goTo("/kit#ia");
     await button("Un texto corriente").click();
@@ -176,11 +192,17 @@ test("an own provider is added, tried and removed, and its destination with it",
     await expect.poll(() => summaries.inputValue()).toBe(own.config.id);
     await expectAccessible(page);
 
-    const hosts = async () => (await backend.call("egress.status")).allowed_hosts.map(({ host }) => host);
-    expect(await hosts()).toContain("modelos.example");
+    await goTo("/ajustes?seccion=privacidad");
+    const destination = page.getByRole("cell", { name: "modelos.example" });
+    await destination.waitFor();
+    await backend.call("ai.provider_delete", { provider_id: own.config.id });
+    await destination.waitFor({ state: "detached" });
+    await backend.call("ai.provider_save", { ...own.config, id: null });
+    await destination.waitFor();
+
+    await goTo("/ajustes?seccion=proveedores");
     await button("Eliminar").click();
     await button("Eliminar proveedor").click();
     await page.getByText("No has añadido ningún proveedor propio").waitFor();
     await expect.poll(() => summaries.inputValue()).toBe("");
-    expect(await hosts()).not.toContain("modelos.example");
 });

@@ -7,6 +7,7 @@ import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { Backend } from "./backend";
 import { bareWindow, Desktop, desktopEnvironment, driverEnvironment, program, startScreen } from "./desktop";
+import { storeScript } from "./scripts";
 
 let screen: Awaited<ReturnType<typeof startScreen>>;
 let folder: string;
@@ -111,6 +112,35 @@ test("the kit works in the engine that users have", async () => {
         return frames;
     });
     expect(work).toEqual([1, 2, 3]);
+    await page.close();
+    await backend.stop();
+});
+
+test("accents are written as they are typed", async () => {
+    const backend = await Backend.start();
+    const script = storeScript(backend.dataDir, "Acentos", [[""]]);
+    const address = backend.page(`/escritorio?guion=${script.id}`);
+    const page = new Desktop({ DISPLAY: screen.name }, [bareWindow, address]);
+    await page.run(async () => {
+        while (!document.activeElement?.matches(".sheet")) await new Promise(requestAnimationFrame);
+    });
+    // Each one at the end of a word, within it and as the first of an empty line, and then Backspace and Enter.
+    const accent = "dead_acute";
+    await page.press(
+        `e s t ${accent} a BackSpace ${accent} a Return ${accent} A BackSpace ${accent} A f r i c a`,
+    );
+    await page.press(
+        `Return p i n g dead_diaeresis u BackSpace dead_diaeresis u i n o Return ${accent} e Return`,
+    );
+    const written = () =>
+        page.run(() => [...document.querySelectorAll(".sheet p")].map((p) => p.textContent));
+    await expect.poll(written).toEqual(["está", "África", "pingüino", "é", ""]);
+    await expect
+        .poll(async () => {
+            const { scenes } = await backend.call("store.script", { id: script.id });
+            return scenes[0].blocks.map(({ text }) => text);
+        })
+        .toEqual(await written());
     await page.close();
     await backend.stop();
 });

@@ -73,6 +73,12 @@ export class Desktop {
         return JSON.parse(answer);
     }
 
+    // Real keys, by the names that GDK gives them: "dead_acute a Return". The window gets the focus.
+    async press(keys: string) {
+        this.order("press", keys);
+        await this.answer();
+    }
+
     // Answers the file dialog that opens next.
     choose(path: string) {
         this.order("choose", path);

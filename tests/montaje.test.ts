@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { Backend } from "./backend";
 import { closeBrowser, expectAccessible, openPage } from "./browser";
+import { storeSource } from "./scripts";
 
 let backend: Backend;
 
@@ -36,5 +37,86 @@ test("a recording is processed, played and searched with the keyboard alone", {
     await page.keyboard.press("Space");
     await expect.poll(moment).toBeGreaterThan(1);
     await expectAccessible(page);
+    await page.close();
+});
+
+test("a clip becomes a vertical piece with a corrected subtitle, a title, a source and a reviewed mask", {
+    timeout: 120_000,
+}, async () => {
+    const session = await backend.call("media.dev_fixture_session", { seconds: 20 });
+    const source = storeSource(backend.dataDir, "Sal y presión arterial", "Ruiz");
+    const page = await openPage(backend, `/montaje?sesion=${session.id}`);
+    const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });
+    const enter = async (name: string | RegExp) => {
+        await button(name).focus();
+        await page.keyboard.press("Enter");
+    };
+    await button("Crear pieza").first().focus();
+    await page.keyboard.press("Enter");
+    await page.getByLabel("Título", { exact: true }).fill("Menos sal");
+    await page.keyboard.press("Enter");
+
+    await enter("Título");
+    await page.keyboard.type("Menos sal");
+    await enter(/^Cerrar Título/);
+    await enter("Rótulo de fuente");
+    await enter(`Añadir ${source.title}`);
+    await enter(/^Cerrar Rótulo de fuente/);
+    await enter("Máscara");
+    await page.getByLabel("He revisado la máscara en todo su intervalo").press("Space");
+    await enter(/^Cerrar Máscara/);
+    await page.getByRole("tab", { name: "Elementos" }).click();
+    await button(/^Subtítulo/)
+        .first()
+        .press("Enter");
+    await page.keyboard.type("Uno de cada tres adultos");
+    await expectAccessible(page);
+    // Leaving at once loses nothing.
+    await page.getByRole("tab", { name: "Transcripción" }).click();
+
+    const [piece] = await backend.call("store.pieces", { key: "session_id", value: session.id });
+    const stored = () => backend.call("media.edl_for_piece", { piece_id: piece.id });
+    const items = async () => (await stored())?.tracks.flatMap((track) => track.items) ?? [];
+    await expect.poll(items).toEqual(
+        expect.arrayContaining([
+            expect.objectContaining({ kind: expect.objectContaining({ type: "TITLE", text: "Menos sal" }) }),
+            expect.objectContaining({ kind: expect.objectContaining({ source_id: source.id }) }),
+            expect.objectContaining({
+                kind: expect.objectContaining({ type: "MASK", needs_manual_review: false }),
+            }),
+            expect.objectContaining({
+                kind: { type: "SUBTITLE", text: "Uno de cada tres adultos" },
+            }),
+        ]),
+    );
+    expect(await stored()).toMatchObject({ aspect: "VERTICAL9X16", title: "Menos sal" });
+    await page.close();
+});
+
+test("a recording is cut and corrected by its text", { timeout: 120_000 }, async () => {
+    const session = await backend.call("media.dev_fixture_session", { seconds: 20 });
+    const args = { session_id: session.id };
+    const page = await openPage(backend, `/montaje?sesion=${session.id}&vista=transcripcion`);
+    const text = page.getByRole("region", { name: "Transcripción" });
+    await text.focus();
+    for (const key of ["ArrowDown", "ArrowRight", "Shift+ArrowRight", "Delete"])
+        await page.keyboard.press(key);
+    const cuts = () => backend.call("analysis.cuts", args);
+    await expect.poll(cuts).toMatchObject([{ text: "2015, un", accepted: true }]);
+    // A number is missing now.
+    await page.getByText("Un corte interno elimina una cifra").waitFor();
+    await expectAccessible(page);
+    await page.getByRole("button", { name: "Devolver", exact: true }).first().click();
+    await expect.poll(cuts).toMatchObject([{ accepted: false }]);
+
+    await text.focus();
+    await page.keyboard.press("Enter");
+    await page.keyboard.press("Control+A");
+    await page.keyboard.type("Un ensayo de 2015.");
+    await page.getByRole("tab", { name: "Editor" }).click();
+    const sentences = async () => (await backend.call("analysis.transcript", args))?.segments ?? [];
+    await expect
+        .poll(sentences)
+        .toContainEqual(expect.objectContaining({ text: "Un ensayo de 2015.", edited: true }));
     await page.close();
 });

@@ -5,6 +5,7 @@
 //     choose PATH    answers the file dialog that opens next
 //     cancel         cancels the dialog that opens next, and says so
 //     close          closes the window, as the user does
+//     press KEYS     presses keys one after another, named as GDK does ("dead_acute a Return"), and says so
 //
 // Answers are lines that begin with "driver: ", and "driver: failed: " when the script threw something.
 #include <webkit2/webkit2.h>
@@ -12,6 +13,8 @@
 #include <cstdio>
 #include <cstdlib>
 #include <functional>
+#include <memory>
+#include <sstream>
 #include <string>
 
 namespace
@@ -99,6 +102,50 @@ bool cancel()
     return true;
 }
 
+void send_key(GtkWidget* page, guint key, GdkEventType type)
+{
+    GdkKeymap* keymap = gdk_keymap_get_for_display(gtk_widget_get_display(page));
+    g_autofree GdkKeymapKey* places = nullptr;
+    int count = 0;
+    gdk_keymap_get_entries_for_keyval(keymap, key, &places, &count);
+    g_autoptr(GdkEvent) event = gdk_event_new(type);
+    event->key.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(page)));
+    event->key.time = static_cast<guint32>(g_get_monotonic_time() / 1000);
+    event->key.keyval = key;
+    event->key.hardware_keycode = count ? static_cast<guint16>(places[0].keycode) : 0;
+    gdk_event_set_device(event,
+                         gdk_seat_get_keyboard(gdk_display_get_default_seat(gtk_widget_get_display(page))));
+    gtk_main_do_event(event);
+}
+
+// As fast as a quick typist.
+constexpr unsigned BETWEEN_KEYS_MS = 60;
+
+void press(const std::string& keys)
+{
+    WebKitWebView* page = find_page();
+    if (!page)
+        return answer("failed: no page");
+    gdk_window_focus(gtk_widget_get_window(gtk_widget_get_toplevel(GTK_WIDGET(page))), GDK_CURRENT_TIME);
+    gtk_widget_grab_focus(GTK_WIDGET(page));
+    auto names = std::make_shared<std::istringstream>(keys);
+    g_timeout_add_full(
+        G_PRIORITY_DEFAULT, BETWEEN_KEYS_MS,
+        [](gpointer names) -> gboolean {
+            std::string name;
+            if (!(**static_cast<std::shared_ptr<std::istringstream>*>(names) >> name)) {
+                answer("pressed");
+                return G_SOURCE_REMOVE;
+            }
+            const guint key = gdk_keyval_from_name(name.c_str());
+            send_key(GTK_WIDGET(find_page()), key, GDK_KEY_PRESS);
+            send_key(GTK_WIDGET(find_page()), key, GDK_KEY_RELEASE);
+            return G_SOURCE_CONTINUE;
+        },
+        new std::shared_ptr(names),
+        [](gpointer names) { delete static_cast<std::shared_ptr<std::istringstream>*>(names); });
+}
+
 void obey(const std::string& order, const std::string& text)
 {
     if (order == "run")
@@ -107,6 +154,8 @@ void obey(const std::string& order, const std::string& text)
         repeat([text] { return choose(text); });
     else if (order == "cancel")
         repeat(cancel);
+    else if (order == "press")
+        press(text);
     else if (order == "close")
         gtk_window_close(GTK_WINDOW(gtk_widget_get_toplevel(GTK_WIDGET(find_page()))));
 }

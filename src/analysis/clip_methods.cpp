@@ -40,6 +40,7 @@ void register_clip_methods(AppContext& context, Router& router)
     });
     router.add("analysis.cut_add", add_cut);
     router.add("analysis.cut_update", update_cut);
+    router.add("analysis.cuts_accept", accept_cuts);
     router.add("analysis.cut_delete", delete_cut);
     router.add("analysis.safety_check", check_safety);
     router.add("analysis.propose_clips_start", [](AppContext& context, const SessionArg& args) {

@@ -118,6 +118,11 @@ TEST_F(Clips, AreJudgedAgainWithEveryCut)
     EXPECT_TRUE(stored(id).editorial_safety.passed);
     update_cut(context, {.id = cut.id, .accepted = {}, .range = TimeRange{2 * WORD, 3 * WORD}});
     EXPECT_FALSE(stored(id).editorial_safety.passed);
+    EXPECT_EQ(accept_cuts(context, {.session_id = "s", .ids = {"gone", cut.id}, .accepted = false}).size(),
+              1);
+    EXPECT_TRUE(stored(id).editorial_safety.passed);
+    accept_cuts(context, {.session_id = "s", .ids = {cut.id}, .accepted = true});
+    EXPECT_FALSE(stored(id).editorial_safety.passed);
     delete_cut(context, {cut.id});
     delete_cut(context, {cut.id});
     EXPECT_TRUE(stored(id).editorial_safety.passed);

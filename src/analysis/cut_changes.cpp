@@ -72,6 +72,26 @@ CutSuggestion update_cut(AppContext& context, const CutUpdateArgs& args)
     return changed;
 }
 
+std::vector<CutSuggestion> accept_cuts(AppContext& context, const CutsAcceptArgs& args)
+{
+    std::vector<CutSuggestion> changed;
+    change_session_clips(context, args.session_id, [&](SessionClips& session) {
+        changed.clear();
+        std::vector<TimeRange> ranges;
+        for (const std::string& id : args.ids) {
+            const auto stored = find_cut(session, id);
+            if (stored == session.cuts.end())
+                continue;
+            stored->cut.accepted = args.accepted;
+            stored->by_user = true;
+            changed.push_back(stored->cut);
+            ranges.push_back(stored->cut.range);
+        }
+        session.judge_again(ranges);
+    });
+    return changed;
+}
+
 void delete_cut(AppContext& context, const IdArg& args)
 {
     const auto session_id = session_of(context, args.id);

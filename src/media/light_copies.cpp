@@ -21,6 +21,23 @@ constexpr std::string_view LIGHT_PICTURE =
     "fps=30:start_time=0,scale=-2:'trunc(min(540,ih)/2)*2',format=yuv420p";
 constexpr std::uint32_t THUMBNAIL_EVERY_MS = 5000;
 
+// Also gives the thumbnails, each of which stands for five seconds and shows their middle: decoding the
+// finished copy for them would take a sixth as long as making it.
+std::string picture_filter()
+{
+    return fmt::format("[0:v]{},split[v][t];[t]fps=1000/{},scale=-2:72[m]", LIGHT_PICTURE,
+                       THUMBNAIL_EVERY_MS);
+}
+
+// For a pattern of ffmpeg's, which takes a "%" of the path for a counter.
+std::string numbered_files(const std::filesystem::path& folder)
+{
+    std::string pattern;
+    for (const char character : folder.native())
+        pattern += character == '%' ? std::string("%%") : std::string(1, character);
+    return pattern;
+}
+
 bool is_file(const std::filesystem::path& path)
 {
     std::error_code ignored;
@@ -68,10 +85,6 @@ public:
         last.progress(0);
         if (sound)
             make_waveform();
-        if (picture)
-            make_thumbnails(*copies.preview, picture->id);
-        for (const TrackProxy& copy : copies.tracks)
-            make_thumbnails(copy.path, copy.track_id);
         return copies;
     }
 
@@ -97,16 +110,31 @@ private:
         return finished.emplace_back(made, folder / made.filename()).second;
     }
 
-    // Runs ffmpeg in the work folder, where names are bare: a "%" in a path would be a counter.
+    // Runs ffmpeg in the work folder. Pictures come from [v] and, if the copy has any, thumbnails from [m].
     std::filesystem::path make(std::vector<std::string> arguments, const std::string& name,
-                               const JobHandle& stage)
+                               const Track* pictures_of, const JobHandle& stage)
     {
+        const std::string length = seconds_of(whole.end_ns);
         arguments.insert(arguments.begin(), "-y");
-        arguments.insert(arguments.end(), {"-movflags", "+faststart", "-t", seconds_of(whole.end_ns), name});
+        arguments.insert(arguments.end(), {"-movflags", "+faststart", "-t", length, name});
+        std::filesystem::path thumbnails;
+        if (pictures_of) {
+            thumbnails = drawings.path / ("miniaturas-" + as_path_part(pictures_of->id));
+            std::filesystem::create_directory(thumbnails);
+            arguments.insert(arguments.end(), {"-map", "[m]", "-q:v", "6", "-t", length,
+                                               numbered_files(thumbnails) + "/m_%05d.jpg"});
+        }
         run_ffmpeg({.arguments = std::move(arguments),
                     .folder = videos.path,
                     .total_ms = static_cast<double>(whole.end_ns) / 1e6,
                     .job = stage});
+        if (pictures_of) {
+            const auto count = std::distance(std::filesystem::directory_iterator(thumbnails), {});
+            copies.thumbs.push_back({.track_id = pictures_of->id,
+                                     .dir = finish(thumbnails, media.derivados_dir),
+                                     .interval_ms = THUMBNAIL_EVERY_MS,
+                                     .count = static_cast<std::uint32_t>(count)});
+        }
         return finish(videos.path / name, media.proxies_dir);
     }
 
@@ -120,7 +148,7 @@ private:
         };
         if (picture) {
             add(arguments, input(*picture, "previa-v.ffconcat"));
-            filters.push_back(fmt::format("[0:v]{}[v]", LIGHT_PICTURE));
+            filters.push_back(picture_filter());
             add(outputs, {"-map", "[v]", "-c:v", "libx264", "-preset", "veryfast", "-crf", "27", "-g", "15",
                           "-pix_fmt", "yuv420p"});
         }
@@ -133,7 +161,7 @@ private:
         }
         add(arguments, {"-filter_complex", fmt::format("{}", fmt::join(filters, ";"))});
         add(arguments, std::move(outputs));
-        copies.preview = make(std::move(arguments), picture ? "previa.mp4" : "previa.m4a", stage);
+        copies.preview = make(std::move(arguments), picture ? "previa.mp4" : "previa.m4a", picture, stage);
         copies.preview_has_video = picture != nullptr;
         if (picture)
             copies.preview_track_id = picture->id;
@@ -143,9 +171,9 @@ private:
     {
         const std::string name = "pista-" + as_path_part(track.id);
         std::vector<std::string> arguments = input(track, name + ".ffconcat");
-        arguments.insert(arguments.end(), {"-vf", std::string(LIGHT_PICTURE), "-an", "-c:v", "libx264",
-                                           "-preset", "veryfast", "-crf", "27", "-g", "15"});
-        const auto path = make(std::move(arguments), name + ".mp4", stage);
+        arguments.insert(arguments.end(), {"-filter_complex", picture_filter(), "-map", "[v]", "-c:v",
+                                           "libx264", "-preset", "veryfast", "-crf", "27", "-g", "15"});
+        const auto path = make(std::move(arguments), name + ".mp4", &track, stage);
         const auto [width, height] = picture_size(videos.path / path.filename());
         copies.tracks.push_back(
             {.track_id = track.id, .kind = track.kind, .path = path, .width = width, .height = height});
@@ -166,25 +194,6 @@ private:
         copies.waveforms.push_back({.track_id = sound->id,
                                     .path = finish(made, media.derivados_dir),
                                     .bucket_ms = WAVEFORM_BUCKET_MS});
-    }
-
-    // Each stands for five seconds, and shows their middle. The copies have a key picture twice a second, so
-    // that no other needs to be decoded.
-    void make_thumbnails(const std::filesystem::path& video, const std::string& track_id)
-    {
-        const auto made = drawings.path / ("miniaturas-" + as_path_part(track_id));
-        std::filesystem::create_directory(made);
-        std::vector<std::string> arguments = {"-skip_frame", "nokey"};
-        std::ranges::move(file_input_args(videos.path / video.filename()), std::back_inserter(arguments));
-        arguments.insert(arguments.end(),
-                         {"-an", "-vf", fmt::format("fps=1000/{},scale=-2:72", THUMBNAIL_EVERY_MS), "-q:v",
-                          "6", "m_%05d.jpg"});
-        run_ffmpeg({.arguments = std::move(arguments), .folder = made, .job = JobHandle(job.token)});
-        const auto count = std::distance(std::filesystem::directory_iterator(made), {});
-        copies.thumbs.push_back({.track_id = track_id,
-                                 .dir = finish(made, media.derivados_dir),
-                                 .interval_ms = THUMBNAIL_EVERY_MS,
-                                 .count = static_cast<std::uint32_t>(count)});
     }
 
     AppContext& context;

@@ -15,6 +15,7 @@
 #include <fcntl.h>
 
 #include <cmath>
+#include <future>
 
 namespace vellamor::media
 {
@@ -39,8 +40,12 @@ public:
 
     IngestReport run()
     {
+        // While the files of one track are read through, those of the one before are played.
+        std::vector<CheckedTrack> tracks;
         for (const Track& track : media.session.tracks)
-            if (check(track))
+            tracks.push_back(check(track));
+        for (CheckedTrack& track : tracks)
+            if (is_whole(track))
                 ++report.tracks_ok;
         job.progress(0.9, "Midiendo desfase entre audio y vídeo");
         measure_offsets();
@@ -50,21 +55,35 @@ public:
     }
 
 private:
-    // Whether all of the track is as it was recorded.
-    bool check(const Track& track)
+    struct CheckedTrack {
+        // Without the files that are lost.
+        Track readable;
+        bool has_whole_files = false;
+        // Whether picture and sound can be read to their end; not asked where there are none.
+        std::future<bool> plays;
+    };
+
+    CheckedTrack check(const Track& track)
     {
-        bool is_whole = !track.segments.empty();
-        Track readable = track;
-        std::erase_if(readable.segments, [&](const Segment& segment) {
+        CheckedTrack checked = {.readable = track, .has_whole_files = !track.segments.empty()};
+        std::erase_if(checked.readable.segments, [&](const Segment& segment) {
             const Finding finding = check(track, segment);
-            is_whole = is_whole && finding == Finding::WHOLE;
+            checked.has_whole_files = checked.has_whole_files && finding == Finding::WHOLE;
             return finding == Finding::LOST;
         });
-        if (track.kind == TrackKind::CLICKS || readable.segments.empty())
-            return is_whole;
-        if (reads_to_its_end(readable))
-            return is_whole;
-        find_unreadable(readable);
+        if (track.kind != TrackKind::CLICKS && !checked.readable.segments.empty())
+            checked.plays = std::async(std::launch::async, [this, readable = checked.readable] {
+                return plays_to_its_end(readable);
+            });
+        return checked;
+    }
+
+    // Whether all of the track is as it was recorded.
+    bool is_whole(CheckedTrack& track)
+    {
+        if (!track.plays.valid() || track.plays.get())
+            return track.has_whole_files;
+        find_unreadable(track.readable);
         return false;
     }
 
@@ -106,12 +125,12 @@ private:
         Track alone = track;
         alone.segments = {segment};
         const auto path = sessions::file_in_session(media.session, track, segment.file);
-        return sessions::length_by_packets(path, job.token) && reads_to_its_end(alone);
+        return sessions::length_by_packets(path, job.token) && plays_to_its_end(alone);
     }
 
     // Only picture and sound: cameras also write time codes, which nothing here can take. Without -xerror a
     // file that can't be opened would pass.
-    bool reads_to_its_end(const Track& track) const
+    bool plays_to_its_end(const Track& track) const
     {
         std::vector<std::string> arguments = {"-hide_banner", "-nostdin", "-nostats",
                                               "-loglevel",    "error",    "-xerror"};
@@ -119,7 +138,7 @@ private:
             std::ranges::move(more, std::back_inserter(arguments));
         };
         add(track_input_args(context, media.session, track, recorded_range(track), work.path,
-                             "pista.ffconcat"));
+                             as_path_part(track.id) + ".ffconcat"));
         add({"-map", "0:V?", "-map", "0:a?", "-c", "copy", "-f", "null", "-"});
         return run_tool({.program = ffmpeg_path(), .arguments = std::move(arguments), .folder = work.path},
                         {.stop = job.token})

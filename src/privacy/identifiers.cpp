@@ -16,7 +16,7 @@ const std::string NUMBER_SIGN = R"( (?: n\.?[ºo°]\.? | n[uú]m(?:ero|\.)? | nr
 // What may stand between a label and its number.
 const std::string COLON = R"( \s*+ (?: )" + NUMBER_SIGN + R"( \s*+ )?+ (?: [:#=(|–-] \s*+ )?+ )";
 const std::string RECORD_NUMBER =
-    COLON + R"( [A-Z]{0,3} [-/]? (?: \d{4,12} | \d{1,3} (?: \.\d{3} ){1,3} ) \b )";
+    COLON + R"( [A-Z]{0,3} [-/]? (?: \d{4,12} | \d{1,3} (?: \.\d{3} ){1,3} | \d{2,4} [-/] \d{4,8} ) \b )";
 
 // Every match of these counts, label included.
 void find_plain(std::string_view text, Matches& matches)

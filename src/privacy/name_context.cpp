@@ -101,7 +101,8 @@ bool is_told_as_patient(std::string_view text, const Span& name)
     static const Pattern before_name(
         R"( (?i) \b (?: paciente | mujer | var[oó]n | hombre | niñ[oa] | chic[oa] | señora?
         | beb[eé] (?: \ de )? ) (?: \ de\ \d+\ \p{L}+ )? \s* [,:(]? \s* $ )");
-    static const Pattern after_name(R"( (?i) ^ [\s,(]* (?: paciente | ingresad[oa] | nacid[oa]
+    static const Pattern after_name(
+        R"( (?i) ^ [\s,(]* (?: paciente | ingresad[oa] | nacid[oa] | gestante | embarazada | hab\.? \s? \d
         | (?: de\ )? \d{1,3} \s (?: años | a\. | meses ) ) )");
     return before_name.occurs_in(before(text, name.start, 48)) ||
            after_name.occurs_in(after(text, name.end, 24));

@@ -14,6 +14,13 @@ namespace
 // One blank, dot or dash between groups of digits. Word and the web put blanks and dashes that don't break.
 const std::string GAP = R"( [\ \x{A0}\x{2002}-\x{200A}\x{202F}.·\x{2010}-\x{2013}-] )";
 
+// 900, 902, 803 …: lines of companies and services, which belong to nobody.
+bool is_service_line(std::string_view number)
+{
+    static const Pattern service(R"( ^ (?: (?: \+ | 00 ) \h* 34 [^\d]* )? [89] 0 \d )");
+    return service.occurs_in(number);
+}
+
 void find_international(std::string_view text, Matches& matches)
 {
     static const Pattern pattern(R"( (?: \+ | (?<! [\d.,] ) \b 00 ) \d{1,3} (?: \) )?+ )" + GAP +
@@ -21,7 +28,8 @@ void find_international(std::string_view text, Matches& matches)
                                  "? \\d{2,4} ){1,4} \\b");
     for (const Match& match : pattern.find_all(text)) {
         const auto digits = std::ranges::count_if(match[0].of(text), text::is_digit);
-        if (9 <= digits && digits <= 15 && !touches_digit(text, match[0]))
+        if (9 <= digits && digits <= 15 && !touches_digit(text, match[0]) &&
+            !is_service_line(match[0].of(text)))
             matches.push_back({&rules::PHONE_INTL, match[0]});
     }
 }
@@ -55,7 +63,7 @@ const Rule* spanish_phone(std::string_view text, const Span& number)
         "célula", "celula",     "habitante", "persona",     "euro",      "dosis",    "unidades", "copias",
         "ui",     "mg",         "ml",        "kg",          "pacientes", "casos",    "cells",    "people",
         "doses",  "reproducci", "visita",    "visualizaci", "seguidor",  "descarga", "vidas"};
-    if (is_part_of_more(text, number))
+    if (is_part_of_more(text, number) || is_service_line(number.of(text)))
         return nullptr;
     if (contains_any(lower_before(text, number.start, 40), labels))
         return &rules::PHONE_ES_LABELLED;

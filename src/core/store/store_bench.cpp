@@ -2,68 +2,17 @@
 #include "core/hash.h"
 #include "core/id.h"
 #include "core/records/claims.h"
+#include "core/store/bare_database.h"
 #include "core/store/store.h"
 #include "core/store/summaries.h"
-#include "core/temporary_folder.h"
 
 #include <fmt/format.h>
-#include <sqlite3.h>
 
 namespace vellamor
 {
 
 namespace
 {
-
-// The yardstick: sqlite3 itself, with statements that are prepared once.
-class BareStatement
-{
-public:
-    BareStatement(sqlite3* database, const std::string& sql)
-    {
-        if (sqlite3_prepare_v2(database, sql.c_str(), -1, &statement, nullptr) != SQLITE_OK)
-            throw std::runtime_error(sqlite3_errmsg(database));
-    }
-
-    ~BareStatement() { sqlite3_finalize(statement); }
-
-    std::vector<std::string> run(const std::vector<std::string_view>& values = {})
-    {
-        int index = 0;
-        for (const std::string_view value : values)
-            sqlite3_bind_text(statement, ++index, value.data(), static_cast<int>(value.size()),
-                              SQLITE_STATIC);
-        std::vector<std::string> texts;
-        while (sqlite3_step(statement) == SQLITE_ROW)
-            for (int column = 0; column < sqlite3_column_count(statement); ++column) {
-                const auto* text = reinterpret_cast<const char*>(sqlite3_column_text(statement, column));
-                texts.emplace_back(text ? text : "");
-            }
-        if (sqlite3_reset(statement) != SQLITE_OK)
-            throw std::runtime_error(sqlite3_errmsg(sqlite3_db_handle(statement)));
-        return texts;
-    }
-
-private:
-    sqlite3_stmt* statement = nullptr;
-};
-
-// A new data folder, open in both ways.
-struct Data {
-    TemporaryFolder folder;
-    AppContext context{{.data_dir = folder.path(), .secrets = std::make_shared<MemoryStore>()}};
-    std::unique_ptr<sqlite3, decltype(&sqlite3_close)> bare = {open_bare(), sqlite3_close};
-
-    sqlite3* open_bare() const
-    {
-        sqlite3* database = nullptr;
-        sqlite3_open(context.paths.db_path.c_str(), &database);
-        sqlite3_exec(database,
-                     "PRAGMA synchronous = NORMAL; PRAGMA foreign_keys = ON; PRAGMA temp_store = MEMORY",
-                     nullptr, nullptr, nullptr);
-        return database;
-    }
-};
 
 std::vector<Claim> make_claims(int count)
 {
@@ -117,8 +66,8 @@ const Bench documents("store: 10,000 claims, beside the same SQL through bare sq
     std::vector<std::string> texts;
     for (const Claim& claim : claims)
         texts.push_back(to_json(claim));
-    Data data;
-    const Data yardstick;
+    BenchData data;
+    const BenchData yardstick;
     BareClaims bare(yardstick.bare.get());
     std::size_t next = 0;
     std::size_t next_bare = 0;
@@ -142,7 +91,7 @@ const Bench documents("store: 10,000 claims, beside the same SQL through bare sq
 
 const Bench summaries(
     "lists: 200 recordings of half an hour, beside reading their documents through bare sqlite3", [] {
-        Data data;
+        BenchData data;
         RecordingSession session{.title = "Consulta"};
         for (int track = 0; track < 4; ++track) {
             Track& recorded = session.tracks.emplace_back();
@@ -162,7 +111,7 @@ const Bench summaries(
     });
 
 const Bench search("search: 100,000 entries, beside the same query through bare sqlite3", [] {
-    Data data;
+    BenchData data;
     data.context.database.write([](Transaction& transaction) {
         for (const Claim& claim : make_claims(100'000))
             projects::reindex(transaction, "claim", claim.id,

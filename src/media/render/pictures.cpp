@@ -3,6 +3,7 @@
 #include "media/render/masks.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace vellamor::media
 {
@@ -21,6 +22,43 @@ bool fills_frame(const Layer& layer, const Draft& draft)
     return layer.x == 0 && layer.y == 0 && layer.width == draft.frame.width &&
            layer.height == draft.frame.height && layer.shape() == MediaShape::RECTANGLE &&
            !layer.reel.is_crossfaded();
+}
+
+// Files keep the times of pictures in whole milliseconds.
+constexpr std::int64_t ROUNDED_NS = 1'000'000;
+
+// How much too early a picture may be seen, as a part of its time. Recorded times are rounded: where they
+// fall on the limit, some pictures would come twice and others not at all.
+double earliness(const Take& take, const Track& track, const Grid& frames)
+{
+    const auto segment = std::ranges::find_if(
+        track.segments, [&](const Segment& segment) { return take.media->source.start_ns < segment.end_ns; });
+    if (segment == track.segments.end())
+        return 0.5;
+    const std::int64_t recorded =
+        segment->start_ns - take.media->source.start_ns + take.item->timeline.start_ns;
+    const double number = static_cast<double>(recorded) / 1e9 * frames.per_second;
+    return std::abs(number - std::floor(number) - 0.5) < 0.1 ? 0.3 : 0.5;
+}
+
+// The number of the picture of the piece from which on a recorded one is seen, over its time "T". What was
+// recorded between two takes counts as the beginning of the later one: the last of it is still to be seen
+// when that begins, and nothing of it at any other time.
+std::string picture_numbers(const Reel& reel, const Grid& frames)
+{
+    const std::int64_t read_from = reel.takes.front().source_ns;
+    const auto seconds = [](std::int64_t ns) { return static_cast<double>(ns) / 1e9; };
+    std::vector<Step> steps;
+    double from = 0;
+    for (const Take& take : reel.takes) {
+        const TimeRange& source = take.media->source;
+        const double shift = seconds(take.item->timeline.start_ns - source.start_ns + read_from);
+        steps.push_back({from, fmt::format("max({},ceil((T+{:.6f})*{:.6f}-{}))", take.place.start, shift,
+                                           frames.per_second, earliness(take, *reel.track, frames))});
+        from = seconds(source.end_ns - read_from - ROUNDED_NS);
+    }
+    steps.push_back({from, fmt::format("{}", reel.place().end)});
+    return stepwise("T", steps);
 }
 
 class Pictures
@@ -60,20 +98,23 @@ private:
                                           draft.length));
     }
 
-    // Its pictures have the times at which the piece shows them.
-    std::string add_picture(const Layer& layer)
+    // With the times at which the piece shows it, for the whole span.
+    std::string add_picture(const Layer& layer, const Span& span)
     {
-        const Selection selection = select(layer.reel, draft.frames);
-        std::string filters = fmt::format("fps={:.6f}:start_time=0", draft.frames.per_second);
-        filters += selection.taken.empty() ? fmt::format(",trim=end_frame={}", selection.length)
-                                           : fmt::format(",select='{}'", selection.taken);
-        filters += fmt::format(",setpts='{}'", selection.place);
+        const Reel& reel = layer.reel;
+        const double rate = draft.frames.per_second;
+        // The recording may end a little before what is asked of it.
+        std::string filters =
+            fmt::format("settb=AVTB,setpts='({}-0.5)/{:.6f}/TB',fps={:.6f}:round=up:start_time={:.6f},"
+                        "tpad=stop=-1:stop_mode=clone,trim=end_frame={}",
+                        picture_numbers(reel, draft.frames), rate, rate,
+                        (static_cast<double>(span.start) - 0.01) / rate, span.length());
         const auto& [x, y, width, height] = layer.part;
-        if (width != layer.reel.track->width || height != layer.reel.track->height)
+        if (width != reel.track->width || height != reel.track->height)
             filters += fmt::format(",crop={}:{}:{}:{}", width, height, x, y);
         if (width != layer.width || height != layer.height)
             filters += fmt::format(",scale={}:{}:flags=lanczos", layer.width, layer.height);
-        const std::string input = writer.read(*layer.reel.track, layer.reel.source(draft.frames));
+        const std::string input = writer.read(*reel.track, reel.source(draft.frames));
         return hide_masked(writer, draft, layer,
                            writer.add(input + "v]", filters + ",format=yuv420p,setsar=1"));
     }
@@ -84,28 +125,20 @@ private:
     {
         std::string parts;
         std::vector<Span> gaps;
-        std::int64_t start = 0;
+        Span span;
         for (std::size_t index = 0; index < layers.size(); ++index) {
-            const Reel& reel = layers[index].reel;
-            const std::int64_t end =
-                index + 1 < layers.size() ? layers[index + 1].reel.place().start : draft.length;
-            std::string filters;
-            std::int64_t shown = start;
-            for (const Span& place : reel.places()) {
+            span.end = index + 1 < layers.size() ? layers[index + 1].reel.place().start : draft.length;
+            std::int64_t shown = span.start;
+            for (const Span& place : layers[index].reel.places()) {
                 if (shown < place.start)
                     gaps.push_back({shown, place.start});
                 shown = place.end;
             }
-            if (shown < end)
-                gaps.push_back({shown, end});
-            if (reel.places().size() > 1 || reel.place().start > start)
-                filters = fmt::format("fps={:.6f}:start_time={:.6f},", draft.frames.per_second,
-                                      static_cast<double>(start) / draft.frames.per_second);
-            // The recording may end a little before what is asked of it.
-            filters += fmt::format("tpad=stop=-1:stop_mode=clone,trim=end_frame={},setpts=PTS-STARTPTS",
-                                   end - start);
-            parts += writer.add(add_picture(layers[index]), filters);
-            start = end;
+            if (shown < span.end)
+                gaps.push_back({shown, span.end});
+            const std::string part = add_picture(layers[index], span);
+            parts += layers.size() > 1 ? writer.add(part, "setpts=PTS-STARTPTS") : part;
+            span.start = span.end;
         }
         if (layers.size() > 1)
             parts = writer.add(parts, fmt::format("concat=n={}", layers.size()));
@@ -116,7 +149,7 @@ private:
 
     std::string lay_over(const std::string& canvas, const Layer& layer)
     {
-        std::string picture = add_picture(layer);
+        std::string picture = add_picture(layer, layer.reel.place());
         if (layer.shape() != MediaShape::RECTANGLE)
             picture = cut_out(picture, layer);
         std::vector<Span> places = layer.reel.places();

@@ -3,6 +3,7 @@
 #include "core/error.h"
 #include "core/json.h"
 #include "core/time_ranges.h"
+#include "media/track_input.h"
 
 #include <fmt/format.h>
 
@@ -23,6 +24,18 @@ bool look_alike(const MediaItem& a, const MediaItem& b)
     MediaItem other = b;
     other.source = a.source;
     return to_json(a) == to_json(other);
+}
+
+// Where a track began later than the recording, its first picture stands until then, and there is no sound.
+void require_recorded(const Track& track, const TimeRange& source)
+{
+    const bool is_there =
+        !track.segments.empty() && (source.end_ns <= recorded_range(track).start_ns ||
+                                    std::ranges::any_of(track.segments, [&](const Segment& segment) {
+                                        return ranges::overlap({segment.start_ns, segment.end_ns}, source);
+                                    }));
+    if (!is_there)
+        throw AppError(ErrorCode::NOT_FOUND, "No hay material grabado en ese tramo de la pista.");
 }
 
 bool goes_on(const Reel& reel, const Take& next)
@@ -49,7 +62,8 @@ std::vector<Span> Reel::places() const
 
 TimeRange Reel::source(const Grid& grid) const
 {
-    return {takes.front().source_ns, takes.back().source_ns + grid.ns(takes.back().place.length())};
+    const std::int64_t end = takes.back().source_ns + grid.ns(takes.back().place.length());
+    return {takes.front().source_ns, std::max(end, recorded_range(*track).start_ns + 1)};
 }
 
 const Track& recorded_track(const RecordingSession& session, const std::string& id)
@@ -70,10 +84,7 @@ std::vector<Reel> reels_of(const EdlTrack& track, const RecordingSession& sessio
         if (!media || !item.enabled)
             continue;
         const Track& recorded = recorded_track(session, media->track_id);
-        if (std::ranges::none_of(recorded.segments, [&](const Segment& segment) {
-                return ranges::overlap({segment.start_ns, segment.end_ns}, media->source);
-            }))
-            throw AppError(ErrorCode::NOT_FOUND, "No hay material grabado en ese tramo de la pista.");
+        require_recorded(recorded, media->source);
         const Span place = grid.at(item.timeline);
         if (place.length() <= 0)
             continue;
@@ -91,29 +102,6 @@ std::vector<Reel> reels_of(const EdlTrack& track, const RecordingSession& sessio
         end = std::max(end, place.end);
     }
     return reels;
-}
-
-Selection select(const Reel& reel, const Grid& grid, std::int64_t samples)
-{
-    std::vector<Span> taken;
-    std::vector<Step> places;
-    std::int64_t length = 0;
-    for (const Take& take : reel.takes) {
-        const double seconds = static_cast<double>(take.source_ns - reel.takes.front().source_ns) / 1e9;
-        // None can be taken twice: where next to nothing was cut out, the next take begins one later.
-        const std::int64_t start = std::max<std::int64_t>(std::llround(seconds * grid.per_second),
-                                                          taken.empty() ? 0 : taken.back().end);
-        if (!taken.empty() && taken.back().end == start)
-            taken.back().end = start + take.place.length();
-        else
-            taken.push_back({start, start + take.place.length()});
-        const std::string shift = fmt::format("{}", (take.place.start - length) * samples);
-        if (places.empty() || places.back().value != shift)
-            places.push_back({static_cast<double>(length * samples), shift});
-        length += take.place.length();
-    }
-    const bool is_all = taken.size() == 1 && taken.front().start == 0;
-    return {is_all ? "" : within("n", taken), "N+" + stepwise("N", places), length};
 }
 
 }

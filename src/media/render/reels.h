@@ -35,6 +35,7 @@ struct Reel {
 
     // Between takes that don't touch.
     std::vector<Span> places() const;
+    // With something that was recorded, however late that began.
     TimeRange source(const Grid& grid) const;
 };
 
@@ -42,16 +43,5 @@ const Track& recorded_track(const RecordingSession& session, const std::string& 
 
 std::vector<Reel> reels_of(const EdlTrack& track, const RecordingSession& session, const Grid& grid,
                            const std::map<std::string, timeline::StillTime>& still_times);
-
-// Which of a reel's pictures or blocks of sound are taken, and where they come to stand.
-struct Selection {
-    // Over the number "n" of what is read. Empty when it is all that is read from the beginning on.
-    std::string taken;
-    // Over the count "N" of what was taken before; a block of sound counts with all its samples.
-    std::string place;
-    std::int64_t length = 0;
-};
-
-Selection select(const Reel& reel, const Grid& grid, std::int64_t samples = 1);
 
 }

@@ -184,9 +184,11 @@ TEST_F(Render, CutsShowAndPlayWhatTheyTookFromTheRecording)
                              .base() -
                          1;
         const double recorded = std::max((cut->source + time - cut->start - 400) * 30 / 1000, 0.0);
-        ASSERT_NEAR(static_cast<unsigned char>(seen[picture * size + size / 2]) - 20,
-                    std::fmod(recorded, 200), 1.1)
-            << picture;
+        const int shown = static_cast<unsigned char>(seen[picture * size + size / 2]) - 20;
+        const double number = shown + 200 * std::round((recorded - shown) / 200);
+        ASSERT_NEAR(number, recorded, 1.1) << picture;
+        // What was cut out may be what nobody must see.
+        ASSERT_LT(number * 1000 / 30 + 400, cut->source + cut->length) << picture;
     }
 
     // Second 7 of the recording is heard 211 ms after the last cut.

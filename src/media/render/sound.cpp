@@ -39,12 +39,44 @@ std::string fades(const Take& take)
     return filters;
 }
 
+// Which blocks of a reel are taken, and where they come to stand.
+struct Selection {
+    // Over the number "n" of a block. Empty when it is all that is read from the beginning on.
+    std::string taken;
+    // Over the count "N" of the samples that were taken before.
+    std::string place;
+    std::int64_t blocks = 0;
+};
+
+Selection select(const Reel& reel, const Grid& blocks)
+{
+    std::vector<Span> taken;
+    std::vector<Step> places;
+    std::int64_t length = 0;
+    for (const Take& take : reel.takes) {
+        const double start_s = seconds(take.source_ns - reel.takes.front().source_ns);
+        // None can be taken twice: where next to nothing was cut out, the next take begins one later.
+        const std::int64_t start = std::max<std::int64_t>(std::llround(start_s * blocks.per_second),
+                                                          taken.empty() ? 0 : taken.back().end);
+        if (!taken.empty() && taken.back().end == start)
+            taken.back().end = start + take.place.length();
+        else
+            taken.push_back({start, start + take.place.length()});
+        const std::string shift = fmt::format("{}", (take.place.start - length) * BLOCK);
+        if (places.empty() || places.back().value != shift)
+            places.push_back({static_cast<double>(length * BLOCK), shift});
+        length += take.place.length();
+    }
+    const bool is_all = taken.size() == 1 && taken.front().start == 0;
+    return {is_all ? "" : within("n", taken), "N+" + stepwise("N", places), length};
+}
+
 std::string add_reel(GraphWriter& writer, const Draft& draft, const Reel& reel, const Grid& blocks,
                      std::uint32_t rate)
 {
-    const Selection selection = select(reel, blocks, BLOCK);
+    const Selection selection = select(reel, blocks);
     const std::string taken = selection.taken.empty()
-                                  ? fmt::format("atrim=end_sample={}", selection.length * BLOCK)
+                                  ? fmt::format("atrim=end_sample={}", selection.blocks * BLOCK)
                                   : fmt::format("asetnsamples={}:p=0,aselect='{}'", BLOCK, selection.taken);
     // The last filter fills with silence what comes before and between.
     return writer.add(
@@ -74,17 +106,25 @@ std::string master(const Draft& draft, std::uint32_t rate)
 {
     const AudioProcessing& audio = draft.edl.audio;
     std::vector<std::string> filters;
-    if (audio.noise_reduction > 0.01)
+    // Two of the filters give out what came in a little later.
+    double delay_s = 0;
+    if (audio.noise_reduction > 0.01) {
+        delay_s += 0.025;
         filters.push_back(
             fmt::format("afftdn=nr={:.6f}:nf=-30", std::min(audio.noise_reduction, 1.0) * 24 + 6));
+    }
     if (audio.normalize)
         filters.push_back(fmt::format("loudnorm=I={:.6f}:TP={:.6f}:LRA=11",
                                       std::clamp(audio.target_lufs, -30.0, -9.0),
                                       std::clamp(audio.limiter_ceiling_db, -9.0, -0.5)));
     filters.push_back(fmt::format("aresample={},aformat=channel_layouts=stereo", rate));
-    if (audio.limiter)
+    if (audio.limiter) {
+        delay_s += 0.005;
         filters.push_back(fmt::format("alimiter=limit={:.6f}:level=disabled:attack=5:release=60",
                                       std::pow(10, std::clamp(audio.limiter_ceiling_db, -9.0, -0.1) / 20)));
+    }
+    if (delay_s > 0)
+        filters.push_back(fmt::format("atrim=start={:.3f},asetpts=PTS-STARTPTS", delay_s));
     std::vector<std::string> changes;
     for (const auto& window : timeline::transition_windows(draft.edl))
         if (auto change = loudness(window, draft.edl.duration_ns))

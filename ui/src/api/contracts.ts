@@ -502,6 +502,12 @@ export type CutUpdateArgs = {
     range?: TimeRange | null;
 };
 
+export type CutsAcceptArgs = {
+    session_id: string;
+    ids: string[];
+    accepted: boolean;
+};
+
 export type DataOrigin = "MANUAL" | "ORCID" | "PUBMED" | "CROSSREF" | "OPENALEX" | "IMPORTED" | "DERIVED";
 
 export type Derivatives = {
@@ -2313,6 +2319,7 @@ export type Methods = {
     "analysis.cut_delete": { args: IdArg; result: null };
     "analysis.cut_update": { args: CutUpdateArgs; result: CutSuggestion };
     "analysis.cuts": { args: SessionArg; result: CutSuggestion[] };
+    "analysis.cuts_accept": { args: CutsAcceptArgs; result: CutSuggestion[] };
     "analysis.detect_cuts_start": { args: SessionArg; result: Job };
     "analysis.import_talk": { args: ImportTalkArgs; result: RecordingSession };
     "analysis.model_delete": { args: IdArg; result: boolean };

@@ -102,7 +102,8 @@ function MenuPanel({ label, items, popover }: { label: string; items: MenuItem[]
                         // biome-ignore lint/suspicious/noArrayIndexKey: the lines have nothing but their place
                         <hr key={index} />
                     ) : (
-                        item && <Entry key={item.label} action={item} onRun={() => run(item)} />
+                        // biome-ignore lint/suspicious/noArrayIndexKey: two things may have one name
+                        item && <Entry key={`${index} ${item.label}`} action={item} onRun={() => run(item)} />
                     ),
                 )}
         </div>

@@ -8,7 +8,6 @@ import { openEditor } from "./editor";
 import { handleOf } from "./handle";
 import { $lineOf } from "./nodes";
 import { $readSelection } from "./selection";
-import { writer } from "./stored";
 import type { SheetProps, SheetSelection } from "./types";
 import "./sheet.css";
 
@@ -37,7 +36,8 @@ export function Sheet({
         let told: SheetSelection | null = null;
         editor.setRootElement(element.current);
         const stop = editor.registerUpdateListener(({ editorState, dirtyElements, dirtyLeaves }) => {
-            if (dirtyElements.size || dirtyLeaves.size) tell.current.onChange(writer(editorState));
+            if (dirtyElements.size || dirtyLeaves.size)
+                tell.current.onChange(editorState.read(sheet.$writer));
             editorState.read(() => {
                 const selection = $getSelection();
                 if (!$isRangeSelection(selection)) return;

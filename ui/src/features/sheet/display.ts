@@ -83,12 +83,10 @@ export function markAt({ target, clientX, clientY }: MouseEvent) {
     const box = block.getBoundingClientRect();
     const style = getComputedStyle(block, "::after");
     const pen = document.createElement("canvas").getContext("2d");
-    if (!pen || clientY < box.bottom - Number.parseFloat(style.height)) return null;
+    if (!pen || clientY < box.bottom) return null;
     pen.font = style.font;
     const [first] = block.dataset.marks.split(BETWEEN);
-    const start = box.left + Number.parseFloat(getComputedStyle(block).paddingLeft);
-    if (clientX > start + pen.measureText(block.dataset.marks).width) return null;
-    const isFirst = clientX <= start + pen.measureText(first).width;
+    const isFirst = clientX <= box.left + Number.parseFloat(style.left) + pen.measureText(first).width;
     return {
         id: block.dataset.blockId ?? "",
         mark: isFirst && first.includes("fuente") ? "sources" : "comments",

@@ -6,6 +6,7 @@ import {
     $getRoot,
     $getSelection,
     $isRangeSelection,
+    CLICK_COMMAND,
     COMMAND_PRIORITY_LOW,
     CONTROLLED_TEXT_INSERTION_COMMAND,
     COPY_COMMAND,
@@ -16,10 +17,12 @@ import {
     DELETE_LINE_COMMAND,
     DELETE_WORD_COMMAND,
     DRAGSTART_COMMAND,
+    FORMAT_TEXT_COMMAND,
     HISTORIC_TAG,
     HISTORY_MERGE_TAG,
     INSERT_LINE_BREAK_COMMAND,
     INSERT_PARAGRAPH_COMMAND,
+    KEY_ESCAPE_COMMAND,
     type LexicalEditor,
     mergeRegister,
     type NodeKey,
@@ -31,7 +34,16 @@ import {
 } from "lexical";
 import type { Script } from "../../api/contracts";
 import { readClipboard, writeClipboard } from "./clipboard";
-import { $breakLine, $copy, $cut, $deleteBorder, $insert, $range, $removeSelectedLines } from "./editing";
+import {
+    $breakLine,
+    $copy,
+    $cut,
+    $deleteBorder,
+    $insert,
+    $range,
+    $removeSelectedLines,
+    $select,
+} from "./editing";
 import {
     $changeBlock,
     $changeScene,
@@ -50,7 +62,7 @@ import {
     nodes,
 } from "./nodes";
 import { $createLine, type Passage } from "./passages";
-import { linesOf, writer } from "./stored";
+import { linesOf, ScriptWriter } from "./stored";
 
 // Typing within this time is one step for undo.
 const ONE_STEP = 1_000;
@@ -198,6 +210,24 @@ function registerCommands(editor: LexicalEditor, $paste: (passages: Passage[]) =
             },
             first,
         ),
+        // Three clicks select a line, and the browser the start of the next one too: it would get what is typed.
+        editor.registerCommand(
+            CLICK_COMMAND,
+            ({ detail }) => {
+                const range = detail === 3 ? $range() : null;
+                if (range && !range.first.is(range.last) && range.end === 0)
+                    $select(range.first, range.start, range.first.getTextContentSize());
+                return false;
+            },
+            first,
+        ),
+        editor.registerCommand(
+            FORMAT_TEXT_COMMAND,
+            (format) => format !== "bold" && format !== "italic",
+            first,
+        ),
+        // The editor would give up the keyboard.
+        editor.registerCommand(KEY_ESCAPE_COMMAND, () => true, first),
         editor.registerCommand(
             DRAGSTART_COMMAND,
             (event) => {
@@ -224,6 +254,11 @@ export function openEditor(script: Pick<Script, "scenes" | "editor_state">) {
     registerRichText(editor);
     const $paste = (passages: Passage[]) => $insert(passages.map((passage) => identities.adopt(passage)));
     registerCommands(editor, $paste);
+    const written = new ScriptWriter();
+    editor.registerUpdateListener(({ dirtyElements, tags }) => {
+        if (tags.has(HISTORIC_TAG)) written.forgetAll();
+        else written.forget(dirtyElements.keys());
+    });
     const history = createEmptyHistoryState();
     registerHistory(editor, history, ONE_STEP, Date.now, undefined, MOST_STEPS);
     const lines = linesOf(script);
@@ -248,7 +283,7 @@ export function openEditor(script: Pick<Script, "scenes" | "editor_state">) {
         history,
         $find,
         $paste,
-        // With what was typed a moment ago.
-        write: (script: Script) => editor.read(() => writer(editor.getEditorState())(script)),
+        // Read with editor.read, it has what was typed a moment ago.
+        $writer: () => written.$writer(),
     };
 }

@@ -37,7 +37,7 @@ function $setText(line: Line, text: string) {
 }
 
 // How the view around a sheet changes what is in it.
-export function handleOf({ editor, $find, write }: OpenSheet): SheetHandle {
+export function handleOf({ editor, $find, $writer }: OpenSheet): SheetHandle {
     const change = (work: () => void) => editor.update(work, { discrete: true, tag: HISTORY_PUSH_TAG });
 
     let last = { place: "", at: 0 };
@@ -60,7 +60,7 @@ export function handleOf({ editor, $find, write }: OpenSheet): SheetHandle {
     };
 
     return {
-        write,
+        write: (script) => editor.read($writer)(script),
         changeBlock: (id, { text, ...state }) =>
             changeAside(`${id} ${Object.keys(state)}`, () => {
                 const block = $find(id);

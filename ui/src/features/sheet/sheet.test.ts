@@ -73,7 +73,7 @@ class Writer {
     }
 
     get stored() {
-        return this.sheet.write(this.script);
+        return this.sheet.editor.read(this.sheet.$writer)(this.script);
     }
 
     // "# title" or "id KIND text [what belongs to it]"; ids given here are short, new ones read "new".

@@ -1,6 +1,6 @@
-import { $getRoot, $isTextNode, type EditorState, type LexicalNode } from "lexical";
+import { $getRoot, $isTextNode, type LexicalNode, type NodeKey, type ParagraphNode } from "lexical";
 import type { Scene, Script, ScriptBlock } from "../../api/contracts";
-import { $blockState, $isTitle, $lines, $sceneState, type Line, newBlock } from "./nodes";
+import { $blockState, $isTitle, $sceneState, type GroupNode, type Line, newBlock } from "./nodes";
 import { type Passage, type Run, textOf } from "./passages";
 
 // How a script's text is stored: its scenes hold what it says, and editor_state how it looks, as the editor's own
@@ -84,57 +84,60 @@ function $writeNode(line: Line) {
     return { type: "paragraph", $: { blockId: id, blockKind: kind }, ...rest };
 }
 
-// Nodes never change once they are part of a state, so that most lines need to be written once only.
-const written = new WeakMap<
-    Line,
-    { children: LexicalNode[]; text: string; block?: ScriptBlock; node: string }
->();
+export const $readBlock = (block: ParagraphNode): ScriptBlock => ({
+    ...$blockState(block),
+    text: block.getTextContent(),
+});
 
-function $write(line: Line) {
-    const children = line.getChildren();
-    const known = written.get(line);
-    if (
-        known?.children.length === children.length &&
-        children.every((child, i) => child === known.children[i])
-    )
-        return known;
-    const text = line.getTextContent();
-    const block = $isTitle(line) ? undefined : { ...$blockState(line), text };
-    const result = { children, text, block, node: JSON.stringify($writeNode(line)) };
-    written.set(line, result);
-    return result;
-}
+type Title = Pick<Scene, "id" | "notes" | "title">;
+type WrittenGroup = { nodes: string; lines: { title?: Title; block?: ScriptBlock }[] };
 
-export function $readBlock(line: Line) {
-    return $write(line).block ?? null;
-}
-
-function $writeLines() {
-    const scenes: Omit<Scene, "estimated_seconds">[] = [];
-    const nodes: string[] = [];
-    for (const line of $lines()) {
-        const { text, block, node } = $write(line);
-        nodes.push(node);
-        if (!block) scenes.push({ ...$sceneState(line), title: text.trim(), blocks: [] });
-        else {
-            if (!scenes.length) scenes.push({ ...$sceneState($getRoot()), title: UNTITLED, blocks: [] });
-            scenes.at(-1)?.blocks.push(block);
-        }
-    }
-    const root = '{"root":{"type":"root","version":1,"direction":null,"format":"","indent":0,"children":[';
-    return { scenes, editor_state: `${root}${nodes.join()}]}}` };
-}
-
-// Puts into a script what the sheet shows in this state.
-export function writer(state: EditorState) {
-    let content: ReturnType<typeof $writeLines> | undefined;
-    return (script: Script): Script => {
-        content ??= state.read($writeLines);
-        const seconds = new Map(script.scenes.map((scene) => [scene.id, scene.estimated_seconds]));
-        const scenes = content.scenes.map((scene) => ({
-            ...scene,
-            estimated_seconds: seconds.get(scene.id) ?? 0,
-        }));
-        return { ...script, scenes, editor_state: content.editor_state };
+function $writeGroup(group: GroupNode): WrittenGroup {
+    const lines = group.getChildren() as Line[];
+    return {
+        nodes: lines.map((line) => JSON.stringify($writeNode(line))).join(),
+        lines: lines.map((line) =>
+            $isTitle(line)
+                ? { title: { ...$sceneState(line), title: line.getTextContent().trim() } }
+                : { block: $readBlock(line) },
+        ),
     };
+}
+
+// Puts what the sheet shows into scripts. Of a long text, only what has changed is written again.
+export class ScriptWriter {
+    readonly #groups = new Map<NodeKey, WrittenGroup>();
+
+    forget(changed: Iterable<NodeKey>) {
+        for (const key of changed) this.#groups.delete(key);
+    }
+
+    forgetAll() {
+        this.#groups.clear();
+    }
+
+    // With what the sheet shows now, whenever it is called.
+    $writer() {
+        const first = { ...$sceneState($getRoot()), title: UNTITLED };
+        const groups = ($getRoot().getChildren() as GroupNode[]).map((group) => {
+            const written = this.#groups.get(group.getKey()) ?? $writeGroup(group);
+            this.#groups.set(group.getKey(), written);
+            return written;
+        });
+        return (script: Script): Script => {
+            const seconds = new Map(script.scenes.map((scene) => [scene.id, scene.estimated_seconds]));
+            const scenes: Scene[] = [];
+            const begin = (title: Title) =>
+                scenes.push({ ...title, blocks: [], estimated_seconds: seconds.get(title.id) ?? 0 });
+            for (const { lines } of groups)
+                for (const { title, block } of lines) {
+                    if (title) begin(title);
+                    else if (!scenes.length) begin(first);
+                    if (block) scenes[scenes.length - 1].blocks.push(block);
+                }
+            const nodes = groups.map((group) => group.nodes).join();
+            const root = '{"type":"root","version":1,"direction":null,"format":"","indent":0,"children":[';
+            return { ...script, scenes, editor_state: `{"root":${root}${nodes}]}}` };
+        };
+    }
 }

@@ -5,7 +5,6 @@ import { Sheet } from "../../features/sheet/Sheet";
 import { SourcePicker } from "../../features/sources/SourcePicker";
 import { type BoundCommand, useCommands } from "../../hooks/commands";
 import { useKept } from "../../hooks/useKept";
-import { useMethod } from "../../hooks/useMethod";
 import { Button } from "../../kit/Button";
 import { ConfirmDialog } from "../../kit/Dialog";
 import { Notice } from "../../kit/Notice";
@@ -37,16 +36,15 @@ type Frame = {
 type Props = Frame & { open: OpenScriptState; script: Script };
 
 function Writing({ open, script, ...frame }: Props) {
-    const { document, sheet, selection, edition } = open;
+    const { document, comments, sheet, selection, edition } = open;
     const isReadOnly = script.status === "ARCHIVED";
     const actions = useScriptActions(script, document, frame.onOpen);
-    const comments = useMethod("editorial.comments", { id: script.id }, { changes: ["script_comment"] });
     const [tab, setTab] = useKept<TabName>("pestaña", "bloque");
     const [linkedBlock, setLinkedBlock] = useState<string | null>(null);
     const [isDeleting, setIsDeleting] = useState(false);
 
     const openComments: Record<string, number> = {};
-    for (const { block_id: block, resolved } of comments.data ?? [])
+    for (const { block_id: block, resolved } of comments)
         if (block && !resolved) openComments[block] = (openComments[block] ?? 0) + 1;
 
     function openTab(name: TabName) {
@@ -89,7 +87,7 @@ function Writing({ open, script, ...frame }: Props) {
         isReadOnly,
         sheet,
         selection,
-        comments: comments.data,
+        comments,
         change: (fields) => document.change("Cambiar el guion", (last) => ({ ...last, ...fields })),
         flush: document.flush,
         replace: document.replace,
@@ -170,7 +168,7 @@ function Linking({ block, onClose }: LinkingProps) {
 export function OpenScript({ id, ...frame }: Frame & { id: string }) {
     const open = useOpenScript(id);
     const { data: script, error } = open.document;
-    if (script) return <Writing open={open} script={script} {...frame} />;
+    if (script && open.isReady) return <Writing open={open} script={script} {...frame} />;
     if (!error) return <Spinner label="Abriendo el guion…" />;
     return (
         <div className="desk-refusal">

@@ -17,7 +17,8 @@ export function useAddress() {
         script: search.get("guion"),
         wantsNew: search.get("nuevo") === "1",
         source: search.get("fuente"),
-        open: (id: string | null) => put({ guion: id, nuevo: null, fuente: null }),
+        // One step back leads to the last script, never to the dialog again.
+        open: (id: string | null) => put({ guion: id, nuevo: null, fuente: null }, search.has("nuevo")),
         forgetNew: () => put({ nuevo: null, fuente: null }, true),
     };
 }

@@ -1,7 +1,8 @@
-import { createContext, type RefObject, useContext } from "react";
+import { createContext, type RefObject, useContext, useRef } from "react";
 import { type StoreApi, useStore } from "zustand";
 import type { Script, ScriptComment } from "../../api/contracts";
 import type { SheetHandle, SheetSelection } from "../../features/sheet/types";
+import { isSame } from "../../hooks/merge";
 
 export type TabName = "bloque" | "analisis" | "salidas" | "versiones" | "comentarios";
 
@@ -13,7 +14,7 @@ export type Desk = {
     sheet: RefObject<SheetHandle | null>;
     // Changes with every letter, so each place takes only what it shows.
     selection: StoreApi<SheetSelection | null>;
-    comments: ScriptComment[] | undefined;
+    comments: ScriptComment[];
     change: (fields: Partial<Pick<Script, "title" | "audience" | "line_id">>) => void;
     // Before anything reads the stored script. Fails if what was typed can't be saved.
     flush: () => Promise<void>;
@@ -31,6 +32,12 @@ export function useDesk() {
     return desk;
 }
 
+// Draws anew only when that part has changed, since typing changes the selection with every letter.
 export function useSelection<Part>(part: (selection: SheetSelection | null) => Part) {
-    return useStore(useDesk().selection, part);
+    const last = useRef<Part>(undefined);
+    return useStore(useDesk().selection, (selection) => {
+        const next = part(selection);
+        if (!isSame(last.current, next)) last.current = next;
+        return last.current as Part;
+    });
 }

@@ -35,7 +35,8 @@ type DialogName = "create" | "importText" | "reuse";
 export default function Escritorio() {
     const address = useAddress();
     const [, setStatus] = useShelfFilter();
-    const [dialog, setDialog] = useState<DialogName | null>(address.wantsNew ? "create" : null);
+    const [chosen, setDialog] = useState<DialogName | null>(null);
+    const dialog = address.wantsNew ? "create" : chosen;
     const [showsShelf, setShowsShelf] = useKept("estante", true);
     const [showsTools, setShowsTools] = useKept("herramientas", true);
     const [area, width] = useWidth();

@@ -5,6 +5,15 @@ import { rpc } from "../../api/rpc";
 import type { SheetHandle, SheetPlace, SheetSelection } from "../../features/sheet/types";
 import { isSame } from "../../hooks/merge";
 import { useDocument } from "../../hooks/useDocument";
+import { useMethod } from "../../hooks/useMethod";
+
+// Where the user was writing in each script.
+const places = new Map<string, SheetPlace>();
+
+function firstPlace({ scenes }: Script): SheetPlace | undefined {
+    const block = scenes.flatMap(({ blocks }) => blocks)[0];
+    return block && { id: block.id, start: 0, end: 0 };
+}
 
 // The stored script together with the sheet, which holds its text while it is open.
 export function useOpenScript(id: string) {
@@ -12,27 +21,35 @@ export function useOpenScript(id: string) {
     const [selection] = useState(() => createStore<SheetSelection | null>(() => null));
     // A text that was changed elsewhere, or restored, gets a new sheet.
     const [edition, setEdition] = useState(0);
-    const caret = useRef<SheetPlace>(null);
 
     const document = useDocument("script", id, {
         load: () => rpc("store.script", { id }),
         save: (script) => rpc("editorial.script_save", { script }),
         isStored: (reply): reply is Script => reply !== null,
         onTaken(before, now) {
-            if (isSame(before.scenes, now.scenes)) return;
-            const isWriting = window.document.activeElement?.matches("[contenteditable]");
-            caret.current = (isWriting && sheet.current?.place()) || null;
-            setEdition((last) => last + 1);
+            if (!isSame(before.scenes, now.scenes)) setEdition((last) => last + 1);
         },
     });
 
-    // biome-ignore lint/correctness/useExhaustiveDependencies: each new sheet is told where the user was writing
-    useEffect(() => {
-        if (caret.current) sheet.current?.select(caret.current);
-        caret.current = null;
-    }, [edition]);
+    // Waited for, since their marks move the text.
+    const comments = useMethod("editorial.comments", { id }, { changes: ["script_comment"] });
+    const isReady = document.data !== undefined && !comments.isPending;
 
-    return { document, sheet, selection, edition };
+    // Whoever opens a script writes on where he was, and so does he whose text was changed meanwhile.
+    // biome-ignore lint/correctness/useExhaustiveDependencies: once for each new sheet
+    useEffect(() => {
+        const handle = sheet.current;
+        if (!handle || !document.data) return;
+        const elsewhere = edition > 0 ? "body *" : "input, textarea, select, dialog *";
+        const place = places.get(id) ?? firstPlace(document.data);
+        if (place && !window.document.activeElement?.matches(elsewhere)) handle.select(place);
+        return () => {
+            const last = handle.place();
+            if (last) places.set(id, last);
+        };
+    }, [id, edition, isReady]);
+
+    return { document, comments: comments.data ?? [], isReady, sheet, selection, edition };
 }
 
 export type OpenScriptState = ReturnType<typeof useOpenScript>;

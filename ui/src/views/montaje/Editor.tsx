@@ -6,9 +6,10 @@ import { SaveMark } from "../../kit/SaveMark";
 import { SplitPane } from "../../kit/SplitPane";
 import { commands } from "./commands";
 import { useCursor } from "./editing/cursor";
+import { editsOf } from "./editing/edits";
 import type { OpenList } from "./editing/openList";
 import { Said } from "./editing/Said";
-import { useEdits } from "./editing/useEdits";
+import { useMeaning } from "./editing/useMeaning";
 import { Inspector } from "./inspector/Inspector";
 import { MaskWarnings } from "./MaskWarnings";
 import { Picture } from "./player/Picture";
@@ -37,12 +38,13 @@ export function Editor({ open, overview, actions }: Props) {
         player.seek(useCursor.getState().leftAt);
         return () => useCursor.setState({ leftAt: player.now });
     }, [player]);
+    useMeaning(open);
     const board = useRef<Board | null>(null);
     const bound = useCommands(commands, {
-        ...useEdits(open, player),
-        zoomIn: () => board.current?.zoom(1),
-        zoomOut: () => board.current?.zoom(-1),
-        showAll: () => board.current?.showAll(),
+        ...editsOf(open, player),
+        zoomIn: () => board.current?.view.zoom(1),
+        zoomOut: () => board.current?.view.zoom(-1),
+        showAll: () => board.current?.view.showAll(),
     });
     const undo = { ...bound.undo, label: open.undoLabel ? `Deshacer: ${open.undoLabel}` : "Deshacer" };
     const redo = { ...bound.redo, label: open.redoLabel ? `Rehacer: ${open.redoLabel}` : "Rehacer" };

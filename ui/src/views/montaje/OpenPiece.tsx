@@ -1,47 +1,87 @@
+import { useState } from "react";
 import type { ContentPiece, SessionOverview } from "../../api/contracts";
 import { Button } from "../../kit/Button";
+import { Icon } from "../../kit/Icon";
 import { Loaded } from "../../kit/Loaded";
 import { Menu } from "../../kit/Menu";
 import { useAddress } from "./address";
+import { CreatePiece, type NewPiece, wholeRecording } from "./CreatePiece";
 import { Editor } from "./Editor";
 import { useOpenList } from "./editing/openList";
+import type { ProcessingState } from "./useProcessing";
 import { Versions } from "./Versions";
 
-type Props = { overview: SessionOverview; piece: ContentPiece & { edl_id: string }; all: ContentPiece[] };
+function MissingCopies({ steps, runStep }: ProcessingState) {
+    const isMaking = steps.some(({ id, state }) => id === "derivatives" && state === "RUNNING");
+    return (
+        <ul className="editor__warnings">
+            <li>
+                <Icon name="triangle" />
+                <span>Faltan las copias ligeras: puedes montar, pero sin imagen ni sonido.</span>
+                <Button size="sm" busy={isMaking || runStep.busy} onClick={() => runStep.run("derivatives")}>
+                    Crear copias ligeras
+                </Button>
+            </li>
+        </ul>
+    );
+}
 
-export function OpenPiece({ overview, piece, all }: Props) {
+type Props = {
+    overview: SessionOverview;
+    processing: ProcessingState;
+    piece: ContentPiece & { edl_id: string };
+    all: ContentPiece[];
+};
+
+export function OpenPiece({ overview, processing, piece, all }: Props) {
     const opened = useOpenList(piece.edl_id);
     const { open: go } = useAddress();
+    const [wanted, setWanted] = useState<NewPiece | null>(null);
     return (
         <Loaded from={opened} label="Abriendo la pieza…">
             {(open) => (
-                <Editor
-                    open={open}
-                    overview={overview}
-                    actions={
-                        <>
-                            {all.length > 1 && (
+                <>
+                    {!overview.derivatives && <MissingCopies {...processing} />}
+                    <Editor
+                        open={open}
+                        overview={overview}
+                        actions={
+                            <>
                                 <Menu
-                                    label="Otra pieza de la grabación"
+                                    label="Piezas de la grabación"
+                                    align="end"
                                     button={
                                         <Button variant="ghost" icon="clapper">
-                                            Otra pieza
+                                            Piezas
                                         </Button>
                                     }
-                                    items={all.map(({ id, title }) => ({
-                                        label: title,
-                                        checked: id === piece.id,
-                                        run: () => go({ tab: "editor", piece: id }),
-                                    }))}
+                                    items={[
+                                        ...all.map(({ id, title }) => ({
+                                            label: title,
+                                            checked: id === piece.id,
+                                            run: () => go({ tab: "editor", piece: id }),
+                                        })),
+                                        "separator",
+                                        {
+                                            label: "Crear otra pieza…",
+                                            icon: "plus",
+                                            run: () => setWanted(wholeRecording(overview)),
+                                        },
+                                    ]}
                                 />
-                            )}
-                            <Versions open={open} />
-                            <Button icon="download" onClick={() => go({ tab: "exportar" })}>
-                                Exportar
-                            </Button>
-                        </>
-                    }
-                />
+                                <Versions open={open} />
+                                <Button icon="download" onClick={() => go({ tab: "exportar" })}>
+                                    Exportar
+                                </Button>
+                            </>
+                        }
+                    />
+                    <CreatePiece
+                        session={overview.session.id}
+                        wanted={wanted}
+                        onClose={() => setWanted(null)}
+                    />
+                </>
             )}
         </Loaded>
     );

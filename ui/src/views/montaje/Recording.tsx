@@ -54,7 +54,7 @@ function Opened({ overview }: { overview: SessionOverview }) {
                 return (
                     <PieceTab overview={overview}>
                         {(piece, all) => (
-                            <OpenPiece key={piece.edl_id} overview={overview} piece={piece} all={all} />
+                            <OpenPiece key={piece.edl_id} {...{ overview, processing, piece, all }} />
                         )}
                     </PieceTab>
                 );

@@ -91,7 +91,7 @@ function Comment({ comment }: { comment: ScriptComment }) {
 }
 
 export function Comments() {
-    const { comments = [] } = useDesk();
+    const { comments } = useDesk();
     const pending = comments.filter(({ resolved }) => !resolved);
     const resolved = comments.filter((comment) => comment.resolved);
     return (

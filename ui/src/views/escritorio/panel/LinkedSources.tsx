@@ -16,9 +16,9 @@ function Linked({ id }: { id: string }) {
 
 export function LinkedSources() {
     const { isReadOnly, sheet, linkSource } = useDesk();
-    const block = useSelection((selection) => selection?.block);
-    if (!block) return null;
-    const { id, source_ids: sources } = block;
+    const id = useSelection((selection) => selection?.block?.id);
+    const sources = useSelection((selection) => selection?.block?.source_ids);
+    if (!id || !sources) return null;
     const unlink = (source: string) =>
         sheet.current?.changeBlock(id, { source_ids: sources.filter((other) => other !== source) });
     return (

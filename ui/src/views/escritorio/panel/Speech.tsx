@@ -12,19 +12,20 @@ const empty: PronunciationHint = { term: "", say_as: "" };
 // How a block is to be spoken.
 export function Speech() {
     const { script, isReadOnly, sheet } = useDesk();
-    const block = useSelection((selection) => selection?.block);
+    const id = useSelection((selection) => selection?.block?.id);
+    const pause = useSelection((selection) => selection?.block?.pause_ms);
+    const pronunciation = useSelection((selection) => selection?.block?.pronunciation);
     const [draft, setDraft] = useKept(`pronunciación ${script.id}`, empty);
-    if (!block) return null;
-    const { id, pause_ms: pause, pronunciation } = block;
+    if (!id || !pronunciation) return null;
     const others = (term: string) => pronunciation.filter((hint) => hint.term !== term);
 
-    function add(event: SyntheticEvent) {
+    const add = (event: SyntheticEvent) => {
         event.preventDefault();
         const hint = { term: draft.term.trim(), say_as: draft.say_as.trim() };
         if (!hint.term || !hint.say_as) return;
         sheet.current?.changeBlock(id, { pronunciation: [...others(hint.term), hint] });
         setDraft(empty);
-    }
+    };
 
     return (
         <Section title="Locución">

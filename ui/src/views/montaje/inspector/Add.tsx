@@ -1,7 +1,8 @@
 import { useState } from "react";
+import type { EdlItem } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { SourcePicker } from "../../../features/sources/SourcePicker";
-import { stretchFrom, withNewItem } from "../../../features/timeline/items";
+import { itemsOf, stretchFrom, withNewItem } from "../../../features/timeline/items";
 import { useAction } from "../../../hooks/useAction";
 import { Button } from "../../../kit/Button";
 import { formatDuration } from "../../../kit/format";
@@ -27,9 +28,19 @@ export function Add({ open, player }: InspectorProps) {
     const cite = useAction(async (source: string) => {
         setIsChoosing(false);
         const timeline = stretchFrom(list, player.now, 4_000_000_000);
-        await replace("Añadir: rótulo de fuente", () =>
-            rpc("media.edl_add_citation", { edl_id: list.id, source_id: source, timeline }),
-        );
+        const known = new Set(itemsOf(list).map(({ id }) => id));
+        let label: EdlItem | undefined;
+        await replace("Añadir: rótulo de fuente", async () => {
+            const cited = await rpc("media.edl_add_citation", {
+                edl_id: list.id,
+                source_id: source,
+                timeline,
+            });
+            label = itemsOf(cited).find(({ id, kind }) => kind.type === "CITATION" && !known.has(id));
+            return cited;
+        });
+        handFocus();
+        select(label?.id ?? null);
     });
     return (
         <div className="inspector__add">

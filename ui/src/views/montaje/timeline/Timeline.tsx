@@ -1,5 +1,5 @@
 import { useQueries } from "@tanstack/react-query";
-import { type RefObject, useEffect, useMemo, useRef, useState } from "react";
+import { type RefObject, useEffect, useMemo, useRef } from "react";
 import { mediaUrl } from "../../../api/connection";
 import type { SessionOverview } from "../../../api/contracts";
 import { wordGaps } from "../../../features/timeline/speech";
@@ -10,7 +10,7 @@ import { useCursor } from "../editing/cursor";
 import type { OpenList } from "../editing/openList";
 import { Board } from "./board";
 import { Heads } from "./Heads";
-import { heightOf, lanesOf } from "./lanes";
+import { heightOf, lanesOf, lanesWith } from "./lanes";
 import { Thumbnails } from "./thumbnails";
 import "./timeline.css";
 
@@ -54,7 +54,8 @@ export function Timeline({ open, overview, player, board }: Props) {
         changes: ["transcript"],
     });
     const gaps = useMemo(() => wordGaps(transcript.data?.segments ?? []), [transcript.data]);
-    const lanes = useMemo(() => lanesOf(drawn.tracks), [drawn.tracks]);
+    const settled = useMemo(() => lanesOf(open.list.tracks), [open.list.tracks]);
+    const lanes = useMemo(() => lanesWith(settled, drawn.tracks), [settled, drawn.tracks]);
     const thumbs = derivatives?.thumbs ?? none;
     const pictures = useMemo(() => new Thumbnails(thumbs, () => board.current?.paint()), [thumbs, board]);
     const { isPlaying } = usePlayerState(player);
@@ -64,7 +65,6 @@ export function Timeline({ open, overview, player, board }: Props) {
     const picture = useRef<HTMLCanvasElement>(null);
     const ruler = useRef<HTMLCanvasElement>(null);
     const playHead = useRef<HTMLSpanElement>(null);
-    const [, setIsReady] = useState(false);
 
     useEffect(() => {
         if (!scroller.current || !room.current || !picture.current || !ruler.current || !playHead.current)
@@ -77,7 +77,6 @@ export function Timeline({ open, overview, player, board }: Props) {
             playHead: playHead.current,
         });
         board.current = made;
-        setIsReady(true);
         return () => {
             made.stop();
             board.current = null;
@@ -100,7 +99,7 @@ export function Timeline({ open, overview, player, board }: Props) {
     });
 
     useEffect(
-        () => player.follow((now) => board.current?.moveHead(now, isPlaying)),
+        () => player.follow((now) => board.current?.view.moveHead(now, isPlaying)),
         [player, isPlaying, board],
     );
 
@@ -109,11 +108,11 @@ export function Timeline({ open, overview, player, board }: Props) {
             <div ref={room} className="timeline__room">
                 <div className="timeline__corner" />
                 <canvas ref={ruler} className="timeline__ruler" aria-hidden />
-                <Heads lanes={lanes} open={open} heard={derivatives?.waveforms.at(0)?.track_id} />
+                <Heads lanes={settled} open={open} heard={derivatives?.waveforms.at(0)?.track_id} />
                 <canvas
                     ref={picture}
                     className="timeline__lanes"
-                    style={{ height: heightOf(lanes) }}
+                    style={{ height: heightOf(settled) }}
                     aria-hidden
                 />
                 <div className="timeline__over" aria-hidden>

@@ -6,7 +6,8 @@ export type Lane = {
     top: number;
     height: number;
     rowHeight: number;
-    rows: Map<EdlItem, number>;
+    // By the ids of the items.
+    rows: Map<string, number>;
 };
 
 // The topmost on the picture first.
@@ -30,13 +31,13 @@ const isPicture = (kind: EdlTrackKind) => ["WEBCAM", "SCREEN", "VIDEO"].includes
 
 function rowsOf(items: EdlItem[]) {
     const ends: number[] = [];
-    const rows = new Map<EdlItem, number>();
+    const rows = new Map<string, number>();
     for (const item of items) {
         const { start_ns: start, end_ns: end } = item.timeline;
         const free = ends.findIndex((taken) => taken <= start);
         const row = free === -1 ? ends.length : free;
         ends[row] = end;
-        rows.set(item, row);
+        rows.set(item.id, row);
     }
     return { rows, count: ends.length };
 }
@@ -61,12 +62,20 @@ export function lanesOf(tracks: EdlTrack[]): Lane[] {
         });
 }
 
+// The same lanes while something is dragged: no row comes or goes under the pointer.
+export function lanesWith(lanes: Lane[], tracks: EdlTrack[]): Lane[] {
+    return lanes.map((lane) => ({
+        ...lane,
+        track: tracks.find(({ id }) => id === lane.track.id) ?? lane.track,
+    }));
+}
+
 export function heightOf(lanes: Lane[]) {
     const last = lanes.at(-1);
     return last ? last.top + last.height : 0;
 }
 
 export function boxOf(lane: Lane, item: EdlItem) {
-    const row = lane.rows.get(item) ?? 0;
+    const row = lane.rows.get(item.id) ?? 0;
     return { top: lane.top + row * lane.rowHeight, height: lane.rowHeight };
 }

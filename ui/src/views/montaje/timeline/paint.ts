@@ -149,20 +149,25 @@ export class Painter {
         context.fillRect(0, lane.top, width, lane.height);
         const until = from + width * perPixel;
         context.globalAlpha = lane.track.hidden || lane.track.muted ? 0.45 : 1;
-        for (const item of lane.track.items) {
-            const { start_ns: start, end_ns: end } = item.timeline;
-            if (end <= from) continue;
-            if (start >= until) break;
-            const { top, height } = boxOf(lane, item);
-            const x = Math.round(this.#x(start));
-            const box = { x, y: top, width: Math.max(3, Math.round(this.#x(end)) - x), height };
-            this.#paintItem(lane, item, box);
-        }
+        const { selected } = this.#scene;
+        const isInSight = ({ timeline }: EdlItem) => timeline.end_ns > from && timeline.start_ns < until;
+        for (const item of lane.track.items)
+            if (item !== selected && isInSight(item)) this.#paintItem(lane, item);
+        // What is dragged lies over the others.
+        if (selected && lane.track.items.includes(selected)) this.#paintItem(lane, selected);
         context.globalAlpha = 1;
     }
 
-    #paintItem({ track }: Lane, item: EdlItem, box: Box) {
+    #boxOf(lane: Lane, item: EdlItem): Box {
+        const { top, height } = boxOf(lane, item);
+        const x = Math.round(this.#x(item.timeline.start_ns));
+        return { x, y: top, width: Math.max(3, Math.round(this.#x(item.timeline.end_ns)) - x), height };
+    }
+
+    #paintItem(lane: Lane, item: EdlItem) {
         const context = this.#context;
+        const { track } = lane;
+        const box = this.#boxOf(lane, item);
         const { x, y, width, height } = box;
         const isSelected = item === this.#scene.selected;
         context.fillStyle = this.#colors[isSelected ? "surface-hover" : "surface-raised"];

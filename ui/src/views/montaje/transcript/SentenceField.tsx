@@ -1,59 +1,45 @@
-import { type KeyboardEvent, useEffect, useRef, useState } from "react";
-import { takeFocus } from "../../../kit/focus";
+import { type KeyboardEvent, useEffect, useLayoutEffect, useRef } from "react";
 
 type Props = {
     text: string;
     onSave: (text: string) => void;
-    // Whether by saving or not.
-    onClose: () => void;
+    // Whether by a key, after which the focus needs a place.
+    onClose: (isByKey: boolean) => void;
 };
 
-const tidy = (text: string) => text.split(/\s+/).filter(Boolean).join(" ");
-
-// One sentence while it is corrected. Whoever goes elsewhere has meant what he typed; only Escape gives it up.
+// One sentence while it is corrected. However it is left, what was typed counts; only Escape gives it up.
 export function SentenceField({ text, onSave, onClose }: Props) {
-    const [typed, setTyped] = useState(text);
-    const latest = useRef({ typed, isDone: false, onSave });
+    const field = useRef<HTMLTextAreaElement>(null);
+    const isGivenUp = useRef(false);
+    const save = useRef(() => {});
     useEffect(() => {
-        latest.current.typed = typed;
-        latest.current.onSave = onSave;
+        save.current = () => {
+            const typed = field.current?.value.split(/\s+/).filter(Boolean).join(" ");
+            // What was said can be cut, but not made unsaid.
+            if (typed && typed !== text && !isGivenUp.current) onSave(typed);
+        };
     });
-
-    function finish(isSaved: boolean) {
-        const { typed: wanted, isDone, onSave: save } = latest.current;
-        latest.current.isDone = true;
-        const next = tidy(wanted);
-        // What was said can be cut, but not made unsaid.
-        if (isSaved && !isDone && next && next !== text) save(next);
-    }
-
-    const leave = useRef(finish);
-    useEffect(() => {
-        leave.current = finish;
-    });
-    // The view may be left, or the sentence scrolled away, in mid-word.
-    useEffect(() => () => leave.current(true), []);
+    useLayoutEffect(() => {
+        field.current?.focus();
+        return () => save.current();
+    }, []);
 
     function onKeyDown(event: KeyboardEvent) {
         event.stopPropagation();
         if (event.key !== "Enter" && event.key !== "Escape") return;
         event.preventDefault();
-        finish(event.key === "Enter");
-        onClose();
+        isGivenUp.current = event.key === "Escape";
+        onClose(true);
     }
 
     return (
         <textarea
-            ref={takeFocus}
+            ref={field}
             aria-label="Texto de la frase"
             className="vm-input vm-textarea transcript__field"
             rows={1}
-            value={typed}
-            onChange={(event) => setTyped(event.target.value)}
-            onBlur={() => {
-                finish(true);
-                onClose();
-            }}
+            defaultValue={text}
+            onBlur={() => onClose(false)}
             onKeyDown={onKeyDown}
         />
     );

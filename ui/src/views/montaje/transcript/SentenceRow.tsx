@@ -46,7 +46,8 @@ type Props = {
     selection: Selection | null;
     cuts: Cuts;
     onTime: () => void;
-    onEdit: (isEditing: boolean) => void;
+    onEdit: () => void;
+    onEditEnd: (isByKey: boolean) => void;
     onCorrect: (text: string) => void;
     onCut: (cut: CutSuggestion) => void;
 };
@@ -59,6 +60,7 @@ export function SentenceRow({
     cuts,
     onTime,
     onEdit,
+    onEditEnd,
     onCorrect,
     onCut,
 }: Props) {
@@ -103,11 +105,7 @@ export function SentenceRow({
             </Button>
             <div>
                 {isEditing ? (
-                    <SentenceField
-                        text={corrected ?? segment.text}
-                        onSave={onCorrect}
-                        onClose={() => onEdit(false)}
-                    />
+                    <SentenceField text={corrected ?? segment.text} onSave={onCorrect} onClose={onEditEnd} />
                 ) : (
                     <p className="transcript__words">{corrected ?? runs.map(shownRun)}</p>
                 )}
@@ -126,13 +124,7 @@ export function SentenceRow({
                     </p>
                 ))}
             </div>
-            <IconButton
-                size="sm"
-                icon="pen"
-                label="Corregir la frase"
-                shortcut="Intro"
-                onClick={() => onEdit(true)}
-            />
+            <IconButton size="sm" icon="pen" label="Corregir la frase" shortcut="Intro" onClick={onEdit} />
         </div>
     );
 }

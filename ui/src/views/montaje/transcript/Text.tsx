@@ -10,6 +10,7 @@ import type { PlayerControl } from "../../../kit/playerControl";
 import { SaveMark } from "../../../kit/SaveMark";
 import { type ListHandle, VirtualList } from "../../../kit/VirtualList";
 import { useAddress } from "../address";
+import { say } from "../editing/say";
 import type { ProcessingState } from "../useProcessing";
 import { ChosenBar } from "./ChosenBar";
 import { useCorrections } from "./corrections";
@@ -80,12 +81,16 @@ export function Text({ overview, transcript, player, processing }: Props) {
         if (chosen) {
             await cuts.add(chosen.range, chosen.text);
             setSelection(null);
-        } else if (cut) await cuts.update({ id: cut.id, accepted: !cut.accepted });
+            say(`Cortado: ${chosen.text}`);
+        } else if (cut) {
+            await cuts.update({ id: cut.id, accepted: !cut.accepted });
+            say(cut.accepted ? "Devuelto" : "Quitado");
+        }
     }
 
-    function stopEditing() {
+    function stopEditing(isByKey: boolean) {
         setEditing(null);
-        area.current?.querySelector<HTMLElement>(".vm-virtual")?.focus();
+        if (isByKey) area.current?.querySelector<HTMLElement>(".vm-virtual")?.focus();
     }
 
     function onKeyDown(event: KeyboardEvent) {
@@ -111,10 +116,18 @@ export function Text({ overview, transcript, player, processing }: Props) {
         if (event.key.startsWith("Arrow")) {
             event.preventDefault();
             if (target === undefined || !words[target]) return;
-            if (event.shiftKey) setSelection({ from: selection?.from ?? now, to: target });
-            else {
+            if (event.shiftKey) {
+                const wider = { from: selection?.from ?? now, to: target };
+                setSelection(wider);
+                say(`Elegido: ${chosenWords(words, wider).text}`);
+            } else {
                 setSelection(null);
                 goTo(target);
+                say(
+                    event.key.endsWith("Up") || event.key.endsWith("Down")
+                        ? sentences[sentenceOf(target)].segment.text
+                        : words[target].text,
+                );
             }
             list.current?.show(sentenceOf(target));
         } else if (actions[event.key]) {
@@ -124,8 +137,11 @@ export function Text({ overview, transcript, player, processing }: Props) {
     }
 
     function onPointerDown(event: PointerEvent) {
-        if (event.button !== 0 || drag.start(event)) return;
-        pressed.current = wordUnder(event.clientX, event.clientY);
+        if (event.button !== 0) return;
+        const isEdge = drag.start(event);
+        pressed.current = isEdge ? null : wordUnder(event.clientX, event.clientY);
+        // Wherever the button is let go, it ends here.
+        if (isEdge || pressed.current !== null) event.currentTarget.setPointerCapture(event.pointerId);
     }
 
     function onPointerMove(event: PointerEvent) {
@@ -151,7 +167,7 @@ export function Text({ overview, transcript, player, processing }: Props) {
             reason,
             amount: cuts.cuts.filter((other) => other.reason === reason && !other.accepted).length,
         }))
-        .filter(({ amount }) => amount > 0);
+        .filter(({ reason, amount }) => amount > 0 && reason !== "MANUAL");
     return (
         <div className="transcript">
             <div className="vm-toolbar transcript__bar">
@@ -234,9 +250,8 @@ export function Text({ overview, transcript, player, processing }: Props) {
                             selection={selection}
                             cuts={cuts}
                             onTime={() => goTo(sentence.first)}
-                            onEdit={(isEditing) =>
-                                isEditing ? setEditing(sentence.segment.id) : stopEditing()
-                            }
+                            onEdit={() => setEditing(sentence.segment.id)}
+                            onEditEnd={stopEditing}
                             onCorrect={(text) => corrections.correct(sentence.segment.id, text)}
                             onCut={(other) => {
                                 setChosenCut(other.id);

@@ -4,6 +4,7 @@ import { notify } from "../../../hooks/notify";
 import { queries } from "../../../hooks/queries";
 import { useAction } from "../../../hooks/useAction";
 import { useMethod } from "../../../hooks/useMethod";
+import { count } from "../../../kit/format";
 import { cutReasons } from "./cutNames";
 
 const rangeKey = ({ start_ns, end_ns }: TimeRange) => `${start_ns}-${end_ns}`;
@@ -36,12 +37,10 @@ export function useCuts({ session, end_ns: end }: SessionOverview) {
         );
     }
 
-    async function updateOne(what: Arguments<"analysis.cut_update">) {
+    const update = useAction(async (what: Arguments<"analysis.cut_update">) => {
         const saved = await rpc("analysis.cut_update", what);
         learn((known) => known.map((cut) => (cut.id === saved.id ? saved : cut)));
-    }
-
-    const update = useAction(updateOne);
+    });
     const remove = useAction(async (id: string) => {
         await rpc("analysis.cut_delete", { id });
         learn((known) => known.filter((cut) => cut.id !== id));
@@ -50,30 +49,30 @@ export function useCuts({ session, end_ns: end }: SessionOverview) {
         const cut = await rpc("analysis.cut_add", { ...args, range, text });
         learn((known) => [...known, cut].sort((one, other) => one.range.start_ns - other.range.start_ns));
     });
-    const setAll = useAction(async (ids: string[], accepted: boolean) => {
-        for (const id of ids) await updateOne({ id, accepted });
-    });
-    const takeAll = (reason: CutReason) => {
+    async function acceptAll(ids: string[], accepted: boolean) {
+        const saved = await rpc("analysis.cuts_accept", { ...args, ids, accepted });
+        const changed = new Map(saved.map((cut) => [cut.id, cut]));
+        learn((known) => known.map((cut) => changed.get(cut.id) ?? cut));
+    }
+
+    const giveBack = useAction((ids: string[]) => acceptAll(ids, false));
+    const takeAll = useAction(async (reason: CutReason) => {
         const ids = cuts.filter((cut) => cut.reason === reason && !cut.accepted).map(({ id }) => id);
-        return setAll.run(ids, true).then(() =>
-            notify.ok(
-                `${ids.length} ${ids.length === 1 ? cutReasons[reason].one : cutReasons[reason].several} fuera`,
-                undefined,
-                {
-                    label: "Deshacer",
-                    run: () => void setAll.run(ids, false),
-                },
-            ),
-        );
-    };
+        await acceptAll(ids, true);
+        const { one, several } = cutReasons[reason];
+        notify.ok("Quitado", count(ids.length, one, several), {
+            label: "Deshacer",
+            run: () => void giveBack.run(ids),
+        });
+    });
     return {
         cuts,
         issueOf: ({ accepted, range }: CutSuggestion) => (accepted ? issues.get(rangeKey(range)) : undefined),
         update: update.run,
         remove: remove.run,
         add: add.run,
-        takeAll,
-        isTaking: setAll.busy,
+        takeAll: takeAll.run,
+        isTaking: takeAll.busy,
     };
 }
 

@@ -1,5 +1,4 @@
-import { useEffect, useRef } from "react";
-import type { EditDecisionList, TimeRange } from "../../../api/contracts";
+import type { TimeRange } from "../../../api/contracts";
 import { cutsOf, move, moveItem } from "../../../features/timeline/arrange";
 import { cut, split } from "../../../features/timeline/edits";
 import {
@@ -16,7 +15,6 @@ import { formatDuration } from "../../../kit/format";
 import type { PlayerControl } from "../../../kit/playerControl";
 import { markedStretch, select, useCursor } from "./cursor";
 import type { OpenList } from "./openList";
-import { newIssues } from "./safety";
 import { say } from "./say";
 
 const SECOND = 1_000_000_000;
@@ -24,11 +22,7 @@ const SECOND = 1_000_000_000;
 const clock = (time: number) => formatDuration(time, { tenths: true });
 
 // What keys and buttons do with the open list, at the play head or with what is selected.
-export function useEdits(open: OpenList, player: PlayerControl) {
-    const latest = useRef(open);
-    useEffect(() => {
-        latest.current = open;
-    });
+export function editsOf(open: OpenList, player: PlayerControl) {
     const { list } = open;
     const frame = SECOND / list.fps;
 
@@ -40,25 +34,13 @@ export function useEdits(open: OpenList, player: PlayerControl) {
         return null;
     }
 
-    async function checkMeaning(after: EditDecisionList) {
-        // Without an answer there is nothing to warn of; the exports ask once more.
-        const [issue] = await newIssues(list, after).catch(() => []);
-        if (!issue) return;
-        const undo = () => {
-            if (latest.current.list.tracks === after.tracks) latest.current.undo?.();
-            else notify.info("Has seguido editando", "Deshaz paso a paso hasta recuperar el tramo.");
-        };
-        notify.warn("Lo que queda puede decir otra cosa", issue.message, { label: "Deshacer", run: undo });
-    }
-
     function removeStretch(stretch: TimeRange) {
         const after = open.edit("Quitar tramo", (edl) => cut(edl, stretch));
-        if (after.tracks === list.tracks) return;
+        if (after.tracks === list.tracks) return say("No se ha quitado nada");
         useCursor.setState({ markedFrom: null, markedTo: null });
         if (!findItem(after, useCursor.getState().selected)) select(null);
         player.seek(stretch.start_ns);
         say(`Quitado de ${clock(stretch.start_ns)} a ${clock(stretch.end_ns)}`);
-        void checkMeaning(after);
     }
 
     function remove() {
@@ -185,6 +167,9 @@ export function useEdits(open: OpenList, player: PlayerControl) {
                 say(`Rehecho: ${open.redoLabel}`);
             }),
         save: () => open.save().catch(() => {}),
-        clear: () => useCursor.setState({ selected: null, markedFrom: null, markedTo: null }),
+        clear: () => {
+            useCursor.setState({ selected: null, markedFrom: null, markedTo: null });
+            say("Nada seleccionado ni marcado");
+        },
     };
 }

@@ -1,0 +1,45 @@
+import { useEffect, useRef } from "react";
+import type { EditDecisionList, SafetyIssue } from "../../../api/contracts";
+import { rpc } from "../../../api/rpc";
+import { takenFrom } from "../../../features/timeline/speech";
+import { isSame } from "../../../hooks/merge";
+import { notify } from "../../../hooks/notify";
+import type { OpenList } from "./openList";
+
+type Taken = ReturnType<typeof takenFrom>;
+
+async function blockingIssues(edl: EditDecisionList, taken: Taken): Promise<SafetyIssue[]> {
+    if (!taken) return [];
+    const verdict = await rpc("analysis.safety_check", { session_id: edl.session_id, ...taken });
+    return verdict.editorial_safety.issues.filter((issue) => issue.blocking);
+}
+
+// Warns when a step leaves out something of the recording that changes the meaning of the rest.
+export function useMeaning(open: OpenList) {
+    const latest = useRef(open);
+    const { list } = open;
+    useEffect(() => {
+        const before = latest.current.list;
+        latest.current = open;
+        // Whoever goes back to an earlier state knows it.
+        if (before.tracks === list.tracks || open.redo) return;
+        const [was, is] = [takenFrom(before), takenFrom(list)];
+        if (isSame(was, is)) return;
+
+        const undo = () => {
+            if (latest.current.list.tracks === list.tracks) latest.current.undo?.();
+            else notify.info("Has seguido editando", "Deshaz paso a paso hasta recuperar el tramo.");
+        };
+        Promise.all([blockingIssues(before, was), blockingIssues(list, is)])
+            .then(([known, found]) => {
+                const issue = found.find(({ message }) => !known.some((other) => other.message === message));
+                if (issue)
+                    notify.warn("Lo que queda puede decir otra cosa", issue.message, {
+                        label: "Deshacer",
+                        run: undo,
+                    });
+            })
+            // Without an answer there is nothing to warn of; the exports ask once more.
+            .catch(() => {});
+    }, [open, list]);
+}
