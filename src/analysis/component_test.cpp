@@ -145,8 +145,7 @@ echo no es un mensaje
     EXPECT_TRUE(std::filesystem::is_empty(context.paths.cache_dir / "analysis" / "vocabulario"));
 
     // The next one takes its place, leaves it as a version, and clips are judged by what it says.
-    store::save(context,
-                ClipCandidate{.id = "c", .session_id = first.session_id, .range = {0, 7 * SECOND}});
+    store::save(context, ClipCandidate{.id = "c", .session_id = first.session_id, .range = {0, 7 * SECOND}});
     transcribe();
     EXPECT_TRUE(store::get<ClipCandidate>(context, "c").editorial_safety.passed);
     EXPECT_EQ(transcript().id, first.id);
