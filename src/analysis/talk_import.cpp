@@ -2,7 +2,7 @@
 
 #include "core/hash.h"
 #include "core/id.h"
-#include "core/process/ffmpeg.h"
+#include "core/process/probed_file.h"
 #include "core/sessions/session_folder.h"
 #include "core/settings.h"
 #include "core/store/projects.h"
@@ -18,46 +18,6 @@ namespace vellamor::analysis
 
 namespace
 {
-
-struct Disposition {
-    std::int64_t attached_pic = 0;
-};
-RECORD(Disposition, DEFAULTED(attached_pic))
-
-struct ProbedStream {
-    std::string codec_type;
-    std::string codec_name = "desconocido";
-    std::optional<std::uint32_t> width;
-    std::optional<std::uint32_t> height;
-    std::string avg_frame_rate;
-    std::string r_frame_rate;
-    std::string sample_rate;
-    std::optional<std::int64_t> channels;
-    Disposition disposition;
-};
-RECORD(ProbedStream, DEFAULTED(codec_type), DEFAULTED(codec_name), width, height, DEFAULTED(avg_frame_rate),
-       DEFAULTED(r_frame_rate), DEFAULTED(sample_rate), channels, DEFAULTED(disposition))
-
-struct ProbedFormat {
-    std::string format_name;
-    std::string duration;
-};
-RECORD(ProbedFormat, DEFAULTED(format_name), DEFAULTED(duration))
-
-struct ProbedFile {
-    ProbedFormat format;
-    std::vector<ProbedStream> streams;
-
-    // Covers of records are no film.
-    const ProbedStream* stream(std::string_view type) const
-    {
-        const auto found = std::ranges::find_if(streams, [&](const ProbedStream& stream) {
-            return stream.codec_type == type && stream.disposition.attached_pic == 0;
-        });
-        return found == streams.end() ? nullptr : &*found;
-    }
-};
-RECORD(ProbedFile, DEFAULTED(format), DEFAULTED(streams))
 
 AppError not_importable(std::string detail)
 {
@@ -79,11 +39,11 @@ bool is_importable(std::string_view format_name)
     });
 }
 
-ProbedFile probe(const std::filesystem::path& file)
+ProbedFile probe_talk(const std::filesystem::path& file)
 {
     ProbedFile probed;
     try {
-        probed = from_value<ProbedFile>(ffprobe_json(file));
+        probed = probe_file(file);
     } catch (const std::exception& failure) {
         throw not_importable(to_app_error(failure).detail.value_or(""));
     }
@@ -103,17 +63,6 @@ std::int64_t duration_ns(const ProbedFile& probed)
     if (!(seconds > 0 && seconds < LONGEST))
         throw AppError::invalid_input("No se ha podido determinar la duración del archivo.");
     return static_cast<std::int64_t>(seconds * 1e9);
-}
-
-// From "30000/1001".
-std::optional<double> frame_rate(std::string_view text)
-{
-    const std::size_t slash = text.find('/');
-    if (slash == text.npos)
-        return std::nullopt;
-    const double frames = text::to_number<double>(text.substr(0, slash)).value_or(0);
-    const double seconds = text::to_number<double>(text.substr(slash + 1)).value_or(0);
-    return frames > 0 && seconds > 0 ? std::optional(frames / seconds) : std::nullopt;
 }
 
 // A name that a file system takes, with the ending that tells what the file is.
@@ -238,9 +187,7 @@ Track to_track(const ProbedFile& probed, const std::string& file_name)
     if (picture) {
         track.width = picture->width;
         track.height = picture->height;
-        track.fps = frame_rate(picture->avg_frame_rate);
-        if (!track.fps)
-            track.fps = frame_rate(picture->r_frame_rate);
+        track.fps = picture->fps();
     }
     return track;
 }
@@ -253,7 +200,7 @@ RecordingSession import_talk(AppContext& context, const ImportTalkArgs& args, co
     if (!std::filesystem::is_regular_file(source_path))
         throw AppError::not_found("el archivo a importar");
     const FileHandle source = context.folders.open(source_path, O_RDONLY);
-    const ProbedFile probed = probe(source_path);
+    const ProbedFile probed = probe_talk(source_path);
     const std::int64_t length = duration_ns(probed);
     const Project project =
         args.project_id ? projects::get(context, *args.project_id) : projects::default_project(context);

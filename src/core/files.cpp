@@ -1,6 +1,7 @@
 #include "core/files.h"
 
 #include "core/error.h"
+#include "core/taken_name.h"
 #include "core/text.h"
 
 #include <fcntl.h>
@@ -150,31 +151,15 @@ void PendingFile::put_in_place()
 
 bool PendingFile::put_in_place_if_free()
 {
-    file.flush();
-    if (renameat2(AT_FDCWD, temporary.c_str(), AT_FDCWD, target.c_str(), RENAME_NOREPLACE) != 0) {
-        if (errno == EEXIST)
-            return false;
-        // Some file systems only know links, whose names never replace one either.
-        if (link(temporary.c_str(), target.c_str()) != 0) {
-            if (errno == EEXIST)
-                return false;
-            throw last_system_error("link");
-        }
-        unlink(temporary.c_str());
-    }
+    if (!vellamor::put_in_place_if_free(temporary, target))
+        return false;
     temporary.clear();
-    keep_name();
     return true;
 }
 
 void PendingFile::keep_name() const
 {
-    try {
-        // The new name itself should survive a power cut too.
-        FileHandle(folder_of(target), O_RDONLY | O_DIRECTORY).flush();
-    } catch (const std::system_error&) {
-        // Not every file system can promise that, nor every folder be read. The file is in its place.
-    }
+    flush_name(target);
 }
 
 void write_file_atomic(const std::filesystem::path& path, std::string_view bytes)
@@ -200,15 +185,12 @@ std::string fitting_file_name(std::string_view stem, std::string_view ending)
 std::filesystem::path write_new_file(const std::filesystem::path& folder, std::string_view stem,
                                      std::string_view ending, std::string_view bytes)
 {
-    for (unsigned number = 1;; ++number) {
-        const std::string suffix = number == 1 ? std::string(ending) : fmt::format(" ({}){}", number, ending);
-        const std::filesystem::path path = folder / fitting_file_name(stem, suffix);
-        if (std::filesystem::exists(std::filesystem::symlink_status(path)))
-            continue;
-        PendingFile file(path);
+    while (true) {
+        const TakenName name(folder, stem, "", {ending});
+        PendingFile file(name.file(ending), name.hidden_file(ending));
         file.write(bytes);
         if (file.put_in_place_if_free())
-            return path;
+            return name.file(ending);
     }
 }
 

@@ -4,6 +4,7 @@
 #include "core/sessions/session_jobs.h"
 #include "core/store/store.h"
 #include "media/edls/methods.h"
+#include "media/exports/methods.h"
 #include "media/light_copies.h"
 #include "media/originals_check.h"
 #include "media/overview.h"
@@ -55,6 +56,7 @@ void register_component(AppContext& context, Router& router)
     add_jobs(context);
     context.services.provide<SessionSound>(std::make_shared<TrackSound>(context));
     register_edl_methods(router);
+    register_export_methods(context, router);
     register_preview(context, router);
 
     router.add("media.dev_fixture_session", make_example_session);

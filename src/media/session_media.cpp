@@ -64,9 +64,11 @@ SessionMedia open_session_media(AppContext& context, const std::string& session_
     if (const auto project = project_of(context, media.session)) {
         media.proxies_dir = std::filesystem::path(project->root_dir) / "proxies" / id;
         media.derivados_dir = std::filesystem::path(project->root_dir) / "derivados" / id;
+        media.exports_dir = std::filesystem::path(project->root_dir) / "exportaciones";
     } else {
         media.proxies_dir = context.paths.cache_dir / "sesiones" / id / "proxies";
         media.derivados_dir = context.paths.cache_dir / "sesiones" / id / "derivados";
+        media.exports_dir = context.paths.exports_dir;
     }
     media.sync = read_sync(context, media.session);
     return media;

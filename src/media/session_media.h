@@ -6,11 +6,12 @@
 namespace vellamor::media
 {
 
-// A recording, and where the files that are made from it belong. All of those can be made again.
+// A recording, and where the files that are made from it belong. Those of the first two can be made again.
 struct SessionMedia {
     RecordingSession session;
     std::filesystem::path proxies_dir;
     std::filesystem::path derivados_dir;
+    std::filesystem::path exports_dir;
     // How the clocks of its tracks ran, where that was measured.
     std::optional<SessionSync> sync;
 };

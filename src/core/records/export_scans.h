@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/jobs/job_kind.h"
 #include "core/records/frame.h"
 
 namespace vellamor
@@ -24,5 +25,8 @@ struct ScanExportArgs {
     std::optional<std::vector<BurnedText>> burned_text;
 };
 RECORD(ScanExportArgs, piece_id, file, every_ms, export_id, edl_id, edl_revision, draft, burned_text)
+
+// Queued for every video that is exported. Nobody may be there to do it.
+inline constexpr JobKind<ScanExportArgs> SCAN_EXPORT = {"privacy.scan_export", JobClass::HEAVY};
 
 }

@@ -1,9 +1,23 @@
 #include "core/store/assets.h"
 
 #include "core/error.h"
+#include "core/id.h"
+#include "core/time.h"
 
 namespace vellamor::assets
 {
+
+Asset save(AppContext& context, Transaction& transaction, Asset asset)
+{
+    if (asset.id.empty())
+        asset.id = new_id();
+    if (asset.created_at.empty())
+        asset.created_at = now_rfc3339();
+    transaction.insert_or_update("assets", asset);
+    transaction.after_commit(
+        [&context, id = asset.id] { entity_changed(context.events, EntityKind::ASSET, id); });
+    return asset;
+}
 
 Asset get(Queries& database, const std::string& id)
 {

@@ -15,6 +15,7 @@
 #include "core/timeline/reading.h"
 #include "media/edls/storage.h"
 #include "media/edls/subtitles.h"
+#include "media/formats.h"
 
 #include <algorithm>
 
@@ -25,26 +26,6 @@ namespace
 {
 
 constexpr std::int64_t SHORTEST = 100'000'000;
-
-struct Size {
-    std::uint32_t width;
-    std::uint32_t height;
-};
-
-Size size_of(AspectPreset aspect)
-{
-    switch (aspect) {
-    case AspectPreset::VERTICAL9X16:
-        return {1080, 1920};
-    case AspectPreset::SQUARE1X1:
-        return {1080, 1080};
-    case AspectPreset::PORTRAIT4X5:
-        return {1080, 1350};
-    case AspectPreset::HORIZONTAL16X9:
-        break;
-    }
-    return {1920, 1080};
-}
 
 std::vector<TimeRange> kept_ranges(const RecordingSession& session, const EdlCreateArgs& args)
 {
@@ -208,14 +189,14 @@ EditDecisionList list_from_recording(const RecordingSession& session, const EdlC
     const auto kept = kept_ranges(session, args);
     if (kept.empty())
         throw AppError::invalid_input("Tras aplicar los cortes no queda material en el tramo elegido.");
-    const Size size = size_of(args.aspect);
+    const Format& format = format_of(args.aspect);
     EditDecisionList edl = {.id = new_id(),
                             .piece_id = {},
                             .session_id = session.id,
                             .title = std::string(text::trim(args.title)),
                             .aspect = args.aspect,
-                            .width = size.width,
-                            .height = size.height,
+                            .width = format.width,
+                            .height = format.height,
                             .tracks = {},
                             .audio = {},
                             .clip_candidate_id = args.candidate_id,

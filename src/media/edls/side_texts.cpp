@@ -92,6 +92,28 @@ std::vector<BurnedText> burned_texts(const EditDecisionList& edl, bool burn_subt
     return texts;
 }
 
+std::string spoken_text(const EditDecisionList& edl)
+{
+    std::string spoken;
+    for (const Subtitle& subtitle : subtitles_of(edl))
+        spoken += (spoken.empty() ? "" : " ") + subtitle.text;
+    std::ranges::replace(spoken, '\n', ' ');
+    return spoken;
+}
+
+std::vector<Chapter> chapters(const EditDecisionList& edl)
+{
+    std::vector<Chapter> found;
+    for (const auto& title : timeline::items<TitleItem>(edl, timeline::Hidden::INCLUDED)) {
+        const std::string_view text = text::trim(title.content.text);
+        if ((title.content.style == "CHAPTER" || title.content.style == "CHAPTER_LABEL") && !text.empty())
+            found.push_back({title.item.timeline.start_ns, std::string(text)});
+    }
+    std::ranges::sort(found, {},
+                      [](const Chapter& chapter) { return std::pair(chapter.start_ns, chapter.title); });
+    return found;
+}
+
 std::string srt_text(const EditDecisionList& edl)
 {
     std::vector<std::string> cues;

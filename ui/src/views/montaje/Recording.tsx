@@ -1,3 +1,4 @@
+import { useEffect, useRef } from "react";
 import { Link } from "react-router";
 import type { SessionOverview } from "../../api/contracts";
 import { useMethod } from "../../hooks/useMethod";
@@ -10,6 +11,8 @@ import { Workspace } from "../../kit/Workspace";
 import { sessionStates } from "../../labels/labels";
 import { tabs, useAddress } from "./address";
 import { Clips } from "./clips/Clips";
+import { saveLists } from "./editing/saveLists";
+import { Exports } from "./export/Exports";
 import { Gone, isGone } from "./Gone";
 import { OpenPiece } from "./OpenPiece";
 import { PieceTab } from "./PieceTab";
@@ -26,9 +29,16 @@ function stateOf({ isNew, isRunning, steps }: ProcessingState) {
 
 function Opened({ overview }: { overview: SessionOverview }) {
     const { session, end_ns: end } = overview;
-    const { tab, open } = useAddress();
+    const { piece, tab, open } = useAddress();
+    const content = useRef<HTMLDivElement>(null);
     const processing = useProcessing(overview);
     const { isNew, isRunning } = processing;
+
+    // What led here is often gone. Whoever works with the keyboard goes on with what there is now.
+    // biome-ignore lint/correctness/useExhaustiveDependencies: they say when something else is shown
+    useEffect(() => {
+        if (document.activeElement === document.body) content.current?.focus();
+    }, [tab, piece]);
 
     const isWaiting = (isNew || isRunning) && !overview.transcript_id;
     function shown() {
@@ -60,15 +70,12 @@ function Opened({ overview }: { overview: SessionOverview }) {
                 );
             case "exportar":
                 return (
-                    <PieceTab overview={overview}>
-                        {({ title }) => (
-                            <Empty
-                                icon="clapper"
-                                title={title}
-                                body="La pieza está guardada. Esta versión todavía no la exporta."
-                            />
-                        )}
-                    </PieceTab>
+                    <Exports
+                        overview={overview}
+                        pieceId={piece}
+                        onPiece={(id) => open({ piece: id })}
+                        saveList={() => saveLists(overview.pieces)}
+                    />
                 );
         }
     }
@@ -92,7 +99,7 @@ function Opened({ overview }: { overview: SessionOverview }) {
                 />
             }
         >
-            <div className="montaje">
+            <div className="montaje" ref={content} tabIndex={-1}>
                 <TabPanel idPrefix="montaje" value={tab}>
                     {shown()}
                 </TabPanel>

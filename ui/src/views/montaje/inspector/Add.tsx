@@ -9,7 +9,7 @@ import { formatDuration } from "../../../kit/format";
 import { select } from "../editing/cursor";
 import { say } from "../editing/say";
 import { type Addition, additions } from "./additions";
-import { handFocus } from "./handFocus";
+import { focusNew } from "./handFocus";
 import type { InspectorProps } from "./Inspector";
 
 // One button for each thing that can be put on the timeline, at the play head.
@@ -20,7 +20,7 @@ export function Add({ open, player }: InspectorProps) {
     function add({ label, track, make }: Addition) {
         const item = make(list, player.now);
         edit(`Añadir: ${label.toLowerCase()}`, (edl) => withNewItem(edl, track, item));
-        if (["SUBTITLE", "TITLE"].includes(item.kind.type)) handFocus();
+        if (["SUBTITLE", "TITLE"].includes(item.kind.type)) focusNew();
         select(item.id);
         say(`${label} en ${formatDuration(item.timeline.start_ns, { tenths: true })}`);
     }
@@ -39,7 +39,7 @@ export function Add({ open, player }: InspectorProps) {
             label = itemsOf(cited).find(({ id, kind }) => kind.type === "CITATION" && !known.has(id));
             return cited;
         });
-        handFocus();
+        focusNew();
         select(label?.id ?? null);
     });
     return (

@@ -34,7 +34,17 @@ function Selected(props: InspectorProps & { item: EdlItem; track: EdlTrack }) {
     const panel = useRef<HTMLDivElement>(null);
     useHandedFocus(panel);
     return (
-        <div className="inspector__selected" ref={panel}>
+        // biome-ignore lint/a11y/noStaticElementInteractions: its fields are what is worked with
+        <div
+            className="inspector__selected"
+            ref={panel}
+            onKeyDown={(event) => {
+                // While typing, the view's own key for it isn't heard.
+                if (event.key !== "Escape" || event.defaultPrevented) return;
+                event.preventDefault();
+                select(null);
+            }}
+        >
             <SidePanel title={longName(props.item, props.track)} onClose={() => select(null)}>
                 <ItemControls {...props} />
             </SidePanel>

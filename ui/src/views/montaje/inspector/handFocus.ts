@@ -1,23 +1,26 @@
-import { type RefObject, useLayoutEffect } from "react";
+import { type MouseEvent, type RefObject, useLayoutEffect } from "react";
 
 let isHanded = false;
+let isNew = false;
 
-// What appears next takes the focus, with its text chosen, as whoever adds a text wants to write it.
-export function handFocus() {
-    isHanded = true;
+// What was added takes the focus, with its text chosen, since whoever adds a text wants to write it.
+export function focusNew() {
+    isNew = true;
 }
 
 // Whoever works with the keyboard goes along when one panel takes the place of another.
 export function useHandedFocus(panel: RefObject<HTMLElement | null>) {
     useLayoutEffect(() => {
-        if (isHanded) {
-            const field = panel.current?.querySelector<HTMLElement>(
-                "textarea, [type=text], [role=tab][tabindex='0']",
+        if (isHanded || isNew) {
+            const first = panel.current?.querySelector<HTMLElement>(
+                ".inspector__controls :is(input, textarea, select, button), [role=tab][tabindex='0']",
             );
-            (field ?? panel.current?.querySelector<HTMLElement>("input, select, button"))?.focus();
-            if (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement) field.select();
+            first?.focus();
+            if (isNew && (first instanceof HTMLInputElement || first instanceof HTMLTextAreaElement))
+                first.select();
         }
         isHanded = false;
+        isNew = false;
         return () => {
             isHanded = panel.current?.contains(document.activeElement) ?? false;
         };
@@ -25,6 +28,6 @@ export function useHandedFocus(panel: RefObject<HTMLElement | null>) {
 }
 
 // A mouse click on a tool leaves the focus where it was, so that the keys go on working there.
-export function keepFocus(event: React.MouseEvent) {
+export function keepFocus(event: MouseEvent) {
     if ((event.target as Element).closest("button")) event.preventDefault();
 }

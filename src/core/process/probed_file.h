@@ -1,0 +1,50 @@
+#pragma once
+
+#include "core/process/ffmpeg.h"
+
+namespace vellamor
+{
+
+struct ProbedStream {
+    struct Disposition {
+        std::int64_t attached_pic = 0;
+    };
+
+    std::string codec_type;
+    std::string codec_name = "desconocido";
+    std::string pix_fmt;
+    std::optional<std::uint32_t> width;
+    std::optional<std::uint32_t> height;
+    std::string avg_frame_rate;
+    std::string r_frame_rate;
+    std::string sample_rate;
+    std::optional<std::int64_t> channels;
+    std::string duration;
+    Disposition disposition;
+
+    std::optional<double> fps() const;
+};
+RECORD(ProbedStream::Disposition, DEFAULTED(attached_pic))
+RECORD(ProbedStream, DEFAULTED(codec_type), DEFAULTED(codec_name), DEFAULTED(pix_fmt), width, height,
+       DEFAULTED(avg_frame_rate), DEFAULTED(r_frame_rate), DEFAULTED(sample_rate), channels,
+       DEFAULTED(duration), DEFAULTED(disposition))
+
+struct ProbedFormat {
+    std::string format_name;
+    std::string duration;
+};
+RECORD(ProbedFormat, DEFAULTED(format_name), DEFAULTED(duration))
+
+// What a media file holds.
+struct ProbedFile {
+    ProbedFormat format;
+    std::vector<ProbedStream> streams;
+
+    // The first "video" or "audio". Covers of records are no film.
+    const ProbedStream* stream(std::string_view type) const;
+};
+RECORD(ProbedFile, DEFAULTED(format), DEFAULTED(streams))
+
+ProbedFile probe_file(const std::filesystem::path& file, const std::stop_token& stop = {});
+
+}

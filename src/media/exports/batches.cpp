@@ -1,0 +1,136 @@
+#include "media/exports/batches.h"
+
+#include "core/id.h"
+#include "core/store/projects.h"
+#include "core/store/store.h"
+#include "core/taken_name.h"
+#include "core/text.h"
+#include "core/time.h"
+#include "media/formats.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+namespace vellamor::media
+{
+
+namespace
+{
+
+ExportBatch make_batch(AppContext& context, const BatchRequest& request)
+{
+    const auto first = store::get<EditDecisionList>(context, request.items.front().edl_id);
+    const auto media = open_session_media(context, first.session_id);
+    const std::string_view name = text::trim(request.name);
+    ExportBatch batch = {.id = new_id(),
+                         .name = std::string(name.empty() ? "Lote" : name),
+                         .final_export = request.final_export,
+                         .created_at = now_rfc3339()};
+    const std::string day = batch.created_at.substr(0, 10);
+    const std::string folder = fitting_file_name(fmt::format("{} {}", day, projects::folder_name(batch.name)),
+                                                 fmt::format(" [{}]", batch.id.substr(batch.id.size() - 6)));
+    batch.output_dir = context.folders.authorize_path(media.exports_dir / folder);
+    std::filesystem::create_directories(batch.output_dir);
+    context.database.insert("media_export_batches", batch);
+    return batch;
+}
+
+BatchRejection rejection(AppContext& context, const std::string& edl_id, const AppError& reason)
+{
+    BatchRejection rejected = {.edl_id = edl_id, .reason = reason.message};
+    if (reason.detail)
+        rejected.reason += " " + *reason.detail;
+    try {
+        rejected.title = store::get<EditDecisionList>(context, edl_id).title;
+    } catch (const std::exception&) {
+        // The reason tells of it.
+    }
+    return rejected;
+}
+
+Json entry(const ExportJob& record)
+{
+    return {
+        {"export_id", record.id},
+        {"pieza", record.piece_id},
+        {"edl", record.edl_id},
+        {"revision_edl", record.edl_revision},
+        {"estado_revision", to_text(record.review_status_at_export)},
+        {"archivo",
+         record.output_file ? Json(std::filesystem::path(*record.output_file).filename().string()) : Json()},
+        {"sha256", record.validation ? Json(record.validation->sha256) : Json()},
+        {"completada", record.completed},
+    };
+}
+
+}
+
+ExportBatchResult request_batch(AppContext& context, const BatchRequest& request)
+{
+    if (std::ranges::all_of(request.items, [](const BatchItem& item) { return item.aspects.empty(); }))
+        throw AppError::invalid_input("El lote no contiene ninguna pieza con formato elegido.");
+    const ExportBatch batch = make_batch(context, request);
+    ExportBatchResult result = {.batch_id = batch.id, .output_dir = batch.output_dir};
+    std::uint32_t ordinal = 0;
+    for (const BatchItem& item : request.items) {
+        ++ordinal;
+        for (const AspectPreset aspect : item.aspects) {
+            const Format& format = format_of(aspect);
+            ExportSettings settings = request.options;
+            settings.aspect = aspect;
+            settings.width = format.width;
+            settings.height = format.height;
+            try {
+                result.jobs.push_back(request_export(context, {.edl_id = item.edl_id,
+                                                               .settings = settings,
+                                                               .final_export = request.final_export,
+                                                               .batch_id = batch.id,
+                                                               .ordinal = ordinal}));
+            } catch (const std::exception& refusal) {
+                result.rejected.push_back(rejection(context, item.edl_id, to_app_error(refusal)));
+            }
+        }
+    }
+    write_batch_file(context, batch.id);
+    return result;
+}
+
+std::optional<ExportBatch> find_batch(Queries& database, const std::string& id)
+{
+    return database.query_first<ExportBatch>("SELECT * FROM media_export_batches WHERE id = ?", id);
+}
+
+void write_batch_file(AppContext& context, const std::string& id)
+{
+    // Held across the file on purpose: of two exports that end together the later must write what both have
+    // stored.
+    static std::mutex mutex;
+    const std::lock_guard lock(mutex);
+    const auto batch = find_batch(context, id);
+    if (!batch)
+        return;
+    auto records = store::list_by<ExportJob>(context, "batch_id", id);
+    std::ranges::stable_sort(records, {}, &ExportJob::created_at);
+    boost::json::array entries;
+    for (const ExportJob& record : records)
+        entries.push_back(entry(record));
+    const std::string text = to_indented_json(Json{
+        {"schema_version", 1},
+        {"lote",
+         {{"id", batch->id},
+          {"nombre", batch->name},
+          {"creado", batch->created_at},
+          {"exportacion_final", batch->final_export}}},
+        {"completadas", std::ranges::count(records, true, &ExportJob::completed)},
+        {"piezas", std::move(entries)},
+        {"nota", "Ninguna pieza se publica desde Vellamor. Los archivos marcados como BORRADOR no están "
+                 "aprobados."},
+    });
+    const auto folder = context.folders.authorize_path(batch->output_dir);
+    PendingFile file(folder / "lote.json", folder / ".lote.parcial.json");
+    file.write(text);
+    file.put_in_place();
+}
+
+}

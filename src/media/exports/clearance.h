@@ -1,0 +1,16 @@
+#pragma once
+
+#include "core/export_hooks.h"
+#include "core/records/edls.h"
+
+namespace vellamor::media
+{
+
+// What the review says of the piece, and what only its list can tell: masks that nobody has checked.
+ExportClearance export_clearance(AppContext& context, const ContentPiece& piece, const EditDecisionList& edl);
+
+// Refuses what may not leave in this way, and writes that down.
+void require_clearance(AppContext& context, const ContentPiece& piece, const ExportClearance& clearance,
+                       bool final_export);
+
+}

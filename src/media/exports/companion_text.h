@@ -1,0 +1,15 @@
+#pragma once
+
+#include "core/export_hooks.h"
+#include "core/records/exports.h"
+
+namespace vellamor::media
+{
+
+// What a reader gets beside the video: its text, chapters, references and conflicts of interest. There are no
+// references where nobody can tell them.
+std::string companion_text(const EditDecisionList& edl, const ExportSettings& settings,
+                           const ExportClearance& clearance,
+                           const std::optional<CompanionReferences>& references, bool is_draft);
+
+}

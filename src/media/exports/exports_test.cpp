@@ -1,0 +1,255 @@
+#include "core/records/export_scans.h"
+#include "core/store/assets.h"
+#include "core/store/pieces.h"
+#include "core/timeline/edits.h"
+#include "media/edls/creation.h"
+#include "media/edls/storage.h"
+#include "media/exports/batches.h"
+#include "media/exports/export_run.h"
+#include "media/exports/output_check.h"
+#include "media/recorded_session.h"
+
+namespace vellamor::media
+{
+
+namespace
+{
+
+constexpr std::int64_t SECOND = 1'000'000'000;
+
+struct Reviewer : EvidenceExportHooks {
+    ExportClearance export_clearance(const std::string& piece_id) override
+    {
+        return {.piece_id = piece_id, .review_status = ReviewStatus::VERIFICADO, .human_approved = approves};
+    }
+
+    CompanionReferences companion_references(const std::string&) override
+    {
+        if (fails)
+            throw AppError::io("sin referencias");
+        return {.references = {"Pérez A. Gripe. 2020."}, .coi_statements = {"Ninguno."}};
+    }
+
+    bool approves = true;
+    bool fails = false;
+};
+
+std::set<std::string> names_in(const std::filesystem::path& folder)
+{
+    std::set<std::string> names;
+    for (const auto& entry : std::filesystem::directory_iterator(folder))
+        names.insert(entry.path().filename());
+    return names;
+}
+
+class Exports : public RecordedSession
+{
+protected:
+    EdlCreated create(const std::string& title)
+    {
+        return create_list(context,
+                           {.session_id = session.id, .range = {SECOND, 3 * SECOND}, .title = title});
+    }
+
+    static ExportRequest request(const EdlCreated& created, bool final_export = true)
+    {
+        return {.edl_id = created.edl.id,
+                .settings = {.aspect = AspectPreset::SQUARE1X1,
+                             .width = 90,
+                             .height = 90,
+                             .fps = 30,
+                             .crf = 30,
+                             .audio_kbps = 96,
+                             .audio_sample_rate = 48'000,
+                             .write_srt = true,
+                             .write_vtt = true,
+                             .write_cover = true,
+                             .write_companion_text = true},
+                .final_export = final_export};
+    }
+
+    Job ended(const ExportRequest& wanted)
+    {
+        return wait_for_job(call<Job>("media.export", to_json(wanted)).id,
+                            [](const Job& job) { return job.finished_at.has_value(); });
+    }
+
+    ExportJob record_of(const EdlCreated& created)
+    {
+        return store::list_by<ExportJob>(context, "piece_id", created.piece.id).at(0);
+    }
+
+    std::shared_ptr<Reviewer> provide_reviewer()
+    {
+        auto reviewer = std::make_shared<Reviewer>();
+        context.services.provide<EvidenceExportHooks>(reviewer);
+        return reviewer;
+    }
+
+    const std::filesystem::path exports = std::filesystem::path(project.root_dir) / "exportaciones";
+};
+
+}
+
+TEST_F(Exports, LeaveACheckedVideoWithAllThatBelongsBesideIt)
+{
+    provide_reviewer();
+    std::vector<ScanExportArgs> scans;
+    context.jobs.add(SCAN_EXPORT, [&](AppContext&, const JobHandle&, const ScanExportArgs& scan) {
+        scans.push_back(scan);
+    });
+    const EdlCreated created = create("El 25%de los casos");
+    // Changed and deleted while the video is made.
+    const Job queued = call<Job>("media.export", to_json(request(created)));
+    ContentPiece renamed = created.piece;
+    renamed.title = "Otro título";
+    store::save_piece(context, renamed);
+    const Job job = wait_for_job(queued.id, [](const Job& job) { return job.finished_at.has_value(); });
+    ASSERT_EQ(job.state, JobState::SUCCEEDED) << to_json(job);
+
+    const std::string name = "El 25%de los casos [1x1]";
+    const auto folder = exports / "El 25%de los casos";
+    EXPECT_EQ(names_in(folder),
+              (std::set<std::string>{name + ".mp4", name + ".srt", name + ".vtt", name + ".jpg",
+                                     name + ".txt", name + ".manifiesto.json"}));
+    const ExportJob record = record_of(created);
+    EXPECT_TRUE(record.completed);
+    EXPECT_EQ(record.output_file, folder / (name + ".mp4"));
+    const Json manifest = parse_json(read_file(folder / (name + ".manifiesto.json")));
+    EXPECT_EQ(manifest.at("archivo").at("sha256").as_string(), record.validation.value().sha256);
+    EXPECT_EQ(manifest.at("acompanantes").as_array().size(), 4);
+    EXPECT_EQ(manifest.at("reescaneo_privacidad").at("estado"), "enviado");
+    EXPECT_EQ(scans.at(0).file, *record.output_file);
+
+    const ContentPiece piece = store::get_piece(context, created.piece.id);
+    EXPECT_EQ(piece.status, WorkflowStatus::EXPORTED);
+    EXPECT_EQ(piece.title, "Otro título");
+    EXPECT_EQ(assets::list(context, {.key = "class", .value = "EXPORT"}).at(0).path, *record.output_file);
+}
+
+TEST_F(Exports, KeepAGoodVideoWhoseSideFilesFail)
+{
+    provide_reviewer()->fails = true;
+    const EdlCreated created = create("Tos");
+    EXPECT_EQ(ended(request(created)).error.value().detail, "sin referencias");
+    const ExportJob record = record_of(created);
+    EXPECT_FALSE(record.completed);
+    EXPECT_TRUE(record.finished_at);
+    EXPECT_TRUE(std::filesystem::exists(record.output_file.value()));
+    EXPECT_NE(store::get_piece(context, created.piece.id).status, WorkflowStatus::EXPORTED);
+}
+
+TEST_F(Exports, ReplaceNothing)
+{
+    const EdlCreated created = create("Tos");
+    // The user has corrected it, and thrown the video away.
+    write_file_atomic(exports / "Tos" / "Tos [1x1]-BORRADOR.srt", "a mano");
+    ASSERT_EQ(ended(request(created, false)).state, JobState::SUCCEEDED);
+    EXPECT_EQ(read_file(exports / "Tos" / "Tos [1x1]-BORRADOR.srt"), "a mano");
+    EXPECT_TRUE(std::filesystem::exists(exports / "Tos" / "Tos [1x1]-BORRADOR (2).srt"));
+    EXPECT_NE(store::get_piece(context, created.piece.id).status, WorkflowStatus::EXPORTED);
+}
+
+TEST_F(Exports, LeaveNothingWhenTheyAreCancelled)
+{
+    const EdlCreated created = create("Tos");
+    const Job job = call<Job>("media.export", to_json(request(created, false)));
+    wait_for_job(job.id, [](const Job& job) { return job.progress.value_or(0) > 0; });
+    context.jobs.cancel(job.id);
+    wait_for_job(job.id, JobState::CANCELLED);
+    EXPECT_TRUE(names_in(exports / "Tos").empty());
+    EXPECT_TRUE(record_of(created).finished_at);
+}
+
+TEST_F(Exports, AreClosedAfterAKill)
+{
+    const auto folder = exports / "Tos";
+    const auto cut_off = [&](const std::string& id, const std::optional<std::string>& file) {
+        store::save(context, ExportJob{.id = id, .piece_id = "p", .output_dir = folder, .output_file = file});
+    };
+    cut_off("rendering", std::nullopt);
+    cut_off("named", folder / "Tos [1x1].mp4");
+    cut_off("unnamed", folder / "Tos [9x16].mp4");
+    for (const auto* name :
+         {".Tos [9x16].parcial.mp4", ".lote.parcial.json", ".trabajo-x/grafo.txt", "Tos [1x1].mp4"})
+        write_file_atomic(folder / name, "x");
+    close_interrupted_exports(context);
+    EXPECT_EQ(names_in(folder), std::set<std::string>{"Tos [1x1].mp4"});
+    for (const ExportJob& record : store::list_by<ExportJob>(context, "piece_id", "p")) {
+        EXPECT_TRUE(record.finished_at);
+        EXPECT_EQ(record.output_file.has_value(), record.id == "named");
+    }
+}
+
+TEST_F(Exports, GoOutAsFinalVersionsOnlyWhenSomebodyHasApproved)
+{
+    const EdlCreated created = create("Tos");
+    const auto refusal = [&](bool final_export) {
+        return failure_of([&] { open_exportable(context, request(created, final_export)); });
+    };
+    EXPECT_EQ(refusal(false).message, "");
+    EXPECT_EQ(refusal(true).detail,
+              "Falta la aprobación humana vigente para el contenido actual. · El motor de revisión no está "
+              "disponible en esta instalación: solo se puede exportar un borrador de trabajo.");
+    const auto reviewer = provide_reviewer();
+    EXPECT_EQ(refusal(true).message, "");
+    change_list(context, created.edl.id, "", [](Transaction&, EditDecisionList& edl) {
+        EdlTrack& masks = timeline::track_of(edl, EdlTrackKind::MASKS);
+        const std::vector<Keyframe> half = {{0, 0.5}};
+        masks.items = {timeline::new_item({0, SECOND}, MaskItem{.x = half, .y = half, .w = half, .h = half})};
+    });
+    EXPECT_EQ(refusal(true).detail, "1 máscara(s) de privacidad sin revisar a mano en todo su intervalo.");
+    ContentPiece blocked = created.piece;
+    blocked.review_status = ReviewStatus::BLOQUEADO;
+    store::save_piece(context, blocked);
+    reviewer->approves = false;
+    EXPECT_EQ(refusal(false).message, "");
+}
+
+TEST_F(Exports, OfABatchLieTogetherAndAreListed)
+{
+    const EdlCreated one = create("Uno");
+    const EdlCreated two = create("Dos");
+    ExportSettings options = request(one).settings;
+    options.write_cover = options.write_vtt = false;
+    const auto batch = request_batch(context, {.name = " Campaña ",
+                                               .items = {{one.edl.id, {}},
+                                                         {"none", {AspectPreset::SQUARE1X1}},
+                                                         {two.edl.id, {AspectPreset::SQUARE1X1}}},
+                                               .options = options});
+    EXPECT_EQ(batch.rejected.at(0).reason, "No se ha encontrado: edl");
+    const std::filesystem::path folder = batch.output_dir;
+    EXPECT_TRUE(folder.filename().string().find(" Campaña [") != std::string::npos);
+    const auto listed = [&] { return parse_json(read_file(folder / "lote.json")); };
+    const Job job =
+        wait_for_job(batch.jobs.at(0).id, [](const Job& job) { return job.finished_at.has_value(); });
+    ASSERT_EQ(job.state, JobState::SUCCEEDED) << to_json(job);
+    EXPECT_EQ(listed().at("completadas"), 1);
+    EXPECT_EQ(listed().at("piezas").at(0).at("archivo"), "03 - Dos [1x1]-BORRADOR.mp4");
+    EXPECT_THROW(request_batch(context, {.items = {{one.edl.id, {}}}}), AppError);
+}
+
+TEST(OutputCheck, ReadsWhatTheDecoderTells)
+{
+    DecodeLog log;
+    for (const auto* line : {"[blackdetect @ 0x5] black_start:1.5 black_end:2.25 black_duration:0.75",
+                             "black_start:1.5", "    Peak:       -3.0 dBFS",
+                             "  True peak:", "    Peak:       -1.5 dBFS", "    Peak:       -9.0 dBFS"})
+        log.read(line);
+    ASSERT_EQ(log.black.size(), 1);
+    EXPECT_EQ(log.black[0].end_ns, 2'250'000'000);
+    EXPECT_EQ(log.true_peak, -1.5);
+}
+
+TEST(OutputCheck, AllowsDarkContextCards)
+{
+    const EditDecisionList edl = {
+        .tracks = {{.items = {timeline::new_item({SECOND / 10, 19 * SECOND / 10},
+                                                 TitleItem{.text = "x", .style = "CONTEXT_CARD"})}}}};
+    EXPECT_TRUE(without_context_cards({{0, 2 * SECOND}}, edl).empty());
+    const auto left = without_context_cards({{0, 3 * SECOND}, {5 * SECOND, 6 * SECOND}}, edl);
+    ASSERT_EQ(left.size(), 2);
+    EXPECT_EQ(left[0].start_ns, 2'020'000'000);
+}
+
+}

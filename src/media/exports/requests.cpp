@@ -1,0 +1,40 @@
+#include "media/exports/requests.h"
+
+#include "core/store/pieces.h"
+#include "core/store/store.h"
+#include "media/edls/validation.h"
+#include "media/exports/clearance.h"
+#include "media/exports/export_run.h"
+#include "media/formats.h"
+
+#include <fmt/format.h>
+
+namespace vellamor::media
+{
+
+Exportable open_exportable(AppContext& context, const ExportRequest& request)
+{
+    auto edl = store::get<EditDecisionList>(context, request.edl_id);
+    auto piece = store::get_piece(context, edl.piece_id);
+    auto media = open_session_media(context, edl.session_id);
+    check_list(edl, media.session);
+    auto clearance = export_clearance(context, piece, edl);
+    require_clearance(context, piece, clearance, request.final_export);
+    return {std::move(edl), std::move(piece), std::move(media), std::move(clearance)};
+}
+
+Job request_export(AppContext& context, const ExportRequest& request)
+{
+    const Exportable asked = open_exportable(context, request);
+    if (request.output_dir)
+        context.folders.authorize_path(*request.output_dir);
+    const Format& format = format_of(request.settings.aspect);
+    return context.jobs.enqueue(EXPORT,
+                                {.title = fmt::format("Exportar «{}» ({})", asked.edl.title, format.ratio()),
+                                 .project_id = asked.piece.project_id,
+                                 .subject = fmt::format("export:{}:{}:{}", asked.edl.id, format.name,
+                                                        request.final_export ? "final" : "borrador")},
+                                request);
+}
+
+}

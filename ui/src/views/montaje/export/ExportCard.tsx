@@ -1,0 +1,129 @@
+import type { ExportJob, ExportValidation, Job } from "../../../api/contracts";
+import { rpc } from "../../../api/rpc";
+import { isActive } from "../../../hooks/jobs";
+import { useAction } from "../../../hooks/useAction";
+import { useJob } from "../../../hooks/useJob";
+import { Badge, StatusChip } from "../../../kit/Badge";
+import { Button } from "../../../kit/Button";
+import { Card } from "../../../kit/Card";
+import { formatDate, formatDuration, formatSize } from "../../../kit/format";
+import { Icon } from "../../../kit/Icon";
+import type { IconName } from "../../../kit/icons";
+import { Progress } from "../../../kit/Progress";
+import { type ExportState, fileName, stateOf } from "./exportState";
+
+const MILLISECOND = 1_000_000;
+
+const icons: Record<ExportState, IconName> = {
+    running: "refresh",
+    done: "check",
+    incomplete: "triangle",
+    failed: "triangle",
+};
+
+function Findings({ icon, texts }: { icon: IconName; texts: string[] }) {
+    return texts.map((text) => (
+        <li key={text} className="export-finding">
+            <Icon name={icon} size={14} />
+            {text}
+        </li>
+    ));
+}
+
+function Validation({ found }: { found: ExportValidation }) {
+    const black = found.black_frame_ranges.length;
+    const peak = found.max_true_peak_db;
+    const duration = formatDuration(found.duration_ms * MILLISECOND, { tenths: true });
+    const expected = formatDuration(found.expected_duration_ms * MILLISECOND, { tenths: true });
+    return (
+        <ul className="export-validation">
+            <li>
+                {found.video_codec}/{found.pixel_format} · {found.audio_codec} {found.audio_sample_rate} Hz ·{" "}
+                {found.width}×{found.height} · {found.fps.toFixed(2)} fps
+            </li>
+            <li>
+                Duración {duration} (esperada {expected}) · diferencia audio/vídeo{" "}
+                {Math.round(found.av_duration_delta_ms)} ms · arranque rápido {found.faststart ? "sí" : "no"}
+            </li>
+            <li>
+                Fotogramas negros: {black === 0 ? "ninguno" : `${black} tramo(s)`}
+                {peak !== null && ` · pico real ${peak.toFixed(1)} dBTP`} · {formatSize(found.size_bytes)}
+            </li>
+            <Findings icon="octagon" texts={found.failures} />
+            <Findings icon="triangle" texts={found.warnings} />
+        </ul>
+    );
+}
+
+function Running({ job }: { job: Job }) {
+    const cancel = useAction(() => rpc("jobs.cancel", { id: job.id }));
+    return (
+        <div className="export-progress">
+            <Progress
+                label={`Progreso de ${job.title}`}
+                value={job.state === "RUNNING" ? job.progress : null}
+            />
+            <Button size="sm" busy={cancel.busy} onClick={() => cancel.run()}>
+                Cancelar
+            </Button>
+        </div>
+    );
+}
+
+// One that has not begun yet.
+export function WaitingCard({ job }: { job: Job }) {
+    return (
+        <Card icon="clock" title={job.title} aside={<Badge>En cola</Badge>}>
+            <p className="muted">Empezará cuando acaben otras tareas.</p>
+            <Running job={job} />
+        </Card>
+    );
+}
+
+const notes: Record<ExportState, string | null> = {
+    running: "Renderizando. El archivo no se marca como listo hasta superar la validación automática.",
+    done: null,
+    incomplete:
+        "El vídeo está completo y validado, pero falta algo de lo que lo acompaña. Consulta el motivo en el panel de tareas de la barra de estado.",
+    failed: "La exportación no terminó. Consulta el motivo en el panel de tareas de la barra de estado.",
+};
+
+export function ExportCard({ record }: { record: ExportJob }) {
+    const job = useJob(record.finished_at ? null : record.job_id);
+    const state = stateOf(record, job);
+    const { validation, settings, output_file: file } = record;
+    const isDraft = file && fileName(file).includes("-BORRADOR");
+    return (
+        <Card
+            icon={icons[state]}
+            title={file ? fileName(file) : `${settings.width}×${settings.height}`}
+            aside={
+                <>
+                    {isDraft && <Badge tone="outline">Borrador de trabajo</Badge>}
+                    {!isDraft && state === "done" && <Badge tone="accent">Versión final</Badge>}
+                    {state === "done" && <Badge tone="ok">Validado</Badge>}
+                    {state === "running" && <Badge tone="info">{job?.step || "En curso"}</Badge>}
+                    {state === "incomplete" && <Badge tone="warn">Incompleto</Badge>}
+                    {state === "failed" && <Badge tone="danger">No válido: descartado</Badge>}
+                </>
+            }
+            footer={
+                <>
+                    <span className="muted">Estado de revisión al exportar:</span>
+                    <StatusChip status={record.review_status_at_export} />
+                </>
+            }
+        >
+            {validation && <Validation found={validation} />}
+            {notes[state] && (state !== "failed" || !validation) && <p className="muted">{notes[state]}</p>}
+            {state === "running" && job && isActive(job) && <Running job={job} />}
+            {validation && (
+                <p className="export-small mono">
+                    SHA-256 {validation.sha256.slice(0, 16)}… · revisión de EDL {record.edl_revision} ·{" "}
+                    {formatDate(record.finished_at ?? record.created_at, { time: true })}
+                </p>
+            )}
+            {file && <p className="export-small mono">{file}</p>}
+        </Card>
+    );
+}

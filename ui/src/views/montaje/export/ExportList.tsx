@@ -1,0 +1,43 @@
+import type { ContentPiece } from "../../../api/contracts";
+import { useShell } from "../../../hooks/program";
+import { useMethod } from "../../../hooks/useMethod";
+import { Loaded } from "../../../kit/Loaded";
+import { ExportCard, WaitingCard } from "./ExportCard";
+import { waitingExports } from "./exportState";
+
+// What has become of the piece's exports, the newest first.
+export function ExportList({ piece }: { piece: ContentPiece }) {
+    const records = useMethod("store.exports", { key: "piece_id", value: piece.id }, { changes: ["export"] });
+    const jobs = useShell((state) => state.jobs);
+    return (
+        <section className="export-list" aria-labelledby="exportaciones-titulo">
+            <h2 id="exportaciones-titulo">Exportaciones de «{piece.title}»</h2>
+            {/* What the re-scan finds in the exported videos stands here. */}
+            <Loaded from={records} label="Buscando exportaciones…">
+                {(stored) => {
+                    const waiting = waitingExports(jobs, piece.edl_id, stored);
+                    if (stored.length + waiting.length === 0)
+                        return (
+                            <p className="muted">
+                                Todavía no se ha exportado esta pieza. Cada exportación se valida
+                                automáticamente (códecs, duración, sincronía, fotogramas negros) antes de
+                                darse por buena.
+                            </p>
+                        );
+                    return (
+                        <div className="vm-stack">
+                            {waiting.map((job) => (
+                                <WaitingCard key={job.id} job={job} />
+                            ))}
+                            {[...stored]
+                                .sort((one, other) => (one.created_at < other.created_at ? 1 : -1))
+                                .map((record) => (
+                                    <ExportCard key={record.id} record={record} />
+                                ))}
+                        </div>
+                    );
+                }}
+            </Loaded>
+        </section>
+    );
+}

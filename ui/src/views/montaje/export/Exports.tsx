@@ -1,0 +1,128 @@
+import { useState } from "react";
+import type { BatchRejection, ContentPiece, SessionOverview } from "../../../api/contracts";
+import { useAction } from "../../../hooks/useAction";
+import { useMethod } from "../../../hooks/useMethod";
+import { Button } from "../../../kit/Button";
+import { Notice } from "../../../kit/Notice";
+import { Empty } from "../../../kit/Page";
+import { Clearance, isFinalAllowed } from "./Clearance";
+import { ExportList } from "./ExportList";
+import { requestExports, usualFiles, type Wanted } from "./request";
+import { Wishes } from "./Wishes";
+import "./exports.css";
+
+type Props = {
+    overview: SessionOverview;
+    // The piece whose review and exports are shown; without one, the first.
+    pieceId: string | null;
+    onPiece: (id: string) => void;
+    // Stores what is being edited, so that nobody gets an older video than the one on the screen.
+    saveList: () => Promise<void>;
+};
+
+function Rejected({ entries }: { entries: BatchRejection[] }) {
+    return (
+        <Notice
+            tone="warn"
+            title="Algunas piezas del lote no se han podido encolar"
+            body={
+                <ul className="export-reasons">
+                    {entries.map(({ title, reason }, index) => (
+                        // biome-ignore lint/suspicious/noArrayIndexKey: one piece may be refused twice.
+                        <li key={index}>
+                            «{title}»: {reason}
+                        </li>
+                    ))}
+                </ul>
+            }
+        />
+    );
+}
+
+function Opened({
+    pieces,
+    current,
+    onPiece,
+    saveList,
+}: Omit<Props, "overview" | "pieceId"> & {
+    pieces: ContentPiece[];
+    current: ContentPiece;
+}) {
+    const [wanted, setWanted] = useState<Wanted>({
+        pieces: [current.id],
+        aspects: ["VERTICAL9X16"],
+        files: usualFiles,
+        batchName: "",
+    });
+    const [rejected, setRejected] = useState<BatchRejection[]>([]);
+    const clearance = useMethod(
+        "media.export_clearance",
+        { piece_id: current.id },
+        { changes: ["piece", "edl", "review_event", "claim", "privacy_finding"] },
+    );
+    async function start(isFinal: boolean) {
+        setRejected([]);
+        await saveList();
+        setRejected(await requestExports(wanted, isFinal));
+    }
+    const draft = useAction(() => start(false));
+    const final = useAction(() => start(true));
+
+    const isIdle = !draft.busy && !final.busy;
+    const canStart = isIdle && wanted.pieces.length * wanted.aspects.length > 0;
+    const isBlocked = Boolean(clearance.data?.blocking.length);
+    return (
+        <div className="export">
+            <div className="vm-stack">
+                <Wishes
+                    pieces={pieces}
+                    current={current}
+                    reviewStatus={clearance.data?.review_status ?? current.review_status}
+                    wanted={wanted}
+                    onChange={(change) => setWanted((before) => ({ ...before, ...change }))}
+                    onPiece={onPiece}
+                />
+                {clearance.data && <Clearance clearance={clearance.data} />}
+                {clearance.error && (
+                    <Notice title={clearance.error.message} recovery={clearance.error.recovery} />
+                )}
+                {rejected.length > 0 && <Rejected entries={rejected} />}
+                <div className="vm-row">
+                    <Button
+                        icon="download"
+                        busy={draft.busy}
+                        disabled={!canStart || isBlocked}
+                        onClick={() => draft.run()}
+                    >
+                        Exportar borrador de trabajo
+                    </Button>
+                    <Button
+                        variant="primary"
+                        icon="download"
+                        busy={final.busy}
+                        disabled={!canStart || !clearance.data || !isFinalAllowed(clearance.data)}
+                        onClick={() => final.run()}
+                    >
+                        Exportar versión final
+                    </Button>
+                </div>
+            </div>
+            <ExportList piece={current} />
+        </div>
+    );
+}
+
+// Chooses pieces and formats of a recording and follows what becomes of them.
+export function Exports({ overview, pieceId, onPiece, saveList }: Props) {
+    const pieces = overview.pieces.toSorted((one, other) => (one.created_at < other.created_at ? -1 : 1));
+    const current = pieces.find(({ id }) => id === pieceId) ?? pieces[0];
+    if (!current)
+        return (
+            <Empty
+                icon="download"
+                title="No hay piezas que exportar"
+                body="Crea una pieza desde «Propuestas de clip» y revísala en el editor. Aquí podrás exportarla en uno o varios formatos, con subtítulos, texto acompañante y manifiesto."
+            />
+        );
+    return <Opened pieces={pieces} current={current} onPiece={onPiece} saveList={saveList} />;
+}

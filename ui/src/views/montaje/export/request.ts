@@ -1,0 +1,53 @@
+import type { AspectPreset, ExportSettings } from "../../../api/contracts";
+import { RpcError, rpc } from "../../../api/rpc";
+import { notify } from "../../../hooks/notify";
+import { count } from "../../../kit/format";
+import { formats } from "../../../labels/formats";
+
+export type Files = Pick<
+    ExportSettings,
+    "burn_subtitles" | "write_srt" | "write_vtt" | "write_cover" | "write_companion_text"
+>;
+
+export const usualFiles: Files = {
+    burn_subtitles: true,
+    write_srt: true,
+    write_vtt: false,
+    write_cover: true,
+    write_companion_text: true,
+};
+
+// What goes out, in the order in which it was chosen.
+export type Wanted = { pieces: string[]; aspects: AspectPreset[]; files: Files; batchName: string };
+
+function settingsFor(aspect: AspectPreset, files: Files): ExportSettings {
+    const { width, height } = formats[aspect];
+    const quality = { fps: 30, crf: 20, audio_kbps: 192, audio_sample_rate: 48_000 };
+    return { aspect, width, height, ...quality, ...files };
+}
+
+// Starts the exports and says which could not be started.
+export async function requestExports({ pieces, aspects, files, batchName }: Wanted, isFinal: boolean) {
+    const lists = await Promise.all(pieces.map((id) => rpc("media.edl_for_piece", { piece_id: id })));
+    const items = lists.flatMap((list) => (list ? [{ edl_id: list.id, aspects }] : []));
+    if (items.length === 0)
+        throw new RpcError({
+            code: "INVALID_INPUT",
+            message: "Las piezas elegidas no tienen línea de tiempo.",
+            retryable: false,
+        });
+    const settings = settingsFor(aspects[0], files);
+    if (items.length === 1 && aspects.length === 1) {
+        await rpc("media.export", { edl_id: items[0].edl_id, settings, final_export: isFinal });
+        notify.ok("Exportación en marcha", "Sigue el progreso aquí o en la barra de estado.");
+        return [];
+    }
+    const { jobs, rejected, output_dir } = await rpc("media.export_batch", {
+        name: batchName.trim() || "Lote",
+        items,
+        final_export: isFinal,
+        options: settings,
+    });
+    notify.ok(`Lote en marcha: ${count(jobs.length, "exportación", "exportaciones")}`, output_dir);
+    return rejected;
+}
