@@ -158,6 +158,24 @@ export type AuthorizeArgs = {
 
 export type Availability = "AVAILABLE" | "DEGRADED" | "UNTESTED" | "MISSING_REQUIREMENT" | "UNSUPPORTED" | "EXPERIMENTAL";
 
+export type BatchItem = {
+    edl_id: string;
+    aspects: AspectPreset[];
+};
+
+export type BatchRejection = {
+    edl_id: string;
+    title: string;
+    reason: string;
+};
+
+export type BatchRequest = {
+    name: string;
+    items: BatchItem[];
+    final_export: boolean;
+    options: ExportSettings;
+};
+
 export type BlockChange = "UNCHANGED" | "CHANGED" | "ADDED" | "REMOVED";
 
 export type BlockDiff = {
@@ -762,24 +780,6 @@ export type EvidenceSpan = {
 
 export type EvidenceType = "GUIDELINE" | "SYSTEMATIC_REVIEW" | "META_ANALYSIS" | "RANDOMIZED_TRIAL" | "OBSERVATIONAL" | "CASE_REPORT" | "NARRATIVE_REVIEW" | "PREPRINT" | "EDITORIAL" | "OTHER" | "UNKNOWN";
 
-export type BatchItem = {
-    edl_id: string;
-    aspects: AspectPreset[];
-};
-
-export type BatchRejection = {
-    edl_id: string;
-    title: string;
-    reason: string;
-};
-
-export type BatchRequest = {
-    name: string;
-    items: BatchItem[];
-    final_export: boolean;
-    options: ExportSettings;
-};
-
 export type ExportBatchResult = {
     batch_id: string;
     output_dir: string;
@@ -793,15 +793,6 @@ export type ExportClearance = {
     human_approved: boolean;
     blocking: string[];
     draft_only_reasons: string[];
-};
-
-export type ExportRequest = {
-    edl_id: string;
-    settings: ExportSettings;
-    final_export: boolean;
-    batch_id?: string | null;
-    output_dir?: string | null;
-    ordinal?: number | null;
 };
 
 export type ExportJob = {
@@ -819,6 +810,22 @@ export type ExportJob = {
     completed: boolean;
     created_at: string;
     finished_at: string | null;
+};
+
+export type ExportRequest = {
+    edl_id: string;
+    settings: ExportSettings;
+    final_export: boolean;
+    batch_id?: string | null;
+    output_dir?: string | null;
+    ordinal?: number | null;
+};
+
+export type ExportResult = {
+    export_id: string;
+    file: string;
+    sha256: string;
+    draft: boolean;
 };
 
 export type ExportSettings = {
@@ -2432,6 +2439,7 @@ export type Methods = {
     "jobs.list": { args: JobsListArgs; result: Job[] };
     "jobs.retry": { args: IdArg; result: Job };
     "media.build_derivatives": { args: SessionArg; result: Job };
+    "media.capabilities": { args: Record<string, never>; result: Capability[] };
     "media.clean_proxies": { args: SessionArg; result: FreedSpace };
     "media.clicks": { args: SessionArg; result: ClickEvent[] };
     "media.derivatives": { args: SessionArg; result: Derivatives | null };
@@ -2515,6 +2523,7 @@ export type JobResults = {
     "analysis.transcribe": TranscriptionReport;
     "dev.pause": null;
     "media.derivatives": Derivatives;
+    "media.export": ExportResult;
     "media.ingest": IngestReport;
     "media.pipeline": PipelineStatus;
     "media.preview": RenderedPreview;
