@@ -144,8 +144,10 @@ echo no es un mensaje
     EXPECT_EQ(read_file(program.string() + ".prompt"), "Vocabulario: apixabán.");
     EXPECT_TRUE(std::filesystem::is_empty(context.paths.cache_dir / "analysis" / "vocabulario"));
 
-    // The next one takes its place and leaves it as a version.
+    // The next one takes its place, leaves it as a version, and clips are judged by what it says.
+    store::save(context, ClipCandidate{.id = "c", .session_id = first.session_id, .range = {0, 7 * SECOND}});
     transcribe();
+    EXPECT_TRUE(store::get<ClipCandidate>(context, "c").editorial_safety.passed);
     EXPECT_EQ(transcript().id, first.id);
     EXPECT_EQ(to_json(store::history_version<TimecodedTranscript>(context, "transcript", first.id, 1)),
               to_json(first));

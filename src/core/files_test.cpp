@@ -3,6 +3,7 @@
 #include "core/error.h"
 #include "core/hash.h"
 #include "core/id.h"
+#include "core/taken_name.h"
 #include "core/temporary_folder.h"
 
 #include <fcntl.h>
@@ -56,6 +57,27 @@ TEST(Files, NewFileReplacesNoneAndKeepsItsEnding)
         EXPECT_TRUE(second.string().ends_with(" (2).md"));
         EXPECT_LE(second.filename().string().size(), 255);
     }
+}
+
+TEST(Files, ANameIsTakenWithAllItsEndingsUntilItsOwnerGoes)
+{
+    const TemporaryFolder folder;
+    const std::string title(300, 'a');
+    const auto take = [&](std::string_view wanted) {
+        return std::make_unique<TakenName>(folder.path(), wanted, " [9x16]",
+                                           std::vector<std::string_view>{".mp4", ".srt"});
+    };
+    write_file_atomic(folder.path() / "Tos [9x16].srt", "a mano");
+    const auto first = take("Tos");
+    EXPECT_EQ(first->file(".mp4").filename(), "Tos [9x16] (2).mp4");
+    auto second = take("Tos");
+    EXPECT_EQ(second->file(".mp4").filename(), "Tos [9x16] (3).mp4");
+    second.reset();
+    EXPECT_EQ(take("Tos")->file(".mp4").filename(), "Tos [9x16] (3).mp4");
+    const auto longest = take(title);
+    EXPECT_TRUE(longest->file(".mp4").string().ends_with("a [9x16].mp4"));
+    write_file_atomic(longest->hidden_file(".mp4"), "x");
+    EXPECT_TRUE(put_in_place_if_free(longest->hidden_file(".mp4"), longest->file(".mp4")));
 }
 
 TEST(Hash, FileAndTextHaveTheSameDigest)

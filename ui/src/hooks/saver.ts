@@ -116,10 +116,23 @@ export function flushAll() {
     return Promise.allSettled([...savers.values()].filter(isUnsaved).map((saver) => saver.flush()));
 }
 
+const TYPING_PAUSE = 150;
+
 // Before the program closes: it saves what it can, and objects if anything stays unsaved.
 export function guardUnsaved() {
+    let lastKey = 0;
+    const onKey = () => {
+        lastKey = Date.now();
+    };
+    window.addEventListener("keydown", onKey, true);
+    // On a busy computer, the last letters arrive after the wish to close.
+    async function finishTyping() {
+        while (Date.now() - lastKey < TYPING_PAUSE)
+            await new Promise((goOn) => setTimeout(goOn, TYPING_PAUSE));
+        await flushAll();
+    }
     window.addEventListener("vellamor://closing", (event) =>
-        (event as CustomEvent<Promise<unknown>[]>).detail.push(flushAll()),
+        (event as CustomEvent<Promise<unknown>[]>).detail.push(finishTyping()),
     );
     window.addEventListener("beforeunload", (event) => {
         if (![...savers.values()].some(isUnsaved)) return;

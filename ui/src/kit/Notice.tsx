@@ -27,7 +27,7 @@ export function Notice({ tone = "info", title, body, recovery, action, role }: P
             <Icon className="vm-notice__icon" name={noticeTones[tone].icon} size={18} />
             <div className="vm-notice__text">
                 <p className="vm-notice__title">{title}</p>
-                {body && <p className="vm-notice__body">{body}</p>}
+                {body && <div className="vm-notice__body">{body}</div>}
                 {recovery && <p className="vm-notice__body">{recovery}</p>}
                 {action && <div className="vm-notice__action">{action}</div>}
             </div>

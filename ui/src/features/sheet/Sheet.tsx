@@ -7,7 +7,7 @@ import { markAt, showLines } from "./display";
 import { openEditor } from "./editor";
 import { handleOf } from "./handle";
 import { $lineOf } from "./nodes";
-import { $readSelection } from "./selection";
+import { $readSelection, restoreCaret } from "./selection";
 import type { SheetProps, SheetSelection } from "./types";
 import "./sheet.css";
 
@@ -53,6 +53,14 @@ export function Sheet({
             editor.setRootElement(null);
         };
     }, [sheet, lines]);
+    // Once the browser has put the caret elsewhere; a click puts it where the user wants it. When a dialog closes, React
+    // doesn't hear that the focus comes back.
+    useEffect(() => {
+        const paper = element.current;
+        const restore = () => paper?.matches(":active") || queueMicrotask(() => restoreCaret(sheet.editor));
+        paper?.addEventListener("focus", restore);
+        return () => paper?.removeEventListener("focus", restore);
+    }, [sheet]);
     useEffect(() => sheet.editor.setEditable(!isReadOnly), [sheet, isReadOnly]);
     useEffect(() => lines.setComments(comments), [lines, comments]);
 

@@ -18,8 +18,9 @@ function htmlOf({ runs, isTitle }: Passage) {
 
 export function writeClipboard(data: DataTransfer, passages: Passage[]) {
     data.setData(OWN, JSON.stringify(passages));
-    data.setData("text/html", passages.map(htmlOf).join(""));
-    data.setData("text/plain", passages.map(textOf).join("\n\n"));
+    const written = passages.filter(textOf);
+    data.setData("text/html", written.map(htmlOf).join(""));
+    data.setData("text/plain", written.map(textOf).join("\n\n"));
 }
 
 // Paragraphs stand between empty lines; where there are none, each line is one.

@@ -1,5 +1,5 @@
 import { HeadingNode } from "@lexical/rich-text";
-import { $getNodeByKey, type LexicalEditor, mergeRegister, type NodeKey, ParagraphNode } from "lexical";
+import { $getNodeByKey, type LexicalEditor, type NodeKey, ParagraphNode } from "lexical";
 import { count } from "../../kit/format";
 import { scriptBlocks } from "../../labels/scripts";
 import type { OpenSheet } from "./editor";
@@ -51,10 +51,8 @@ export function showLines({ editor, $find }: OpenSheet) {
                 if ($isLine(line)) $show(editor, line, comments);
             }
         });
-    mergeRegister(
-        editor.registerMutationListener(ParagraphNode, showAll),
-        editor.registerMutationListener(HeadingNode, showAll),
-    );
+    editor.registerMutationListener(ParagraphNode, showAll);
+    editor.registerMutationListener(HeadingNode, showAll);
     return {
         setComments(next: Comments) {
             const before = comments;

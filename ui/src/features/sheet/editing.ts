@@ -309,6 +309,14 @@ function $insertLines(line: Line, start: number, passages: Passage[]) {
     else if (isEmpty(last)) $removeLine(last);
 }
 
+// A title can only take in what nothing else belongs to.
+function isText({ isTitle, parts = [] }: Passage, line: Line) {
+    const links = parts.flatMap(({ state }) =>
+        [state.source_ids, state.claim_ids, state.pronunciation].flat(),
+    );
+    return !isTitle && (!parts.length || ($isTitle(line) && !links.length));
+}
+
 // Puts the passages where the caret is, in place of what is selected. One goes into the line, several stay lines of
 // their own: two doses must never run together.
 export function $insert(passages: Passage[]) {
@@ -317,11 +325,10 @@ export function $insert(passages: Passage[]) {
     $addUpdateTag(HISTORY_PUSH_TAG);
     const { first: line, start } = range;
     const [passage, ...others] = passages;
-    const isText = !passage.isTitle && !passage.parts;
-    if (isEmpty(line) && isText) {
+    if (isEmpty(line) && isText(passage, line)) {
         $insertText(line, 0, passage);
         if (others.length) $insertLines(line, line.getTextContentSize(), others);
-    } else if (others.length || passage.isTitle || ($isTitle(line) && !isText))
+    } else if (others.length || passage.isTitle || ($isTitle(line) && !isText(passage, line)))
         $insertLines(line, start, passages);
     else $insertText(line, start, passage);
 }

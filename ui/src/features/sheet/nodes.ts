@@ -124,19 +124,17 @@ const MOST = 40;
 const FEW = 8;
 const USUAL = 20;
 
-function $split(group: GroupNode) {
-    const lines = group.getChildren();
-    const rest = new GroupNode();
-    group.insertAfter(rest);
-    rest.append(...lines.slice(USUAL));
-}
-
 // Keeps the groups at a size that is quick to draw.
 export function $regroup(group: GroupNode) {
-    const size = group.getChildrenSize();
-    if (size > MOST) $split(group);
+    const lines = group.getChildren();
+    if (lines.length > MOST)
+        for (let end = lines.length; end > USUAL; end -= USUAL) {
+            const rest = new GroupNode();
+            group.insertAfter(rest);
+            rest.append(...lines.slice(Math.max(end - USUAL, USUAL), end));
+        }
     const next = group.getNextSibling();
-    if (size < FEW && $isGroup(next) && size + next.getChildrenSize() <= USUAL) {
+    if (lines.length < FEW && $isGroup(next) && lines.length + next.getChildrenSize() <= USUAL) {
         group.append(...next.getChildren());
         next.remove();
     }

@@ -1,4 +1,11 @@
-import { $getRoot, type RangeSelection } from "lexical";
+import {
+    $getRoot,
+    $getSelection,
+    $setSelection,
+    type LexicalEditor,
+    type RangeSelection,
+    SKIP_SCROLL_INTO_VIEW_TAG,
+} from "lexical";
 import type { OpenSheet } from "./editor";
 import { $isTitle, $lineOf, $sceneState, $titleOf, type Line } from "./nodes";
 import { $readBlock, UNTITLED } from "./stored";
@@ -23,4 +30,12 @@ export function $readSelection({ history }: OpenSheet, selection: RangeSelection
         canUndo: history.undoStack.length > 0,
         canRedo: history.redoStack.length > 0,
     };
+}
+
+// When the focus comes back from a dialog, the program's window puts the caret at the beginning. It belongs where the
+// sheet has it.
+export function restoreCaret(editor: LexicalEditor) {
+    const kept = editor.getEditorState().read($getSelection);
+    if (kept)
+        editor.update(() => $setSelection(kept.clone()), { discrete: true, tag: SKIP_SCROLL_INTO_VIEW_TAG });
 }

@@ -1,6 +1,7 @@
 import {
     CONTROLLED_TEXT_INSERTION_COMMAND,
     DELETE_CHARACTER_COMMAND,
+    FORMAT_TEXT_COMMAND,
     INSERT_PARAGRAPH_COMMAND,
     UNDO_COMMAND,
 } from "lexical";
@@ -227,6 +228,24 @@ test.each(cases)("%s", (_what, work, lines) => {
     expect(new Writer(writer.stored).stored).toEqual(writer.stored);
     for (let step = 0; step < 9; step++) writer.undo();
     expect(writer.lines).toEqual(before);
+});
+
+test("a text opens with its formatting, unless it was changed elsewhere", () => {
+    const bold = (script: Script) =>
+        new Writer(script).stored.editor_state?.match(/"text":"sal","format":1/)?.length;
+    const writer = new Writer(scriptOf([scene("e1", "Uno", [sal])]));
+    writer.select("a", 3, "a", 6);
+    writer.do(() => writer.sheet.editor.dispatchCommand(FORMAT_TEXT_COMMAND, "bold"));
+    expect(bold(writer.stored)).toBe(1);
+    // Without a title above it, too.
+    writer.select("e1", 0, "e1", 3);
+    writer.press("Delete");
+    writer.press("Delete");
+    const { stored } = writer;
+    expect(stored.scenes[0]).toMatchObject({ id: "e1", title: "Escena 1", notes: "De e1" });
+    expect(bold(stored)).toBe(1);
+    stored.scenes[0].blocks[0].text = "La sal.";
+    expect(bold(stored)).toBeUndefined();
 });
 
 // The same numbers for the same seed.

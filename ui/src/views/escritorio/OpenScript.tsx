@@ -1,18 +1,16 @@
-import { useState } from "react";
+import { useMemo, useState } from "react";
 import { flushSync } from "react-dom";
-import type { Audience, Script, ScriptBlockKind } from "../../api/contracts";
+import type { Script, ScriptComment } from "../../api/contracts";
 import { Sheet } from "../../features/sheet/Sheet";
 import { SourcePicker } from "../../features/sources/SourcePicker";
-import { type BoundCommand, useCommands } from "../../hooks/commands";
+import type { BoundCommand } from "../../hooks/commands";
 import { useKept } from "../../hooks/useKept";
 import { Button } from "../../kit/Button";
 import { ConfirmDialog } from "../../kit/Dialog";
-import { Notice } from "../../kit/Notice";
+import { Empty } from "../../kit/Page";
 import { Spinner } from "../../kit/Progress";
 import { SplitPane } from "../../kit/SplitPane";
 import { Workspace } from "../../kit/Workspace";
-import { scriptBlocks } from "../../labels/scripts";
-import { scriptCommands } from "./commands";
 import { type Desk, DeskContext, type TabName, useDesk, useSelection } from "./desk";
 import { HeaderActions, ScriptState, Title } from "./Header";
 import { COMMENT_FIELD } from "./panel/Comments";
@@ -20,8 +18,17 @@ import { Panel } from "./panel/Panel";
 import { Tools } from "./Tools";
 import { type OpenScriptState, useOpenScript } from "./useOpenScript";
 import { useScriptActions } from "./useScriptActions";
+import { useScriptCommands } from "./useScriptCommands";
 
 const TOOLS = 336;
+
+// How many are still open.
+function countByBlock(comments: ScriptComment[]) {
+    const counts: Record<string, number> = {};
+    for (const { block_id: block, resolved } of comments)
+        if (block && !resolved) counts[block] = (counts[block] ?? 0) + 1;
+    return counts;
+}
 
 type Frame = {
     actions: Record<"shelf" | "tools", BoundCommand>;
@@ -43,43 +50,22 @@ function Writing({ open, script, ...frame }: Props) {
     const [linkedBlock, setLinkedBlock] = useState<string | null>(null);
     const [isDeleting, setIsDeleting] = useState(false);
 
-    const openComments: Record<string, number> = {};
-    for (const { block_id: block, resolved } of comments)
-        if (block && !resolved) openComments[block] = (openComments[block] ?? 0) + 1;
+    const marks = useMemo(() => countByBlock(comments), [comments]);
 
     function openTab(name: TabName) {
         setTab(name);
         frame.onShowTools(true);
     }
 
-    const selected = () => selection.getState()?.block ?? null;
-    const setKind = (kind: ScriptBlockKind) => {
-        const block = selected();
-        if (block) sheet.current?.changeBlock(block.id, { kind });
-    };
-    const whileEditable = <Work,>(work: Work) => !isReadOnly && work;
-    const bound = useCommands(scriptCommands, {
-        undo: whileEditable(() => sheet.current?.undo()),
-        redo: whileEditable(() => sheet.current?.redo()),
-        bold: whileEditable(() => sheet.current?.format("bold")),
-        italic: whileEditable(() => sheet.current?.format("italic")),
-        ...(Object.fromEntries(
-            Object.keys(scriptBlocks).map((kind) => [
-                kind,
-                whileEditable(() => setKind(kind as ScriptBlockKind)),
-            ]),
-        ) as Record<ScriptBlockKind, () => void>),
-        block: whileEditable(() => sheet.current?.insertBlock(selected()?.id ?? null, { kind: "FREE" })),
-        scene: whileEditable(() => sheet.current?.insertScene(selected()?.id ?? null, "Nueva escena")),
-        link: whileEditable(() => setLinkedBlock(selected()?.id ?? null)),
+    const bound = useScriptCommands(open, {
+        isReadOnly,
+        actions,
+        link: (block) => setLinkedBlock(block),
         comment() {
             flushSync(() => openTab("comentarios"));
             window.document.getElementById(COMMENT_FIELD)?.focus();
         },
-        record: actions.record.run,
-        duplicate: () => actions.duplicate.run(),
-        archive: !isReadOnly && (() => actions.setStatus.run("ARCHIVED")),
-        remove: isReadOnly && (() => setIsDeleting(true)),
+        remove: () => setIsDeleting(true),
     });
 
     const desk: Desk = {
@@ -91,7 +77,7 @@ function Writing({ open, script, ...frame }: Props) {
         change: (fields) => document.change("Cambiar el guion", (last) => ({ ...last, ...fields })),
         flush: document.flush,
         replace: document.replace,
-        duplicate: (audience?: Audience) => actions.duplicate.run(audience),
+        duplicate: actions.duplicate.run,
         linkSource: () => void bound.link.run(),
     };
 
@@ -106,7 +92,12 @@ function Writing({ open, script, ...frame }: Props) {
                 actions={<HeaderActions actions={actions} commands={bound} />}
             >
                 <div className="desk-writing">
-                    <Tools commands={{ ...bound, ...frame.actions }} {...frame} />
+                    <Tools
+                        commands={{ ...bound, ...frame.actions }}
+                        showsShelf={frame.showsShelf}
+                        floatingShelf={frame.floatingShelf}
+                        showsTools={frame.showsTools}
+                    />
                     <SplitPane
                         name="escritorio-herramientas"
                         label="el panel de herramientas"
@@ -123,7 +114,7 @@ function Writing({ open, script, ...frame }: Props) {
                                 ref={sheet}
                                 script={script}
                                 isReadOnly={isReadOnly || document.isLocked}
-                                comments={openComments}
+                                comments={marks}
                                 onChange={document.write}
                                 onSelect={(next) => selection.setState(next, true)}
                                 onOpenMark={(mark) => openTab(mark === "comments" ? "comentarios" : "bloque")}
@@ -171,14 +162,12 @@ export function OpenScript({ id, ...frame }: Frame & { id: string }) {
     if (script && open.isReady) return <Writing open={open} script={script} {...frame} />;
     if (!error) return <Spinner label="Abriendo el guion…" />;
     return (
-        <div className="desk-refusal">
-            <Notice
-                tone="warn"
-                title="No se ha podido abrir el guion"
-                body={error.message}
-                recovery={error.recovery}
-                action={<Button onClick={() => frame.onOpen(null)}>Cerrar</Button>}
-            />
-        </div>
+        <Empty
+            isPage
+            icon="triangle"
+            title="No se ha podido abrir el guion"
+            body={[error.message, error.recovery].filter(Boolean).join(" ")}
+            action={<Button onClick={() => frame.onOpen(null)}>Cerrar</Button>}
+        />
     );
 }

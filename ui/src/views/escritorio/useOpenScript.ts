@@ -1,11 +1,13 @@
 import { useEffect, useRef, useState } from "react";
 import { createStore } from "zustand/vanilla";
-import type { Script } from "../../api/contracts";
+import type { Script, ScriptComment } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
 import type { SheetHandle, SheetPlace, SheetSelection } from "../../features/sheet/types";
 import { isSame } from "../../hooks/merge";
 import { useDocument } from "../../hooks/useDocument";
 import { useMethod } from "../../hooks/useMethod";
+
+const noComments: ScriptComment[] = [];
 
 // Where the user was writing in each script.
 const places = new Map<string, SheetPlace>();
@@ -40,6 +42,8 @@ export function useOpenScript(id: string) {
     useEffect(() => {
         const handle = sheet.current;
         if (!handle || !document.data) return;
+        // What was selected in the last one may have changed, or gone.
+        selection.setState(null, true);
         const elsewhere = edition > 0 ? "body *" : "input, textarea, select, dialog *";
         const place = places.get(id) ?? firstPlace(document.data);
         if (place && !window.document.activeElement?.matches(elsewhere)) handle.select(place);
@@ -49,7 +53,7 @@ export function useOpenScript(id: string) {
         };
     }, [id, edition, isReady]);
 
-    return { document, comments: comments.data ?? [], isReady, sheet, selection, edition };
+    return { document, comments: comments.data ?? noComments, isReady, sheet, selection, edition };
 }
 
 export type OpenScriptState = ReturnType<typeof useOpenScript>;

@@ -1,12 +1,11 @@
 import type { ReactNode } from "react";
 import type { SessionOverview } from "../../api/contracts";
 import { useCommands } from "../../hooks/commands";
-import { Button } from "../../kit/Button";
-import { Empty } from "../../kit/Page";
 import { type PlayerControl, usePlayer } from "../../kit/playerControl";
 import { SplitPane } from "../../kit/SplitPane";
 import { commands } from "./commands";
 import { Said } from "./editing/Said";
+import { MissingCopies } from "./MissingCopies";
 import { Playback } from "./Playback";
 import { Processed, ProcessingPanel } from "./Processing";
 import type { ProcessingState } from "./useProcessing";
@@ -44,7 +43,6 @@ export function Reading({ overview, processing, isWaiting, children }: Props) {
         process: !isRunning && (() => processing.start.run()),
     });
     useSkippedCuts(playable, overview.session.id);
-    const isMaking = processing.steps.some(({ id, state }) => id === "derivatives" && state === "RUNNING");
     return (
         <SplitPane
             name="montaje.grabacion"
@@ -58,22 +56,7 @@ export function Reading({ overview, processing, isWaiting, children }: Props) {
                     {derivatives?.preview ? (
                         <Playback key={derivatives.built_at} copies={derivatives} end={end} player={player} />
                     ) : (
-                        !(isNew || isRunning) && (
-                            <Empty
-                                icon="clapper"
-                                title={isMaking ? "Creando las copias ligeras" : "Faltan las copias ligeras"}
-                                body="Sin ellas no se puede ver ni oír la grabación. Los originales siguen enteros."
-                                action={
-                                    <Button
-                                        variant="primary"
-                                        busy={isMaking || processing.runStep.busy}
-                                        onClick={() => processing.runStep.run("derivatives")}
-                                    >
-                                        Crear copias ligeras
-                                    </Button>
-                                }
-                            />
-                        )
+                        !(isNew || isRunning) && <MissingCopies processing={processing} />
                     )}
                     {isWaiting ? null : isNew || isRunning ? (
                         <ProcessingPanel processing={processing} />

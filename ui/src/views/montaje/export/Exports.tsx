@@ -5,6 +5,7 @@ import { useMethod } from "../../../hooks/useMethod";
 import { Button } from "../../../kit/Button";
 import { Notice } from "../../../kit/Notice";
 import { Empty } from "../../../kit/Page";
+import { editablePieces } from "../pieces";
 import { Clearance, isFinalAllowed } from "./Clearance";
 import { ExportList } from "./ExportList";
 import { requestExports, usualFiles, type Wanted } from "./request";
@@ -73,7 +74,7 @@ function Opened({
     const isBlocked = Boolean(clearance.data?.blocking.length);
     return (
         <div className="export">
-            <div className="vm-stack">
+            <div className="vm-stack export-form">
                 <Wishes
                     pieces={pieces}
                     current={current}
@@ -87,7 +88,7 @@ function Opened({
                     <Notice title={clearance.error.message} recovery={clearance.error.recovery} />
                 )}
                 {rejected.length > 0 && <Rejected entries={rejected} />}
-                <div className="vm-row">
+                <div className="vm-row export-actions">
                     <Button
                         icon="download"
                         busy={draft.busy}
@@ -114,7 +115,7 @@ function Opened({
 
 // Chooses pieces and formats of a recording and follows what becomes of them.
 export function Exports({ overview, pieceId, onPiece, saveList }: Props) {
-    const pieces = overview.pieces.toSorted((one, other) => (one.created_at < other.created_at ? -1 : 1));
+    const pieces = editablePieces(overview.pieces);
     const current = pieces.find(({ id }) => id === pieceId) ?? pieces[0];
     if (!current)
         return (

@@ -5,7 +5,6 @@ import type {
     EdlItemKind,
     EdlTrackKind,
     MaskItem,
-    MediaShape,
     RecordingSession,
     RegionHighlightItem,
     TimeRange,
@@ -52,13 +51,6 @@ function itemsOf<Type extends EdlItemKind["type"]>(
 
 const isAt = (time: number) => (range: TimeRange) => range.start_ns <= time && time < range.end_ns;
 
-function outline(context: Context, shape: MediaShape, { x, y, width, height }: PixelBox) {
-    const shorter = Math.min(width, height);
-    context.beginPath();
-    if (shape === "CIRCLE") context.arc(x + width / 2, y + height / 2, shorter / 2, 0, 2 * Math.PI);
-    else context.roundRect(x, y, width, height, 0.12 * shorter);
-}
-
 // Paints the frame of a piece as a render does, layer upon layer: pictures, masks, clicks, regions, all of them through
 // the zoom; then transitions and texts. Each unit of its canvas is a pixel of the piece, however large it is shown.
 export class Painter {
@@ -67,6 +59,8 @@ export class Painter {
     readonly #context: Context;
     // What is seen through a zoom.
     readonly #stage = newContext();
+    // One picture of a crossfade.
+    readonly #alone = newContext();
     readonly #small = newContext();
     readonly #halved = newContext();
     #frame = { width: 1, height: 1 };
@@ -103,10 +97,7 @@ export class Painter {
         if (isZoomed) this.#resize(this.#stage);
 
         this.#measure(stage);
-        stage.fillStyle = "#000";
-        stage.fillRect(0, 0, this.#frame.width, this.#frame.height);
-        for (const picture of picturesAt(plan, time)) this.#paintPicture(stage, picture, moment);
-        for (const mask of this.#masks.filter(isAt(time))) this.#paintMask(stage, mask, time);
+        this.#paintPictures(stage, moment);
         this.#paintRipples(stage, time);
         for (const region of this.#regions.filter(isAt(time)))
             this.#paintRegion(stage, region, time, plan.duration);
@@ -149,37 +140,76 @@ export class Painter {
         context.setTransform(width / this.#frame.width, 0, 0, height / this.#frame.height, 0, 0);
     }
 
-    #paintPicture(context: Context, picture: PictureStretch, { time, pictureOf }: Moment) {
-        const video = pictureOf(picture);
-        if (!video?.videoWidth) return;
-        const { media, start, before } = picture;
+    #paintPictures(context: Context, moment: Moment) {
+        const { time, plan } = moment;
         const { width, height } = this.#frame;
-        const size = { width: video.videoWidth, height: video.videoHeight };
-        const { part, place } = framing(media, size, this.#frame);
-        const box = {
-            x: Math.round(place.x * width),
-            y: Math.round(place.y * height),
-            width: Math.round(place.w * width),
-            height: Math.round(place.h * height),
-        };
+        context.fillStyle = "#000";
+        context.fillRect(0, 0, width, height);
+        const pictures = picturesAt(plan, time);
+        const areJoined = pictures.some(({ start, end }) => time < start || time >= end);
+        for (const picture of pictures) {
+            const video = moment.pictureOf(picture);
+            if (!video?.videoWidth) continue;
+            if (areJoined) this.#joinPicture(context, picture, video, time);
+            else this.#paintPicture(context, picture, video);
+        }
+        if (!areJoined) this.#paintMasks(context, time);
+    }
+
+    // In a crossfade each picture keeps the masks of its own time: what one of them hides must not show through the
+    // other.
+    #joinPicture(context: Context, picture: PictureStretch, video: HTMLVideoElement, time: number) {
+        const { start, end, before } = picture;
+        const { width, height } = this.#frame;
+        const alone = this.#alone;
+        this.#resize(alone);
+        this.#measure(alone);
+        this.#paintPicture(alone, picture, video);
+        this.#paintMasks(alone, clamp(time, start, end - 1));
         context.save();
+        this.#outline(context, picture);
+        context.clip();
         if (before > 0) context.globalAlpha = clamp((time - start + before) / (2 * before), 0, 1);
-        if (media.shape && media.shape !== "RECTANGLE") {
-            outline(context, media.shape, box);
+        context.drawImage(alone.canvas, 0, 0, width, height);
+        context.restore();
+    }
+
+    #paintPicture(context: Context, picture: PictureStretch, video: HTMLVideoElement) {
+        const size = { width: video.videoWidth, height: video.videoHeight };
+        const { part } = framing(picture.media, size, this.#frame);
+        const { x, y, width, height } = this.#placeOf(picture);
+        context.save();
+        if ((picture.media.shape ?? "RECTANGLE") !== "RECTANGLE") {
+            this.#outline(context, picture);
             context.clip();
         }
-        context.drawImage(
-            video,
-            part.x * size.width,
-            part.y * size.height,
-            part.w * size.width,
-            part.h * size.height,
-            box.x,
-            box.y,
-            box.width,
-            box.height,
-        );
+        const source = [part.x * size.width, part.y * size.height, part.w * size.width, part.h * size.height];
+        context.drawImage(video, ...(source as [number, number, number, number]), x, y, width, height);
         context.restore();
+    }
+
+    #placeOf({ media: { placement } }: PictureStretch): PixelBox {
+        const { width, height } = this.#frame;
+        const { x, y, w, h } = placement ?? { x: 0, y: 0, w: 1, h: 1 };
+        return {
+            x: Math.round(x * width),
+            y: Math.round(y * height),
+            width: Math.round(w * width),
+            height: Math.round(h * height),
+        };
+    }
+
+    #outline(context: Context, picture: PictureStretch) {
+        const { x, y, width, height } = this.#placeOf(picture);
+        const shorter = Math.min(width, height);
+        const { shape } = picture.media;
+        context.beginPath();
+        if (shape === "CIRCLE") context.arc(x + width / 2, y + height / 2, shorter / 2, 0, 2 * Math.PI);
+        else context.roundRect(x, y, width, height, shape === "ROUNDED" ? 0.12 * shorter : 0);
+    }
+
+    #paintMasks(context: Context, time: number) {
+        for (const mask of this.#masks.filter(isAt(time))) this.#paintMask(context, mask, time);
     }
 
     #paintMask(context: Context, mask: Timed<MaskItem>, time: number) {

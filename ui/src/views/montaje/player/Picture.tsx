@@ -1,14 +1,17 @@
-import { type CSSProperties, useEffect, useRef } from "react";
-import type { EditDecisionList, SessionOverview } from "../../../api/contracts";
+import { type CSSProperties, useEffect, useRef, useState } from "react";
+import type { EditDecisionList, SessionOverview, TimeRange } from "../../../api/contracts";
 import { findItem } from "../../../features/timeline/items";
 import { useMethod } from "../../../hooks/useMethod";
 import type { Action } from "../../../kit/action";
-import { ToolButton } from "../../../kit/Button";
+import { Button, ToolButton } from "../../../kit/Button";
 import { formatDuration } from "../../../kit/format";
 import { PlayerTime } from "../../../kit/Player";
 import { usePlayerState } from "../../../kit/playerControl";
 import { useCursor } from "../editing/cursor";
 import type { OpenList } from "../editing/openList";
+import { MissingCopies } from "../MissingCopies";
+import { useProcessing } from "../useProcessing";
+import { comingSeconds, ExactRender } from "./ExactRender";
 import { Handles } from "./Handles";
 import { Painter } from "./Painter";
 import type { PiecePlayer } from "./PiecePlayer";
@@ -80,14 +83,20 @@ type Props = {
 export function Picture({ open, overview, player, actions }: Props) {
     const { list } = open;
     const { isPlaying } = usePlayerState(player);
+    const processing = useProcessing(overview);
+    const [exact, setExact] = useState<TimeRange | null>(null);
     const shape = { "--ratio": list.width / list.height } as CSSProperties;
     return (
         <section className="picture" aria-label="Imagen">
             <div className="picture__stage">
-                <div className="picture__frame" style={shape}>
-                    <Canvas player={player} list={list} overview={overview} />
-                    <Handles open={open} player={player} />
-                </div>
+                {overview.derivatives?.preview ? (
+                    <div className="picture__frame" style={shape}>
+                        <Canvas player={player} list={list} overview={overview} />
+                        <Handles open={open} player={player} />
+                    </div>
+                ) : (
+                    <MissingCopies processing={processing} />
+                )}
             </div>
             <div className="vm-toolbar picture__bar">
                 <ToolButton
@@ -97,11 +106,24 @@ export function Picture({ open, overview, player, actions }: Props) {
                         label: isPlaying ? "Pausar" : "Reproducir",
                     }}
                 />
-                <span className="mono">
+                <span className="mono picture__time">
                     <PlayerTime player={player} tenths />{" "}
                     <span className="muted">/ {formatDuration(list.duration_ns, { tenths: true })}</span>
                 </span>
+                <Button
+                    variant="ghost"
+                    size="sm"
+                    icon="clapper"
+                    className="picture__exact"
+                    onClick={() => {
+                        player.pause();
+                        setExact(comingSeconds(player.now, list.duration_ns));
+                    }}
+                >
+                    Render exacto del tramo
+                </Button>
             </div>
+            {exact && <ExactRender list={list} range={exact} onClose={() => setExact(null)} />}
         </section>
     );
 }

@@ -160,6 +160,13 @@ export class PieceMedia extends EventTarget {
         this.#frame ||= requestAnimationFrame(this.#tick);
     }
 
+    // In a window that nobody sees there are no frames, but the sound goes on to the next cut.
+    #wake() {
+        if (!document.hidden || !this.#isPlaying) return this.#request();
+        cancelAnimationFrame(this.#frame);
+        this.#tick(performance.now());
+    }
+
     #tick = (wall: number) => {
         this.#frame = 0;
         if (this.#isPlaying && !this.#isSeeking) this.#advance(wall);
@@ -234,7 +241,7 @@ export class PieceMedia extends EventTarget {
         const inUse = new Set(this.#taken.values());
         let reel = reels.find((one) => !inUse.has(one));
         if (!reel) {
-            reel = new Reel(copyUrl(path, this.#copies), () => this.#request());
+            reel = new Reel(copyUrl(path, this.#copies), () => this.#wake());
             this.#reels.set(path, [...reels, reel]);
         }
         this.#taken.set(key, reel);

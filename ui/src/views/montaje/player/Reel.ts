@@ -32,7 +32,8 @@ export class Reel {
 
     constructor(
         src: string,
-        private readonly onReady: () => void,
+        // Something has happened to it, or only time has passed.
+        private readonly onChange: () => void,
     ) {
         const { element } = this;
         // Played before its data is there, the program's window copies the whole file to another place first.
@@ -42,9 +43,10 @@ export class Reel {
         element.muted = true;
         element.addEventListener("loadedmetadata", () => this.#seek());
         element.addEventListener("seeked", () => this.#arrive());
+        element.addEventListener("timeupdate", onChange);
         element.addEventListener("error", () => {
             this.hasFailed = true;
-            onReady();
+            onChange();
         });
         element.src = src;
     }
@@ -131,6 +133,6 @@ export class Reel {
         if (missed > 3 * WITHIN && !this.element.ended && this.#target < this.element.duration * SECOND)
             return this.#seek();
         this.#target = null;
-        this.onReady();
+        this.onChange();
     }
 }

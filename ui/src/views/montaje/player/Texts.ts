@@ -57,9 +57,13 @@ export class Texts {
             const script =
                 edl.tracks.length > 0 ? await rpc("media.preview_texts", { edl }).catch(() => null) : "";
             // The next change asks again.
-            if (script === null) this.#asked = null;
-            else this.events = readScript(script);
-            await loadFonts(this.events);
+            if (script === null) {
+                this.#asked = null;
+                continue;
+            }
+            const events = readScript(script);
+            await loadFonts(events);
+            this.events = events;
             this.onChange();
         }
         this.#isAsking = false;

@@ -29,17 +29,20 @@ export function ripplesOf(
         if (!track?.width || !track.height) return [];
         const size = { width: track.width, height: track.height };
         const framed = framing(kind, size, list);
-        return clicks.flatMap(({ at_ns: at, x_physical: x, y_physical: y }) => {
-            const time = at + timeline.start_ns - kind.source.start_ns;
-            const point = { x: x / size.width, y: y / size.height, w: 0, h: 0 };
-            const { part } = framed;
-            const isShown =
-                at >= kind.source.start_ns &&
-                at < kind.source.end_ns &&
-                isWithin((point.x - part.x) / part.w) &&
-                isWithin((point.y - part.y) / part.h);
-            return isShown && isMarked(time) ? [{ ...toFrame(framed, point), at: time }] : [];
-        });
+        const { part } = framed;
+        const { start_ns: start, end_ns: end } = kind.source;
+        return clicks
+            .filter(({ at_ns: at }) => start <= at && at < end)
+            .map(({ at_ns: at, x_physical: x, y_physical: y }) => ({
+                at: at + timeline.start_ns - start,
+                x: x / size.width,
+                y: y / size.height,
+            }))
+            .filter(
+                ({ at, x, y }) =>
+                    isMarked(at) && isWithin((x - part.x) / part.w) && isWithin((y - part.y) / part.h),
+            )
+            .map(({ at, x, y }) => ({ ...toFrame(framed, { x, y, w: 0, h: 0 }), at }));
     });
     return {
         clicks: found.sort((a, b) => a.at - b.at),

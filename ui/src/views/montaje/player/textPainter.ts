@@ -66,38 +66,85 @@ function opacityAt({ start, end, fadeIn, fadeOut }: ScriptEvent, time: number) {
     return Math.max(0, Math.min(1, appeared, left));
 }
 
-function paintLines(
-    context: Context,
-    event: ScriptEvent,
-    frame: { width: number; height: number },
-    opacity: number,
-) {
-    const { style, lines, place } = event;
-    const rows = lines.map((runs) => ({
-        runs,
-        width: widthOf(context, runs),
-        height: Math.max(...runs.map(({ size }) => size), runs.length ? 0 : style.size / 2),
-        above: Math.max(0, ...runs.map((run) => metricsOf(run).above)),
-    }));
-    const total = rows.reduce((sum, { height }) => sum + height, 0);
-    const column = place ? 0 : (style.alignment - 1) % 3;
-    const row = Math.floor((style.alignment - 1) / 3);
-    let top =
-        place?.y ?? [frame.height - style.vertical - total, (frame.height - total) / 2, style.vertical][row];
-    const placed = rows.map((line) => {
-        const left =
-            place?.x ??
-            [style.side, (frame.width - line.width) / 2, frame.width - style.side - line.width][column];
-        top += line.height;
-        return { ...line, left, top: top - line.height };
-    });
+type Row = { runs: Run[]; left: number; top: number; width: number; height: number; above: number };
 
+type Block = { rows: Row[]; left: number; right: number; top: number; bottom: number };
+
+type Size = { width: number; height: number };
+
+// Events of one script never change, and what they measure neither.
+const blocks = new WeakMap<ScriptEvent, Block>();
+
+function layOut(context: Context, { style, lines, place }: ScriptEvent, frame: Size): Block {
+    const column = place ? 0 : (style.alignment - 1) % 3;
+    const rows = lines.map((runs) => {
+        const width = widthOf(context, runs);
+        const left = [style.side, (frame.width - width) / 2, frame.width - style.side - width][column];
+        return {
+            runs,
+            left: place?.x ?? left,
+            top: 0,
+            width,
+            height: runs.length ? Math.max(...runs.map(({ size }) => size)) : style.size / 2,
+            above: Math.max(0, ...runs.map((run) => metricsOf(run).above)),
+        };
+    });
+    const height = rows.reduce((sum, row) => sum + row.height, 0);
+    const starts = [frame.height - style.vertical - height, (frame.height - height) / 2, style.vertical];
+    const top = place?.y ?? starts[Math.floor((style.alignment - 1) / 3)];
+    let next = top;
+    for (const row of rows) {
+        row.top = next;
+        next += row.height;
+    }
+    const left = Math.min(...rows.map((row) => row.left));
+    const right = Math.max(...rows.map((row) => row.left + row.width));
+    return { rows, left, right, top, bottom: next };
+}
+
+function moved(block: Block, by: number): Block {
+    const rows = block.rows.map((row) => ({ ...row, top: row.top + by }));
+    return { ...block, rows, top: block.top + by, bottom: block.bottom + by };
+}
+
+// A text that would lie on an earlier one makes room for it, and stays there.
+function blockOf(context: Context, event: ScriptEvent, events: ScriptEvent[], frame: Size): Block {
+    const known = blocks.get(event);
+    if (known) return known;
+    let block = layOut(context, event, frame);
+    if (!event.place) {
+        const place = events.indexOf(event);
+        const earlier = events
+            .filter(
+                (other, index) =>
+                    other.layer === event.layer &&
+                    !other.place &&
+                    !other.shape &&
+                    other.end > event.start &&
+                    (other.start < event.start || (other.start === event.start && index < place)),
+            )
+            .map((other) => blockOf(context, other, events, frame));
+        const isBelow = event.style.alignment <= 3;
+        for (let turn = 0; turn < earlier.length; ++turn) {
+            const inTheWay = earlier.find(
+                ({ left, right, top, bottom }) =>
+                    left < block.right && block.left < right && top < block.bottom && block.top < bottom,
+            );
+            if (!inTheWay) break;
+            block = moved(block, isBelow ? inTheWay.top - block.bottom : inTheWay.bottom - block.top);
+        }
+    }
+    blocks.set(event, block);
+    return block;
+}
+
+function paintRows(context: Context, { style }: ScriptEvent, rows: Row[], opacity: number) {
     const { outlineWidth: width } = style;
     context.globalAlpha = opacity * style.outlineOpacity;
-    context.fillStyle = style.outline;
     if (style.isBoxed) {
+        context.fillStyle = style.outline;
         context.beginPath();
-        for (const { left, top, width: length, height } of placed)
+        for (const { left, top, width: length, height } of rows)
             context.rect(left - width, top - width, length + 2 * width, height + 2 * width);
         context.fill();
     }
@@ -105,7 +152,7 @@ function paintLines(
     context.lineJoin = "round";
     context.lineWidth = 2 * width;
     for (const isOutline of style.isBoxed || width === 0 ? [false] : [true, false])
-        for (const { runs, left, top, above } of placed) {
+        for (const { runs, left, top, above } of rows) {
             let x = left;
             for (const run of runs) {
                 context.font = fontOf(run);
@@ -113,18 +160,13 @@ function paintLines(
                 context.fillStyle = run.fill;
                 if (isOutline) context.strokeText(run.text, x, top + above);
                 else context.fillText(run.text, x, top + above);
-                x += context.measureText(run.text).width;
+                if (runs.length > 1) x += context.measureText(run.text).width;
             }
         }
 }
 
 // The context's unit is a pixel of the frame.
-export function paintTexts(
-    context: Context,
-    events: ScriptEvent[],
-    time: number,
-    frame: { width: number; height: number },
-) {
+export function paintTexts(context: Context, events: ScriptEvent[], time: number, frame: Size) {
     context.save();
     context.textBaseline = "alphabetic";
     for (const event of events) {
@@ -136,7 +178,7 @@ export function paintTexts(
             context.fillStyle = look.fill;
             context.fill(toPath(path));
         } else {
-            paintLines(context, event, frame, opacity);
+            paintRows(context, event, blockOf(context, event, events, frame).rows, opacity);
         }
     }
     context.restore();
