@@ -132,6 +132,9 @@ void press(const std::string& keys)
     g_timeout_add_full(
         G_PRIORITY_DEFAULT, BETWEEN_KEYS_MS,
         [](gpointer names) -> gboolean {
+            // Keys that come before the focus would go nowhere.
+            if (!gtk_window_has_toplevel_focus(GTK_WINDOW(gtk_widget_get_toplevel(GTK_WIDGET(find_page())))))
+                return G_SOURCE_CONTINUE;
             std::string name;
             if (!(**static_cast<std::shared_ptr<std::istringstream>*>(names) >> name)) {
                 answer("pressed");

@@ -36,6 +36,8 @@ export function takenFrom(
 
 // The middle of the silence between two words, in the time of the recording: where a cut harms none.
 export function wordGaps(segments: TranscriptSegment[]): number[] {
-    const words = segments.flatMap((segment) => segment.words);
+    const words = segments
+        .flatMap((segment) => segment.words)
+        .toSorted((one, other) => one.start_ns - other.start_ns);
     return words.slice(1).map((word, index) => Math.round((words[index].end_ns + word.start_ns) / 2));
 }

@@ -1,29 +1,20 @@
 import { useQuery } from "@tanstack/react-query";
-import { mediaUrl } from "../../api/connection";
-import type { Derivatives, ThumbsRef } from "../../api/contracts";
+import type { Derivatives, ThumbsRef, WaveformRef } from "../../api/contracts";
 import { Filmstrip } from "../../kit/Filmstrip";
 import { Notice } from "../../kit/Notice";
 import { Player } from "../../kit/Player";
 import type { PlayerControl } from "../../kit/playerControl";
 import { Waveform } from "../../kit/Waveform";
 import { trackKinds } from "../../labels/recording";
+import { copyUrl, thumbnailPath } from "./player/copyUrl";
+import { soundOf } from "./soundOf";
 
 const MILLISECOND = 1_000_000;
 
-type Peaks = { bucket_ms: number; peaks: number[] };
+type SoundProps = { waveform: WaveformRef; copies: Derivatives; end: number; player: PlayerControl };
 
-async function readPeaks(url: string): Promise<Peaks> {
-    const reply = await fetch(url);
-    if (!reply.ok) throw new Error(`${reply.status}`);
-    return reply.json();
-}
-
-function Sound({ url, end, player }: { url: string; end: number; player: PlayerControl }) {
-    const { data, isError } = useQuery({
-        queryKey: ["waveform", url],
-        queryFn: () => readPeaks(url),
-        staleTime: Number.POSITIVE_INFINITY,
-    });
+function Sound({ waveform, copies, end, player }: SoundProps) {
+    const { data, isError } = useQuery(soundOf(waveform, copies));
     if (isError)
         return (
             <Notice
@@ -35,7 +26,7 @@ function Sound({ url, end, player }: { url: string; end: number; player: PlayerC
         <Waveform
             label="Forma de onda"
             peaks={data?.peaks ?? []}
-            bucketMs={data?.bucket_ms ?? 40}
+            bucketMs={data?.bucketMs ?? waveform.bucket_ms}
             from={0}
             to={end}
             player={player}
@@ -61,8 +52,6 @@ export function Playback({
         thumbs,
         waveforms,
     } = copies;
-    // Copies that were made anew have the names of the old ones, which the browser may still hold.
-    const urlOf = (path: string) => `${mediaUrl(path)}&v=${encodeURIComponent(copies.built_at)}`;
     const nameOf = ({ track_id: id }: ThumbsRef) => {
         const copy = tracks.find(({ track_id: other }) => other === id);
         return copy ? trackKinds[copy.kind].label : "Imagen principal";
@@ -74,7 +63,7 @@ export function Playback({
         <>
             <Player
                 player={player}
-                src={preview && urlOf(preview)}
+                src={preview && copyUrl(preview, copies)}
                 label="Grabación"
                 isSoundOnly={!hasVideo}
             />
@@ -87,14 +76,12 @@ export function Playback({
                         to={end}
                         interval={strip.interval_ms * MILLISECOND}
                         count={strip.count}
-                        urlOf={(index) =>
-                            mediaUrl(`${strip.dir}/m_${String(index + 1).padStart(5, "0")}.jpg`)
-                        }
+                        urlOf={(index) => copyUrl(thumbnailPath(strip, index), copies)}
                         player={player}
                     />
                 ))}
-                {waveforms.map(({ track_id: id, path }) => (
-                    <Sound key={id} url={urlOf(path)} end={end} player={player} />
+                {waveforms.map((waveform) => (
+                    <Sound key={waveform.track_id} {...{ waveform, copies, end, player }} />
                 ))}
             </div>
         </>

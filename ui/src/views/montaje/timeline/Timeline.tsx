@@ -1,13 +1,12 @@
 import { useQueries } from "@tanstack/react-query";
 import { type RefObject, useEffect, useMemo, useRef } from "react";
-import { mediaUrl } from "../../../api/connection";
 import type { SessionOverview } from "../../../api/contracts";
 import { wordGaps } from "../../../features/timeline/speech";
 import { useMethod } from "../../../hooks/useMethod";
-import type { Sound } from "../../../kit/paintPeaks";
 import { type PlayerControl, usePlayerState } from "../../../kit/playerControl";
 import { useCursor } from "../editing/cursor";
 import type { OpenList } from "../editing/openList";
+import { soundOf } from "../soundOf";
 import { Board } from "./board";
 import { Heads } from "./Heads";
 import { heightOf, lanesOf, lanesWith } from "./lanes";
@@ -22,23 +21,12 @@ type Props = {
     board: RefObject<Board | null>;
 };
 
-async function readSound(path: string): Promise<Sound> {
-    const reply = await fetch(mediaUrl(path));
-    if (!reply.ok) throw new Error(`${reply.status}`);
-    const { bucket_ms: bucketMs, peaks } = (await reply.json()) as { bucket_ms: number; peaks: number[] };
-    return { bucketMs, peaks };
-}
-
 const none: never[] = [];
 
 function useSounds({ derivatives }: SessionOverview) {
     const waveforms = derivatives?.waveforms ?? none;
     return useQueries({
-        queries: waveforms.map(({ path }) => ({
-            queryKey: ["waveform", path, derivatives?.built_at],
-            queryFn: () => readSound(path),
-            staleTime: Number.POSITIVE_INFINITY,
-        })),
+        queries: derivatives ? waveforms.map((waveform) => soundOf(waveform, derivatives)) : none,
         combine: (results) => new Map(waveforms.map(({ track_id: id }, index) => [id, results[index].data])),
     });
 }
@@ -56,8 +44,10 @@ export function Timeline({ open, overview, player, board }: Props) {
     const gaps = useMemo(() => wordGaps(transcript.data?.segments ?? []), [transcript.data]);
     const settled = useMemo(() => lanesOf(open.list.tracks), [open.list.tracks]);
     const lanes = useMemo(() => lanesWith(settled, drawn.tracks), [settled, drawn.tracks]);
-    const thumbs = derivatives?.thumbs ?? none;
-    const pictures = useMemo(() => new Thumbnails(thumbs, () => board.current?.paint()), [thumbs, board]);
+    const pictures = useMemo(
+        () => new Thumbnails(derivatives, () => board.current?.paint()),
+        [derivatives, board],
+    );
     const { isPlaying } = usePlayerState(player);
 
     const scroller = useRef<HTMLDivElement>(null);

@@ -188,13 +188,16 @@ export class Painter {
         context.strokeRect(x + 1, y + 2, Math.max(1, width - 3), height - 4);
     }
 
-    #paintName(item: EdlItem, { x, y, width, height }: Box) {
+    #paintName(item: EdlItem, box: Box) {
         const context = this.#context;
-        const icon = item.enabled ? (needsReview(item.kind) ? triangle : null) : off;
-        const text = item.enabled ? shortName(item.kind) : shortName(item.kind) || "Desactivado";
-        const color = needsReview(item.kind)
-            ? this.#colors.warn
-            : this.#colors[item.enabled ? "text" : "muted"];
+        const { y, height } = box;
+        // In sight for as long as any of the item is.
+        const x = Math.max(box.x, 0);
+        const width = box.x + box.width - x;
+        const isUnseen = needsReview(item.kind);
+        const icon = item.enabled ? (isUnseen ? triangle : null) : off;
+        const text = shortName(item.kind) || (item.enabled ? "" : "Desactivado");
+        const color = this.#colors[isUnseen ? "warn" : item.enabled ? "text" : "muted"];
         context.save();
         context.beginPath();
         context.rect(x, y, width - 3, height);

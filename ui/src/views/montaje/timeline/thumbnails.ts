@@ -1,18 +1,18 @@
-import { mediaUrl } from "../../../api/connection";
-import type { ThumbsRef } from "../../../api/contracts";
+import type { Derivatives, ThumbsRef } from "../../../api/contracts";
+import { copyUrl, thumbnailPath } from "../player/copyUrl";
 
 const MILLISECOND = 1_000_000;
 const MOST_KEPT = 600;
 
 // The small pictures of a recording, loaded as they come into sight.
 export class Thumbnails {
-    readonly #sets: ThumbsRef[];
+    readonly #copies: Derivatives | null;
     readonly #loaded = new Map<string, HTMLImageElement>();
     readonly #aspects = new Map<string, number>();
     readonly #onLoad: () => void;
 
-    constructor(sets: ThumbsRef[], onLoad: () => void) {
-        this.#sets = sets;
+    constructor(copies: Derivatives | null, onLoad: () => void) {
+        this.#copies = copies;
         this.#onLoad = onLoad;
     }
 
@@ -25,18 +25,18 @@ export class Thumbnails {
         const set = this.#setOf(trackId);
         if (!set || set.count === 0) return undefined;
         const place = Math.floor(time / (set.interval_ms * MILLISECOND));
-        const number = Math.min(Math.max(place, 0), set.count - 1) + 1;
-        const picture = this.#load(`${set.dir}/m_${String(number).padStart(5, "0")}.jpg`);
+        const picture = this.#load(set, Math.min(Math.max(place, 0), set.count - 1));
         if (!picture.complete || picture.naturalWidth === 0) return undefined;
         this.#aspects.set(trackId, picture.naturalWidth / picture.naturalHeight);
         return picture;
     }
 
     #setOf(trackId: string) {
-        return this.#sets.find((set) => set.track_id === trackId);
+        return this.#copies?.thumbs.find((set) => set.track_id === trackId);
     }
 
-    #load(path: string) {
+    #load(set: ThumbsRef, index: number) {
+        const path = thumbnailPath(set, index);
         const known = this.#loaded.get(path);
         const picture = known ?? new Image();
         // The last ones that were shown stay.
@@ -44,7 +44,7 @@ export class Thumbnails {
         this.#loaded.set(path, picture);
         if (known) return known;
         picture.onload = this.#onLoad;
-        picture.src = mediaUrl(path);
+        picture.src = copyUrl(path, this.#copies);
         const [oldest] = this.#loaded.keys();
         if (this.#loaded.size > MOST_KEPT) this.#loaded.delete(oldest);
         return picture;
