@@ -69,6 +69,7 @@ test("a clip becomes a vertical piece with a corrected subtitle, a title, a sour
     await button(/^Subtítulo/)
         .first()
         .press("Enter");
+    await page.keyboard.press("Control+A");
     await page.keyboard.type("Uno de cada tres adultos");
     await expectAccessible(page);
     // Leaving at once loses nothing.

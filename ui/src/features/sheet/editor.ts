@@ -1,49 +1,19 @@
 import { createEmptyHistoryState, registerHistory } from "@lexical/history";
 import { HeadingNode, registerRichText } from "@lexical/rich-text";
 import {
-    $addUpdateTag,
     $getNodeByKey,
     $getRoot,
-    $getSelection,
-    $isRangeSelection,
-    CLICK_COMMAND,
-    COMMAND_PRIORITY_LOW,
-    CONTROLLED_TEXT_INSERTION_COMMAND,
-    COPY_COMMAND,
-    CUT_COMMAND,
-    CUT_TAG,
     createEditor,
-    DELETE_CHARACTER_COMMAND,
-    DELETE_LINE_COMMAND,
-    DELETE_WORD_COMMAND,
-    DRAGSTART_COMMAND,
-    FORMAT_TEXT_COMMAND,
     HISTORIC_TAG,
     HISTORY_MERGE_TAG,
-    INSERT_LINE_BREAK_COMMAND,
-    INSERT_PARAGRAPH_COMMAND,
-    KEY_ESCAPE_COMMAND,
     type LexicalEditor,
-    mergeRegister,
     type NodeKey,
-    PASTE_COMMAND,
-    PASTE_TAG,
     ParagraphNode,
-    REMOVE_TEXT_COMMAND,
     RootNode,
 } from "lexical";
 import type { Script } from "../../api/contracts";
-import { readClipboard, writeClipboard } from "./clipboard";
-import {
-    $breakLine,
-    $copy,
-    $cut,
-    $deleteBorder,
-    $insert,
-    $range,
-    $removeSelectedLines,
-    $select,
-} from "./editing";
+import { registerCommands } from "./commands";
+import { $insert } from "./editing";
 import {
     $changeBlock,
     $changeScene,
@@ -121,122 +91,17 @@ function $keepFirstScene(editor: LexicalEditor, identities: Identities) {
 }
 
 function registerStructure(editor: LexicalEditor, identities: Identities) {
-    return mergeRegister(
-        editor.registerNodeTransform(ParagraphNode, (block) => identities.$identify(block)),
-        editor.registerNodeTransform(HeadingNode, (title) => identities.$identify(title)),
-        editor.registerNodeTransform(GroupNode, $regroup),
-        editor.registerNodeTransform(RootNode, (root) => {
-            if (root.isEmpty()) root.append($createBlock()).selectEnd();
-            $groupLines();
-            $keepFirstScene(editor, identities);
-        }),
-        editor.registerUpdateListener(({ tags, editorState }) => {
-            if (tags.has(HISTORIC_TAG)) editorState.read(() => identities.$learn());
-        }),
-    );
-}
-
-// The editor would join and split lines without a thought for what belongs to them.
-function registerCommands(editor: LexicalEditor, $paste: (passages: Passage[]) => void) {
-    const $delete = (isBackward: boolean) => {
-        const selection = $getSelection();
-        if (!$isRangeSelection(selection)) return false;
-        return selection.isCollapsed() ? $deleteBorder(isBackward) : $removeSelectedLines();
-    };
-    const first = COMMAND_PRIORITY_LOW;
-    return mergeRegister(
-        editor.registerCommand(DELETE_CHARACTER_COMMAND, $delete, first),
-        editor.registerCommand(DELETE_WORD_COMMAND, $delete, first),
-        editor.registerCommand(DELETE_LINE_COMMAND, $delete, first),
-        editor.registerCommand(REMOVE_TEXT_COMMAND, () => $removeSelectedLines(), first),
-        editor.registerCommand(
-            CONTROLLED_TEXT_INSERTION_COMMAND,
-            (input) => {
-                const data = typeof input === "string" ? null : input.dataTransfer;
-                if (data) $paste(readClipboard(data));
-                else $removeSelectedLines();
-                return !!data;
-            },
-            first,
-        ),
-        editor.registerCommand(
-            INSERT_PARAGRAPH_COMMAND,
-            () => {
-                $breakLine();
-                return true;
-            },
-            first,
-        ),
-        editor.registerCommand(
-            INSERT_LINE_BREAK_COMMAND,
-            () => {
-                $removeSelectedLines();
-                const isTitle = $isTitle($range()?.first);
-                if (isTitle) $breakLine();
-                return isTitle;
-            },
-            first,
-        ),
-        editor.registerCommand(
-            COPY_COMMAND,
-            (event) => {
-                const passages = $copy();
-                if (!(event instanceof ClipboardEvent) || !event.clipboardData || !passages.length)
-                    return false;
-                event.preventDefault();
-                writeClipboard(event.clipboardData, passages);
-                return true;
-            },
-            first,
-        ),
-        editor.registerCommand(
-            CUT_COMMAND,
-            (event) => {
-                if (!editor.dispatchCommand(COPY_COMMAND, event)) return true;
-                $addUpdateTag(CUT_TAG);
-                $cut();
-                return true;
-            },
-            first,
-        ),
-        editor.registerCommand(
-            PASTE_COMMAND,
-            (event) => {
-                if (!(event instanceof ClipboardEvent) || !event.clipboardData) return false;
-                event.preventDefault();
-                $addUpdateTag(PASTE_TAG);
-                $paste(readClipboard(event.clipboardData));
-                return true;
-            },
-            first,
-        ),
-        // Three clicks select a line, and the browser the start of the next one too: it would get what is typed.
-        editor.registerCommand(
-            CLICK_COMMAND,
-            ({ detail }) => {
-                const range = detail === 3 ? $range() : null;
-                if (range && !range.first.is(range.last) && range.end === 0)
-                    $select(range.first, range.start, range.first.getTextContentSize());
-                return false;
-            },
-            first,
-        ),
-        editor.registerCommand(
-            FORMAT_TEXT_COMMAND,
-            (format) => format !== "bold" && format !== "italic",
-            first,
-        ),
-        // The editor would give up the keyboard.
-        editor.registerCommand(KEY_ESCAPE_COMMAND, () => true, first),
-        editor.registerCommand(
-            DRAGSTART_COMMAND,
-            (event) => {
-                event.preventDefault();
-                return true;
-            },
-            first,
-        ),
-    );
+    editor.registerNodeTransform(ParagraphNode, (block) => identities.$identify(block));
+    editor.registerNodeTransform(HeadingNode, (title) => identities.$identify(title));
+    editor.registerNodeTransform(GroupNode, $regroup);
+    editor.registerNodeTransform(RootNode, (root) => {
+        if (root.isEmpty()) root.append($createBlock()).selectEnd();
+        $groupLines();
+        $keepFirstScene(editor, identities);
+    });
+    editor.registerUpdateListener(({ tags, editorState }) => {
+        if (tags.has(HISTORIC_TAG)) editorState.read(() => identities.$learn());
+    });
 }
 
 export type OpenSheet = ReturnType<typeof openEditor>;

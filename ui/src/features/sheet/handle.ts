@@ -74,7 +74,9 @@ export function handleOf({ editor, $find, $writer }: OpenSheet): SheetHandle {
         changeScene: (id, { title, notes }) =>
             changeAside(id, () => {
                 const line = $find(id);
-                if (notes !== undefined) $changeScene(line ?? $getRoot(), { notes });
+                const scene = line ?? $getRoot();
+                if ($idOf(scene) !== id) return;
+                if (notes !== undefined) $changeScene(scene, { notes });
                 if (line && title !== undefined) $setText(line, title);
             }),
         insertBlock: (after, { text = "", ...state }) => {

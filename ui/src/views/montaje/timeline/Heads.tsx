@@ -1,3 +1,4 @@
+import { memo } from "react";
 import type { EdlTrack } from "../../../api/contracts";
 import { IconButton } from "../../../kit/Button";
 import { Icon } from "../../../kit/Icon";
@@ -31,8 +32,8 @@ type Props = {
     heard: string | undefined;
 };
 
-// The names of the lanes, with what can be switched on and off for a whole track.
-export function Heads({ lanes, open, heard }: Props) {
+// The names of the lanes, with what can be switched on and off for a whole track. Dragging changes none of it.
+export const Heads = memo(function Heads({ lanes, open, heard }: Props) {
     const change = (track: EdlTrack, name: Switch) =>
         open.edit(`${labels[name][track[name] ? "off" : "on"]} pista`, (edl) => ({
             ...edl,
@@ -72,4 +73,4 @@ export function Heads({ lanes, open, heard }: Props) {
             ))}
         </ul>
     );
-}
+});

@@ -21,7 +21,14 @@ export function SentenceField({ text, onSave, onClose }: Props) {
     });
     useLayoutEffect(() => {
         field.current?.focus();
-        return () => save.current();
+        // The program closes: before the others, since it then waits for what is unsaved.
+        const closing = new AbortController();
+        for (const type of ["beforeunload", "vellamor://closing"])
+            window.addEventListener(type, () => save.current(), { capture: true, signal: closing.signal });
+        return () => {
+            closing.abort();
+            save.current();
+        };
     }, []);
 
     function onKeyDown(event: KeyboardEvent) {
