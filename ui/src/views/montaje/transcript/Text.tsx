@@ -83,13 +83,11 @@ export function Text({ overview, transcript, player, processing }: Props) {
 
     async function removeChosen() {
         if (chosen) {
-            await cuts.add(chosen.range, chosen.text);
+            if (!(await cuts.add(chosen.range, chosen.text))) return;
             setSelection(null);
             say(`Cortado: ${chosen.text}`);
-        } else if (cut) {
-            await cuts.update({ id: cut.id, accepted: !cut.accepted });
+        } else if (cut && (await cuts.update({ id: cut.id, accepted: !cut.accepted })))
             say(cut.accepted ? "Devuelto" : "Quitado");
-        }
     }
 
     function stopEditing(isByKey: boolean) {

@@ -1,4 +1,4 @@
-import { useMemo } from "react";
+import { useMemo, useRef } from "react";
 import type { CutReason, CutSuggestion, SessionOverview, TimeRange } from "../../../api/contracts";
 import { type Arguments, rpc } from "../../../api/rpc";
 import { notify } from "../../../hooks/notify";
@@ -44,18 +44,46 @@ export function useCuts({ session, end_ns: end }: SessionOverview) {
         );
     }
 
-    const update = useAction(async (what: Arguments<"analysis.cut_update">) => {
-        const saved = await rpc("analysis.cut_update", what);
-        learn((known) => known.map((cut) => (cut.id === saved.id ? saved : cut)));
-    });
-    const remove = useAction(async (id: string) => {
-        await rpc("analysis.cut_delete", { id });
+    // One after another, so that no quick click is lost. Says whether it was done; a failure has been told.
+    const queue = useRef(Promise.resolve(true));
+    function inTurn(work: () => Promise<unknown>) {
+        queue.current = queue.current.then(work).then(
+            () => true,
+            (failure) => {
+                notify.error(failure);
+                void stored.refetch();
+                return false;
+            },
+        );
+        return queue.current;
+    }
+
+    function update(what: Arguments<"analysis.cut_update">) {
+        learn((known) =>
+            known.map((cut) =>
+                cut.id === what.id
+                    ? { ...cut, accepted: what.accepted ?? cut.accepted, range: what.range ?? cut.range }
+                    : cut,
+            ),
+        );
+        return inTurn(() => rpc("analysis.cut_update", what));
+    }
+
+    function remove(id: string) {
         learn((known) => known.filter((cut) => cut.id !== id));
-    });
-    const add = useAction(async (range: TimeRange, text: string) => {
-        const cut = await rpc("analysis.cut_add", { ...args, range, text });
-        learn((known) => [...known, cut].sort((one, other) => one.range.start_ns - other.range.start_ns));
-    });
+        return inTurn(() => rpc("analysis.cut_delete", { id }));
+    }
+
+    const add = (range: TimeRange, text: string) =>
+        inTurn(async () => {
+            const cut = await rpc("analysis.cut_add", { ...args, range, text });
+            learn((known) =>
+                [...known.filter(({ id }) => id !== cut.id), cut].sort(
+                    (one, other) => one.range.start_ns - other.range.start_ns,
+                ),
+            );
+        });
+
     async function acceptAll(ids: string[], accepted: boolean) {
         const saved = await rpc("analysis.cuts_accept", { ...args, ids, accepted });
         const changed = new Map(saved.map((cut) => [cut.id, cut]));
@@ -75,9 +103,9 @@ export function useCuts({ session, end_ns: end }: SessionOverview) {
     return {
         cuts,
         issueOf,
-        update: update.run,
-        remove: remove.run,
-        add: add.run,
+        update,
+        remove,
+        add,
         takeAll: takeAll.run,
         isTaking: takeAll.busy,
     };
