@@ -26,7 +26,9 @@ bool has_proper_name(std::string_view address)
 bool is_public_place(std::string_view text, std::size_t address)
 {
     static const Pattern told(R"( (?i) \b (?: sede | oficinas? | museo | ministerio | congreso | charla
-        | jornadas? | inscripci[oó]n | auditorio | sal[oó]n\ de\ actos ) \b [^.\n]*+ $ )");
+        | jornadas? | inscripci[oó]n | auditorio | sal[oó]n\ de\ actos | biblioteca | librer[ií]a | teatro | hotel
+        | centro\ (?: c[ií]vico | cultural ) | (?: hospital | ambulatorio | centro\ de\ salud ) [^.\n]{1,50}
+        (?: , | est[aá] | se\ encuentra | situad[oa] | sito ) \ en ) \b [^.\n]*+ $ )");
     // A letterhead: nothing but its name may stand between, since a patient of the hospital has a home as
     // well.
     static const Pattern letterhead(
@@ -36,7 +38,7 @@ bool is_public_place(std::string_view text, std::size_t address)
         (?: \h (?: \p{Lu} [\p{L}\d.]* | de | del | la | las | los | el | y | e | i ) )*+ [\s,.(–-]{0,3} $ )");
     const std::string_view window = before(text, address, 90);
     const std::string beginning = window.size() == address ? "\n" : "";
-    return told.occurs_in(before(text, address, 40)) || letterhead.occurs_in(beginning + std::string(window));
+    return told.occurs_in(before(text, address, 90)) || letterhead.occurs_in(beginning + std::string(window));
 }
 
 const std::string TOWN = "(?-i:" + NAME_WORD +
@@ -56,16 +58,17 @@ void find_spanish(std::string_view text, Matches& matches)
                  | callejón | cuesta | costanilla | p\.?º | bº | pl\. ) (?! \p{L} )
           | \b c/ )
         \s*+ (?: de\s++ | del\s++ | de\s+la\s++ | de\s+los\s++ | de\s+las\s++ )?
-        (?: [\p{L}0-9'ºª.\ ]{2,48}? | (?<=\ ) [\p{L}0-9'ºª.\ ]{1,47}? | (?<=\ \ ) )
+        (?: (?<= v[ií]a ) | (?<= v[ií]a\ ) | [\p{L}0-9'ºª.\ ]{2,48}? | (?<=\ ) [\p{L}0-9'ºª.\ ]{1,47}? | (?<=\ \ ) )
         ,? \s*+ (?: n\.?[ºo°]?\s* | núm\.?\s* | numero\s+ | número\s+ )? \d{1,4} (?: \s? (?: bis | [A-D] ) \b )?
         (?: ,? \s* (?: \d{1,2} \s? \.? [ºª°] (?: \s? (?: izquierda | derecha | [A-Z] ) \b )? | piso\s+\d{1,2} | portal\s+\d{1,2}
                      | esc(?:alera)?\.?\s*\w{1,3} | puerta\s+\w{1,3} | (?: pta | blq?\.? | bloque | local
             | km )\.? \s? \d{1,3} | \d{1,2} \s? - \s? \d{1,2} \b | bajo\s?[A-D]? | ático | \d{1,2} (?: n
             | r | a | è )\b ) ){0,3}
-        (?: [\s,.–(-]{0,3} (?: (?: izq | izda | dcha
+        (?: (?: [\s,.–(-]{0,3} (?: (?: izq | izda | dcha
             | der )\p{Ll}{0,6} )? [\s,.–(-]{0,3} \b \d{5} \b (?! [.,/-] \d )
             (?: [\h,–(-]{1,3} )" +
-                                 TOWN + R"( )? )? )");
+                                 TOWN + R"( )? ) | , \h )" + TOWN +
+                                 R"( (?= \h*+ (?: [.;)] | \R | $ ) ) )? )");
     for (const Match& match : pattern.find_all(text))
         if (has_proper_name(match[0].of(text)) && !is_public_place(text, match[0].start))
             matches.push_back({&rules::ADDRESS_ES, match[0]});

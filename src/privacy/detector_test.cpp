@@ -180,7 +180,7 @@ TEST(Detector, FindsWhatCliniciansWrite)
         {"vino la señora García", "NAME_TITLE_SINGLE «García»"},
         {"vino don Evelio", "NAME_TITLE_SINGLE «Evelio»"},
         {"Rosalía Cantero reía. Rosalía lloraba. La señora Cantero también.",
-         "NAME_GIVEN_SURNAME «Rosalía Cantero», NAME_GIVEN_SURNAME «Rosalía», NAME_TITLE_SINGLE «Cantero»"},
+         "NAME_GIVEN_SURNAME «Rosalía Cantero», NAME_CALLED «Rosalía», NAME_TITLE_SINGLE «Cantero»"},
         {"ha venido carmen garcia lopez", "NAME_GIVEN_SURNAME «carmen garcia lopez»"},
         {"VALLADARES RUIBAL JOSE", "NAME_GIVEN_SURNAME «VALLADARES RUIBAL JOSE»"},
         {"Operamos a Osayande Igbinedion", "NAME_CALLED «Osayande Igbinedion»"},

@@ -16,7 +16,7 @@ const std::string NUMBER_SIGN = R"( (?: n\.?[ºo°]\.? | n[uú]m(?:ero|\.)? | nr
 // What may stand between a label and its number.
 const std::string COLON = R"( \s*+ (?: )" + NUMBER_SIGN + R"( \s*+ )?+ (?: [:#=(|–-] \s*+ )?+ )";
 const std::string RECORD_NUMBER =
-    COLON + R"( [A-Z]{0,3} [-/]? (?: \d{4,12} | \d{1,3} (?: \.\d{3} ){1,3} | \d{2,4} [-/] \d{4,8} ) \b )";
+    COLON + R"( [A-Z]{0,3} [-/]? (?: \d{2,4} [-/\h] \d{4,8} | \d{4,12} | \d{1,3} (?: \.\d{3} ){1,3} ) \b )";
 
 // Every match of these counts, label included.
 void find_plain(std::string_view text, Matches& matches)
@@ -36,7 +36,7 @@ void find_plain(std::string_view text, Matches& matches)
             | n\.?[ºo°]\s*(?:de\s+)?H\.?ª\.?
             | (?:n\.?[ºo°]\s*(?:de\s+)?)?H\.?[ªa]\.?\s*C(?:l[ií]n(?:ica|\.)?|l?\.?[ªa]?\.?)
             | historia (?= \s*+ (?: n\.?[ºo°]\.? \s*+ [:=#]? | [:=#] ) \s*+ [A-Z]{0,3} [-/]? \d [\d.]{4} )
-            | H\.?C\.? (?= \s*+ (?: n\.?[ºo°]\.? \s*+ [:=#]? | [:=#] | \d{5} ) )
+            | H\.?C\.? (?= \s*+ (?: - \d | n\.?[ºo°]\.? \s*+ [:=#]? | [:=#] | \d{5} ) )
             | H\.?C\.?\s*n\.?[ºo°]?
             | (?:id|n\.?[ºo°]|n[uú]mero)\s+(?:de(?:l)?\s+)?paciente
             | MRN
@@ -75,7 +75,7 @@ void find_plain(std::string_view text, Matches& matches)
         {rules::HEALTH_CARD, Pattern(R"( (?i) \b (?:
               (?: n\.?[ºo°]?\s*(?:de\s+)? )? tarjeta(?:\s+sanitaria)?(?:\s+individual)?
             | TSI | TIS | NAF | p[oó]liza | CIPA? (?: [\s-]* (?: SNS | aut[oó]n[oó]mico ) )? | SIP | NUHSA
-            | CITE | NUSS | NASS
+            | CITE | CIC | NUSS | NASS
             | (?: n\.?[ºo°]\.? | n[uú]m(?:ero|\.)? ) \s* (?:de\s+)? (?: la\s+)? (?: S\.?\s?S\.?
             | afiliaci[oó]n )
             ) )" + COLON + R"( (?: CIP \s*+ )?+ (?-i:

@@ -9,7 +9,9 @@ namespace vellamor::privacy
 bool is_cited(std::string_view text, const Span& name)
 {
     static const Pattern citation(R"( ^ \s* (?: (?i: et\ al | y\ col | &\  )
-        | \( (?: [0-9]{4} | [0-9]{0,3} $ ) | [A-Z]{1,3} (?: [,.;:] | \ and\b | \ y\b ) ) )");
+        | \( (?: [0-9]{4} | [0-9]{0,3} $ )
+        | (?! (?: DNI | NIF | NIE | NHC | NSS | TSI | TIS | CIP | SIP | HC | TF | TEL | TLF | FN ) \b | F\.\h?(?i:n) )
+          [A-Z]{1,3} (?: [,.;:] | \ and\b | \ y\b ) ) )");
     return citation.occurs_in(after(text, name.end, 16));
 }
 

@@ -86,6 +86,8 @@ std::size_t NameReader::end_with_given_names(std::size_t first, std::size_t end,
     const auto is_given = [&](std::size_t word) {
         if (word >= words.size() || words[word].known.is_no_name)
             return false;
+        if (words[word].shape == Shape::INITIAL && word + 1 < words.size())
+            return words[word + 1].known.is_given_name;
         return words[word].known.is_given_name ||
                (is_labelled && words[word].shape == words[first].shape && words[word].span.size() > 3);
     };
@@ -96,9 +98,10 @@ std::size_t NameReader::end_with_given_names(std::size_t first, std::size_t end,
     while (is_given(last) && (words[last].link == Link::BLANK || words[last].link == Link::PARTICLE) &&
            last - end < 4)
         ++last;
-    // "García López, María Ruiz" are two.
-    const bool has_surname =
-        last < words.size() && words[last].link == Link::BLANK && goes_on_with(end, last);
+    // "García López, María Ruiz" are two. In capitals a label may follow: "GARCÍA LÓPEZ, MARÍA F.NAC".
+    const bool has_surname = last < words.size() && words[last].link == Link::BLANK &&
+                             goes_on_with(end, last) &&
+                             (words[last].shape != Shape::CAPITALS || words[last].known.is_surname);
     return has_surname ? end : last;
 }
 
@@ -195,7 +198,10 @@ bool NameReader::is_guess(std::size_t first, std::size_t end) const
 std::vector<Name> NameReader::lone_given_names() const
 {
     const auto joins = [&](std::size_t word) {
-        return word < words.size() && (words[word].link == Link::BLANK || words[word].link == Link::PARTICLE);
+        // "Me acuerdo de Hilario": what stands before the particle is no name.
+        return word < words.size() &&
+               (words[word].link == Link::BLANK ||
+                (words[word].link == Link::PARTICLE && word > 0 && words[word - 1].known.is_name()));
     };
     std::vector<Name> names;
     for (std::size_t word = 0; word < words.size(); ++word) {

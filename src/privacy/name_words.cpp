@@ -9,6 +9,7 @@
 #include <unicode/utf8.h>
 
 #include <algorithm>
+#include <array>
 #include <unordered_map>
 
 namespace vellamor::privacy
@@ -210,6 +211,16 @@ KnownWord small_name(std::string_view word)
 
 }
 
+// "Amparito", "Pablito"
+bool is_fond_name(std::string_view folded)
+{
+    if (folded.size() < 6 || !(folded.ends_with("ito") || folded.ends_with("ita")))
+        return false;
+    const std::string stem(folded.substr(0, folded.size() - 3));
+    return std::ranges::any_of(std::array{"", "o", "a"},
+                               [&](const char* ending) { return look_up(stem + ending).is_given_name; });
+}
+
 KnownWord known_word(std::string_view word)
 {
     std::string folded = fold(word);
@@ -223,7 +234,7 @@ KnownWord known_word(std::string_view word)
         const KnownWord first = look_up(std::string_view(folded).substr(0, hyphen));
         return first.is_name() ? first : look_up(std::string_view(folded).substr(hyphen + 1));
     }
-    known.is_given_name = is_other_of_pair(folded) || is_servant_name(folded);
+    known.is_given_name = is_other_of_pair(folded) || is_servant_name(folded) || is_fond_name(folded);
     known.is_surname = has_surname_ending(folded);
     return known;
 }

@@ -53,8 +53,8 @@ void find_labelled(const NameReader& reader, Matches& matches)
         (?: \s*+ [,(] )? \s++ (?: (?i: llamad[oa] | de\s+nombre | named | called ) \s++ )?+ (?: )" +
         ANY_TITLE + R"( )*+ )");
     static const Pattern called(
-        R"( \b (?i: se\s+llama(?:ba)? | me\s+llamo | llamad[oa] | de\s+nombre | a\s+nombre\s+de | named | called
-        | my\s+name\s+is | his\s+name\s+is | her\s+name\s+is ) \s++ )");
+        R"( \b (?i: se\s+llama(?:ba)? | me\s+llamo | mi\s+nombre\s+es | llamad[oa] | de\s+nombre | a\s+nombre\s+de | named | called
+        | apellid(?:o|os|ad[oa]) | my\s+name\s+is | his\s+name\s+is | her\s+name\s+is ) \s++ )");
     static const std::string SEPARATOR =
         R"( (?: \h*+ [:=] \s*+ | \h*+ [\t|] \h*+ | \h*+ \R \h*+ (?! \N{0,40} : ) ) (?: )" + ANY_TITLE + ")*+";
     static const Pattern field(R"( \b (?i:
@@ -73,6 +73,11 @@ void find_labelled(const NameReader& reader, Matches& matches)
         (?: /[oa] | \([oa]\) )? ) )" +
         SEPARATOR);
 
+    // "401-1 BUSTOS neumonía"
+    static const Pattern bed(R"( (?m) ^ \h*+ \d{3} (?: [- ] [12AB] | [AB] )? (?: \h*+ [:.–-] )? \h++ )");
+    static const Pattern relative(
+        R"( \b (?i: madre | padre | herman[oa] | hij[oa] | marido | mujer | espos[oa] | pareja | abuel[oa] ) \h*+ : \h*+ )");
+
     const auto is_surely_name = [](const Name& name) {
         return name.begins_with_given_name || name.has_known_word ||
                (name.words >= 2 && !name.is_in_capitals);
@@ -85,6 +90,12 @@ void find_labelled(const NameReader& reader, Matches& matches)
             add_name(rules::NAME_FIELD, name, matches);
     for (const Name& name : names_behind(role, reader))
         if (name.begins_with_given_name || name.has_known_word)
+            add_name(rules::NAME_FIELD, name, matches);
+    for (const Name& name : names_behind(bed, reader))
+        if (name.has_known_word || (name.is_in_capitals && name.words == 1))
+            add_name(rules::NAME_CALLED_UNSURE, name, matches);
+    for (const Name& name : names_behind(relative, reader))
+        if (!name.is_in_capitals)
             add_name(rules::NAME_FIELD, name, matches);
     // "Si tu hijo se llama Hugo o Lucía" tells of nobody.
     static const Pattern or_another(R"( ^ \s o \s \p{Lu} )");
@@ -120,17 +131,23 @@ void find_mentioned(const NameReader& reader, Matches& matches)
           (?: marido | mujer | esposa | esposo | pareja | hij[oa] | madre | padre | herman[oa] | niet[oa] | abuel[oa]
             | sobrin[oa] | vecin[oa] | cuidadora? | alumn[oa] | menor | niñ[oa] | chic[oa] | beb[eé] | señora? | familia
             | amig[oa] | compañer[oa] )
-          (?: \s*+ [,(] )? (?: \s++ de )?+
+          (?: \s*+ [,(] )? (?: \s++ (?: de | es ) )?+
         | (?: avis | llam | habl | visit | ve[ora] | vi | atend | atiend | conoc | ingres | oper | deriv | cit | pas
             | escrib | pregunt | recog | traslad | interven | explor ) \p{L}{0,5}+ \s++ (?: a | con | por )
         | (?: me | nos | le ) \s+ (?: lo\s+ )? (?: cont[oó] | dijo | cuenta | dice | explic[oó] | pregunt[oó]
             | pidi[oó] | ha\s+escrito )
+        | hola | querid[oa] | estimad[oa] | (?: abrazos? | besos? | recuerdos ) \s+ (?: a | para )
+        | se \s+ nos \s+ (?: fue | ha \s+ ido )
         | ha\s+ (?: llamado | venido | vuelto | muerto | fallecido | preguntado )
-        | soy | est[aá] | pobre | vino ) \s++ )");
+        | soy | est[aá] | pobre | vino
+        | (?: [01]?\d | 2[0-3] ) [:.] [0-5]\d (?: \s* h\.? )? (?: \s* [–-] )? ) \s++ )");
     static const Pattern family(R"( (?i) \b (?: familia | caso | matrimonio | hermanos | señores ) \s++ )");
 
-    // "Julia, mi hija", "Paquita, la de la panadería"
-    static const Pattern explained(R"( (?i) ^ , \s (?: (?: mi | su | nuestr[oa] ) \s \p{L}+
+    // "la Trini"
+    static const Pattern familiar(R"( (?<! \p{L} ) (?: el | la ) \s $ )");
+    // "Julia, mi hija", "Paquita, la de la panadería", "Kevin, 19"
+    static const Pattern explained(
+        R"( (?i) ^ , \s (?: \d{1,2} (?= \s? (?: [,.;] | años | a\. ) ) | (?: mi | su | nuestr[oa] ) \s \p{L}+
         | (?: el | la ) \s (?: de | del | que | \p{L}+ \s (?: de | que ) ) ) \b )");
 
     // "Pasamos por Nueva York" tells of nobody.
@@ -143,11 +160,16 @@ void find_mentioned(const NameReader& reader, Matches& matches)
     for (const Name& name : names_behind(person, reader))
         if (is_somebody(name))
             add_name(rules::NAME_CALLED_UNSURE, name, matches);
-    for (const Name& name : reader.lone_given_names())
-        if (!names_a_thing(reader.text, name.span) && !is_cited(reader.text, name.span) &&
-            (bearer_of(reader.text, name.span) == Bearer::PATIENT ||
-             explained.occurs_in(after(reader.text, name.span.end, 32))))
+    for (const Name& name : reader.lone_given_names()) {
+        if (names_a_thing(reader.text, name.span) || is_cited(reader.text, name.span))
+            continue;
+        const Bearer bearer = bearer_of(reader.text, name.span);
+        if (bearer == Bearer::PATIENT || familiar.occurs_in(before(reader.text, name.span.start, 4)) ||
+            explained.occurs_in(after(reader.text, name.span.end, 32)))
             add_name(rules::NAME_CALLED_UNSURE, name, matches);
+        else if (bearer == Bearer::ANYBODY)
+            add_name(rules::NAME_LONE, name, matches);
+    }
     for (const Name& name : names_behind(family, reader))
         if (name.has_known_word)
             add_name(rules::NAME_CALLED_UNSURE, name, matches);

@@ -14,6 +14,15 @@ namespace
 // One blank, dot or dash between groups of digits. Word and the web put blanks and dashes that don't break.
 const std::string GAP = R"( [\ \x{A0}\x{2002}-\x{200A}\x{202F}.·\x{2010}-\x{2013}-] )";
 
+// A landline that is offered to everybody: "Información toxicológica: 915 620 420".
+bool is_offered(std::string_view text, const Span& number)
+{
+    static const Pattern offer(R"( (?i) \b (?: centralita | cita\ previa
+        | (?: tel[eé]fono | l[ií]nea )\ de\ (?: informaci[oó]n | atenci[oó]n | ayuda | urgencias ) ) \b [^.\n]*+ $ )");
+    return (text[number.start] == '8' || text[number.start] == '9') &&
+           offer.occurs_in(before(text, number.start, 60));
+}
+
 // 900, 902, 803 …: lines of companies and services, which belong to nobody.
 bool is_service_line(std::string_view number)
 {
@@ -63,7 +72,7 @@ const Rule* spanish_phone(std::string_view text, const Span& number)
         "célula", "celula",     "habitante", "persona",     "euro",      "dosis",    "unidades", "copias",
         "ui",     "mg",         "ml",        "kg",          "pacientes", "casos",    "cells",    "people",
         "doses",  "reproducci", "visita",    "visualizaci", "seguidor",  "descarga", "vidas"};
-    if (is_part_of_more(text, number) || is_service_line(number.of(text)))
+    if (is_part_of_more(text, number) || is_service_line(number.of(text)) || is_offered(text, number))
         return nullptr;
     if (contains_any(lower_before(text, number.start, 40), labels))
         return &rules::PHONE_ES_LABELLED;
