@@ -99,8 +99,12 @@ export class Reel {
         const { element } = this;
         if (element.playbackRate !== speed) element.playbackRate = speed;
         if (this.#run || !this.isReady || this.hasFailed) return;
-        this.#run = { ordered: performance.now(), from: element.currentTime * SECOND, hasMoved: false };
-        element.play().catch(() => {});
+        const run = { ordered: performance.now(), from: element.currentTime * SECOND, hasMoved: false };
+        this.#run = run;
+        // Unless it was stopped meanwhile, it is tried again with the next frame.
+        element.play().catch(() => {
+            if (this.#run === run) this.#run = null;
+        });
     }
 
     hear(volume: number) {
