@@ -18,6 +18,7 @@
 #include <cmath>
 #include <future>
 #include <limits>
+#include <map>
 
 namespace vellamor::capture
 {
@@ -28,6 +29,7 @@ namespace
 constexpr std::size_t FEWEST_POINTS = 5;
 constexpr double SHORTEST_SPAN_S = 8;
 constexpr double LEAST_TOLERANCE_S = 0.002;
+constexpr std::size_t MEASURED_AT_ONCE = 30;
 
 struct Line {
     double start = 0;
@@ -65,11 +67,6 @@ std::optional<Line> fit_line(std::span<const ClockPoint> points)
     return line;
 }
 
-struct SampleCount {
-    std::int64_t samples = 0;
-    std::uint32_t rate = 0;
-};
-
 struct SoundStream {
     std::string codec_name;
     std::string sample_rate;
@@ -79,45 +76,16 @@ struct SoundStream {
 RECORD(SoundStream, codec_name, sample_rate, channels, bits_per_sample)
 
 struct SoundPacket {
+    std::string pts_time;
     std::string size;
 };
-RECORD(SoundPacket, size)
+RECORD(SoundPacket, pts_time, size)
 
 struct SoundFile {
     std::vector<SoundStream> streams;
     std::vector<SoundPacket> packets;
 };
 RECORD(SoundFile, streams, packets)
-
-// Nothing unless it is sound whose samples can be counted by its size.
-std::optional<SampleCount> count_samples(const std::filesystem::path& file)
-{
-    try {
-        const ToolOutput run =
-            run_tool({.program = ffprobe_path(),
-                      .arguments = {"-v", "error", "-protocol_whitelist", "file,pipe", "-select_streams",
-                                    "a:0", "-show_entries",
-                                    "stream=codec_name,sample_rate,channels,bits_per_sample:packet=size",
-                                    "-of", "json", "-i", file}});
-        if (!run.succeeded())
-            return std::nullopt;
-        const auto sound = from_json<SoundFile>(run.output);
-        if (sound.streams.empty() || !sound.streams.front().codec_name.starts_with("pcm_"))
-            return std::nullopt;
-        const SoundStream& stream = sound.streams.front();
-        const auto rate = text::to_number<std::uint32_t>(stream.sample_rate);
-        const std::int64_t frame_size = std::int64_t(stream.bits_per_sample / 8) * stream.channels;
-        std::int64_t size = 0;
-        for (const SoundPacket& packet : sound.packets)
-            size += text::to_number<std::int64_t>(packet.size).value_or(0);
-        return rate.value_or(0) > 0 && frame_size > 0 && size > 0
-                   ? std::optional(SampleCount{size / frame_size, *rate})
-                   : std::nullopt;
-    } catch (const std::exception&) {
-        // The segment stays as it is, and only adds no point.
-        return std::nullopt;
-    }
-}
 
 std::optional<double> completed_at(const std::filesystem::path& file)
 {
@@ -147,11 +115,78 @@ std::optional<DriftFit> fit_drift(std::span<const ClockPoint> points)
                     .residual_rms_ms = line->rms * 1e3};
 }
 
+// By the size of their packets. Nothing for what isn't sound whose samples can be counted so. The start of
+// ffprobe takes more time than its work, so that it looks into all files of a track at once.
+std::vector<std::optional<DriftTracker::SampleCount>>
+DriftTracker::count_samples(const std::vector<std::filesystem::path>& files)
+{
+    // By the time of a packet its file is known.
+    constexpr int BETWEEN_FILES_S = 100'000;
+    std::vector<std::optional<SampleCount>> counts(files.size());
+    try {
+        std::string list = "data:text/plain,ffconcat version 1.0\n";
+        for (const auto& file : files)
+            list += fmt::format("{}duration {}\n", concat_line("file:" + file.string()), BETWEEN_FILES_S);
+        const ToolOutput run = run_tool(
+            {.program = ffprobe_path(),
+             .arguments = {"-v", "error", "-protocol_whitelist", "file,data", "-f", "concat", "-safe", "0",
+                           "-select_streams", "a:0", "-show_entries",
+                           "stream=codec_name,sample_rate,channels,bits_per_sample:packet=pts_time,size",
+                           "-of", "json", "-i", list}});
+        const auto sound = from_json<SoundFile>(run.output);
+        if (sound.streams.empty() || !sound.streams.front().codec_name.starts_with("pcm_"))
+            return counts;
+        const SoundStream& stream = sound.streams.front();
+        const auto rate = text::to_number<std::uint32_t>(stream.sample_rate).value_or(0);
+        const std::int64_t frame_size = std::int64_t(stream.bits_per_sample / 8) * stream.channels;
+        if (rate == 0 || frame_size == 0)
+            return counts;
+        for (const SoundPacket& packet : sound.packets) {
+            const double time = text::to_number<double>(packet.pts_time).value_or(-1);
+            const auto size = text::to_number<std::int64_t>(packet.size).value_or(0);
+            if (time < 0 || time >= static_cast<double>(BETWEEN_FILES_S) * static_cast<double>(files.size()))
+                continue;
+            auto& count = counts[static_cast<std::size_t>(time) / BETWEEN_FILES_S];
+            count = SampleCount{(count ? count->samples : 0) + size / frame_size, rate};
+        }
+    } catch (const std::exception&) {
+        // The segments stay as they are, and only add no points.
+    }
+    return counts;
+}
+
 void DriftTracker::observe(const std::string& track_id, TrackKind kind, const Segment& segment,
                            const std::filesystem::path& file)
 {
     if (kind == TrackKind::CLICKS || segment.end_ns <= segment.start_ns)
         return;
+    waiting.push_back({track_id, kind, segment, file});
+    if (waiting.size() >= MEASURED_AT_ONCE)
+        measure();
+}
+
+void DriftTracker::measure()
+{
+    const auto sealed = std::exchange(waiting, {});
+    std::map<std::string, std::vector<std::filesystem::path>> sounds;
+    for (const Waiting& one : sealed)
+        if (is_sound(one.kind) && !one.segment.recovered)
+            sounds[one.track_id].push_back(one.file);
+    std::map<std::filesystem::path, std::optional<SampleCount>> counts;
+    for (const auto& [track_id, files] : sounds) {
+        const auto counted = count_samples(files);
+        // One that can't be read hides those behind it.
+        for (std::size_t index = 0; index < files.size(); ++index)
+            counts[files[index]] =
+                counted[index] || files.size() == 1 ? counted[index] : count_samples({files[index]}).front();
+    }
+    for (const Waiting& one : sealed)
+        measure(one, counts[one.file]);
+}
+
+void DriftTracker::measure(const Waiting& sealed, const std::optional<SampleCount>& count)
+{
+    const auto& [track_id, kind, segment, file] = sealed;
     auto clock = std::ranges::find(clocks, track_id, &TrackClock::track_id);
     if (clock == clocks.end())
         clock = clocks.insert(clock, {.track_id = track_id, .kind = kind});
@@ -172,7 +207,7 @@ void DriftTracker::observe(const std::string& track_id, TrackKind kind, const Se
     const double time = static_cast<double>(clock->earlier_runs_ns + clock->run_length_ns) * 1e-9;
     if (!is_sound(kind)) {
         clock->points.push_back({time, 0});
-    } else if (const auto count = count_samples(file)) {
+    } else if (count) {
         if (clock->sample_rate == 0)
             clock->sample_rate = count->rate;
         clock->samples += count->samples;
@@ -268,6 +303,7 @@ void DriftWatch::save()
 void DriftWatch::finish(Deadline until)
 {
     const auto done = std::make_shared<std::promise<void>>();
+    post([this] { drift.measure(); });
     save();
     worker.post([done] { done->set_value(); });
     if (done->get_future().wait_until(until) == std::future_status::timeout)

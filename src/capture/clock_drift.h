@@ -6,6 +6,7 @@
 
 #include <atomic>
 #include <filesystem>
+#include <optional>
 #include <span>
 
 namespace vellamor::capture
@@ -32,15 +33,29 @@ std::optional<DriftFit> fit_drift(std::span<const ClockPoint> points);
 class DriftTracker
 {
 public:
-    // Of a segment that was sealed and lies in that file. Leaves out what can't be measured.
+    // Of a segment that was sealed and lies in that file. It is measured together with others.
     void observe(const std::string& track_id, TrackKind kind, const Segment& segment,
                  const std::filesystem::path& file);
+    // Measures those that still wait. Leaves out what can't be measured.
+    void measure();
     bool has_points() const;
     SessionSync sync(const std::string& session_id) const;
     // Into the session's folder, unless nothing could be measured.
     void save(const std::filesystem::path& folder, const std::string& session_id) const;
 
 private:
+    struct Waiting {
+        std::string track_id;
+        TrackKind kind{};
+        Segment segment;
+        std::filesystem::path file;
+    };
+
+    struct SampleCount {
+        std::int64_t samples = 0;
+        std::uint32_t rate = 0;
+    };
+
     struct TrackClock {
         std::string track_id;
         TrackKind kind{};
@@ -56,10 +71,14 @@ private:
         std::vector<ClockPoint> wall_clock_points;
     };
 
+    static std::vector<std::optional<SampleCount>>
+    count_samples(const std::vector<std::filesystem::path>& files);
+    void measure(const Waiting& sealed, const std::optional<SampleCount>& count);
     static TrackSync sync(const TrackClock& clock);
 
     // In the order in which they were first observed.
     std::vector<TrackClock> clocks;
+    std::vector<Waiting> waiting;
 };
 
 // Measures while a session is recorded, on a thread of its own: looking into a file takes its time, and the

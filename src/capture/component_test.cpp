@@ -149,6 +149,12 @@ TEST_F(CaptureTest, RecordsThroughACrashAndAPause)
     EXPECT_EQ(session.markers.size(), 3U);
     EXPECT_FALSE(context.recording_active);
     EXPECT_FALSE(std::filesystem::exists(path(session.root_dir) / sessions::WORK_FOLDER));
+    const auto sync = from_json<SessionSync>(read_file(path(session.root_dir) / sessions::CLOCK_SYNC));
+    for (const TrackSync& clock : sync.tracks) {
+        const auto track = std::ranges::find(session.tracks, clock.track_id, &Track::id);
+        EXPECT_EQ(clock.points + std::ranges::count(track->segments, true, &Segment::recovered),
+                  track->segments.size());
+    }
     EXPECT_EQ(store::get<RecordingSession>(context.database, session.id).state, SessionState::READY_TO_EDIT);
     EXPECT_FALSE(call<CaptureStatus>("capture.status").active);
 }

@@ -234,6 +234,7 @@ void Recovery::measure_drift() const
                 drift.observe(track.id, track.kind, segment,
                               sessions::file_in_session(report.session, track, segment.file));
             }
+        drift.measure();
         drift.save(report.session.root_dir, report.session.id);
     } catch (const std::exception& failure) {
         check_stopped();

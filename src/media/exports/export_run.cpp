@@ -290,6 +290,25 @@ void remove_unfinished_files(const std::filesystem::path& folder)
         std::filesystem::remove_all(work_folder);
 }
 
+void close_interrupted(AppContext& context, const std::string& id)
+{
+    const auto interrupted = store::get<ExportJob>(context, id);
+    try {
+        remove_unfinished_files(interrupted.output_dir);
+    } catch (const std::exception& failure) {
+        // Such as a drive that isn't plugged in.
+        spdlog::warn("no se ha podido limpiar tras una exportación interrumpida: {}", failure.what());
+    }
+    std::error_code ignored;
+    const bool has_video =
+        interrupted.output_file && std::filesystem::exists(*interrupted.output_file, ignored);
+    store::update<ExportJob>(context, id, [&](ExportJob& record) {
+        if (!has_video)
+            record.output_file.reset();
+        record.finished_at = now_rfc3339();
+    });
+}
+
 }
 
 ExportResult run_export(AppContext& context, const JobHandle& job, const ExportRequest& request)
@@ -300,22 +319,13 @@ ExportResult run_export(AppContext& context, const JobHandle& job, const ExportR
 void close_interrupted_exports(AppContext& context)
 {
     for (const std::string& id : context.database.query<std::string>(
-             "SELECT id FROM export_jobs WHERE data ->> 'finished_at' IS NULL")) {
-        const auto interrupted = store::get<ExportJob>(context, id);
+             "SELECT id FROM export_jobs WHERE iif(json_valid(data), data ->> 'finished_at', '') IS NULL")) {
         try {
-            remove_unfinished_files(interrupted.output_dir);
+            close_interrupted(context, id);
         } catch (const std::exception& failure) {
-            // Such as a drive that isn't plugged in.
-            spdlog::warn("no se ha podido limpiar tras una exportación interrumpida: {}", failure.what());
+            // One damaged record must not keep the program from starting.
+            spdlog::error("no se ha podido cerrar una exportación interrumpida: {}", failure.what());
         }
-        std::error_code ignored;
-        const bool has_video =
-            interrupted.output_file && std::filesystem::exists(*interrupted.output_file, ignored);
-        store::update<ExportJob>(context, id, [&](ExportJob& record) {
-            if (!has_video)
-                record.output_file.reset();
-            record.finished_at = now_rfc3339();
-        });
     }
 }
 

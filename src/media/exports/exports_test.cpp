@@ -173,6 +173,8 @@ TEST_F(Exports, AreClosedAfterAKill)
     for (const auto* name :
          {".Tos [9x16].parcial.mp4", ".lote.parcial.json", ".trabajo-x/grafo.txt", "Tos [1x1].mp4"})
         write_file_atomic(folder / name, "x");
+    context.database.execute("INSERT INTO export_jobs (id, data, created_at, updated_at) VALUES ('damaged', "
+                             "'{}', '', ''), ('torn', '{', '', '')");
     close_interrupted_exports(context);
     EXPECT_EQ(names_in(folder), std::set<std::string>{"Tos [1x1].mp4"});
     for (const ExportJob& record : store::list_by<ExportJob>(context, "piece_id", "p")) {

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <set>
 
 namespace vellamor::media
 {
@@ -166,6 +167,14 @@ std::vector<Span> covered(const Layer& layer, const EdlItem& mask, const Grid& f
     return spans;
 }
 
+// The filters that cut it out of the picture, hide what it shows, and lay it over the picture.
+struct Patch {
+    std::string cut;
+    std::string lay;
+    std::vector<Span> times;
+    bool is_black = false;
+};
+
 using BothEdges = std::pair<Edges, Edges>;
 
 std::map<BothEdges, std::vector<Span>> by_edges(const Side& across, const Side& down,
@@ -188,10 +197,65 @@ std::map<BothEdges, std::vector<Span>> by_edges(const Side& across, const Side& 
     return found;
 }
 
+std::string lay_over(GraphWriter& writer, const std::string& picture,
+                     const std::vector<const Patch*>& patches)
+{
+    if (patches.empty())
+        return picture;
+    std::string rest = writer.new_label();
+    std::string copies;
+    std::vector<std::string> labels;
+    for (std::size_t index = 0; index < patches.size(); ++index)
+        copies += labels.emplace_back(writer.new_label());
+    writer.add(picture, fmt::format("split={}", patches.size() + 1), rest + copies);
+    for (std::size_t index = 0; index < patches.size(); ++index)
+        rest = writer.add(rest + writer.add(labels[index], patches[index]->cut), patches[index]->lay);
+    return rest;
 }
 
-std::string hide_masked(GraphWriter& writer, const Draft& draft, const Layer& layer, std::string picture)
+// Each patch takes time for every picture that goes by, seen or not. So where there are many, the pictures go
+// different ways: past those only that are seen at their time.
+std::string add_patches(GraphWriter& writer, const std::string& picture, const std::vector<Patch>& patches,
+                        const Span& span, const Grid& frames)
 {
+    constexpr std::size_t FEW = 2;
+    std::set<std::int64_t> limits = {span.start, span.end};
+    std::vector<const Patch*> all;
+    for (const Patch& patch : patches) {
+        all.push_back(&patch);
+        for (const Span& time : patch.times)
+            limits.insert({time.start, time.end});
+    }
+    if (patches.size() <= FEW)
+        return lay_over(writer, picture, all);
+    std::string ways;
+    std::vector<std::string> labels;
+    for (std::size_t index = 1; index < limits.size(); ++index)
+        ways += labels.emplace_back(writer.new_label());
+    writer.add(picture, fmt::format("split={}", labels.size()), ways);
+    std::string ends;
+    auto start = limits.begin();
+    for (const std::string& label : labels) {
+        const std::int64_t from = *start;
+        const std::int64_t to = *++start;
+        std::vector<const Patch*> seen;
+        std::ranges::copy_if(all, std::back_inserter(seen), [&](const Patch* patch) {
+            return std::ranges::any_of(
+                patch->times, [&](const Span& time) { return time.start <= from && to <= time.end; });
+        });
+        const std::string part = writer.add(label, fmt::format("trim=start_pts={}:end_pts={}", from, to));
+        ends += writer.add(lay_over(writer, part, seen), "setpts=PTS-STARTPTS");
+    }
+    return writer.add(ends, fmt::format("concat=n={},setpts=PTS+{:.6f}/TB", labels.size(),
+                                        static_cast<double>(span.start) / frames.per_second));
+}
+
+}
+
+std::string hide_masked(GraphWriter& writer, const Draft& draft, const Layer& layer, const Span& span,
+                        const std::string& picture)
+{
+    std::vector<Patch> patches;
     // From the list's frame into what the layer shows of its picture.
     const timeline::Framing shown = {layer.in_frame.part, {0, 0, 1, 1}};
     const NormRect whole = timeline::to_frame(shown, timeline::to_picture(layer.in_list, {0, 0, 1, 1}));
@@ -220,17 +284,15 @@ std::string hide_masked(GraphWriter& writer, const Draft& draft, const Layer& la
             if (!x || !y)
                 continue;
             const std::string time = enabled(draft.frames, times);
-            const std::string rest = writer.new_label();
-            const std::string copy = writer.new_label();
-            writer.add(picture, "split", rest + copy);
-            const std::string hidden =
-                writer.add(copy, fmt::format("crop={}:{}:'{}':'{}',{}:{}", x->length, y->length, x->source,
-                                             y->source, effect(mask, magnified, x->length, y->length), time));
-            picture =
-                writer.add(rest + hidden, fmt::format("overlay='{}':'{}':{}", x->place, y->place, time));
+            patches.push_back({fmt::format("crop={}:{}:'{}':'{}',{}:{}", x->length, y->length, x->source,
+                                           y->source, effect(mask, magnified, x->length, y->length), time),
+                               fmt::format("overlay='{}':'{}':{}", x->place, y->place, time), times,
+                               mask.effect == MaskEffect::SOLID});
         }
     }
-    return picture;
+    // What is black must stay so.
+    std::ranges::stable_partition(patches, [](const Patch& patch) { return !patch.is_black; });
+    return add_patches(writer, picture, patches, span, draft.frames);
 }
 
 }

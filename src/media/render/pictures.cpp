@@ -115,7 +115,7 @@ private:
         if (width != layer.width || height != layer.height)
             filters += fmt::format(",scale={}:{}:flags=lanczos", layer.width, layer.height);
         const std::string input = writer.read(*reel.track, reel.source(draft.frames));
-        return hide_masked(writer, draft, layer,
+        return hide_masked(writer, draft, layer, span,
                            writer.add(input + "v]", filters + ",format=yuv420p,setsar=1"));
     }
 

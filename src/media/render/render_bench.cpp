@@ -14,10 +14,10 @@ namespace
 {
 
 constexpr std::int64_t MILLISECOND = 1'000'000;
-constexpr std::int64_t MINUTE = 60'000 * MILLISECOND;
+constexpr std::int64_t LENGTH = 30'000 * MILLISECOND;
 
-// A minute, of which a fifth of a second was left out behind each take.
-EditDecisionList minute_in(std::int64_t takes, const RecordingSession& session)
+// Half a minute, of which a fifth of a second was left out behind each take.
+EditDecisionList piece_of(std::int64_t takes, const RecordingSession& session)
 {
     EditDecisionList edl = {.id = "e", .session_id = session.id, .width = 1280, .height = 720};
     edl.aspect = AspectPreset::HORIZONTAL16X9;
@@ -27,7 +27,7 @@ EditDecisionList minute_in(std::int64_t takes, const RecordingSession& session)
         const Track& track = *std::ranges::find(session.tracks, recorded, &Track::kind);
         EdlTrack& lane = timeline::track_of(edl, kind);
         for (std::int64_t take = 0; take < takes; ++take) {
-            const TimeRange time = {MINUTE * take / takes, MINUTE * (take + 1) / takes};
+            const TimeRange time = {LENGTH * take / takes, LENGTH * (take + 1) / takes};
             const std::int64_t left_out = take * 200 * MILLISECOND;
             lane.items.push_back(timeline::new_item(
                 time, MediaItem{.session_id = session.id,
@@ -39,11 +39,11 @@ EditDecisionList minute_in(std::int64_t takes, const RecordingSession& session)
     return edl;
 }
 
-const Bench render_bench("A piece of a minute, beside ffmpeg alone", [] {
+const Bench render_bench("A piece of half a minute, beside ffmpeg alone", [] {
     const TemporaryFolder folder;
     AppContext context({.data_dir = folder.path() / "data", .secrets = std::make_shared<MemoryStore>()});
     const RecordingSession session = generate_session(
-        context, {.title = "Charla", .seconds = 100, .project_id = projects::default_project(context).id});
+        context, {.title = "Charla", .seconds = 60, .project_id = projects::default_project(context).id});
     const ExportSettings settings = {.aspect = AspectPreset::HORIZONTAL16X9,
                                      .width = 1280,
                                      .height = 720,
@@ -53,8 +53,8 @@ const Bench render_bench("A piece of a minute, beside ffmpeg alone", [] {
                                      .audio_sample_rate = 48'000,
                                      .burn_subtitles = true};
     const auto output = folder.path() / "pieza.mp4";
-    const EditDecisionList whole = minute_in(1, session);
-    const EditDecisionList cut = minute_in(150, session);
+    const EditDecisionList whole = piece_of(1, session);
+    const EditDecisionList cut = piece_of(150, session);
     const auto prepare = [&](const EditDecisionList& edl) {
         return prepare_render(context, {}, edl, settings, output, "medium", folder.path());
     };
@@ -81,13 +81,13 @@ const Bench render_bench("A piece of a minute, beside ffmpeg alone", [] {
     std::vector<std::string> plain = {"-y"};
     for (const Track& track : session.tracks)
         if (track.kind != TrackKind::CLICKS)
-            std::ranges::move(track_input_args(context, session, track, {0, MINUTE}, folder.path(), track.id),
+            std::ranges::move(track_input_args(context, session, track, {0, LENGTH}, folder.path(), track.id),
                               std::back_inserter(plain));
-    plain.insert(plain.end(), {"-t", "60", "-c:v", "libx264", "-preset", "medium", "-crf", "20", "-g", "60",
+    plain.insert(plain.end(), {"-t", "30", "-c:v", "libx264", "-preset", "medium", "-crf", "20", "-g", "60",
                                "-c:a", "aac", "-b:a", "192k", "-ac", "2", "-movflags", "+faststart", output});
     compare(
-        "150 cuts, and a plain encoding of a minute",
-        [&] { render_list(context, {}, cut, settings, output, "medium"); }, [&] { run_bare(plain); }, 1.2, 2);
+        "150 cuts, and a plain encoding", [&] { render_list(context, {}, cut, settings, output, "medium"); },
+        [&] { run_bare(plain); }, 1.2, 2);
 });
 
 }

@@ -74,7 +74,7 @@ function Opened({
     const isBlocked = Boolean(clearance.data?.blocking.length);
     return (
         <div className="export">
-            <div className="vm-stack export-form">
+            <div className="vm-stack">
                 <Wishes
                     pieces={pieces}
                     current={current}

@@ -128,6 +128,7 @@ export class Board {
         const move = (moved: PointerEvent) => {
             if (!drag && Math.abs(moved.clientX - event.clientX) < DRAGS_FROM) return;
             drag ??= dragOf(situation, hit.item, hit.edge);
+            if (!hit.edge) this.#parts.lanes.style.cursor = "grabbing";
             const reach = moved.altKey ? 0 : SNAPS_WITHIN * this.view.perPixel;
             this.#settle(drag.placeAt(this.view.timeAt(moved), reach));
         };

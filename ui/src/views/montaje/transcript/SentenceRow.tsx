@@ -1,4 +1,4 @@
-import { Fragment } from "react";
+import { Fragment, memo } from "react";
 import type { CutSuggestion } from "../../../api/contracts";
 import { Button, IconButton } from "../../../kit/Button";
 import { formatDuration } from "../../../kit/format";
@@ -38,31 +38,33 @@ function CutButton({
     );
 }
 
+// What is done with a sentence. It stays the same object, so that a row is drawn anew only when it changes.
+export type RowActions = {
+    goTo: (word: number) => void;
+    edit: (sentence: string) => void;
+    endEdit: (isByKey: boolean) => void;
+    correct: (sentence: string, text: string) => void;
+    toggleCut: (cut: CutSuggestion) => void;
+};
+
 type Props = {
     sentence: Sentence;
     // Corrected, and not stored yet.
     corrected?: string;
     isEditing: boolean;
+    // Null where nothing of it is chosen.
     selection: Selection | null;
-    cuts: Cuts;
-    onTime: () => void;
-    onEdit: () => void;
-    onEditEnd: (isByKey: boolean) => void;
-    onCorrect: (text: string) => void;
-    onCut: (cut: CutSuggestion) => void;
+    issueOf: Cuts["issueOf"];
+    actions: RowActions;
 };
 
-export function SentenceRow({
-    sentence: { segment, runs },
+export const SentenceRow = memo(function SentenceRow({
+    sentence: { segment, first, runs },
     corrected,
     isEditing,
     selection,
-    cuts,
-    onTime,
-    onEdit,
-    onEditEnd,
-    onCorrect,
-    onCut,
+    issueOf,
+    actions,
 }: Props) {
     const isChosen = (index: number) =>
         selection !== null &&
@@ -80,7 +82,7 @@ export function SentenceRow({
         const key = words[0]?.index ?? cut?.id;
         if (!cut) return <span key={key}>{text}</span>;
         const button = isStart && (
-            <CutButton cut={cut} isWordless={words.length === 0} onClick={() => onCut(cut)} />
+            <CutButton cut={cut} isWordless={words.length === 0} onClick={() => actions.toggleCut(cut)} />
         );
         if (words.length === 0) return <span key={key}>{button} </span>;
         const Text = cut.accepted ? "del" : "span";
@@ -95,17 +97,27 @@ export function SentenceRow({
     }
 
     const unsafe = runs.flatMap(({ cut, isStart }) => {
-        const message = cut && isStart && cuts.issueOf(cut);
+        const message = cut && isStart && issueOf(cut);
         return message ? [{ cut, message }] : [];
     });
     return (
         <div className="transcript__sentence">
-            <Button size="sm" variant="ghost" className="mono" tabIndex={-1} onClick={onTime}>
+            <Button
+                size="sm"
+                variant="ghost"
+                className="mono"
+                tabIndex={-1}
+                onClick={() => actions.goTo(first)}
+            >
                 {formatDuration(segment.start_ns)}
             </Button>
             <div>
                 {isEditing ? (
-                    <SentenceField text={corrected ?? segment.text} onSave={onCorrect} onClose={onEditEnd} />
+                    <SentenceField
+                        text={corrected ?? segment.text}
+                        onSave={(text) => actions.correct(segment.id, text)}
+                        onClose={actions.endEdit}
+                    />
                 ) : (
                     <p className="transcript__words">{corrected ?? runs.map(shownRun)}</p>
                 )}
@@ -118,13 +130,19 @@ export function SentenceRow({
                     <p key={cut.id} className="transcript__unsafe">
                         <Icon name="octagon" size={14} />
                         <span>{message}</span>
-                        <Button size="sm" onClick={() => onCut(cut)}>
+                        <Button size="sm" onClick={() => actions.toggleCut(cut)}>
                             Devolver
                         </Button>
                     </p>
                 ))}
             </div>
-            <IconButton size="sm" icon="pen" label="Corregir la frase" shortcut="Intro" onClick={onEdit} />
+            <IconButton
+                size="sm"
+                icon="pen"
+                label="Corregir la frase"
+                shortcut="Intro"
+                onClick={() => actions.edit(segment.id)}
+            />
         </div>
     );
-}
+});

@@ -15,11 +15,12 @@ import type { ProcessingState } from "../useProcessing";
 import { ChosenBar } from "./ChosenBar";
 import { useCorrections } from "./corrections";
 import { cutReasons } from "./cutNames";
-import { SentenceRow } from "./SentenceRow";
+import { type RowActions, SentenceRow } from "./SentenceRow";
 import { useCuts } from "./useCuts";
 import { useEdgeDrag } from "./useEdgeDrag";
 import { useSpokenWord } from "./useSpokenWord";
-import { chosenWords, layOut, type Selection } from "./words";
+import { useStable } from "./useStable";
+import { chosenWords, layOut, type Selection, type Sentence } from "./words";
 
 const engines: Record<string, string> = {
     "whisper.cpp": "whisper.cpp (local)",
@@ -39,6 +40,9 @@ const wordUnder = (x: number, y: number) => {
     const word = document.elementFromPoint(x, y)?.closest<HTMLElement>("[data-word]")?.dataset.word;
     return word === undefined ? null : Number(word);
 };
+
+const isTouched = ({ first, last }: Sentence, { from, to }: Selection) =>
+    Math.max(from, to) >= first && Math.min(from, to) <= last;
 
 // The recording as a text: read, corrected and cut.
 export function Text({ overview, transcript, player, processing }: Props) {
@@ -162,6 +166,17 @@ export function Text({ overview, transcript, player, processing }: Props) {
         pressed.current = null;
     }
 
+    const actions = useStable<RowActions>({
+        goTo,
+        edit: setEditing,
+        endEdit: stopEditing,
+        correct: corrections.correct,
+        toggleCut(other) {
+            setChosenCut(other.id);
+            void cuts.update({ id: other.id, accepted: !other.accepted });
+        },
+    });
+
     const proposed = (Object.keys(cutReasons) as CutReason[])
         .map((reason) => ({
             reason,
@@ -238,7 +253,7 @@ export function Text({ overview, transcript, player, processing }: Props) {
                 <VirtualList
                     label="Transcripción"
                     items={sentences}
-                    height={44}
+                    height={36}
                     keyOf={({ segment }) => segment.id}
                     handle={list}
                 >
@@ -247,16 +262,9 @@ export function Text({ overview, transcript, player, processing }: Props) {
                             sentence={sentence}
                             corrected={corrections.pending[sentence.segment.id]}
                             isEditing={editing === sentence.segment.id}
-                            selection={selection}
-                            cuts={cuts}
-                            onTime={() => goTo(sentence.first)}
-                            onEdit={() => setEditing(sentence.segment.id)}
-                            onEditEnd={stopEditing}
-                            onCorrect={(text) => corrections.correct(sentence.segment.id, text)}
-                            onCut={(other) => {
-                                setChosenCut(other.id);
-                                void cuts.update({ id: other.id, accepted: !other.accepted });
-                            }}
+                            selection={selection && isTouched(sentence, selection) ? selection : null}
+                            issueOf={cuts.issueOf}
+                            actions={actions}
                         />
                     )}
                 </VirtualList>

@@ -1,3 +1,4 @@
+import { useMemo } from "react";
 import type { CutReason, CutSuggestion, SessionOverview, TimeRange } from "../../../api/contracts";
 import { type Arguments, rpc } from "../../../api/rpc";
 import { notify } from "../../../hooks/notify";
@@ -7,13 +8,15 @@ import { useMethod } from "../../../hooks/useMethod";
 import { count } from "../../../kit/format";
 import { cutReasons } from "./cutNames";
 
+const none: CutSuggestion[] = [];
+
 const rangeKey = ({ start_ns, end_ns }: TimeRange) => `${start_ns}-${end_ns}`;
 
 // The cuts of a recording, what is wrong with those that were taken, and all that can be done with them.
 export function useCuts({ session, end_ns: end }: SessionOverview) {
     const args = { session_id: session.id };
     const stored = useMethod("analysis.cuts", args, { changes: ["cut"] });
-    const cuts = stored.data ?? [];
+    const cuts = stored.data ?? none;
     const taken = cuts.filter(({ accepted }) => accepted);
 
     // Cuts without which a sentence says something else.
@@ -24,11 +27,15 @@ export function useCuts({ session, end_ns: end }: SessionOverview) {
             : null,
         { changes: ["transcript"], isFleeting: true },
     );
-    const issues = new Map(
-        (taken.length > 0 ? (safety.data?.editorial_safety.issues ?? []) : [])
-            .filter(({ blocking, range }) => blocking && range)
-            .map(({ range, message }) => [rangeKey(range as TimeRange), message]),
-    );
+    const found = taken.length > 0 ? safety.data?.editorial_safety.issues : undefined;
+    const issueOf = useMemo(() => {
+        const messages = new Map(
+            found
+                ?.filter(({ blocking, range }) => blocking && range)
+                .map(({ range, message }) => [rangeKey(range as TimeRange), message]),
+        );
+        return ({ accepted, range }: CutSuggestion) => (accepted ? messages.get(rangeKey(range)) : undefined);
+    }, [found]);
 
     // At once, since what was clicked must answer.
     function learn(change: (cuts: CutSuggestion[]) => CutSuggestion[]) {
@@ -67,7 +74,7 @@ export function useCuts({ session, end_ns: end }: SessionOverview) {
     });
     return {
         cuts,
-        issueOf: ({ accepted, range }: CutSuggestion) => (accepted ? issues.get(rangeKey(range)) : undefined),
+        issueOf,
         update: update.run,
         remove: remove.run,
         add: add.run,

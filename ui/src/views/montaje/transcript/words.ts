@@ -5,7 +5,8 @@ export type SpokenWord = Word & { index: number };
 // Words that follow each other in or out of one cut. A cut between two words has none.
 export type Run = { cut: CutSuggestion | null; isStart: boolean; words: SpokenWord[] };
 
-export type Sentence = { segment: TranscriptSegment; first: number; runs: Run[] };
+// With its first word and its last.
+export type Sentence = { segment: TranscriptSegment; first: number; last: number; runs: Run[] };
 
 export type Reading = { sentences: Sentence[]; words: SpokenWord[]; sentenceOf: (word: number) => number };
 
@@ -63,7 +64,7 @@ export function layOut(segments: TranscriptSegment[], cuts: CutSuggestion[]): Re
             if (cut) shown.add(cut.id);
         }
         addBetween(end);
-        return { segment, first, runs };
+        return { segment, first, last: end - 1, runs };
     });
     return {
         sentences,
