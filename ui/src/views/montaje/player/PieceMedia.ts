@@ -41,6 +41,8 @@ export class PieceMedia extends EventTarget {
     // Where the picture is, which is elsewhere while something is dragged.
     #shown = 0;
     #peeked: number | null = null;
+    // The number of the frame that was painted last.
+    #painted: number | null = null;
     #isLoading = false;
     #isSeeking = false;
     #isPlaying = false;
@@ -127,6 +129,7 @@ export class PieceMedia extends EventTarget {
 
     // Paints the same moment once more.
     repaint() {
+        this.#painted = null;
         this.#request();
     }
 
@@ -149,6 +152,7 @@ export class PieceMedia extends EventTarget {
         if (!this.#list) return;
         const before = this.#plan.duration;
         this.#plan = planOf(this.#list, this.#copies);
+        this.#painted = null;
         if (this.#time > this.#plan.duration) this.#time = this.#plan.duration;
         if (before === 0 && this.#plan.duration > 0) this.#tell("loadedmetadata");
         else if (before !== this.#plan.duration) this.#tell("durationchange");
@@ -290,6 +294,10 @@ export class PieceMedia extends EventTarget {
 
     #paint() {
         if (!this.#list) return;
+        // The screen shows twice as many frames as most pieces have.
+        const frame = Math.floor((this.#shown * this.#list.fps) / SECOND + 0.01);
+        if (this.#isPlaying && frame === this.#painted) return;
+        this.#painted = frame;
         this.onPicture?.({
             list: this.#list,
             plan: this.#plan,
