@@ -246,8 +246,9 @@ std::string add_patches(GraphWriter& writer, const std::string& picture, const s
         const std::string part = writer.add(label, fmt::format("trim=start_pts={}:end_pts={}", from, to));
         ends += writer.add(lay_over(writer, part, seen), "setpts=PTS-STARTPTS");
     }
-    return writer.add(ends, fmt::format("concat=n={},setpts=PTS+{:.6f}/TB", labels.size(),
-                                        static_cast<double>(span.start) / frames.per_second));
+    // The parts count from 0, and in other units.
+    return writer.add(ends, fmt::format("concat=n={},settb=1/{:.6f},setpts=PTS+{}", labels.size(),
+                                        frames.per_second, span.start));
 }
 
 }

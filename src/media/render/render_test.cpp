@@ -223,8 +223,8 @@ TEST_F(Render, WhatAMaskHidesIsSeenInNoFormat)
     EditDecisionList edl =
         list({lane(EdlTrackKind::SCREEN, {take(camera, 0, 1011, 0), take(camera, 1011, 1000, 3000)}),
               lane(EdlTrackKind::WEBCAM, {small}),
-              lane(EdlTrackKind::MASKS,
-                   {mask(0, 1011, on_picture), mask(1011, 2011, on_picture), mask(0, 2011, on_small)}),
+              lane(EdlTrackKind::MASKS, {mask(0, 1011, on_picture), mask(1011, 2011, on_picture),
+                                         mask(500, 1500, on_picture), mask(0, 2011, on_small)}),
               transitions});
     edl.aspect = AspectPreset::VERTICAL9X16;
     edl.width = 36;

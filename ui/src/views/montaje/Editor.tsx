@@ -5,7 +5,7 @@ import { ToolButton } from "../../kit/Button";
 import { SaveMark } from "../../kit/SaveMark";
 import { SplitPane } from "../../kit/SplitPane";
 import { commands } from "./commands";
-import { useCursor } from "./editing/cursor";
+import { whereLeft } from "./editing/cursor";
 import { editsOf } from "./editing/edits";
 import type { OpenList } from "./editing/openList";
 import { Said } from "./editing/Said";
@@ -34,10 +34,14 @@ type Props = {
 
 export function Editor({ open, overview, actions }: Props) {
     const player = usePiecePlayer(open, overview);
+    const { id } = open.list;
     useEffect(() => {
-        player.seek(useCursor.getState().leftAt);
-        return () => useCursor.setState({ leftAt: player.now });
-    }, [player]);
+        const left = whereLeft(id);
+        player.seek(left.at);
+        return () => {
+            left.at = player.now;
+        };
+    }, [player, id]);
     useMeaning(open);
     const board = useRef<Board | null>(null);
     const bound = useCommands(commands, {

@@ -14,9 +14,6 @@ export type Cursor = {
     shown: number | null;
     // Framing, shape and gain change the whole track, unless the user means one stretch only.
     onlyThis: boolean;
-    // Where the play head was when the editor was left, and what of the timeline was in sight.
-    leftAt: number;
-    sight: { from: number; perPixel: number } | null;
 };
 
 const beginning: Cursor = {
@@ -26,8 +23,6 @@ const beginning: Cursor = {
     draft: null,
     shown: null,
     onlyThis: false,
-    leftAt: 0,
-    sight: null,
 };
 
 // Read it in React where it changes rarely (`useCursor((cursor) => cursor.selected)`), and with subscribe() and getState()
@@ -41,6 +36,17 @@ export function openCursor(list: string) {
     if (opened !== list) useCursor.setState(beginning);
     opened = list;
     return () => useCursor.setState({ draft: null, shown: null });
+}
+
+type Left = { at: number; sight: { from: number; perPixel: number } | null };
+
+const left = new Map<string, Left>();
+
+// Where the play head of a list was when its editor was left, and what of the timeline was in sight.
+export function whereLeft(list: string): Left {
+    const known = left.get(list) ?? { at: 0, sight: null };
+    left.set(list, known);
+    return known;
 }
 
 export function select(selected: string | null) {

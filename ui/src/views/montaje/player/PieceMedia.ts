@@ -35,10 +35,14 @@ export class PieceMedia extends EventTarget {
     readonly #reels = new Map<string, Reel[]>();
     // The reels in use, by what they are needed for.
     #taken = new Map<string, Reel>();
+    // Those of them that have had a picture there.
+    readonly #begun = new Set<string>();
     #time = 0;
     // Where the picture is, which is elsewhere while something is dragged.
     #shown = 0;
     #peeked: number | null = null;
+    // The number of the frame that was painted last.
+    #painted: number | null = null;
     #isLoading = false;
     #isSeeking = false;
     #isPlaying = false;
@@ -125,6 +129,7 @@ export class PieceMedia extends EventTarget {
 
     // Paints the same moment once more.
     repaint() {
+        this.#painted = null;
         this.#request();
     }
 
@@ -140,12 +145,14 @@ export class PieceMedia extends EventTarget {
         for (const reels of this.#reels.values()) for (const reel of reels) reel.close();
         this.#reels.clear();
         this.#taken.clear();
+        this.#begun.clear();
     }
 
     #replan() {
         if (!this.#list) return;
         const before = this.#plan.duration;
         this.#plan = planOf(this.#list, this.#copies);
+        this.#painted = null;
         if (this.#time > this.#plan.duration) this.#time = this.#plan.duration;
         if (before === 0 && this.#plan.duration > 0) this.#tell("loadedmetadata");
         else if (before !== this.#plan.duration) this.#tell("durationchange");
@@ -175,7 +182,11 @@ export class PieceMedia extends EventTarget {
         if (this.#isPlaying || !this.#isLoading) this.#shown = this.#wanted;
         const needs = needsAt(this.#plan, this.#shown);
         this.#arrange(needs, wall);
-        this.#isLoading = !needs.every(({ key }) => this.#taken.get(key)?.isReady);
+        for (const { key } of needs) if (this.#taken.get(key)?.isReady) this.#begun.add(key);
+        // While it plays, a picture that is late is better than none.
+        const isThere = ({ key }: Need) =>
+            this.#isPlaying && !this.#isSeeking ? this.#begun.has(key) : this.#taken.get(key)?.isReady;
+        this.#isLoading = !needs.every(isThere);
         if (!this.#isLoading) this.#show();
         if (this.#isPlaying) this.#request();
     };
@@ -213,13 +224,15 @@ export class PieceMedia extends EventTarget {
             reel.hear(0);
             reel.stop();
             this.#taken.delete(key);
+            this.#begun.delete(key);
         }
         const clock = clockOf(needs);
         for (const need of needs) {
             // The others begin with the clock.
             const mayRun = need === clock || !clock || this.#taken.get(clock.key)?.isRunning;
             const known = this.#taken.get(need.key);
-            this.#follow(known ?? this.#take(need), need, Boolean(known && mayRun), wall);
+            const role = { mayRun: Boolean(known && mayRun), isClock: need === clock };
+            this.#follow(known ?? this.#take(need), need, role, wall);
         }
         for (const [need, start] of coming.values())
             this.#prepare(this.#taken.get(need.key) ?? this.#take(need), need, start - this.#time);
@@ -254,21 +267,37 @@ export class PieceMedia extends EventTarget {
         else reel.stand(need.time);
     }
 
-    #follow(reel: Reel, need: Need, mayRun: boolean, wall: number) {
+    #follow(
+        reel: Reel,
+        need: Need,
+        { mayRun, isClock }: { mayRun: boolean; isClock: boolean },
+        wall: number,
+    ) {
         const { volume, time, moves } = need;
         const isHeard = this.#isPlaying && !this.#isMuted && !this.#isSeeking;
         reel.hear(isHeard ? volume * (1 - darknessAt(this.#plan, this.#time)) : 0);
         if (!this.#isPlaying || this.#isSeeking) return reel.stand(time);
-        const late = time - reel.time(wall);
-        if (!mayRun || Math.abs(late) > APART) return reel.stand(time);
+        if (!mayRun) return reel.stand(time);
         if (!moves) return reel.stand(time, APART);
-        const isClock = volume > 0 || !reel.isRunning;
-        const correction = isClock || Math.abs(late) < TOGETHER ? 0 : Math.sign(late) * 0.2;
+        const late = time - reel.time(wall);
+        if (isClock) return Math.abs(late) > APART ? reel.stand(time) : reel.run(this.#speed);
+        // Brought back to where the clock will be by then, it waits there.
+        if (late > 2 * APART || (reel.isRunning && late < -APART))
+            return reel.stand(time + 1.5 * Reel.jump * MILLISECOND * this.#speed);
+        if (!reel.isRunning && late < -Reel.delay * MILLISECOND * this.#speed) return;
+        const correction =
+            !reel.isRunning || Math.abs(late) < TOGETHER
+                ? 0
+                : Math.sign(late) * (Math.abs(late) < APART / 2 ? 0.2 : 0.5);
         reel.run(this.#speed * (1 + correction));
     }
 
     #paint() {
         if (!this.#list) return;
+        // The screen shows twice as many frames as most pieces have.
+        const frame = Math.floor((this.#shown * this.#list.fps) / SECOND + 0.01);
+        if (this.#isPlaying && frame === this.#painted) return;
+        this.#painted = frame;
         this.onPicture?.({
             list: this.#list,
             plan: this.#plan,

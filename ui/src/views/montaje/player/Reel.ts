@@ -22,9 +22,12 @@ export class Reel {
     hasFailed = false;
     // How long an element takes from the order to play until it does.
     static delay = 40;
+    // How long a jump takes.
+    static jump = 150;
     #gain: GainNode | null = null;
     #target: number | null = null;
     #isSeeking = false;
+    #seekedAt = 0;
     #run: { ordered: number; from: number; hasMoved: boolean } | null = null;
     #told = 0;
     #time = 0;
@@ -68,7 +71,7 @@ export class Reel {
         if (!run.hasMoved) {
             if (told === run.from) return told;
             run.hasMoved = true;
-            Reel.delay += (Math.min(wall - run.ordered, 200) - Reel.delay) / 4;
+            Reel.delay += (Math.min(wall - run.ordered, 1000) - Reel.delay) / 4;
             [this.#told, this.#time, this.#toldAt] = [told, told, wall];
         }
         // Elements tell their time in steps. Between them it goes on by the wall clock.
@@ -126,11 +129,13 @@ export class Reel {
     #seek() {
         if (this.#target === null || this.#isSeeking || this.element.readyState === 0) return;
         this.#isSeeking = true;
+        this.#seekedAt = performance.now();
         this.element.currentTime = (this.#target + WITHIN) / SECOND;
     }
 
     #arrive() {
         this.#isSeeking = false;
+        Reel.jump += (Math.min(performance.now() - this.#seekedAt, 2000) - Reel.jump) / 4;
         if (this.#target === null) return;
         const missed = Math.abs(this.element.currentTime * SECOND - this.#target);
         // Somebody has asked for another place meanwhile. Beyond the end of the file there is none.

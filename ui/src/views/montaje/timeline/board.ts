@@ -72,7 +72,7 @@ export class Board {
 
     show(content: Content) {
         this.#content = content;
-        this.view.setLength(content.drawn);
+        this.view.show(content.drawn);
         this.paint();
     }
 

@@ -1,4 +1,5 @@
-import { useCursor } from "../editing/cursor";
+import type { EditDecisionList } from "../../../api/contracts";
+import { whereLeft } from "../editing/cursor";
 
 const ZOOM_STEP = 1.5;
 const WIDEST_FRAME = 24;
@@ -24,6 +25,7 @@ export class Viewport {
     readonly #parts: Parts;
     readonly #onChange: () => void;
     #besideLanes = 0;
+    #list = "";
     #duration = 0;
     #frame = 0;
     #head = 0;
@@ -40,12 +42,13 @@ export class Viewport {
         signal.addEventListener("abort", () => {
             size.disconnect();
             const { from, perPixel } = this;
-            if (perPixel > 0) useCursor.setState({ sight: { from, perPixel } });
+            if (perPixel > 0) whereLeft(this.#list).sight = { from, perPixel };
         });
         this.#measure();
     }
 
-    setLength({ duration_ns: duration, fps }: { duration_ns: number; fps: number }) {
+    show({ id, duration_ns: duration, fps }: EditDecisionList) {
+        this.#list = id;
         this.#duration = duration;
         this.#frame = 1e9 / fps;
         if (this.perPixel === 0) this.#begin();
@@ -93,7 +96,7 @@ export class Viewport {
     // Where the user left it.
     #begin() {
         if (this.#duration === 0 || this.width === 0) return;
-        const { sight } = useCursor.getState();
+        const { sight } = whereLeft(this.#list);
         if (sight) this.look(sight.from, sight.perPixel);
         else this.showAll();
     }
