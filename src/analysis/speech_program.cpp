@@ -29,10 +29,11 @@ std::filesystem::path program_path()
 }
 
 SpeechProgram::SpeechProgram(std::vector<std::string> arguments)
-    // Its threads would else wait for each other at full speed, and stand still while another program works.
+    // Its threads wait for each other at full speed for some microseconds only: for longer they would stand
+    // still while another program works, and without it small steps take a fifth more time.
     : process({.program = program_path(),
                .arguments = std::move(arguments),
-               .environment = {{"OMP_WAIT_POLICY", "PASSIVE"}},
+               .environment = {{"GOMP_SPINCOUNT", "2000"}},
                .gives_output = true})
 {
 }
