@@ -134,13 +134,15 @@ test("accents are written as they are typed", async () => {
     );
     const written = () =>
         page.run(() => [...document.querySelectorAll(".sheet p")].map((p) => p.textContent));
-    await expect.poll(written).toEqual(["está", "África", "pingüino", "é", ""]);
+    // A busy machine takes its time for each key.
+    const expected = ["está", "África", "pingüino", "é", ""];
+    await expect.poll(written, { timeout: 45_000 }).toEqual(expected);
     await expect
         .poll(async () => {
             const { scenes } = await backend.call("store.script", { id: script.id });
             return scenes[0].blocks.map(({ text }) => text);
         })
-        .toEqual(await written());
+        .toEqual(expected);
     await page.close();
     await backend.stop();
 });

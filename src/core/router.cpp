@@ -20,8 +20,10 @@ void Router::insert(std::string name, Method method)
 
 void Router::read_arguments(const std::string& name, const Type& type, const Json& args, void* target)
 {
+    // Of one type with the arguments, which may be a whole book: nothing is copied.
+    static const Json none = boost::json::object();
     try {
-        type.read(args.is_null() ? Json(boost::json::object()) : args, target);
+        type.read(args.is_null() ? none : args, target);
     } catch (const JsonError& error) {
         throw AppError::invalid_input("Los argumentos del comando no son válidos.")
             .with_detail(fmt::format("{}: {}", name, error.what()));
