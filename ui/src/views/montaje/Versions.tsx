@@ -36,7 +36,7 @@ function List({ open, onClose }: { open: OpenList; onClose: () => void }) {
                             height={44}
                             keyOf={({ version }) => String(version)}
                         >
-                            {(entry) => (
+                            {(entry, index) => (
                                 <div className="vm-list__item">
                                     <span>
                                         {entry.summary || "Edición"}{" "}
@@ -44,10 +44,19 @@ function List({ open, onClose }: { open: OpenList; onClose: () => void }) {
                                             {formatDate(entry.created_at, { time: true })}
                                         </span>
                                     </span>
-                                    <Button size="sm" busy={restore.busy} onClick={() => restore.run(entry)}>
-                                        Recuperar
-                                        <span className="sr-only"> la versión {entry.version}</span>
-                                    </Button>
+                                    {/* The newest is the list as it stands. */}
+                                    {index === 0 ? (
+                                        <span className="muted">Versión actual</span>
+                                    ) : (
+                                        <Button
+                                            size="sm"
+                                            busy={restore.busy}
+                                            onClick={() => restore.run(entry)}
+                                        >
+                                            Recuperar
+                                            <span className="sr-only"> la versión {entry.version}</span>
+                                        </Button>
+                                    )}
                                 </div>
                             )}
                         </VirtualList>
@@ -62,9 +71,13 @@ function List({ open, onClose }: { open: OpenList; onClose: () => void }) {
 export function Versions({ open }: { open: OpenList }) {
     const [isOpen, setIsOpen] = useState(false);
     const close = () => setIsOpen(false);
+    function show() {
+        void open.save().catch(() => {});
+        setIsOpen(true);
+    }
     return (
         <>
-            <Button variant="ghost" icon="history" onClick={() => setIsOpen(true)}>
+            <Button variant="ghost" icon="history" onClick={show}>
                 Versiones
             </Button>
             <Dialog open={isOpen} wide title="Versiones" onClose={close}>

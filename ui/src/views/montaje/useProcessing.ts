@@ -89,7 +89,6 @@ export function useProcessing(overview: SessionOverview) {
         isRunning,
         // Nothing has been done with the recording yet.
         isNew: !isRunning && now.every(({ state }) => state === "PENDING"),
-        jobOf: (id: string) => newestOf(steps[id].kind),
         start,
         runStep,
         cancel,
