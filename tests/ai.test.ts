@@ -97,7 +97,7 @@ test("what the user says of a finding counts at once", async () => {
     await page.keyboard.press("Escape");
     await page.getByText("El texto no ha salido de tu equipo.").waitFor();
     expect(provider.received).toEqual([]);
-    expect(await backend.call("privacy.findings", { subject_type: "ai_request" })).toEqual([]);
+    await expect.poll(() => backend.call("privacy.findings", { subject_type: "ai_request" })).toEqual([]);
 });
 
 test("the question follows what happens meanwhile, and goes with its view", async () => {
