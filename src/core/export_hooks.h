@@ -2,29 +2,10 @@
 
 #include "core/context.h"
 #include "core/records/pieces.h"
+#include "core/records/reviews.h"
 
 namespace vellamor
 {
-
-// Whether a piece may leave the program.
-struct ExportClearance {
-    std::string piece_id;
-    ReviewStatus review_status{};
-    // Somebody has signed what the piece holds now.
-    bool human_approved = false;
-    // Why nothing of it may leave, and why only a working draft may.
-    std::vector<std::string> blocking;
-    std::vector<std::string> draft_only_reasons;
-};
-RECORD(ExportClearance, piece_id, review_status, human_approved, blocking, draft_only_reasons)
-
-// What readers are told beside a piece.
-struct CompanionReferences {
-    std::vector<std::string> references;
-    std::vector<std::string> coi_statements;
-    std::vector<std::string> limitations;
-};
-RECORD(CompanionReferences, references, coi_statements, limitations)
 
 // Offered by the component that reviews pieces, to all that let them leave.
 class EvidenceExportHooks

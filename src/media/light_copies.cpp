@@ -2,6 +2,7 @@
 
 #include "core/hash.h"
 #include "core/process/ffmpeg.h"
+#include "core/process/probed_file.h"
 #include "core/records/events.h"
 #include "core/sessions/session_jobs.h"
 #include "core/sessions/timeline.h"
@@ -181,9 +182,11 @@ private:
 
     std::pair<std::uint32_t, std::uint32_t> picture_size(const std::filesystem::path& path) const
     {
-        const Json stream = ffprobe_json(path, job.token).at("streams").at(0);
-        return {stream.at("width").to_number<std::uint32_t>(),
-                stream.at("height").to_number<std::uint32_t>()};
+        const ProbedFile probed = probe_file(path, job.token);
+        const ProbedStream* picture = probed.stream("video");
+        if (!picture || !picture->width || !picture->height)
+            throw AppError::io("una copia ligera sin imagen");
+        return {*picture->width, *picture->height};
     }
 
     void make_waveform()

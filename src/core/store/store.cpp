@@ -28,7 +28,9 @@ void save(AppContext& context, Transaction& transaction, const DocumentKind& kin
     std::string data;
     kind.record.write(data, record);
     const std::string now = now_rfc3339();
-    row.insert(row.end(), {{"data", Json(data)}, {"created_at", Json(now)}, {"updated_at", Json(now)}});
+    row.push_back({"data", Json(data)});
+    row.push_back({"created_at", Json(now)});
+    row.push_back({"updated_at", Json(now)});
     transaction.insert_or_update(kind.table, row);
 
     const std::string id_text(id.as_string());

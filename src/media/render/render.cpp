@@ -3,6 +3,7 @@
 #include "core/ass/visual_style.h"
 #include "core/id.h"
 #include "core/process/ffmpeg.h"
+#include "core/process/probed_file.h"
 #include "core/sessions/click_log.h"
 #include "core/sessions/session_folder.h"
 #include "core/sessions/timeline.h"
@@ -72,11 +73,11 @@ void find_sizes(AppContext& context, RecordingSession& session, const std::stop_
             continue;
         const auto file = context.folders.authorize_path(
             sessions::file_in_session(session, track, track.segments.front().file));
-        for (const Json& stream : ffprobe_json(file, stop).at("streams").as_array())
-            if (stream.at("codec_type") == "video") {
-                track.width = stream.at("width").to_number<std::uint32_t>();
-                track.height = stream.at("height").to_number<std::uint32_t>();
-            }
+        const ProbedFile probed = probe_file(file, stop);
+        if (const ProbedStream* picture = probed.stream("video")) {
+            track.width = picture->width;
+            track.height = picture->height;
+        }
     }
 }
 
