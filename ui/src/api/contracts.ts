@@ -1619,6 +1619,30 @@ export type SceneInput = {
     notes: string;
 };
 
+export type ScreenClick = {
+    id: string;
+    at_ns: number;
+    x: number;
+    y: number;
+};
+
+export type ScreenElement = {
+    id: string;
+    text: string;
+    rect: NormRect;
+    first_seen_ns: number;
+    last_seen_ns: number;
+    sensitive: boolean;
+};
+
+export type ScreenMap = {
+    available: boolean;
+    elements: ScreenElement[];
+    clicks: ScreenClick[];
+    frames_read: number;
+    note: string | null;
+};
+
 export type ScreenRegion = {
     x: number;
     y: number;
@@ -2438,6 +2462,7 @@ export type Methods = {
     "jobs.get": { args: IdArg; result: Job };
     "jobs.list": { args: JobsListArgs; result: Job[] };
     "jobs.retry": { args: IdArg; result: Job };
+    "media.assistant_screen_map": { args: EdlIdArg; result: ScreenMap };
     "media.build_derivatives": { args: SessionArg; result: Job };
     "media.capabilities": { args: Record<string, never>; result: Capability[] };
     "media.clean_proxies": { args: SessionArg; result: FreedSpace };
