@@ -15,6 +15,8 @@ const whisper = join(root, "node_modules/nodejs-whisper/cpp/whisper.cpp");
 
 // Of packages.txt: what is linked, and what the program starts or plays with while it runs.
 const isLibrary = (name: string) => name.startsWith("lib") && name !== "libgtest-dev";
+// These come with the others and with the compiler.
+const implied = ["libc6", "libglib2.0-dev", "libsoup-3.0-dev", "libstdc++6"];
 const isTool = (name: string) => /^(ffmpeg|gstreamer|poppler|tesseract)/.test(name);
 
 const describe = (folder: string) => JSON.parse(read(folder, "package.json"));
@@ -68,7 +70,8 @@ function sharedTexts(copyright: string) {
 function debianLicenses(): License[] {
     const names = read(root, "packages.txt")
         .split("\n")
-        .filter((name) => isLibrary(name) || isTool(name));
+        .filter((name) => isLibrary(name) || isTool(name))
+        .concat(implied);
     // Says nothing of a tool that was there without a package: that one doesn't come with the program.
     const fields = ["Package", "source:Package", "source:Upstream-Version"].map((field) => `$\{${field}}`);
     const known = spawnSync("dpkg-query", ["-W", `-f=${fields.join(" ")}\\n`, ...names], {
