@@ -40,6 +40,7 @@ export function useAiRequest<Args extends unknown[], Answer>(
         const withdraw = () => rpc("ai.pending_cancel", { token }).catch(() => {});
         let answer: Answer | undefined;
         try {
+            if (stop.signal.aborted) return;
             if (await askForConsent(pending, options, stop.signal)) {
                 request.isSent = true;
                 stop.signal.addEventListener("abort", withdraw);
@@ -49,7 +50,7 @@ export function useAiRequest<Args extends unknown[], Answer>(
                     run: () => stop.abort(),
                 });
                 answer = await send(token).finally(stopWaiting);
-            } else if (!quiet && !stop.signal.aborted) {
+            } else if (!quiet) {
                 notify.info("No se ha enviado nada", "El texto no ha salido de tu equipo.");
             }
         } finally {
