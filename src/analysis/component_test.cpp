@@ -3,7 +3,7 @@
 #include "analysis/cuts.h"
 #include "analysis/models.h"
 #include "analysis/prepared_sound.h"
-#include "analysis/vocabulary.h"
+#include "analysis/speech_program.h"
 #include "core/context_fixture.h"
 #include "core/egress/test_server.h"
 #include "core/process/tools.h"
@@ -12,6 +12,7 @@
 #include "core/store/history.h"
 #include "core/store/store.h"
 #include "core/text.h"
+#include "core/vocabulary.h"
 #include "core/wav.h"
 
 #include <cmath>
@@ -180,7 +181,8 @@ TEST_F(AnalysisTest, AFailureSaysWhatToDo)
     install(speech_model("whisper-tiny"));
     write_program("echo aviso >&2; printf 'no hay memoria\\r\\n' >&2; exit 1");
     EXPECT_EQ(transcribe().error->detail, "no hay memoria");
-    EXPECT_TRUE(run("analysis.transcribe_start").error->recovery->find("También puedes transcribir") != std::string::npos);
+    EXPECT_TRUE(run("analysis.transcribe_start").error->recovery->find("También puedes transcribir") !=
+                std::string::npos);
 }
 
 TEST_F(AnalysisTest, ANewDetectionKeepsWhatTheUserHasDecided)
@@ -278,7 +280,7 @@ TEST_F(AnalysisTest, TheVocabularyKeepsWhatRecognitionCanUse)
     const std::string many = to_json(Vocabulary{.terms = Texts(501)});
     EXPECT_EQ(failure_of([&] { call("analysis.vocabulary_set", many); }).code, ErrorCode::INVALID_INPUT);
     EXPECT_EQ(to_json(call<Vocabulary>("analysis.vocabulary")), to_json(kept));
-    EXPECT_EQ(vocabulary_prompt({" ", std::string(599, 'a'), "b"}), "");
+    EXPECT_EQ(speech_program_prompt({" ", std::string(599, 'a'), "b"}), "");
 }
 
 TEST_F(AnalysisTest, AModelIsInstalledOnlyWhenItIsTheRightOne)

@@ -3,7 +3,6 @@
 #include "analysis/cloud/cloud_engine.h"
 #include "analysis/models.h"
 #include "analysis/speech_program.h"
-#include "analysis/vocabulary.h"
 #include "core/id.h"
 #include "core/text.h"
 
@@ -24,7 +23,7 @@ class PromptFile
 public:
     PromptFile(const AppContext& context, const std::vector<std::string>& terms)
     {
-        const std::string prompt = vocabulary_prompt(terms);
+        const std::string prompt = speech_program_prompt(terms);
         if (prompt.empty())
             return;
         path = prompt_folder(context) / (new_id() + ".txt");
