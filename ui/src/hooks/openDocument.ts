@@ -49,7 +49,10 @@ export class OpenDocument<Value> {
     constructor(record: string, source: Source<Value>) {
         this.saver = saverOf(record);
         this.source = source;
-        this.saver.subscribe(() => this.#tell());
+        this.saver.subscribe(
+            () => this.#tell(),
+            () => this.#listeners.size > 0,
+        );
     }
 
     get undoLabel() {
