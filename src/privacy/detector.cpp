@@ -20,8 +20,8 @@ namespace
 
 bool has_priority(const DetectorMatch& first, const DetectorMatch& second)
 {
-    if (first.rule->severity != second.rule->severity)
-        return first.rule->severity > second.rule->severity;
+    if (first.severity() != second.severity())
+        return first.severity() > second.severity();
     if (first.rule->confidence != second.rule->confidence)
         return first.rule->confidence > second.rule->confidence;
     if (first.span.size() != second.span.size())
@@ -83,12 +83,9 @@ Matches without_overlaps(Matches matches)
 
 Matches detect_composed(std::string_view text, const std::vector<std::string>& own_names)
 {
-    Matches found;
-    for (const auto pass :
-         {find_identifiers, find_phones, find_addresses, find_dates, find_ages, find_in_tables})
-        pass(text, found);
     const NameReader reader(text);
-    find_names(reader, found);
+    Matches found = find_by_rules(reader);
+    weigh(reader, found);
     drop_own_names(text, own_names, found);
     separate(text, found);
 
@@ -107,6 +104,16 @@ void require(UErrorCode status)
         throw AppError::internal(u_errorName(status));
 }
 
+}
+
+Matches find_by_rules(const NameReader& reader)
+{
+    Matches found;
+    for (const auto pass :
+         {find_identifiers, find_phones, find_addresses, find_dates, find_ages, find_in_tables})
+        pass(reader.text, found);
+    find_names(reader, found);
+    return found;
 }
 
 std::vector<DetectorMatch> detect(std::string_view text, const std::vector<std::string>& own_names)

@@ -15,7 +15,7 @@ namespace
 std::string found_in(std::string_view text)
 {
     std::string found;
-    for (const auto& [rule, span, parts] : detect(text)) {
+    for (const auto& [rule, span, parts, is_doubted] : detect(text)) {
         found += fmt::format("{}{} «{}»", found.empty() ? "" : ", ", rule->name, span.of(text));
         for (const Span& part : parts)
             found += fmt::format(" + {}", part.of(text));
@@ -226,7 +226,7 @@ TEST(Detector, CallsNoWolf)
              "El Hospital Universitario Gregorio Marañón abre una consulta.",
          })
         for (const DetectorMatch& match : detect(text))
-            EXPECT_EQ(match.rule->severity, PrivacySeverity::LOW) << text;
+            EXPECT_EQ(match.severity(), PrivacySeverity::LOW) << text;
 }
 
 TEST(Detector, KnowsLettersWhoseAccentsStandApart)
