@@ -81,6 +81,16 @@ Matches without_overlaps(Matches matches)
     return result;
 }
 
+// Paco "el Churrero"
+void take_in_nicknames(std::string_view text, Matches& kept)
+{
+    static const Pattern nickname(R"( ^ ,? \s [“”"«'] (?: (?: el | la ) \s )? \p{Lu}\p{L}+ [“”"»'] )");
+    for (DetectorMatch& match : kept)
+        if (match.rule->category == PrivacyCategory::PERSON_NAME)
+            if (const auto found = nickname.find(after(text, match.span.end, 32)))
+                match.span.end += found->front().end;
+}
+
 Matches detect_composed(std::string_view text, const std::vector<std::string>& own_names)
 {
     const NameReader reader(text);
@@ -90,6 +100,7 @@ Matches detect_composed(std::string_view text, const std::vector<std::string>& o
     separate(text, found);
 
     Matches kept = without_overlaps(std::move(found));
+    take_in_nicknames(text, kept);
     std::ranges::move(find_names_again(reader, kept), std::back_inserter(kept));
     std::ranges::stable_sort(kept, {}, &DetectorMatch::span);
     for (DetectorMatch& combination : find_combinations(text, kept))

@@ -186,7 +186,8 @@ public:
             result = is_bare || result == Link::CELL ? Link::CELL : Link::NONE;
         else if (character == U',')
             result = is_bare && blanks == 0 ? Link::COMMA : Link::NONE;
-        else if (!text::is_white_space(character))
+        else if (!text::is_white_space(character) && character != U'_' && character != U'^')
+            // "RM_Lucas_Bermejo.pdf", "HERRADOR^LUIS" in the names of files and pictures
             result = Link::NONE;
         else if (++blanks > 2 && result != Link::NONE)
             result = Link::CELL;
