@@ -208,6 +208,7 @@ TEST(Detector, FindsWhatCliniciansWrite)
         {"Pº de la Castellana 187, 4º D, 28046 Madrid",
          "ADDRESS_ES «Pº de la Castellana 187, 4º D, 28046 Madrid»"},
         {"ClinicalTrials 2021", ""},
+        {"a las 10:22:31.12345678Z", ""},
     };
 
     for (const auto& [text, found] : cases)
