@@ -294,7 +294,7 @@ TEST_F(AnalysisTest, TheVocabularyKeepsWhatRecognitionCanUse)
     const std::string many = to_json(Vocabulary{.terms = Texts(501)});
     EXPECT_EQ(failure_of([&] { call("analysis.vocabulary_set", many); }).code, ErrorCode::INVALID_INPUT);
     EXPECT_EQ(to_json(call<Vocabulary>("analysis.vocabulary")), to_json(kept));
-    EXPECT_EQ(vocabulary_prompt({" ", std::string(599, 'a'), "b"}), "");
+    EXPECT_EQ(speech_program_prompt({" ", std::string(599, 'a'), "b"}), "");
 }
 
 TEST_F(AnalysisTest, AModelIsInstalledOnlyWhenItIsTheRightOne)

@@ -23,7 +23,7 @@ class PromptFile
 public:
     PromptFile(const AppContext& context, const std::vector<std::string>& terms)
     {
-        const std::string prompt = vocabulary_prompt(terms);
+        const std::string prompt = speech_program_prompt(terms);
         if (prompt.empty())
             return;
         path = prompt_folder(context) / (new_id() + ".txt");

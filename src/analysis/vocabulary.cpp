@@ -83,7 +83,7 @@ Vocabulary save_vocabulary(AppContext& context, const Vocabulary& wanted)
     });
 }
 
-std::string vocabulary_prompt(const std::vector<std::string>& terms)
+std::string speech_program_prompt(const std::vector<std::string>& terms)
 {
     std::string list;
     for (const std::string& wanted : terms) {

@@ -19,6 +19,6 @@ Vocabulary load_vocabulary(Queries& database);
 Vocabulary save_vocabulary(AppContext& context, const Vocabulary& wanted);
 
 // How the speech program is told the terms; empty without any. It takes a short text only.
-std::string vocabulary_prompt(const std::vector<std::string>& terms);
+std::string speech_program_prompt(const std::vector<std::string>& terms);
 
 }
