@@ -2,7 +2,7 @@
 
 #include "analysis/cuts.h"
 #include "analysis/models.h"
-#include "analysis/vocabulary.h"
+#include "analysis/speech_program.h"
 #include "core/context_fixture.h"
 #include "core/egress/test_server.h"
 #include "core/process/tools.h"
@@ -12,6 +12,7 @@
 #include "core/store/history.h"
 #include "core/store/store.h"
 #include "core/text.h"
+#include "core/vocabulary.h"
 #include "core/wav.h"
 
 #include <cmath>

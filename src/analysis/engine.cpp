@@ -2,7 +2,6 @@
 
 #include "analysis/models.h"
 #include "analysis/speech_program.h"
-#include "analysis/vocabulary.h"
 #include "core/id.h"
 #include "core/text.h"
 

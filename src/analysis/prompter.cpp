@@ -2,13 +2,13 @@
 
 #include "analysis/models.h"
 #include "analysis/speech_program.h"
-#include "analysis/vocabulary.h"
 #include "analysis/voice_following.h"
 #include "core/closing.h"
 #include "core/id.h"
 #include "core/records/events.h"
 #include "core/records/scripts.h"
 #include "core/store/store.h"
+#include "core/vocabulary.h"
 
 namespace vellamor::analysis
 {

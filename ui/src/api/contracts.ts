@@ -229,6 +229,11 @@ export type BrandVoice = {
     preferred_length_words: number;
 };
 
+export type CacheClearResult = {
+    freed_bytes: number;
+    files_removed: number;
+};
+
 export type CandidateAddArgs = {
     session_id: string;
     range: TimeRange;
@@ -551,6 +556,12 @@ export type DeviceKind = "CAMERA" | "MICROPHONE" | "AUDIO_OUTPUT" | "SCREEN" | "
 
 export type DevicesArgs = {
     kind?: DeviceKind | null;
+};
+
+export type DiagnosticsReport = {
+    text: string;
+    redactions: number;
+    generated_at: string;
 };
 
 export type DiffSegment = {
@@ -1635,6 +1646,30 @@ export type SceneInput = {
     notes: string;
 };
 
+export type ScreenClick = {
+    id: string;
+    at_ns: number;
+    x: number;
+    y: number;
+};
+
+export type ScreenElement = {
+    id: string;
+    text: string;
+    rect: NormRect;
+    first_seen_ns: number;
+    last_seen_ns: number;
+    sensitive: boolean;
+};
+
+export type ScreenMap = {
+    available: boolean;
+    elements: ScreenElement[];
+    clicks: ScreenClick[];
+    frames_read: number;
+    note: string | null;
+};
+
 export type ScreenRegion = {
     x: number;
     y: number;
@@ -1968,6 +2003,22 @@ export type SpanLocation = "TITLE" | "ABSTRACT" | "FULL_TEXT";
 
 export type StatusArgs = {
     session_id?: string | null;
+};
+
+export type StorageEntry = {
+    id: string;
+    label: string;
+    path: string;
+    size_bytes: number;
+    files: number;
+    clearable: boolean;
+};
+
+export type StorageReport = {
+    data_dir: string;
+    entries: StorageEntry[];
+    free_bytes: number;
+    encryption_note: string;
 };
 
 export type StoreListArgs = {
@@ -2456,6 +2507,7 @@ export type Methods = {
     "jobs.get": { args: IdArg; result: Job };
     "jobs.list": { args: JobsListArgs; result: Job[] };
     "jobs.retry": { args: IdArg; result: Job };
+    "media.assistant_screen_map": { args: EdlIdArg; result: ScreenMap };
     "media.build_derivatives": { args: SessionArg; result: Job };
     "media.capabilities": { args: Record<string, never>; result: Capability[] };
     "media.clean_proxies": { args: SessionArg; result: FreedSpace };
@@ -2482,9 +2534,13 @@ export type Methods = {
     "media.preview_texts": { args: PreviewTextsArgs; result: string };
     "media.session_overview": { args: SessionArg; result: SessionOverview };
     "paths.authorize_dir": { args: DirArg; result: string };
+    "privacy.cache_clear": { args: Record<string, never>; result: CacheClearResult };
+    "privacy.diagnostics": { args: Record<string, never>; result: DiagnosticsReport };
+    "privacy.diagnostics_save": { args: Record<string, never>; result: string };
     "privacy.finding_resolve": { args: FindingResolveArgs; result: PrivacyFinding };
     "privacy.findings": { args: FindingsArgs; result: PrivacyFinding[] };
     "privacy.scan_text": { args: ScanTextArgs; result: TextScanReport };
+    "privacy.storage_report": { args: Record<string, never>; result: StorageReport };
     "projects.create": { args: NewProject; result: Project };
     "projects.default": { args: Record<string, never>; result: Project };
     "projects.get": { args: IdArg; result: Project };
