@@ -18,7 +18,8 @@ TEST(Text, WhiteSpaceIsThatOfUnicode)
 TEST(Text, WordsAreSplitAsInThePage)
 {
     const std::filesystem::path file = std::filesystem::path(__FILE__).parent_path() / "split_cases.json";
-    for (const Json& wanted : parse_json(read_file(file)).as_array()) {
+    const Json cases = parse_json(read_file(file));
+    for (const Json& wanted : cases.as_array()) {
         std::vector<std::string> words;
         for (const auto word : text::split_white_space(std::string_view(wanted.at("text").as_string())))
             words.emplace_back(word);
