@@ -9,10 +9,10 @@
 #include "analysis/talk_import.h"
 #include "analysis/transcription.h"
 #include "analysis/transcripts.h"
-#include "analysis/vocabulary.h"
 #include "core/closing.h"
 #include "core/sessions/session_jobs.h"
 #include "core/sessions/transcripts.h"
+#include "core/vocabulary.h"
 
 namespace vellamor::analysis
 {

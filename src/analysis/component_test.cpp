@@ -2,7 +2,7 @@
 
 #include "analysis/cuts.h"
 #include "analysis/models.h"
-#include "analysis/vocabulary.h"
+#include "analysis/speech_program.h"
 #include "core/context_fixture.h"
 #include "core/egress/test_server.h"
 #include "core/process/tools.h"
@@ -12,6 +12,7 @@
 #include "core/store/history.h"
 #include "core/store/store.h"
 #include "core/text.h"
+#include "core/vocabulary.h"
 #include "core/wav.h"
 
 #include <cmath>
@@ -294,7 +295,7 @@ TEST_F(AnalysisTest, TheVocabularyKeepsWhatRecognitionCanUse)
     const std::string many = to_json(Vocabulary{.terms = Texts(501)});
     EXPECT_EQ(failure_of([&] { call("analysis.vocabulary_set", many); }).code, ErrorCode::INVALID_INPUT);
     EXPECT_EQ(to_json(call<Vocabulary>("analysis.vocabulary")), to_json(kept));
-    EXPECT_EQ(vocabulary_prompt({" ", std::string(599, 'a'), "b"}), "");
+    EXPECT_EQ(speech_program_prompt({" ", std::string(599, 'a'), "b"}), "");
 }
 
 TEST_F(AnalysisTest, AModelIsInstalledOnlyWhenItIsTheRightOne)

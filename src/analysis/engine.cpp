@@ -2,7 +2,6 @@
 
 #include "analysis/models.h"
 #include "analysis/speech_program.h"
-#include "analysis/vocabulary.h"
 #include "core/id.h"
 #include "core/text.h"
 
@@ -23,7 +22,7 @@ class PromptFile
 public:
     PromptFile(const AppContext& context, const std::vector<std::string>& terms)
     {
-        const std::string prompt = vocabulary_prompt(terms);
+        const std::string prompt = speech_program_prompt(terms);
         if (prompt.empty())
             return;
         path = prompt_folder(context) / (new_id() + ".txt");

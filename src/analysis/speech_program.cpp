@@ -13,6 +13,7 @@ namespace
 {
 
 constexpr std::string_view PROGRAM = "vellamor-asr";
+constexpr std::size_t LONGEST_PROMPT = 599;
 
 std::filesystem::path program_path()
 {
@@ -66,6 +67,21 @@ std::string SpeechProgram::last_complaint(const std::stop_token& stop, Deadline 
     const std::string errors = process.error_output();
     const std::string_view text = text::trim(errors);
     return text.empty() ? "sin salida" : std::string(text.substr(text.rfind('\n') + 1));
+}
+
+std::string speech_program_prompt(const std::vector<std::string>& terms)
+{
+    std::string list;
+    for (const std::string& wanted : terms) {
+        const std::string_view term = text::trim(wanted);
+        if (term.empty())
+            continue;
+        if (list.size() + term.size() >= LONGEST_PROMPT)
+            break;
+        list += list.empty() ? "" : ", ";
+        list += term;
+    }
+    return list.empty() ? "" : fmt::format("Vocabulario: {}.", list);
 }
 
 AsrResult transcribe(const SpeechRequest& request, const JobHandle& job)

@@ -28,6 +28,9 @@ private:
     ChildProcess process;
 };
 
+// How it is told the terms that will be said; empty without any. It takes a short text only.
+std::string speech_program_prompt(const std::vector<std::string>& terms);
+
 struct SpeechRequest {
     std::filesystem::path model;
     std::filesystem::path wav;

@@ -4,7 +4,6 @@
 #include "analysis/session_clips.h"
 #include "analysis/silence.h"
 #include "analysis/status.h"
-#include "analysis/vocabulary.h"
 #include "core/id.h"
 #include "core/records/scripts.h"
 #include "core/sessions/session_sound.h"
@@ -15,6 +14,7 @@
 #include "core/store/store.h"
 #include "core/text.h"
 #include "core/time_ranges.h"
+#include "core/vocabulary.h"
 
 #include <spdlog/spdlog.h>
 

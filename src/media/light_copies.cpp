@@ -1,5 +1,6 @@
 #include "media/light_copies.h"
 
+#include "core/folder_usage.h"
 #include "core/hash.h"
 #include "core/process/ffmpeg.h"
 #include "core/process/probed_file.h"
@@ -216,21 +217,10 @@ private:
 // Somebody else's files may lie behind a link.
 void require_no_link(const std::filesystem::path& proxies)
 {
-    const auto folder = proxies.parent_path();
-    const auto root = folder.parent_path();
-    if (normalize_path(proxies) != normalize_path(root) / folder.filename() / proxies.filename())
+    if (leads_elsewhere(proxies, proxies.parent_path().parent_path()))
         throw AppError(ErrorCode::PERMISSION_DENIED,
                        "La carpeta de proxies no es la esperada; no se limpia nada.")
             .with_detail(normalize_path(proxies));
-}
-
-std::uint64_t size_of(const std::filesystem::path& folder)
-{
-    std::uint64_t size = 0;
-    for (const auto& entry : std::filesystem::recursive_directory_iterator(folder))
-        if (entry.symlink_status().type() == std::filesystem::file_type::regular)
-            size += entry.file_size();
-    return size;
 }
 
 }
@@ -305,10 +295,7 @@ std::uint64_t remove_light_copies(AppContext& context, const std::string& sessio
     });
     if (!std::filesystem::is_directory(media.proxies_dir))
         return 0;
-    const std::uint64_t size = size_of(media.proxies_dir);
-    for (const auto& entry : std::filesystem::directory_iterator(media.proxies_dir))
-        std::filesystem::remove_all(entry);
-    return size;
+    return empty_folder(media.proxies_dir).bytes;
 }
 
 }

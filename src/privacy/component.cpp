@@ -4,7 +4,9 @@
 #include "core/platform.h"
 #include "core/settings.h"
 #include "privacy/decisions.h"
+#include "privacy/diagnostics.h"
 #include "privacy/findings.h"
+#include "privacy/storage.h"
 
 namespace vellamor::privacy
 {
@@ -76,6 +78,12 @@ void register_component(AppContext& context, Router& router)
     router.add("privacy.finding_resolve", [memory](AppContext& context, const FindingResolveArgs& args) {
         return resolve_finding(context, *memory, args);
     });
+    router.add("privacy.diagnostics",
+               [scanner](AppContext& context) { return diagnostics(context, *scanner); });
+    router.add("privacy.diagnostics_save",
+               [scanner](AppContext& context) { return save_diagnostics(context, *scanner); });
+    router.add("privacy.storage_report", storage_report);
+    router.add("privacy.cache_clear", clear_cache);
 }
 
 }

@@ -283,6 +283,40 @@ TEST_F(Render, WhatAMaskHidesIsSeenInNoFormat)
     EXPECT_GT(brightest(bare, 64, 36), 200);
 }
 
+// The list shows the middle of the picture, and other formats what lies on the left.
+TEST_F(Render, WhatTheListDoesNotShowCanBeHiddenInOtherFormats)
+{
+    const Track camera =
+        record(TrackKind::CAMERA,
+               fmt::format("color=c=black:s={}x{}:r=30,drawbox=x=6:y=16:w=6:h=6:color=white:t=fill,"
+                           "drawbox=x=22:y=16:w=4:h=6:color=white:t=fill",
+                           WIDTH, HEIGHT));
+    keep({camera});
+    const double shown = 36.0 * 36 / 64 / 64;
+    const auto across = [&](double pixel) { return (pixel / 64 - (1 - shown) / 2) / shown; };
+    const auto mask = [&](timeline::Keys x) {
+        return timeline::new_item({0, ms(1000)}, MaskItem{MaskEffect::SOLID, std::move(x), key(0.4),
+                                                          key(8 / 64.0 / shown), key(0.26)});
+    };
+    EditDecisionList edl = list({lane(EdlTrackKind::SCREEN, {take(camera, 0, 1000, 0)}),
+                                 lane(EdlTrackKind::MASKS, {mask(key(across(5)))})});
+    edl.aspect = AspectPreset::VERTICAL9X16;
+    edl.width = 36;
+    edl.height = 64;
+    const auto brightest = [&](int x, std::uint32_t width, std::uint32_t height) {
+        const std::string pixels =
+            brightness(render(edl, width, height), fmt::format("crop=12:{}:{}:0", height, x));
+        return std::ranges::max(
+            pixels | std::views::transform([](char pixel) { return static_cast<unsigned char>(pixel); }));
+    };
+    EXPECT_LT(brightest(0, 64, 36), 60);
+    // Beside it nothing is hidden, and in the list's own format nothing at all.
+    EXPECT_GT(brightest(18, 64, 36), 200);
+    EXPECT_GT(brightest(0, 36, 64), 200);
+    edl.tracks[1].items = {mask({{0, across(3), Easing::LINEAR}, {ms(1000), across(5), Easing::LINEAR}})};
+    EXPECT_LT(brightest(0, 64, 36), 60);
+}
+
 TEST_F(Render, HundredsOfKeysZoomsAndFadesAreNotTooMany)
 {
     const Track camera = record(TrackKind::CAMERA, COUNTING);

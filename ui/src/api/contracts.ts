@@ -107,6 +107,95 @@ export type AssetLicense = {
     source_url: string | null;
 };
 
+export type AssistantApplyArgs = {
+    edl: EditDecisionListInput;
+    proposals: AssistantProposalInput[];
+};
+
+export type AssistantApplyResult = {
+    edl: EditDecisionList;
+    applied: string[];
+    skipped: AssistantRejection[];
+};
+
+export type AssistantMode = "OFFLINE" | "AI";
+
+export type AssistantOpKind = "CHAPTER" | "TRANSITION" | "CONTEXT_CARD" | "SUBTITLE_EMPHASIS" | "CITATION_LABEL" | "ZOOM_EMPHASIS" | "CUT" | "LOWER_THIRD" | "REGION_HIGHLIGHT" | "SECTION_FRAME";
+
+export type AssistantParams = 
+    | { type: "CHAPTER" } & ChapterParams
+    | { type: "TRANSITION" } & TransitionParams
+    | { type: "CONTEXT_CARD" } & ContextCardParams
+    | { type: "SUBTITLE_EMPHASIS" } & SubtitleEmphasisParams
+    | { type: "CITATION_LABEL" } & CitationLabelParams
+    | { type: "ZOOM_EMPHASIS" } & ZoomEmphasisParams
+    | { type: "CUT" } & CutParams
+    | { type: "LOWER_THIRD" } & LowerThirdParams
+    | { type: "REGION_HIGHLIGHT" } & RegionHighlightParams
+    | { type: "SECTION_FRAME" } & SectionFrameParams;
+
+export type AssistantParamsInput = 
+    | { type: "CHAPTER" } & ChapterParams
+    | { type: "TRANSITION" } & TransitionParams
+    | { type: "CONTEXT_CARD" } & ContextCardParams
+    | { type: "SUBTITLE_EMPHASIS" } & SubtitleEmphasisParams
+    | { type: "CITATION_LABEL" } & CitationLabelParamsInput
+    | { type: "ZOOM_EMPHASIS" } & ZoomEmphasisParams
+    | { type: "CUT" } & CutParams
+    | { type: "LOWER_THIRD" } & LowerThirdParamsInput
+    | { type: "REGION_HIGHLIGHT" } & RegionHighlightParams
+    | { type: "SECTION_FRAME" } & SectionFrameParams;
+
+export type AssistantPrepareResult = {
+    available: boolean;
+    reason: string | null;
+    pending: PendingAiRequest | null;
+    sentences: number;
+    sources: number;
+    screen_elements: number;
+    clicks: number;
+};
+
+export type AssistantProposal = {
+    id: string;
+    kind: AssistantOpKind;
+    range: TimeRange;
+    session_range: TimeRange;
+    summary: string;
+    rationale: string;
+    params: AssistantParams;
+    needs_manual_review: boolean;
+};
+
+export type AssistantProposalInput = {
+    id: string;
+    kind: AssistantOpKind;
+    range: TimeRange;
+    session_range: TimeRange;
+    summary: string;
+    rationale: string;
+    params: AssistantParamsInput;
+    needs_manual_review: boolean;
+};
+
+export type AssistantRejection = {
+    kind: string;
+    rule: string;
+    reason: string;
+    summary: string;
+    range: TimeRange | null;
+};
+
+export type AssistantRunResult = {
+    mode: AssistantMode;
+    model: string | null;
+    edl_id: string;
+    edl_revision: number;
+    proposals: AssistantProposal[];
+    rejected: AssistantRejection[];
+    notes: string[];
+};
+
 export type Audience = "GENERAL_PUBLIC" | "PATIENTS" | "RESIDENTS" | "SPECIALISTS" | "RESEARCHERS" | "PRESS" | "CONGRESS";
 
 export type AudienceProfile = {
@@ -229,6 +318,11 @@ export type BrandVoice = {
     preferred_length_words: number;
 };
 
+export type CacheClearResult = {
+    freed_bytes: number;
+    files_removed: number;
+};
+
 export type CandidateAddArgs = {
     session_id: string;
     range: TimeRange;
@@ -301,6 +395,11 @@ export type CaptureStatus = {
     preview_streams: PreviewStream[];
 };
 
+export type ChapterParams = {
+    title: string;
+    show_label: boolean;
+};
+
 export type CheckOutcome = "OK" | "WARNING" | "ERROR" | "NOT_APPLICABLE";
 
 export type CitationArgs = {
@@ -317,6 +416,18 @@ export type CitationItem = {
 };
 
 export type CitationItemInput = {
+    source_id: string;
+    claim_id?: string | null;
+    label: string;
+};
+
+export type CitationLabelParams = {
+    source_id: string;
+    claim_id: string | null;
+    label: string;
+};
+
+export type CitationLabelParamsInput = {
     source_id: string;
     claim_id?: string | null;
     label: string;
@@ -487,6 +598,17 @@ export type ContentPiece = {
     updated_at: string;
 };
 
+export type ContextCardParams = {
+    title: string;
+    body: string;
+    variant: ContextCardVariant;
+    duration_ns: number;
+    grounded_in: string;
+    origin: string;
+};
+
+export type ContextCardVariant = "FULL" | "SIDE";
+
 export type CursorHighlightItem = {
     radius_rel: number;
     color: string;
@@ -496,6 +618,10 @@ export type CutAddArgs = {
     session_id: string;
     range: TimeRange;
     text?: string | null;
+};
+
+export type CutParams = {
+    text: string;
 };
 
 export type CutReason = "SILENCE" | "FILLER" | "REPETITION" | "BAD_TAKE" | "MANUAL" | "OFF_TOPIC";
@@ -551,6 +677,12 @@ export type DeviceKind = "CAMERA" | "MICROPHONE" | "AUDIO_OUTPUT" | "SCREEN" | "
 
 export type DevicesArgs = {
     kind?: DeviceKind | null;
+};
+
+export type DiagnosticsReport = {
+    text: string;
+    redactions: number;
+    generated_at: string;
 };
 
 export type DiffSegment = {
@@ -1077,6 +1209,16 @@ export type LongSentence = {
     char_end: number;
 };
 
+export type LowerThirdParams = {
+    text: string;
+    subtitle: string | null;
+};
+
+export type LowerThirdParamsInput = {
+    text: string;
+    subtitle?: string | null;
+};
+
 export type LowerThirdStyle = {
     font: string;
     text_color: string;
@@ -1519,6 +1661,13 @@ export type RegionHighlightItemInput = {
     needs_manual_review: boolean;
 };
 
+export type RegionHighlightParams = {
+    region: NormRect;
+    focus: boolean;
+    text: string;
+    element: string;
+};
+
 export type RenderedPreview = {
     path: string;
     duration_ms: number;
@@ -1617,6 +1766,30 @@ export type SceneInput = {
     blocks: ScriptBlockInput[];
     estimated_seconds: number;
     notes: string;
+};
+
+export type ScreenClick = {
+    id: string;
+    at_ns: number;
+    x: number;
+    y: number;
+};
+
+export type ScreenElement = {
+    id: string;
+    text: string;
+    rect: NormRect;
+    first_seen_ns: number;
+    last_seen_ns: number;
+    sensitive: boolean;
+};
+
+export type ScreenMap = {
+    available: boolean;
+    elements: ScreenElement[];
+    clicks: ScreenClick[];
+    frames_read: number;
+    note: string | null;
 };
 
 export type ScreenRegion = {
@@ -1842,6 +2015,13 @@ export type SearchStrategy = {
     updated_at: string;
 };
 
+export type SectionFrameParams = {
+    region: NormRect;
+    scale: number;
+    text: string;
+    element: string;
+};
+
 export type Segment = {
     index: number;
     file: string;
@@ -1954,6 +2134,22 @@ export type StatusArgs = {
     session_id?: string | null;
 };
 
+export type StorageEntry = {
+    id: string;
+    label: string;
+    path: string;
+    size_bytes: number;
+    files: number;
+    clearable: boolean;
+};
+
+export type StorageReport = {
+    data_dir: string;
+    entries: StorageEntry[];
+    free_bytes: number;
+    encryption_note: string;
+};
+
 export type StoreListArgs = {
     key?: string | null;
     value?: string | null;
@@ -1987,6 +2183,10 @@ export type StyleScore = {
 };
 
 export type SubtitleEmphasisItem = {
+    words: string[];
+};
+
+export type SubtitleEmphasisParams = {
     words: string[];
 };
 
@@ -2216,6 +2416,11 @@ export type TransitionItem = {
     duration_ms: number;
 };
 
+export type TransitionParams = {
+    style: TransitionStyle;
+    duration_ms: number;
+};
+
 export type TransitionStyle = "FADE" | "CROSSFADE" | "DIP_TO_BLACK";
 
 export type UntrustedSection = {
@@ -2311,6 +2516,10 @@ export type WordInput = {
 };
 
 export type WorkflowStatus = "PROPOSAL" | "RESEARCHING" | "SCRIPT" | "READY_TO_RECORD" | "RECORDED" | "EDITING" | "REVIEW" | "APPROVED" | "EXPORTED" | "ARCHIVED";
+
+export type ZoomEmphasisParams = {
+    scale: number;
+};
 
 export type ZoomItem = {
     scale: Keyframe[];
@@ -2438,6 +2647,11 @@ export type Methods = {
     "jobs.get": { args: IdArg; result: Job };
     "jobs.list": { args: JobsListArgs; result: Job[] };
     "jobs.retry": { args: IdArg; result: Job };
+    "media.assistant_apply": { args: AssistantApplyArgs; result: AssistantApplyResult };
+    "media.assistant_offline": { args: EdlIdArg; result: AssistantRunResult };
+    "media.assistant_prepare": { args: EdlIdArg; result: AssistantPrepareResult };
+    "media.assistant_run": { args: TokenArg; result: AssistantRunResult };
+    "media.assistant_screen_map": { args: EdlIdArg; result: ScreenMap };
     "media.build_derivatives": { args: SessionArg; result: Job };
     "media.capabilities": { args: Record<string, never>; result: Capability[] };
     "media.clean_proxies": { args: SessionArg; result: FreedSpace };
@@ -2464,9 +2678,13 @@ export type Methods = {
     "media.preview_texts": { args: PreviewTextsArgs; result: string };
     "media.session_overview": { args: SessionArg; result: SessionOverview };
     "paths.authorize_dir": { args: DirArg; result: string };
+    "privacy.cache_clear": { args: Record<string, never>; result: CacheClearResult };
+    "privacy.diagnostics": { args: Record<string, never>; result: DiagnosticsReport };
+    "privacy.diagnostics_save": { args: Record<string, never>; result: string };
     "privacy.finding_resolve": { args: FindingResolveArgs; result: PrivacyFinding };
     "privacy.findings": { args: FindingsArgs; result: PrivacyFinding[] };
     "privacy.scan_text": { args: ScanTextArgs; result: TextScanReport };
+    "privacy.storage_report": { args: Record<string, never>; result: StorageReport };
     "projects.create": { args: NewProject; result: Project };
     "projects.default": { args: Record<string, never>; result: Project };
     "projects.get": { args: IdArg; result: Project };
