@@ -3,6 +3,7 @@
 #include "core/closing.h"
 #include "core/sessions/session_jobs.h"
 #include "core/store/store.h"
+#include "media/assistant/methods.h"
 #include "media/assistant/screen_map.h"
 #include "media/edls/methods.h"
 #include "media/exports/methods.h"
@@ -57,6 +58,7 @@ void register_component(AppContext& context, Router& router)
     add_jobs(context);
     context.services.provide<SessionSound>(std::make_shared<TrackSound>(context));
     register_edl_methods(router);
+    register_assistant_methods(router);
     register_export_methods(context, router);
     register_preview(context, router);
     register_screen_map(context, router);

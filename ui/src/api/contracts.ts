@@ -107,6 +107,95 @@ export type AssetLicense = {
     source_url: string | null;
 };
 
+export type AssistantApplyArgs = {
+    edl: EditDecisionListInput;
+    proposals: AssistantProposalInput[];
+};
+
+export type AssistantApplyResult = {
+    edl: EditDecisionList;
+    applied: string[];
+    skipped: AssistantRejection[];
+};
+
+export type AssistantMode = "OFFLINE" | "AI";
+
+export type AssistantOpKind = "CHAPTER" | "TRANSITION" | "CONTEXT_CARD" | "SUBTITLE_EMPHASIS" | "CITATION_LABEL" | "ZOOM_EMPHASIS" | "CUT" | "LOWER_THIRD" | "REGION_HIGHLIGHT" | "SECTION_FRAME";
+
+export type AssistantParams = 
+    | { type: "CHAPTER" } & ChapterParams
+    | { type: "TRANSITION" } & TransitionParams
+    | { type: "CONTEXT_CARD" } & ContextCardParams
+    | { type: "SUBTITLE_EMPHASIS" } & SubtitleEmphasisParams
+    | { type: "CITATION_LABEL" } & CitationLabelParams
+    | { type: "ZOOM_EMPHASIS" } & ZoomEmphasisParams
+    | { type: "CUT" } & CutParams
+    | { type: "LOWER_THIRD" } & LowerThirdParams
+    | { type: "REGION_HIGHLIGHT" } & RegionHighlightParams
+    | { type: "SECTION_FRAME" } & SectionFrameParams;
+
+export type AssistantParamsInput = 
+    | { type: "CHAPTER" } & ChapterParams
+    | { type: "TRANSITION" } & TransitionParams
+    | { type: "CONTEXT_CARD" } & ContextCardParams
+    | { type: "SUBTITLE_EMPHASIS" } & SubtitleEmphasisParams
+    | { type: "CITATION_LABEL" } & CitationLabelParamsInput
+    | { type: "ZOOM_EMPHASIS" } & ZoomEmphasisParams
+    | { type: "CUT" } & CutParams
+    | { type: "LOWER_THIRD" } & LowerThirdParamsInput
+    | { type: "REGION_HIGHLIGHT" } & RegionHighlightParams
+    | { type: "SECTION_FRAME" } & SectionFrameParams;
+
+export type AssistantPrepareResult = {
+    available: boolean;
+    reason: string | null;
+    pending: PendingAiRequest | null;
+    sentences: number;
+    sources: number;
+    screen_elements: number;
+    clicks: number;
+};
+
+export type AssistantProposal = {
+    id: string;
+    kind: AssistantOpKind;
+    range: TimeRange;
+    session_range: TimeRange;
+    summary: string;
+    rationale: string;
+    params: AssistantParams;
+    needs_manual_review: boolean;
+};
+
+export type AssistantProposalInput = {
+    id: string;
+    kind: AssistantOpKind;
+    range: TimeRange;
+    session_range: TimeRange;
+    summary: string;
+    rationale: string;
+    params: AssistantParamsInput;
+    needs_manual_review: boolean;
+};
+
+export type AssistantRejection = {
+    kind: string;
+    rule: string;
+    reason: string;
+    summary: string;
+    range: TimeRange | null;
+};
+
+export type AssistantRunResult = {
+    mode: AssistantMode;
+    model: string | null;
+    edl_id: string;
+    edl_revision: number;
+    proposals: AssistantProposal[];
+    rejected: AssistantRejection[];
+    notes: string[];
+};
+
 export type Audience = "GENERAL_PUBLIC" | "PATIENTS" | "RESIDENTS" | "SPECIALISTS" | "RESEARCHERS" | "PRESS" | "CONGRESS";
 
 export type AudienceProfile = {
@@ -306,6 +395,11 @@ export type CaptureStatus = {
     preview_streams: PreviewStream[];
 };
 
+export type ChapterParams = {
+    title: string;
+    show_label: boolean;
+};
+
 export type CheckOutcome = "OK" | "WARNING" | "ERROR" | "NOT_APPLICABLE";
 
 export type CitationArgs = {
@@ -322,6 +416,18 @@ export type CitationItem = {
 };
 
 export type CitationItemInput = {
+    source_id: string;
+    claim_id?: string | null;
+    label: string;
+};
+
+export type CitationLabelParams = {
+    source_id: string;
+    claim_id: string | null;
+    label: string;
+};
+
+export type CitationLabelParamsInput = {
     source_id: string;
     claim_id?: string | null;
     label: string;
@@ -431,6 +537,21 @@ export type ClipsAiPrepareResult = {
     pending: PendingAiRequest | null;
 };
 
+export type CloudRunStats = {
+    total_ms: number;
+    speech_ms: number;
+    planned_ms: number;
+    sent_ms: number;
+    chunks: number;
+    requests: number;
+    uploaded_seconds: number;
+    cache_hits: number;
+    cached_seconds: number;
+    good_takes_only: boolean;
+    good_takes: number;
+    skipped_takes_ms: number;
+};
+
 export type ConflictDisclosure = {
     id: string;
     identity_id: string;
@@ -492,6 +613,17 @@ export type ContentPiece = {
     updated_at: string;
 };
 
+export type ContextCardParams = {
+    title: string;
+    body: string;
+    variant: ContextCardVariant;
+    duration_ns: number;
+    grounded_in: string;
+    origin: string;
+};
+
+export type ContextCardVariant = "FULL" | "SIDE";
+
 export type CursorHighlightItem = {
     radius_rel: number;
     color: string;
@@ -501,6 +633,10 @@ export type CutAddArgs = {
     session_id: string;
     range: TimeRange;
     text?: string | null;
+};
+
+export type CutParams = {
+    text: string;
 };
 
 export type CutReason = "SILENCE" | "FILLER" | "REPETITION" | "BAD_TAKE" | "MANUAL" | "OFF_TOPIC";
@@ -1088,6 +1224,16 @@ export type LongSentence = {
     char_end: number;
 };
 
+export type LowerThirdParams = {
+    text: string;
+    subtitle: string | null;
+};
+
+export type LowerThirdParamsInput = {
+    text: string;
+    subtitle?: string | null;
+};
+
 export type LowerThirdStyle = {
     font: string;
     text_color: string;
@@ -1546,6 +1692,13 @@ export type RegionHighlightItemInput = {
     needs_manual_review: boolean;
 };
 
+export type RegionHighlightParams = {
+    region: NormRect;
+    focus: boolean;
+    text: string;
+    element: string;
+};
+
 export type RenderedPreview = {
     path: string;
     duration_ms: number;
@@ -1893,6 +2046,13 @@ export type SearchStrategy = {
     updated_at: string;
 };
 
+export type SectionFrameParams = {
+    region: NormRect;
+    scale: number;
+    text: string;
+    element: string;
+};
+
 export type Segment = {
     index: number;
     file: string;
@@ -2054,6 +2214,10 @@ export type StyleScore = {
 };
 
 export type SubtitleEmphasisItem = {
+    words: string[];
+};
+
+export type SubtitleEmphasisParams = {
     words: string[];
 };
 
@@ -2276,9 +2440,17 @@ export type TranscriptionReport = {
     transcript_id: string;
     engine: string;
     segments: number;
+    word_timing: WordTiming;
+    note: string | null;
+    cloud: CloudRunStats | null;
 };
 
 export type TransitionItem = {
+    style: TransitionStyle;
+    duration_ms: number;
+};
+
+export type TransitionParams = {
     style: TransitionStyle;
     duration_ms: number;
 };
@@ -2377,7 +2549,13 @@ export type WordInput = {
     confidence?: number | null;
 };
 
+export type WordTiming = "engine" | "estimated";
+
 export type WorkflowStatus = "PROPOSAL" | "RESEARCHING" | "SCRIPT" | "READY_TO_RECORD" | "RECORDED" | "EDITING" | "REVIEW" | "APPROVED" | "EXPORTED" | "ARCHIVED";
+
+export type ZoomEmphasisParams = {
+    scale: number;
+};
 
 export type ZoomItem = {
     scale: Keyframe[];
@@ -2507,6 +2685,10 @@ export type Methods = {
     "jobs.get": { args: IdArg; result: Job };
     "jobs.list": { args: JobsListArgs; result: Job[] };
     "jobs.retry": { args: IdArg; result: Job };
+    "media.assistant_apply": { args: AssistantApplyArgs; result: AssistantApplyResult };
+    "media.assistant_offline": { args: EdlIdArg; result: AssistantRunResult };
+    "media.assistant_prepare": { args: EdlIdArg; result: AssistantPrepareResult };
+    "media.assistant_run": { args: TokenArg; result: AssistantRunResult };
     "media.assistant_screen_map": { args: EdlIdArg; result: ScreenMap };
     "media.build_derivatives": { args: SessionArg; result: Job };
     "media.capabilities": { args: Record<string, never>; result: Capability[] };
