@@ -1,10 +1,10 @@
 #pragma once
 
+#include "core/grey_picture.h"
 #include "core/records/frame.h"
 
 #include <future>
 #include <stop_token>
-#include <string>
 #include <vector>
 
 namespace vellamor
@@ -30,10 +30,10 @@ public:
     // False as long as Tesseract is missing: no picture needs to be taken then.
     virtual bool is_available() const = 0;
 
-    // Takes the content of a picture's file, PNG or PGM, and returns at once: as many pictures are read at a
-    // time as there are processors, and none is begun while a recording runs. The future throws what went
-    // wrong. Whoever gives it up waits for the reading to end, which a stop brings about.
-    virtual std::future<std::vector<ScreenPhrase>> read(std::string picture, std::stop_token stop) = 0;
+    // Returns at once: as many pictures are read at a time as there are processors, and none is begun while a
+    // recording runs. The future throws what went wrong. Whoever gives it up waits for the reading to end,
+    // which a stop brings about.
+    virtual std::future<std::vector<ScreenPhrase>> read(GreyPicture picture, std::stop_token stop) = 0;
 };
 
 }
