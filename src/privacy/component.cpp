@@ -5,6 +5,7 @@
 #include "core/settings.h"
 #include "privacy/decisions.h"
 #include "privacy/findings.h"
+#include "privacy/picture_reader.h"
 
 namespace vellamor::privacy
 {
@@ -66,6 +67,8 @@ void register_component(AppContext& context, Router& router)
     const auto memory = std::make_shared<ResolutionMemory>(fingerprint_salt(context), decisions);
     const auto scanner = std::make_shared<Scanner>(memory, [&context] { return own_names(context); });
     context.services.provide<TextScanner>(scanner);
+    const auto reader = std::make_shared<PictureReader>(context, scanner);
+    context.services.provide<ScreenTextReader>(reader);
     platform::register_capabilities(context, capabilities);
     clean_up_findings(context);
     router.add("privacy.scan_text", [scanner](AppContext& context, const ScanTextArgs& args) {

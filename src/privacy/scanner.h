@@ -27,6 +27,7 @@ public:
 
     TextScanReport scan(const ScanSubject& subject, std::string_view text) override;
 
+    std::vector<DetectorMatch> matches(std::string_view text) const;
     std::vector<ScannedFinding> find(const ScanSubject& subject, std::string_view text) const;
     // For text that was read from somewhere else, such as a frame.
     ScannedFinding finding_of(const ScanSubject& subject, std::string_view text, const DetectorMatch& match,

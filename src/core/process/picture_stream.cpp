@@ -36,57 +36,59 @@ PictureStream::PictureStream(const Options& options)
 
 std::optional<GreyPicture> PictureStream::next(const std::stop_token& stop)
 {
-    if (has_ended(stop)) {
-        const ToolOutput run{.output = {}, .errors = {}, .exit_code = ffmpeg.wait(stop).value()};
-        if (const ToolOutput told{{}, ffmpeg.error_output(), run.exit_code}; !told.succeeded())
-            throw tool_error("FFmpeg", told);
+    if (!has_more(stop)) {
+        check_ffmpeg_run(end(stop));
         return std::nullopt;
     }
     // The head of a PGM file: "P5", the size and the largest value, each on a line of its own.
     read_line(stop);
     const std::string size = read_line(stop);
     read_line(stop);
-    const auto numbers = text::split(size, ' ');
-    GreyPicture picture;
-    if (numbers.size() == 2) {
-        picture.width = text::to_number<int>(numbers[0]).value_or(0);
-        picture.height = text::to_number<int>(numbers[1]).value_or(0);
-    }
+    const std::size_t blank = std::min(size.find(' '), size.size() - 1);
+    GreyPicture picture{.width = text::to_number<int>(size.substr(0, blank)).value_or(0),
+                        .height = text::to_number<int>(size.substr(blank + 1)).value_or(0),
+                        .pixels = {}};
     if (picture.width <= 0 || picture.height <= 0)
         throw AppError::internal("ffmpeg: cabecera de imagen no válida");
-    read(picture.pixels, static_cast<std::size_t>(picture.width) * static_cast<std::size_t>(picture.height),
-         stop);
+    picture.pixels =
+        read(static_cast<std::size_t>(picture.width) * static_cast<std::size_t>(picture.height), stop);
     return picture;
 }
 
-bool PictureStream::has_ended(const std::stop_token& stop)
+bool PictureStream::has_more(const std::stop_token& stop)
 {
     if (unread.empty())
         unread = ffmpeg.read(stop);
-    return unread.empty();
+    return !unread.empty();
 }
 
 std::string PictureStream::read_line(const std::stop_token& stop)
 {
     std::string line;
-    for (std::string byte; byte != "\n"; line += byte) {
-        byte.clear();
-        read(byte, 1, stop);
-    }
+    while (!line.ends_with('\n'))
+        line += read(1, stop);
     line.pop_back();
     return line;
 }
 
-void PictureStream::read(std::string& bytes, std::size_t count, const std::stop_token& stop)
+std::string PictureStream::read(std::size_t count, const std::stop_token& stop)
 {
+    std::string bytes;
     bytes.reserve(count);
     while (bytes.size() < count) {
-        if (has_ended(stop))
-            throw AppError::internal("ffmpeg: imagen incompleta");
+        if (!has_more(stop))
+            throw tool_error("FFmpeg", end(stop));
         const std::string_view taken = unread.substr(0, count - bytes.size());
         bytes += taken;
         unread.remove_prefix(taken.size());
     }
+    return bytes;
+}
+
+ToolOutput PictureStream::end(const std::stop_token& stop)
+{
+    const int exit_code = ffmpeg.wait(stop).value();
+    return {.output = {}, .errors = ffmpeg.error_output(), .exit_code = exit_code};
 }
 
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/grey_picture.h"
-#include "core/process/child_process.h"
+#include "core/process/tools.h"
 
 namespace vellamor
 {
@@ -26,9 +26,10 @@ public:
     std::optional<GreyPicture> next(const std::stop_token& stop);
 
 private:
+    bool has_more(const std::stop_token& stop);
     std::string read_line(const std::stop_token& stop);
-    void read(std::string& bytes, std::size_t count, const std::stop_token& stop);
-    bool has_ended(const std::stop_token& stop);
+    std::string read(std::size_t count, const std::stop_token& stop);
+    ToolOutput end(const std::stop_token& stop);
 
     ChildProcess ffmpeg;
     std::string_view unread;
