@@ -11,6 +11,7 @@
 #include "media/pipeline.h"
 #include "media/render/preview.h"
 #include "media/synthetic_session.h"
+#include "media/track_pictures.h"
 #include "media/track_sound.h"
 
 namespace vellamor::media
@@ -55,6 +56,7 @@ void register_component(AppContext& context, Router& router)
 {
     add_jobs(context);
     context.services.provide<SessionSound>(std::make_shared<TrackSound>(context));
+    context.services.provide<SessionPictures>(std::make_shared<TrackPictures>(context));
     register_edl_methods(router);
     register_export_methods(context, router);
     register_preview(context, router);

@@ -4,8 +4,12 @@
 #include "core/platform.h"
 #include "core/settings.h"
 #include "privacy/decisions.h"
+#include "privacy/edit_texts.h"
+#include "privacy/export_review.h"
 #include "privacy/findings.h"
+#include "privacy/mask_proposals.h"
 #include "privacy/picture_reader.h"
+#include "privacy/scan_jobs.h"
 
 namespace vellamor::privacy
 {
@@ -71,6 +75,8 @@ void register_component(AppContext& context, Router& router)
     context.services.provide<ScreenTextReader>(reader);
     platform::register_capabilities(context, capabilities);
     clean_up_findings(context);
+    register_scans(context, router, reader, scanner);
+    watch_edit_texts(context, scanner);
     router.add("privacy.scan_text", [scanner](AppContext& context, const ScanTextArgs& args) {
         return scan_text(context, *scanner, args);
     });
@@ -79,6 +85,13 @@ void register_component(AppContext& context, Router& router)
     router.add("privacy.finding_resolve", [memory](AppContext& context, const FindingResolveArgs& args) {
         return resolve_finding(context, *memory, args);
     });
+    router.add("privacy.export_review", [](AppContext& context, const PieceArg& args) {
+        return export_review(context, args.piece_id);
+    });
+    router.add("privacy.frame_track",
+               [](AppContext& context, const IdArg& args) { return frame_track(context, args.id); });
+    router.add("privacy.mask_proposals",
+               [](AppContext& context, const SubjectArgs& args) { return mask_proposals(context, args); });
 }
 
 }

@@ -16,7 +16,7 @@ std::vector<std::string> arguments_for(const PictureStream::Options& options)
                                           "-loglevel",    "error",    "-xerror"};
     std::ranges::copy(options.input, std::back_inserter(arguments));
     const std::string filter = options.filter.empty() ? "" : options.filter + ",";
-    std::ranges::copy(std::initializer_list<std::string>{"-map", "0:v:0", "-an", "-sn", "-vf",
+    std::ranges::copy(std::initializer_list<std::string>{"-map", "0:V:0", "-an", "-sn", "-vf",
                                                          filter + "format=gray", "-fps_mode", "passthrough",
                                                          "-c:v", "pgm", "-f", "image2pipe", "pipe:1"},
                       std::back_inserter(arguments));
@@ -26,18 +26,21 @@ std::vector<std::string> arguments_for(const PictureStream::Options& options)
 }
 
 PictureStream::PictureStream(const Options& options)
-    : ffmpeg({.program = ffmpeg_path(),
-              .arguments = arguments_for(options),
-              .folder = options.folder,
-              .gives_output = true,
-              .gives_way = true})
+    : may_break_off(options.may_break_off), ffmpeg({.program = ffmpeg_path(),
+                                                    .arguments = arguments_for(options),
+                                                    .folder = options.folder,
+                                                    .gives_output = true,
+                                                    .gives_way = true})
 {
 }
 
 std::optional<GreyPicture> PictureStream::next(const std::stop_token& stop)
 {
     if (!has_more(stop)) {
-        check_ffmpeg_run(end(stop));
+        const ToolOutput run = end(stop);
+        check_ffmpeg_run(run);
+        if (!may_break_off && run.errors.find("File ended prematurely") != std::string::npos)
+            throw tool_error("FFmpeg", run);
         return std::nullopt;
     }
     // The head of a PGM file: "P5", the size and the largest value, each on a line of its own.

@@ -18,6 +18,8 @@ public:
         std::string filter = {};
         // Where ffmpeg runs: that of the lists which the input names.
         std::filesystem::path folder = {};
+        // For recordings that a crash has cut off, which are whole as far as they go.
+        bool may_break_off = false;
     };
 
     explicit PictureStream(const Options& options);
@@ -31,6 +33,7 @@ private:
     std::string read(std::size_t count, const std::stop_token& stop);
     ToolOutput end(const std::stop_token& stop);
 
+    const bool may_break_off;
     ChildProcess ffmpeg;
     std::string_view unread;
 };
