@@ -2,6 +2,7 @@
 
 #include "core/id.h"
 #include "core/platform.h"
+#include "core/process/tools.h"
 #include "core/settings.h"
 #include "privacy/decisions.h"
 #include "privacy/edit_texts.h"
@@ -38,9 +39,35 @@ std::vector<std::string> own_names(AppContext& context)
                                                "json_valid(data) AND data ->> 'full_name' <> ''");
 }
 
+Capability picture_reading()
+{
+    Capability capability{.id = "ocr.local", .label = "OCR local de fotogramas"};
+    const auto tesseract = find_tool("tesseract");
+    if (!tesseract) {
+        capability.availability = Availability::MISSING_REQUIREMENT;
+        capability.note =
+            "No se ha encontrado Tesseract. Instálalo (con el idioma «spa») para analizar texto en "
+            "pantalla; mientras tanto, revisa los fotogramas a mano.";
+        return capability;
+    }
+    capability.implementation = *tesseract;
+    if (std::ranges::count(tesseract_languages(), "spa") > 0) {
+        capability.availability = Availability::AVAILABLE;
+        capability.note = "OCR local con Tesseract (español e inglés) sobre fotogramas muestreados. Es "
+                          "preventivo: no detecta todo y exige revisión humana.";
+    } else {
+        capability.availability = Availability::DEGRADED;
+        capability.note =
+            "Tesseract está instalado sin el idioma español («spa»): el reconocimiento de tildes y "
+            "eñes será peor.";
+    }
+    return capability;
+}
+
 std::vector<Capability> capabilities()
 {
     return {
+        picture_reading(),
         {
             .id = "privacy.detector",
             .label = "Detector local de datos personales",

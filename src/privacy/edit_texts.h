@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/context.h"
 #include "core/records/edls.h"
 #include "privacy/scanner.h"
 

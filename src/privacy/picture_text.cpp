@@ -74,7 +74,7 @@ std::optional<Row> row_of(const std::vector<ReadWord>& line)
 // Beside each other, and of letters that are not much larger: two lines beside a large title are no row.
 bool belong_together(const Row& one, const Row& other)
 {
-    const auto [lower, higher] = std::minmax(one.height(), other.height());
+    const auto [lower, higher] = std::minmax({one.height(), other.height()});
     const double shared = std::min(one.bottom, other.bottom) - std::max(one.top, other.top);
     return shared >= lower / 2 && higher <= 2 * lower &&
            (one.right() <= other.left() || other.right() <= one.left());

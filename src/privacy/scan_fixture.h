@@ -4,6 +4,8 @@
 #include "core/process/ffmpeg.h"
 #include "core/records/exports.h"
 #include "core/store/store.h"
+#include "core/text.h"
+#include "core/time.h"
 #include "privacy/component.h"
 #include "privacy/export_review.h"
 
@@ -69,11 +71,11 @@ protected:
     }
 
     // Reads one line in every picture, at the top left.
-    void answer_with_line(std::string_view text)
+    void answer_with_line(std::string_view line)
     {
         std::string rows = "1\t1\t0\t0\t0\t0\t0\t0\t2560\t1440\t-1\t\n";
         int left = 100;
-        for (const std::string_view word : text::split_white_space(text)) {
+        for (const std::string_view word : text::split_white_space(line)) {
             const int width = 20 * static_cast<int>(word.size());
             rows += fmt::format("5\t1\t1\t1\t1\t1\t{}\t100\t{}\t30\t95\t{}\n", left, width, word);
             left += width + 20;

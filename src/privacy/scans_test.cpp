@@ -85,7 +85,7 @@ TEST_F(Scans, LeaveTheVideoUnreadWhenTheyFail)
         EXPECT_EQ(job.error.value_or(AppError()).message, reason);
         const ExportPrivacyReview left = review();
         EXPECT_EQ(left.pending, 1);
-        const auto unread = std::ranges::find(left.unread, video, &UnreadExport::file);
+        const auto unread = std::ranges::find(left.unread, video.string(), &UnreadExport::file);
         ASSERT_NE(unread, left.unread.end());
         EXPECT_EQ(unread->job.value().id, job.id);
     }

@@ -57,7 +57,9 @@ private:
     {
         if (due.empty())
             return std::chrono::hours(1);
-        const auto next = std::ranges::min(due, {}, &std::pair<const Changed, Deadline>::second).second;
+        Deadline next = NEVER;
+        for (const auto& [changed, moment] : due)
+            next = std::min(next, moment);
         return std::max(std::chrono::ceil<std::chrono::milliseconds>(next - std::chrono::steady_clock::now()),
                         std::chrono::milliseconds(0));
     }

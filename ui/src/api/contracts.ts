@@ -229,6 +229,11 @@ export type BrandVoice = {
     preferred_length_words: number;
 };
 
+export type BurnedText = {
+    range: TimeRange;
+    text: string;
+};
+
 export type CandidateAddArgs = {
     session_id: string;
     range: TimeRange;
@@ -812,6 +817,17 @@ export type ExportJob = {
     finished_at: string | null;
 };
 
+export type ExportPrivacyReview = {
+    piece_id: string;
+    scanning: boolean;
+    last_scan: ExportScanRow | null;
+    last_scans: ExportScanRow[];
+    findings: ExportReviewFinding[];
+    pending: number;
+    critical_pending: number;
+    unread: UnreadExport[];
+};
+
 export type ExportRequest = {
     edl_id: string;
     settings: ExportSettings;
@@ -826,6 +842,50 @@ export type ExportResult = {
     file: string;
     sha256: string;
     draft: boolean;
+};
+
+export type ExportReviewFinding = {
+    finding: PrivacyFinding;
+    scan_id: string | null;
+    edl_revision: number | null;
+    file: string | null;
+    draft: boolean;
+    format: string | null;
+    frame_width: number | null;
+    frame_height: number | null;
+};
+
+export type ExportScanRow = {
+    id: string;
+    piece_id: string;
+    export_id: string | null;
+    edl_id: string | null;
+    edl_revision: number | null;
+    file: string;
+    draft: boolean;
+    state: ExportScanState;
+    findings: number;
+    critical: number;
+    discounted_burned: number;
+    frames: number;
+    every_ms: number;
+    started_at: string;
+    finished_at: string | null;
+    format: string | null;
+    frame_width: number | null;
+    frame_height: number | null;
+};
+
+export type ExportScanState = "RUNNING" | "DONE" | "SUPERSEDED" | "FAILED";
+
+export type ExportScanSummary = {
+    findings: number;
+    critical: number;
+    frames_analyzed: number;
+    every_ms: number;
+    discounted_burned: number;
+    superseded: boolean;
+    note: string;
 };
 
 export type ExportSettings = {
@@ -902,6 +962,11 @@ export type FrameLocation = {
     range: TimeRange;
     rect: NormRect;
     track_id: string;
+};
+
+export type FrameTrackPoint = {
+    at_ns: number;
+    rect: NormRect;
 };
 
 export type FreedSpace = {
@@ -1049,6 +1114,7 @@ export type JobState = "QUEUED" | "RUNNING" | "SUCCEEDED" | "FAILED" | "CANCELLE
 export type JobsListArgs = {
     only_active?: boolean;
     limit?: number | null;
+    subject?: string | null;
 };
 
 export type KeyArg = {
@@ -1120,6 +1186,22 @@ export type MaskItemInput = {
     strength: number;
     needs_manual_review: boolean;
     privacy_finding_id?: string | null;
+};
+
+export type MaskProposal = {
+    finding_id: string;
+    track_id: string;
+    range: TimeRange;
+    effect: MaskEffect;
+    x: Keyframe[];
+    y: Keyframe[];
+    w: Keyframe[];
+    h: Keyframe[];
+    needs_manual_review: boolean;
+    note: string;
+    format: string | null;
+    frame_width: number | null;
+    frame_height: number | null;
 };
 
 export type MediaItem = {
@@ -1596,6 +1678,23 @@ export type SafetyIssue = {
     blocking: boolean;
 };
 
+export type ScanExportArgs = {
+    piece_id: string;
+    file: string;
+    every_ms?: number | null;
+    export_id?: string | null;
+    edl_id?: string | null;
+    edl_revision?: number | null;
+    draft?: boolean | null;
+    burned_text?: BurnedText[] | null;
+};
+
+export type ScanFramesArgs = {
+    session_id: string;
+    track_id: string;
+    every_ms?: number | null;
+};
+
 export type ScanTextArgs = {
     subject_type: string;
     subject_id: string;
@@ -1986,6 +2085,12 @@ export type StyleScore = {
     disclaimer: string;
 };
 
+export type SubjectArgs = {
+    subject_type: string;
+    subject_id: string;
+    format?: string | null;
+};
+
 export type SubtitleEmphasisItem = {
     words: string[];
 };
@@ -2217,6 +2322,11 @@ export type TransitionItem = {
 };
 
 export type TransitionStyle = "FADE" | "CROSSFADE" | "DIP_TO_BLACK";
+
+export type UnreadExport = {
+    file: string;
+    job: Job | null;
+};
 
 export type UntrustedSection = {
     label: string;
@@ -2464,8 +2574,13 @@ export type Methods = {
     "media.preview_texts": { args: PreviewTextsArgs; result: string };
     "media.session_overview": { args: SessionArg; result: SessionOverview };
     "paths.authorize_dir": { args: DirArg; result: string };
+    "privacy.export_review": { args: PieceArg; result: ExportPrivacyReview };
     "privacy.finding_resolve": { args: FindingResolveArgs; result: PrivacyFinding };
     "privacy.findings": { args: FindingsArgs; result: PrivacyFinding[] };
+    "privacy.frame_track": { args: IdArg; result: FrameTrackPoint[] };
+    "privacy.mask_proposals": { args: SubjectArgs; result: MaskProposal[] };
+    "privacy.scan_export_start": { args: ScanExportArgs; result: Job };
+    "privacy.scan_frames_start": { args: ScanFramesArgs; result: Job };
     "privacy.scan_text": { args: ScanTextArgs; result: TextScanReport };
     "projects.create": { args: NewProject; result: Project };
     "projects.default": { args: Record<string, never>; result: Project };
@@ -2527,4 +2642,6 @@ export type JobResults = {
     "media.ingest": IngestReport;
     "media.pipeline": PipelineStatus;
     "media.preview": RenderedPreview;
+    "privacy.scan_export": ExportScanSummary;
+    "privacy.scan_frames": ExportScanSummary;
 };
