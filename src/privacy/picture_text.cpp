@@ -20,10 +20,6 @@ struct Row {
     std::vector<ReadWord> words;
 
     double height() const { return bottom - top; }
-
-    double left() const { return std::ranges::min(words, {}, &ReadWord::left).left; }
-
-    double right() const { return std::ranges::max(words, {}, &ReadWord::right).right(); }
 };
 
 // Frames of fields and tables are read as letters.
@@ -71,13 +67,22 @@ std::optional<Row> row_of(const std::vector<ReadWord>& line)
     return row;
 }
 
-// Beside each other, and of letters that are not much larger: two lines beside a large title are no row.
+bool overlap(const ReadWord& one, const ReadWord& other)
+{
+    return one.left < other.right() && other.left < one.right();
+}
+
+// At one height, of letters that are not much larger, and with room for each other: two lines beside a large
+// title are no row.
 bool belong_together(const Row& one, const Row& other)
 {
     const auto [lower, higher] = std::minmax({one.height(), other.height()});
     const double shared = std::min(one.bottom, other.bottom) - std::max(one.top, other.top);
     return shared >= lower / 2 && higher <= 2 * lower &&
-           (one.right() <= other.left() || other.right() <= one.left());
+           std::ranges::none_of(one.words, [&](const ReadWord& word) {
+               return std::ranges::any_of(other.words,
+                                          [&](const ReadWord& next) { return overlap(word, next); });
+           });
 }
 
 std::vector<Row> rows_of(const ReadPage& page)

@@ -14,7 +14,7 @@
 namespace vellamor::privacy
 {
 
-// For tests that search videos. Each text stands at its place of a picture of 1280 x 720.
+// For tests that search videos.
 class Scans : public ContextFixture
 {
 protected:
@@ -32,8 +32,8 @@ protected:
     ~Scans() override { unsetenv("VELLAMOR_TESSERACT"); }
 
     // The letters are as large as those of hospital programs.
-    std::filesystem::path video(const std::vector<Text>& texts, double seconds = 2.4,
-                                const std::string& size = "1280x720")
+    std::filesystem::path video(const std::vector<Text>& texts = {}, const std::string& size = "320x180",
+                                double seconds = 2.4)
     {
         std::string filter = "format=yuv420p";
         for (const Text& text : texts)
@@ -45,7 +45,7 @@ protected:
         std::filesystem::create_directories(file.parent_path());
         run_ffmpeg(
             {.arguments = {"-f", "lavfi", "-i", fmt::format("color=white:s={}:r=25:d={}", size, seconds),
-                           "-vf", filter, "-preset", "ultrafast", file}});
+                           "-vf", filter, "-preset", "ultrafast", "-movflags", "+faststart", file}});
         return file;
     }
 

@@ -14,7 +14,8 @@ TEST_F(Scans, FindDataByTheLabelThatStandsFarBesideIt)
                              {40, 100, "NHC"},
                              {400, 100, "458213", 0.9, 1.9},
                              {40, 140, "Fecha de nacimiento"},
-                             {400, 140, "14/03/1957"}});
+                             {400, 140, "14/03/1957"}},
+                            "1280x720");
     exported(file);
     EXPECT_EQ(review().unread.at(0).file, file);
     const Job job = scan({.piece_id = "pieza", .file = file});
@@ -32,9 +33,10 @@ TEST_F(Scans, FindDataByTheLabelThatStandsFarBesideIt)
     const auto& place = std::get<FrameLocation>(number->finding.location);
     EXPECT_EQ(place.range.start_ns, 1'000'000'000);
     EXPECT_EQ(place.range.end_ns, 2'000'000'000);
-    EXPECT_NEAR(place.rect.x, 400 / 1280.0, 0.01);
     EXPECT_NEAR(place.rect.y, 100 / 720.0, 0.01);
-    EXPECT_LT(place.rect.w, 0.1);
+    EXPECT_GT(place.rect.x + place.rect.w, 450 / 1280.0);
+    EXPECT_LT(place.rect.x + place.rect.w, 500 / 1280.0);
+    EXPECT_LT(place.rect.h, 0.04);
     EXPECT_EQ(audit::list(context, {.kind = AuditKind::PRIVACY_BLOCKED}).at(0).subject, "piece:pieza");
 
     // It came between two pictures, so the mask begins with the one that didn't show it yet.
@@ -49,17 +51,19 @@ TEST_F(Scans, FindDataByTheLabelThatStandsFarBesideIt)
 TEST_F(Scans, LeaveTheVideoUnreadWhenTheyFail)
 {
     answer_with_line("DNI 12345678Z");
-    const auto file = video({});
+    const auto file = video();
     exported(file);
     ASSERT_EQ(scan({.piece_id = "pieza", .file = file}).state, JobState::SUCCEEDED);
     ASSERT_EQ(review().pending, 1);
 
-    const auto whole = read_file(video({{40, 60, "Nada"}}, 20));
-    const auto half = context.paths.exports_dir / "half.mp4";
-    write_file_atomic(half, std::string_view(whole).substr(0, whole.size() / 2));
-    const auto mkv = context.paths.exports_dir / "half.mkv";
-    run_ffmpeg({.arguments = {"-i", video({{40, 60, "Nada"}}, 20), "-c", "copy", mkv}});
-    std::filesystem::resize_file(mkv, std::filesystem::file_size(mkv) / 2);
+    const auto other = video();
+    const auto whole = video({{40, 60, "Nada"}}, "320x180", 4);
+    const auto half = [&](const std::filesystem::path& file) {
+        std::filesystem::resize_file(file, std::filesystem::file_size(file) / 2);
+        return file;
+    };
+    const auto mkv = context.paths.exports_dir / "video.mkv";
+    run_ffmpeg({.arguments = {"-i", whole, "-c", "copy", mkv}});
 
     struct Case {
         std::string_view tesseract;
@@ -68,11 +72,11 @@ TEST_F(Scans, LeaveTheVideoUnreadWhenTheyFail)
     };
 
     const Case cases[] = {
-        {"exit 1", video({}), "Tesseract ha terminado con error."},
-        {"cat > /dev/null", video({}), "Tesseract ha terminado con error."},
-        {"echo level", video({}), "Tesseract ha terminado con error."},
-        {"", half, "FFmpeg ha terminado con error."},
-        {"", mkv, "FFmpeg ha terminado con error."},
+        {"exit 1", other, "Tesseract ha terminado con error."},
+        {"cat > /dev/null", other, "Tesseract ha terminado con error."},
+        {"echo level", other, "Tesseract ha terminado con error."},
+        {"", half(whole), "FFmpeg ha terminado con error."},
+        {"", half(mkv), "FFmpeg ha terminado con error."},
     };
     for (const auto& [tesseract, video, reason] : cases) {
         if (tesseract.empty())
@@ -95,7 +99,7 @@ TEST_F(Scans, EndAtOnceWhenTheyAreCancelled)
 {
     const auto waits = folder.path() / "waits";
     answer_with(fmt::format("touch '{}'; exec sleep 100", waits.string()));
-    const auto file = video({});
+    const auto file = video();
     exported(file);
     const auto id = call<Job>("privacy.scan_export_start", to_json(ScanExportArgs{"pieza", file})).id;
     while (!std::filesystem::exists(waits))
@@ -110,8 +114,8 @@ TEST_F(Scans, EndAtOnceWhenTheyAreCancelled)
 TEST_F(Scans, KeepWhatWasDecidedAndWhatOtherFormatsShow)
 {
     answer_with_line("DNI 12345678Z");
-    const auto wide = video({});
-    const auto upright = video({}, 2.4, "720x1280");
+    const auto wide = video();
+    const auto upright = video({}, "180x320");
     const auto scan_version = [&](const std::filesystem::path& file, std::uint32_t revision) {
         const Job job =
             scan({.piece_id = "pieza", .file = file, .edl_id = "montaje", .edl_revision = revision});
@@ -141,7 +145,7 @@ TEST_F(Scans, SetAsideOnlyTitlesWhoseDataIsKnown)
 {
     answer_with_line("DNI 12345678Z");
     ScanExportArgs args{.piece_id = "pieza",
-                        .file = video({}),
+                        .file = video(),
                         .edl_id = "montaje",
                         .burned_text = {{{{0, 10'000'000'000}, "Su DNI: 12345678Z"}}}};
     // The title was deleted after the export, and its findings with it.

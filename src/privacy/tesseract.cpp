@@ -80,6 +80,11 @@ std::optional<ReadPage> parse_tesseract_table(std::string_view table)
 
 ReadPage read_with_tesseract(const GreyPicture& picture, const std::stop_token& stop)
 {
+    return read_as_it_is(prepared(picture), stop);
+}
+
+ReadPage read_as_it_is(const GreyPicture& picture, const std::stop_token& stop)
+{
     const auto program = find_tool("tesseract");
     if (!program)
         throw AppError(ErrorCode::EXTERNAL_TOOL, "No se ha encontrado Tesseract para el OCR local.")
@@ -91,9 +96,8 @@ ReadPage read_with_tesseract(const GreyPicture& picture, const std::stop_token& 
                             .takes_input = true,
                             .gives_output = true,
                             .gives_way = true});
-    const GreyPicture large = prepared(picture);
-    send(tesseract, fmt::format("P5\n{} {}\n255\n", large.width, large.height), stop);
-    send(tesseract, large.pixels, stop);
+    send(tesseract, fmt::format("P5\n{} {}\n255\n", picture.width, picture.height), stop);
+    send(tesseract, picture.pixels, stop);
     tesseract.close_input();
     std::string table;
     for (std::string_view read = tesseract.read(stop); !read.empty(); read = tesseract.read(stop))

@@ -39,6 +39,9 @@ std::vector<std::string> tesseract_languages();
 // must never pass for one without text.
 ReadPage read_with_tesseract(const GreyPicture& picture, const std::stop_token& stop);
 
+// The same without making the picture ready for it.
+ReadPage read_as_it_is(const GreyPicture& picture, const std::stop_token& stop);
+
 // Nothing when the table holds no page.
 std::optional<ReadPage> parse_tesseract_table(std::string_view table);
 

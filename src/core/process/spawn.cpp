@@ -216,7 +216,7 @@ Spawned spawn(const ChildProcess::Options& options)
                     (output ? output->writer : null_device).get(), errors.writer.get()},
         .failure = failure->writer.get(),
         .undertaker = undertaker().descriptor(),
-        .gives_way = options.gives_way,
+        .gives_way = options.gives_way && !std::getenv("VELLAMOR_EQUAL_PRIORITY"),
     });
     const FileHandle outcome = std::move(failure->reader);
     failure.reset();
