@@ -6,6 +6,6 @@ set(page_table ${CMAKE_BINARY_DIR}/page_table.cpp)
 add_custom_command(OUTPUT ${page_table}
     COMMAND ${CMAKE_COMMAND} -E env PAGE_DIR=${CMAKE_BINARY_DIR}/page node node_modules/vite/bin/vite.js build ui --logLevel warn
     COMMAND node ui/embed.mjs ${CMAKE_BINARY_DIR}/page ${page_table}
-    DEPENDS ${page_sources} ui/index.html ui/embed.mjs ui/vite.config.ts package-lock.json
+    DEPENDS ${page_sources} ui/index.html ui/embed.mjs ui/licenses.ts ui/vite.config.ts package-lock.json packages.txt
     WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
     COMMENT "Building the page" VERBATIM)

@@ -1,3 +1,5 @@
+import { existsSync, mkdirSync, readdirSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { mainNavigation, secondaryNavigation } from "../ui/src/labels/navigation";
@@ -115,6 +117,36 @@ test("the detector shows what it finds in a text, and keeps nothing of it", asyn
     await page.getByRole("button", { name: "Analizar" }).click();
     await page.getByText("Sin hallazgos").waitFor();
     expect(await backend.call("privacy.findings")).toEqual([]);
+});
+
+test("the cache can be emptied, and the licenses and a report on this installation can be read", async () => {
+    const forgotten = join(backend.dataDir, "cache", "sesiones", "copia");
+    mkdirSync(dirname(forgotten), { recursive: true });
+    writeFileSync(forgotten, "a".repeat(2048));
+    await goTo("/ajustes?seccion=almacenamiento");
+    await page.getByRole("row", { name: "Caché 2 KB 1" }).waitFor();
+    await page.getByRole("button", { name: "Vaciar la caché" }).click();
+    await page.getByRole("row", { name: "Caché 0 B 0" }).waitFor();
+    expect(existsSync(forgotten)).toBe(false);
+    await expectAccessible(page);
+
+    await page.getByRole("link", { name: "Licencias" }).click();
+    for (const [name, words] of [
+        ["react-dom", "Permission is hereby granted"],
+        ["FFmpeg", "GNU LESSER GENERAL PUBLIC LICENSE"],
+    ]) {
+        await page.locator("summary", { hasText: name }).press("Enter");
+        await page.getByLabel(`Licencia de ${name}`).getByText(words).waitFor();
+    }
+    await expectAccessible(page);
+
+    await page.getByRole("link", { name: "Diagnóstico" }).click();
+    await page.getByRole("button", { name: "Generar informe" }).click();
+    await page.getByText("Integridad de la base de datos: correcta").waitFor();
+    await page.getByRole("button", { name: "Guardar en un archivo" }).click();
+    await page.getByText("Informe guardado").waitFor();
+    expect(readdirSync(join(backend.dataDir, "exportaciones"))).toHaveLength(1);
+    await expectAccessible(page);
 });
 
 test("what is typed saves itself", async () => {

@@ -1,5 +1,6 @@
 import react from "@vitejs/plugin-react";
 import { defineConfig, type Plugin } from "vite";
+import { licenses } from "./licenses.ts";
 
 // Every browser that the page meets reads WOFF2; the second copy of each font would only make the program larger.
 const onlyWoff2: Plugin = {
@@ -14,7 +15,7 @@ const onlyWoff2: Plugin = {
 // `npx vite ui` shows changes to the page at once. Its backend is a running vellamor-dev, named by the same two
 // variables that it was started with.
 const { VELLAMOR_DEV_PORT: port, VELLAMOR_DEV_TOKEN: token = "" } = process.env;
-const routes = ["/rpc", "/events", "/media", "/preview"];
+const routes = ["/rpc", "/events", "/media", "/preview", "/licencias.js"];
 const backend = { target: `http://127.0.0.1:${port}`, changeOrigin: true };
 
 const developmentToken: Plugin = {
@@ -24,7 +25,7 @@ const developmentToken: Plugin = {
 };
 
 export default defineConfig({
-    plugins: [react(), onlyWoff2, developmentToken],
+    plugins: [react(), onlyWoff2, developmentToken, licenses],
     server: { proxy: port ? Object.fromEntries(routes.map((route) => [route, backend])) : {} },
     build: { outDir: process.env.PAGE_DIR, emptyOutDir: true, target: "es2022" },
 });

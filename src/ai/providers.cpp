@@ -178,6 +178,19 @@ void forget_host_of(AppContext& context, const Provider& provider)
     }
 }
 
+// A key is for the service that gave it: nobody else may get to see it. So it goes before the address
+// changes.
+void forget_key_of_old_host(AppContext& context, Keys& keys, const Provider& provider)
+{
+    const auto stored = context.database.query_first<std::string>(
+        "SELECT base_url FROM ai_providers WHERE id = ?", provider.id);
+    if (!stored)
+        return;
+    const auto before = find_base_url({.base_url = *stored});
+    if (!before || before->host != read_base_url(provider.base_url).host)
+        keys.remove(provider.id);
+}
+
 ProviderEntry entry_of(const Provider& provider, bool has_key)
 {
     const BaseUrl address = find_base_url(provider).value_or(BaseUrl());
@@ -371,6 +384,7 @@ std::vector<ProviderEntry> provider_entries(AppContext& context, Keys& keys)
 ProviderEntry save_provider(AppContext& context, Keys& keys, const ProviderSaveArgs& args)
 {
     const Provider provider = checked(args);
+    forget_key_of_old_host(context, keys, provider);
     context.database.write([&](Transaction& transaction) {
         const auto old_address = transaction.query_first<std::string>(
             "SELECT base_url FROM ai_providers WHERE id = ?", provider.id);

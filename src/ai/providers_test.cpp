@@ -121,6 +121,18 @@ TEST_F(Providers, KeyIsKeptInTheKeychainOnly)
     EXPECT_FALSE(call<ProviderEntry>("ai.key_delete", R"({"provider_id": "vellamor"})").config.has_key);
 }
 
+TEST_F(Providers, KeyGoesWithTheHostThatGaveIt)
+{
+    const auto move = [&](const std::string& id, std::string_view address) {
+        return save(fmt::format(R"("enabled": true, "tasks": [], "base_url": "{}"{})", address, id));
+    };
+    const std::string id = move("", "https://uno.es/v1").config.id;
+    call("ai.key_set", fmt::format(R"({{"provider_id": "{}", "key": "secreto-1"}})", id));
+    const std::string same = fmt::format(R"(, "id": "{}")", id);
+    EXPECT_TRUE(move(same, "https://uno.es/v2").config.has_key);
+    EXPECT_FALSE(move(same, "https://dos.es/v2").config.has_key);
+}
+
 // A keychain that keeps everybody waiting until the user has unlocked it.
 class LockedStore final : public SecretStore
 {

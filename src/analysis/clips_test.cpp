@@ -6,7 +6,7 @@
 #include "analysis/session_clips.h"
 #include "analysis/spoken_cuts.h"
 #include "analysis/transcripts.h"
-#include "core/ai_gateway.h"
+#include "core/ai_gateway_fixture.h"
 #include "core/context_fixture.h"
 #include "core/records/sessions.h"
 #include "core/spoken/transcript_fixture.h"
@@ -210,37 +210,6 @@ TEST_F(Clips, ANewDetectionKeepsTheUsersWork)
     EXPECT_EQ(cuts[1].range.end_ns, 620);
     EXPECT_EQ(cuts[2].id, "new 1500");
 }
-
-// Answers what the test wants.
-class FixedGateway : public AiGateway
-{
-public:
-    std::optional<ProviderSummary> route(AiTask) override { return ProviderSummary{.label = "Prueba"}; }
-
-    AiResponse execute(const std::string&, const JobHandle&) override
-    {
-        return {.output = parse_json(answer)};
-    }
-
-    AiResponse send_covered(AiRequest, const JobHandle&) override { return {}; }
-
-    bool cancel(const std::string&) override { return false; }
-
-    std::string answer;
-    AiRequest request;
-
-private:
-    PendingAiRequest keep(AiRequest wanted, std::any kept) override
-    {
-        request = std::move(wanted);
-        context = std::move(kept);
-        return {.token = "token"};
-    }
-
-    std::any take(const std::string&, const std::type_info&) override { return std::exchange(context, {}); }
-
-    std::any context;
-};
 
 TEST_F(Clips, AnAiChoosesSentencesAndRulesJudgeThem)
 {

@@ -1,18 +1,20 @@
 #include "analysis/component.h"
 
 #include "analysis/clip_methods.h"
+#include "analysis/cloud/speech_sender.h"
 #include "analysis/cut_detection.h"
 #include "analysis/cuts.h"
 #include "analysis/engine.h"
 #include "analysis/models.h"
+#include "analysis/prompter.h"
 #include "analysis/status.h"
 #include "analysis/talk_import.h"
 #include "analysis/transcription.h"
 #include "analysis/transcripts.h"
-#include "analysis/vocabulary.h"
 #include "core/closing.h"
 #include "core/sessions/session_jobs.h"
 #include "core/sessions/transcripts.h"
+#include "core/vocabulary.h"
 
 namespace vellamor::analysis
 {
@@ -21,9 +23,11 @@ void register_component(AppContext& context, Router& router)
 {
     register_clip_methods(context, router);
     clean_up_prompts(context);
+    cloud::remove_abandoned_sound(context);
     remove_abandoned_imports(context);
     register_models(context, router);
     register_status(context, router);
+    register_prompter(context, router);
 
     router.add("analysis.vocabulary", [](AppContext& context) { return load_vocabulary(context); });
     router.add("analysis.vocabulary_set", save_vocabulary);

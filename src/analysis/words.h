@@ -3,19 +3,13 @@
 #include "core/records/frame.h"
 #include "core/records/speech.h"
 #include "core/records/transcripts.h"
+#include "core/vocabulary.h"
 
 #include <span>
 
 // From recognised words to a transcript. Lists of words are in the order in which they were said.
 namespace vellamor::analysis
 {
-
-// What the user wants written where the recognition writes another word.
-struct Replacement {
-    std::string from;
-    std::string to;
-};
-RECORD(Replacement, from, to)
 
 std::vector<Word> to_words(const std::vector<AsrSegment>& segments);
 

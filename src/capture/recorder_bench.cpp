@@ -45,7 +45,9 @@ Measurement record_with_program(AppContext& context)
 {
     Recorder recorder(context, std::make_shared<const Adapters>(make_adapters()));
     const auto report = recorder.prepare({.title = "Medida", .tracks = sources(), .segment_ms = 2000});
-    const std::string id = report.session.value().id;
+    if (!report.session)
+        throw AppError::conflict(to_json(report.checks));
+    const std::string& id = report.session->id;
     recorder.start(id);
     const double before = processor_seconds();
     std::this_thread::sleep_for(LENGTH);

@@ -2,8 +2,7 @@
 
 #include "capture/capture_arguments.h"
 #include "core/error.h"
-#include "core/json.h"
-#include "core/process/ffmpeg.h"
+#include "core/process/probed_file.h"
 #include "core/sessions/segment_files.h"
 #include "core/sessions/session_folder.h"
 #include "core/text.h"
@@ -74,34 +73,22 @@ std::int64_t end_of(const Track& track, const Place& place, std::int64_t start, 
     return has_next && next->start_ns > start ? std::min(end, next->start_ns) : end;
 }
 
-void refresh_media_facts(Track& track, const Json& stream)
+// What the file doesn't tell stays as it was.
+void refresh_media_facts(Track& track, const ProbedStream& stream)
 {
-    const auto text = [&](const char* key) {
-        const auto* value = stream.as_object().if_contains(key);
-        return value && value->is_string() ? std::string(value->as_string()) : std::string();
+    if (stream.codec_name != ProbedStream().codec_name)
+        track.codec = stream.codec_name;
+    const auto take = [](auto& fact, const auto& told) {
+        if (told)
+            fact = *told;
     };
-    const auto number = [&](const char* key) -> std::optional<std::uint32_t> {
-        const auto* value = stream.as_object().if_contains(key);
-        return value && value->is_int64() && value->as_int64() >= 0
-                   ? std::optional(static_cast<std::uint32_t>(value->as_int64()))
-                   : std::nullopt;
-    };
-    if (!text("codec_name").empty())
-        track.codec = text("codec_name");
-    if (text("codec_type") == "video") {
-        track.width = number("width") ? number("width") : track.width;
-        track.height = number("height") ? number("height") : track.height;
-        const std::string rate = text("r_frame_rate");
-        const auto parts = text::split(rate, '/');
-        const auto frames = text::to_number<double>(parts.front());
-        const auto seconds = text::to_number<double>(parts.back());
-        if (parts.size() == 2 && frames && seconds && *seconds > 0)
-            track.fps = *frames / *seconds;
+    if (stream.codec_type == "video") {
+        take(track.width, stream.width);
+        take(track.height, stream.height);
+        take(track.fps, frame_rate(stream.r_frame_rate));
     } else {
-        if (const auto rate = text::to_number<std::uint32_t>(text("sample_rate")))
-            track.sample_rate = rate;
-        if (const auto channels = number("channels"))
-            track.channels = static_cast<std::uint8_t>(*channels);
+        take(track.sample_rate, text::to_number<std::uint32_t>(stream.sample_rate));
+        take(track.channels, stream.channels);
     }
 }
 
@@ -187,9 +174,8 @@ void refresh_media_facts(RecordingSession& session)
         if (track.kind == TrackKind::CLICKS || track.segments.empty())
             continue;
         try {
-            const Json about =
-                ffprobe_json(sessions::file_in_session(session, track, track.segments.front().file));
-            refresh_media_facts(track, about.at("streams").at(0));
+            const auto first = sessions::file_in_session(session, track, track.segments.front().file);
+            refresh_media_facts(track, probe_file(first).streams.at(0));
         } catch (const std::exception& failure) {
             spdlog::warn("no se pudo leer el formato de una pista: {}", to_app_error(failure).text());
         }

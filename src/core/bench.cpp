@@ -1,5 +1,6 @@
 #include "core/bench.h"
 
+#include "core/error.h"
 #include "core/text.h"
 
 #include <fmt/format.h>
@@ -43,7 +44,11 @@ void Bench::run_all(const std::string& filter)
         if (text::lower(entry.name).find(text::lower(filter)) == std::string::npos)
             continue;
         fmt::print("{}\n", entry.name);
-        entry.run();
+        try {
+            entry.run();
+        } catch (const std::exception& failure) {
+            fmt::print("  not measured: {}\n", to_app_error(failure).text());
+        }
     }
 }
 

@@ -61,6 +61,23 @@ const std::vector<std::vector<std::string_view>> OPPOSITES = {
     {"aferen", "eferen"},
     {"aduc", "abduc"},
     {"ascend", "descend"},
+    {"aument", "reduc"},
+    {"aument", "disminu"},
+    {"sube", "baj"},
+    {"subi", "baj"},
+    {"mejor", "empeor"},
+    {"mejor", "peor"},
+    {"mayor", "menor"},
+    {"positiv", "negativ"},
+    {"agud", "cronic"},
+    {"izquierd", "derech"},
+    {"benefici", "perjudic"},
+    {"segur", "peligros"},
+};
+// Too short to be the beginning of anything.
+constexpr std::pair<std::string_view, std::string_view> OPPOSITE_WORDS[] = {
+    {"mas", "menos"},   {"alto", "bajo"},     {"alta", "baja"},     {"altos", "bajos"},
+    {"altas", "bajas"}, {"antes", "despues"}, {"siempre", "nunca"}, {"con", "sin"},
 };
 constexpr std::string_view NEGATIONS[] = {"a", "an", "i", "im", "in", "ir"};
 
@@ -72,30 +89,6 @@ char32_t fold(char32_t character)
     const std::size_t position = ACCENTED.find(character);
     return position != ACCENTED.npos ? PLAIN[position]
                                      : static_cast<char32_t>(u_tolower(static_cast<UChar32>(character)));
-}
-
-bool is_number(std::string_view folded)
-{
-    return folded.find_first_of("0123456789") != folded.npos || folded.starts_with("dieci") ||
-           folded.starts_with("veinti") || NUMBER_WORDS.contains(folded);
-}
-
-bool are_opposites(std::string_view a, std::string_view b)
-{
-    const auto beginning = [](const std::vector<std::string_view>& family, std::string_view word) {
-        return std::ranges::find_if(family, [&](std::string_view start) { return word.starts_with(start); });
-    };
-    for (const auto& family : OPPOSITES) {
-        const auto of_a = beginning(family, a);
-        const auto of_b = beginning(family, b);
-        if (of_a != family.end() && of_b != family.end() && of_a != of_b)
-            return true;
-    }
-    const auto [shorter, longer] =
-        std::minmax(a, b, [](auto left, auto right) { return left.size() < right.size(); });
-    return longer.ends_with(shorter) &&
-           std::ranges::find(NEGATIONS, longer.substr(0, longer.size() - shorter.size())) !=
-               std::end(NEGATIONS);
 }
 
 }
@@ -169,6 +162,34 @@ bool similar_words(std::string_view a, std::string_view b)
     const std::string folded_b = fold(b);
     return folded_a == folded_b ||
            !(is_number(folded_a) || is_number(folded_b) || are_opposites(folded_a, folded_b));
+}
+
+bool is_number(std::string_view folded)
+{
+    return folded.find_first_of("0123456789") != folded.npos || folded.starts_with("dieci") ||
+           folded.starts_with("veinti") || NUMBER_WORDS.contains(folded);
+}
+
+bool are_opposites(std::string_view a, std::string_view b)
+{
+    const auto beginning = [](const std::vector<std::string_view>& family, std::string_view word) {
+        return std::ranges::find_if(family, [&](std::string_view start) { return word.starts_with(start); });
+    };
+    for (const auto& family : OPPOSITES) {
+        const auto of_a = beginning(family, a);
+        const auto of_b = beginning(family, b);
+        if (of_a != family.end() && of_b != family.end() && of_a != of_b)
+            return true;
+    }
+    for (const auto& [one, other] : OPPOSITE_WORDS)
+        if ((a == one && b == other) || (a == other && b == one))
+            return true;
+    const auto [shorter, longer] =
+        std::minmax(a, b, [](auto left, auto right) { return left.size() < right.size(); });
+    // "ahora" has nothing to do with "hora".
+    return shorter.size() >= SHORTEST_SIMILAR && longer.ends_with(shorter) &&
+           std::ranges::find(NEGATIONS, longer.substr(0, longer.size() - shorter.size())) !=
+               std::end(NEGATIONS);
 }
 
 bool ends_sentence(std::string_view text)

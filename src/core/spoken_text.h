@@ -26,6 +26,11 @@ bool within_edit_distance(std::string_view a, std::string_view b, std::size_t li
 // never do, however close they look: "hipertensión" is not "hipotensión".
 bool similar_words(std::string_view a, std::string_view b);
 
+// Both expect folded words. "3", "veinte" and "mitad" are numbers.
+bool is_number(std::string_view folded);
+// Whether one says the contrary of the other, as "hipertensión" and "hipotensión" or "sube" and "baja" do.
+bool are_opposites(std::string_view a, std::string_view b);
+
 // Whether a sentence is over after this text. An ellipsis leaves it open.
 bool ends_sentence(std::string_view text);
 

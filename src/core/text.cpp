@@ -78,6 +78,8 @@ bool is_upper_case(char32_t character)
 
 bool is_word_character(char32_t character)
 {
+    if (character < 0x80)
+        return is_plain_letter_or_digit(static_cast<char>(character));
     return is_letter(character) || (U_GET_GC_MASK(static_cast<UChar32>(character)) & U_GC_N_MASK) != 0;
 }
 
@@ -168,16 +170,19 @@ std::vector<std::string_view> runs_of(std::string_view text, const std::function
 
 std::string_view trim(std::string_view text)
 {
-    std::size_t start = text.size();
-    std::size_t end = 0;
-    for (std::size_t position = 0; position < text.size();) {
-        const std::size_t here = position;
-        if (is_white_space(next_character(text, position)))
-            continue;
-        start = std::min(start, here);
-        end = position;
+    std::size_t start = 0;
+    for (std::size_t next = 0; start < text.size() && is_white_space(next_character(text, next));)
+        start = next;
+    text.remove_prefix(start);
+    // From the end, so that nobody reads a whole book for the blank behind it.
+    auto end = static_cast<std::int32_t>(text.size());
+    for (std::int32_t before = end; end > 0; end = before) {
+        UChar32 character = 0;
+        U8_PREV(text.data(), 0, before, character);
+        if (character < 0 || !is_white_space(static_cast<char32_t>(character)))
+            break;
     }
-    return start < end ? text.substr(start, end - start) : std::string_view();
+    return text.substr(0, static_cast<std::size_t>(end));
 }
 
 std::vector<std::string_view> split_white_space(std::string_view text)

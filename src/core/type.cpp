@@ -8,6 +8,7 @@
 
 #include <charconv>
 #include <cmath>
+#include <cstring>
 #include <utility>
 
 namespace vellamor
@@ -54,6 +55,18 @@ void read_inside(const Type& type, const Json& value, T* target, Place&& place)
     }
 }
 
+// Whether eight bytes stand for themselves in a JSON string. Each turns its highest bit on if it is none of
+// the plain ones: a quote, a backslash, a control character or part of a longer one.
+bool are_plain(const char* bytes)
+{
+    constexpr std::uint64_t ONES = 0x0101010101010101;
+    std::uint64_t word = 0;
+    std::memcpy(&word, bytes, sizeof word);
+    const std::uint64_t found =
+        ((word ^ ONES * '"') - ONES) | ((word ^ ONES * '\\') - ONES) | (word - ONES * ' ') | word;
+    return (found & ONES * 0x80) == 0;
+}
+
 void write_string(std::string& text, std::string_view value)
 {
     static constexpr char digits[] = "0123456789abcdef";
@@ -61,6 +74,10 @@ void write_string(std::string& text, std::string_view value)
     std::size_t written = 0;
     const auto length = static_cast<std::int32_t>(value.size());
     for (std::int32_t at = 0; at < length;) {
+        if (length - at >= 8 && are_plain(value.data() + at)) {
+            at += 8;
+            continue;
+        }
         const auto byte = static_cast<unsigned char>(value[at]);
         if (byte >= 0x20 && byte < 0x80 && byte != '"' && byte != '\\') {
             ++at;

@@ -5,6 +5,7 @@
 #include "core/records/arguments.h"
 #include "core/router.h"
 #include "core/store/history.h"
+#include "core/store/members.h"
 #include "core/store/scripts.h"
 #include "core/time.h"
 
@@ -45,17 +46,14 @@ bool is_recent(const std::string& moment)
     return moment > to_rfc3339(now - BETWEEN_VERSIONS) && moment <= to_rfc3339(now);
 }
 
-// Keeps what is about to be replaced, unless the newest version has it.
-void keep_replaced(Transaction& transaction, const Script& replaced)
-{
-    const auto entries = store::history(transaction, TYPE, replaced.id);
-    if (!entries.empty() &&
-        (is_recent(entries.front().created_at) ||
-         same_content(store::history_version<Script>(transaction, TYPE, replaced.id, entries.front().version),
-                      replaced)))
-        return;
-    store::keep_version<Script>(transaction, replaced.id, "Autoguardado");
-}
+// What a save leaves as it was.
+struct ScriptOrigin {
+    ScriptStatus status{};
+    std::string created_at;
+    std::uint32_t version = 1;
+    std::optional<std::string> variant_of;
+};
+RECORD(ScriptOrigin, status, created_at, version, variant_of)
 
 struct ScriptSaveArgs {
     Script script;
@@ -113,18 +111,31 @@ Script duplicate(AppContext& context, const ScriptDuplicateArgs& args)
 
 Script save_script(AppContext& context, Transaction& transaction, Script script)
 {
-    const Script stored = store::get<Script>(transaction, script.id);
-    if (stored.status == ScriptStatus::ARCHIVED && script.status == ScriptStatus::ARCHIVED)
+    const auto origin = store::get_members<Script, ScriptOrigin>(transaction, script.id);
+    if (origin.status == ScriptStatus::ARCHIVED && script.status == ScriptStatus::ARCHIVED)
         throw AppError::conflict("El guion está archivado. Restáuralo para editarlo.");
-    script.created_at = stored.created_at;
-    script.version = stored.version;
-    script.variant_of = stored.variant_of;
+    script.created_at = origin.created_at;
+    script.version = origin.version;
+    script.variant_of = origin.variant_of;
     script.updated_at = now_rfc3339();
     scripts::apply_rules(transaction, script);
-    if (!same_content(stored, script)) {
-        if (stored.status == ScriptStatus::APPROVED && script.status == ScriptStatus::APPROVED)
-            script.status = ScriptStatus::DRAFT;
-        keep_replaced(transaction, stored);
+
+    const bool is_approved =
+        origin.status == ScriptStatus::APPROVED && script.status == ScriptStatus::APPROVED;
+    const auto newest = store::newest_version(transaction, TYPE, script.id);
+    const bool is_version_due = !newest || !is_recent(newest->created_at);
+    // While somebody writes neither is so, and what may be a long text needn't be compared.
+    if (is_approved || is_version_due) {
+        const Script replaced = store::get<Script>(transaction, script.id);
+        if (!same_content(replaced, script)) {
+            if (is_approved)
+                script.status = ScriptStatus::DRAFT;
+            // What is about to be replaced is kept, unless the newest version has it.
+            if (is_version_due && !(newest && same_content(store::history_version<Script>(
+                                                               transaction, TYPE, script.id, newest->version),
+                                                           replaced)))
+                store::keep_version<Script>(transaction, script.id, "Autoguardado");
+        }
     }
     store::save(context, transaction, script);
     return script;

@@ -3,6 +3,8 @@
 #include "core/closing.h"
 #include "core/sessions/session_jobs.h"
 #include "core/store/store.h"
+#include "media/assistant/methods.h"
+#include "media/assistant/screen_map.h"
 #include "media/edls/methods.h"
 #include "media/exports/methods.h"
 #include "media/light_copies.h"
@@ -58,8 +60,10 @@ void register_component(AppContext& context, Router& router)
     context.services.provide<SessionSound>(std::make_shared<TrackSound>(context));
     context.services.provide<SessionPictures>(std::make_shared<TrackPictures>(context));
     register_edl_methods(router);
+    register_assistant_methods(router);
     register_export_methods(context, router);
     register_preview(context, router);
+    register_screen_map(context, router);
 
     router.add("media.dev_fixture_session", make_example_session);
     router.add("media.session_overview", [](AppContext& context, const SessionArg& args) {

@@ -1,5 +1,6 @@
 #include "media/light_copies.h"
 
+#include "core/folder_usage.h"
 #include "core/hash.h"
 #include "core/process/ffmpeg.h"
 #include "core/process/probed_file.h"
@@ -21,6 +22,8 @@ namespace
 constexpr std::string_view LIGHT_PICTURE =
     "fps=30:start_time=0,scale=-2:'trunc(min(540,ih)/2)*2',format=yuv420p";
 constexpr std::uint32_t THUMBNAIL_EVERY_MS = 5000;
+// What is heard in the preview, for its waveform: written in the same run too.
+constexpr std::string_view HEARD = "onda.raw";
 
 // Also gives the thumbnails, each of which stands for five seconds and shows their middle: decoding the
 // finished copy for them would take a sixth as long as making it.
@@ -73,7 +76,7 @@ public:
     {
         copies.session_id = session.id;
         copies.duration_ns = whole.end_ns;
-        const double stages = static_cast<double>(further_pictures.size()) + 2;
+        const double stages = static_cast<double>(further_pictures.size()) + 1;
         const auto stage = [&](std::size_t number, std::string step) {
             return job.stretch(static_cast<double>(number) / stages, static_cast<double>(number + 1) / stages,
                                std::move(step));
@@ -82,8 +85,7 @@ public:
             make_preview(stage(0, "Creando proxy de previsualización"));
         for (std::size_t index = 0; index < further_pictures.size(); ++index)
             make_track_copy(*further_pictures[index], stage(index + 1, "Creando proxy de pista"));
-        const JobHandle last = stage(further_pictures.size() + 1, "Calculando forma de onda y miniaturas");
-        last.progress(0);
+        job.stretch(1, 1, "Calculando forma de onda y miniaturas").progress(0);
         if (sound)
             make_waveform();
         return copies;
@@ -156,11 +158,15 @@ private:
         if (sound) {
             if (sound != picture)
                 add(arguments, input(*sound, "previa-a.ffconcat"));
-            filters.push_back(fmt::format("[{}:a]{}[a]", picture && sound != picture ? 1 : 0,
+            filters.push_back(fmt::format("[{}:a]{},asplit[a][w]", picture && sound != picture ? 1 : 0,
                                           resample_filter(media.sync, *sound, 48'000)));
             add(outputs, {"-map", "[a]", "-c:a", "aac", "-b:a", "128k", "-ar", "48000"});
         }
         add(arguments, {"-filter_complex", fmt::format("{}", fmt::join(filters, ";"))});
+        if (sound) {
+            add(arguments, {"-map", "[w]", "-t", seconds_of(whole.end_ns)});
+            add(arguments, samples_output_args(HEARD));
+        }
         add(arguments, std::move(outputs));
         copies.preview = make(std::move(arguments), picture ? "previa.mp4" : "previa.m4a", picture, stage);
         copies.preview_has_video = picture != nullptr;
@@ -192,8 +198,7 @@ private:
     void make_waveform()
     {
         const auto made = drawings.path / fmt::format("onda-{}.json", as_path_part(sound->id));
-        const auto preview = videos.path / std::filesystem::path(*copies.preview).filename();
-        write_file_atomic(made, to_json(waveform_of(preview, sound->id, job.token)));
+        write_file_atomic(made, to_json(waveform_of(videos.path / HEARD, sound->id)));
         copies.waveforms.push_back({.track_id = sound->id,
                                     .path = finish(made, media.derivados_dir),
                                     .bucket_ms = WAVEFORM_BUCKET_MS});
@@ -216,21 +221,10 @@ private:
 // Somebody else's files may lie behind a link.
 void require_no_link(const std::filesystem::path& proxies)
 {
-    const auto folder = proxies.parent_path();
-    const auto root = folder.parent_path();
-    if (normalize_path(proxies) != normalize_path(root) / folder.filename() / proxies.filename())
+    if (leads_elsewhere(proxies, proxies.parent_path().parent_path()))
         throw AppError(ErrorCode::PERMISSION_DENIED,
                        "La carpeta de proxies no es la esperada; no se limpia nada.")
             .with_detail(normalize_path(proxies));
-}
-
-std::uint64_t size_of(const std::filesystem::path& folder)
-{
-    std::uint64_t size = 0;
-    for (const auto& entry : std::filesystem::recursive_directory_iterator(folder))
-        if (entry.symlink_status().type() == std::filesystem::file_type::regular)
-            size += entry.file_size();
-    return size;
 }
 
 }
@@ -305,10 +299,7 @@ std::uint64_t remove_light_copies(AppContext& context, const std::string& sessio
     });
     if (!std::filesystem::is_directory(media.proxies_dir))
         return 0;
-    const std::uint64_t size = size_of(media.proxies_dir);
-    for (const auto& entry : std::filesystem::directory_iterator(media.proxies_dir))
-        std::filesystem::remove_all(entry);
-    return size;
+    return empty_folder(media.proxies_dir).bytes;
 }
 
 }

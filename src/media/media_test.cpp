@@ -1,3 +1,4 @@
+#include "core/process/ffmpeg.h"
 #include "core/sessions/session_jobs.h"
 #include "core/sessions/timeline.h"
 #include "core/wav.h"
@@ -19,9 +20,14 @@ namespace vellamor::media
 namespace
 {
 
-// The seconds in which something is heard, as "11001100".
-std::string heard(const std::vector<std::uint8_t>& peaks)
+// The seconds in which something is heard in a film, as "11001100".
+std::string heard(const std::filesystem::path& film)
 {
+    const TemporaryFolder folder;
+    std::vector<std::string> arguments = file_input_args(film);
+    std::ranges::move(samples_output_args(folder.path() / "samples"), std::back_inserter(arguments));
+    run_ffmpeg({.arguments = std::move(arguments)});
+    const auto peaks = waveform_of(folder.path() / "samples", "").peaks;
     std::string seconds;
     for (std::size_t second = 0; second + 1 <= peaks.size() / 25; ++second) {
         // Without the blocks at the edges, where the coder fades.
@@ -58,7 +64,7 @@ TEST_F(RecordedSession, KeepsItsPlaceWhereSegmentsAreLost)
     EXPECT_EQ(overview.pipeline.steps[1].state, PipelineStepState::DONE);
     EXPECT_EQ(overview.pipeline.steps[2].state, PipelineStepState::SKIPPED);
     const Derivatives copies = overview.derivatives.value();
-    EXPECT_EQ(heard(waveform_of(*copies.preview, "", {}).peaks), "00110011");
+    EXPECT_EQ(heard(*copies.preview), "00110011");
     EXPECT_EQ(copies.thumbs.at(0).count, 2u);
 
     TrackSound sound(context);
@@ -70,7 +76,7 @@ TEST_F(RecordedSession, KeepsItsPlaceWhereSegmentsAreLost)
     // Once a file is back, it is heard again.
     std::filesystem::rename(saved, file(1, 0));
     ASSERT_EQ(done("media.pipeline_start").state, JobState::SUCCEEDED);
-    EXPECT_EQ(heard(waveform_of(*copies.preview, "", {}).peaks), "11110011");
+    EXPECT_EQ(heard(*copies.preview), "11110011");
     EXPECT_NE(read_wav(sound.wav(session.id, "", {})).samples, before.samples);
     for (const auto& name : made_files(std::filesystem::path(project.root_dir)))
         EXPECT_FALSE(name.starts_with(".")) << name;

@@ -54,7 +54,8 @@ void TrackPictures::each(const std::string& session_id, const std::string& track
                                                       "imagenes.ffconcat"),
                             .filter = fmt::format("fps=1000/{}:round=up:start_time=0", every_ms),
                             .folder = work.path,
-                            .may_break_off = true});
+                            .may_break_off = true,
+                            .gives_way = true});
     const std::int64_t interval_ns = std::int64_t{every_ms} * 1'000'000;
     std::int64_t at_ns = 0;
     for (; auto picture = pictures.next(job.token); at_ns += interval_ns)

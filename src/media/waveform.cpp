@@ -1,8 +1,10 @@
 #include "media/waveform.h"
 
-#include "core/process/ffmpeg.h"
+#include "core/files.h"
 
 #include <cstdlib>
+
+#include <fcntl.h>
 
 namespace vellamor::media
 {
@@ -44,20 +46,15 @@ std::vector<std::uint8_t> Peaks::take()
     return std::move(peaks);
 }
 
-Waveform waveform_of(const std::filesystem::path& file, const std::string& track_id,
-                     const std::stop_token& stop)
+std::vector<std::string> samples_output_args(const std::filesystem::path& samples)
 {
-    std::vector<std::string> arguments = {"-hide_banner", "-nostdin", "-nostats", "-loglevel", "error"};
-    std::ranges::move(file_input_args(file), std::back_inserter(arguments));
-    arguments.insert(arguments.end(),
-                     {"-vn", "-ac", "1", "-ar", std::to_string(SAMPLE_RATE), "-f", "s16le", "-"});
-    ChildProcess ffmpeg({.program = ffmpeg_path(), .arguments = std::move(arguments), .gives_output = true});
+    return {"-ac", "1", "-ar", std::to_string(SAMPLE_RATE), "-f", "s16le", samples};
+}
+
+Waveform waveform_of(const std::filesystem::path& samples, const std::string& track_id)
+{
     Peaks peaks(SAMPLE_RATE * WAVEFORM_BUCKET_MS / 1000);
-    for (auto bytes = ffmpeg.read(stop); !bytes.empty(); bytes = ffmpeg.read(stop))
-        peaks.add(bytes);
-    const int exit_code = ffmpeg.wait(stop).value();
-    if (exit_code != 0)
-        throw tool_error("FFmpeg", {.errors = ffmpeg.error_output(), .exit_code = exit_code});
+    read_in_pieces(FileHandle(samples, O_RDONLY), [&](std::string_view bytes) { peaks.add(bytes); });
     return {.peaks = peaks.take(), .track_id = track_id};
 }
 

@@ -3,7 +3,6 @@
 #include "core/describe.h"
 
 #include <filesystem>
-#include <stop_token>
 
 namespace vellamor::media
 {
@@ -19,8 +18,9 @@ struct Waveform {
 };
 RECORD(Waveform, bucket_ms, peaks, schema_version, track_id)
 
-Waveform waveform_of(const std::filesystem::path& file, const std::string& track_id,
-                     const std::stop_token& stop);
+// What ffmpeg has to make of a sound: a file with nothing but the samples from which a waveform is drawn.
+std::vector<std::string> samples_output_args(const std::filesystem::path& samples);
+Waveform waveform_of(const std::filesystem::path& samples, const std::string& track_id);
 
 // The peak of each bucket of 16-bit samples that arrive in pieces of any size.
 class Peaks

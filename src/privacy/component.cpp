@@ -5,12 +5,14 @@
 #include "core/process/tools.h"
 #include "core/settings.h"
 #include "privacy/decisions.h"
+#include "privacy/diagnostics.h"
 #include "privacy/edit_texts.h"
 #include "privacy/export_review.h"
 #include "privacy/findings.h"
 #include "privacy/mask_proposals.h"
 #include "privacy/picture_reader.h"
 #include "privacy/scan_jobs.h"
+#include "privacy/storage.h"
 
 namespace vellamor::privacy
 {
@@ -119,6 +121,12 @@ void register_component(AppContext& context, Router& router)
                [](AppContext& context, const IdArg& args) { return frame_track(context, args.id); });
     router.add("privacy.mask_proposals",
                [](AppContext& context, const SubjectArgs& args) { return mask_proposals(context, args); });
+    router.add("privacy.diagnostics",
+               [scanner](AppContext& context) { return diagnostics(context, *scanner); });
+    router.add("privacy.diagnostics_save",
+               [scanner](AppContext& context) { return save_diagnostics(context, *scanner); });
+    router.add("privacy.storage_report", storage_report);
+    router.add("privacy.cache_clear", clear_cache);
 }
 
 }

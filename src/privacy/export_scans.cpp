@@ -59,7 +59,8 @@ SearchedVideo search(AppContext& context, PictureReader& reader, const Scanner& 
                      job.token);
     // Each picture is the last one that was shown up to its time; there is always one.
     PictureStream pictures({.input = file_input_args(row.file),
-                            .filter = fmt::format("fps=1000/{}:round=up:start_time=0", row.every_ms)});
+                            .filter = fmt::format("fps=1000/{}:round=up:start_time=0", row.every_ms),
+                            .gives_way = true});
     while (auto picture = pictures.next(job.token)) {
         video.width = static_cast<std::uint32_t>(picture->width);
         video.height = static_cast<std::uint32_t>(picture->height);

@@ -14,7 +14,7 @@ constexpr std::chrono::milliseconds BETWEEN_LOOKS_AT_THE_RECORDING{250};
 }
 
 PictureReader::PictureReader(AppContext& context, std::shared_ptr<const Scanner> scanner)
-    : context(context), scanner(std::move(scanner)), free_places(platform::processors())
+    : context(context), scanner(std::move(scanner))
 {
 }
 
@@ -26,7 +26,7 @@ bool PictureReader::is_available() const
 std::future<std::vector<ScreenPhrase>> PictureReader::read(GreyPicture picture, std::stop_token stop)
 {
     return std::async(std::launch::async, [this, picture = std::move(picture), stop = std::move(stop)] {
-        const PictureText read = read_now(picture, stop);
+        const PictureText read = read_in_turn(picture, Haste::SOMEBODY_WAITS, stop);
         return phrases_of(read, scanner->matches(read.text));
     });
 }
@@ -34,27 +34,30 @@ std::future<std::vector<ScreenPhrase>> PictureReader::read(GreyPicture picture, 
 std::future<PictureText> PictureReader::read_text(GreyPicture picture, std::stop_token stop)
 {
     return std::async(std::launch::async, [this, picture = std::move(picture), stop = std::move(stop)] {
-        return read_now(picture, stop);
+        return read_in_turn(picture, Haste::NONE, stop);
     });
 }
 
-PictureText PictureReader::read_now(const GreyPicture& picture, const std::stop_token& stop)
+PictureText PictureReader::read_in_turn(const GreyPicture& picture, Haste haste, const std::stop_token& stop)
 {
     {
         std::unique_lock lock(mutex);
-        const auto may_begin = [&] { return free_places > 0 && !context.recording_active; };
+        const auto may_begin = [&] {
+            const std::uint32_t others = haste == Haste::NONE ? running[Haste::SOMEBODY_WAITS] : 0;
+            return running[haste] + others < platform::processors() && !context.recording_active;
+        };
         while (!place_came_free.wait_for(lock, stop, BETWEEN_LOOKS_AT_THE_RECORDING, may_begin))
             if (stop.stop_requested())
                 throw AppError::cancelled();
-        --free_places;
+        ++running[haste];
     }
-    const auto give_back = [this](void*) {
+    const auto give_back = [&](void*) {
         const std::lock_guard lock(mutex);
-        ++free_places;
-        place_came_free.notify_one();
+        --running[haste];
+        place_came_free.notify_all();
     };
     const std::unique_ptr<void, decltype(give_back)> place(this, give_back);
-    return arrange(read_with_tesseract(picture, stop));
+    return arrange(read_with_tesseract(picture, haste, stop));
 }
 
 }

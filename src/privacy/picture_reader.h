@@ -8,7 +8,8 @@
 namespace vellamor::privacy
 {
 
-// Shares out the processors among all pictures that wait to be read, whoever asked for it.
+// Shares out the processors among all pictures that wait to be read. Those for which somebody waits go first:
+// the others may stand still for long while the computer is busy.
 class PictureReader final : public ScreenTextReader
 {
 public:
@@ -17,17 +18,17 @@ public:
     bool is_available() const override;
     std::future<std::vector<ScreenPhrase>> read(GreyPicture picture, std::stop_token stop) override;
 
-    // The same without a look at what the text says.
+    // For scans: nobody waits for them, and they look at the text themselves.
     std::future<PictureText> read_text(GreyPicture picture, std::stop_token stop);
 
 private:
-    PictureText read_now(const GreyPicture& picture, const std::stop_token& stop);
+    PictureText read_in_turn(const GreyPicture& picture, Haste haste, const std::stop_token& stop);
 
     AppContext& context;
     const std::shared_ptr<const Scanner> scanner;
     std::mutex mutex;
     std::condition_variable_any place_came_free;
-    std::uint32_t free_places;
+    std::map<Haste, std::uint32_t> running;
 };
 
 }

@@ -116,7 +116,7 @@ const Bench time_bench("Privacy: the pictures of a video, beside Tesseract alone
         for (std::uint32_t processor = 0; processor < platform::processors(); ++processor)
             processors.emplace_back([&] {
                 for (std::size_t at = next++; at < pictures.size(); at = next++)
-                    read_as_it_is(pictures[at], {});
+                    read_as_it_is(pictures[at], Haste::NONE, {});
             });
     };
     compare(

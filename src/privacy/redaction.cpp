@@ -29,14 +29,14 @@ std::string_view placeholder_of(PrivacyCategory category)
     return placeholders[static_cast<std::size_t>(category)];
 }
 
+}
+
 bool needs_attention(const PrivacyFinding& finding)
 {
     if (finding.resolution == FindingResolution::DISMISSED_FALSE_POSITIVE ||
         finding.resolution == FindingResolution::ACCEPTED_RISK)
         return false;
     return finding.severity != PrivacySeverity::LOW || finding.category == PrivacyCategory::COMBINATION;
-}
-
 }
 
 std::string redact_text(std::string_view text, const std::vector<ScannedFinding>& scanned)

@@ -53,6 +53,9 @@ TextScanReport make_report(std::string_view text, const std::vector<ScannedFindi
 // Enough of each word to recognise the data by, never the whole.
 std::string mask_excerpt(std::string_view text);
 
+// Whether it may tell who somebody is, and the user hasn't said that it can stay.
+bool needs_attention(const PrivacyFinding& finding);
+
 // The text with a placeholder for everything that needs attention still.
 std::string redact_text(std::string_view text, const std::vector<ScannedFinding>& scanned);
 

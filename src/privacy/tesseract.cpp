@@ -78,12 +78,12 @@ std::optional<ReadPage> parse_tesseract_table(std::string_view table)
     return page;
 }
 
-ReadPage read_with_tesseract(const GreyPicture& picture, const std::stop_token& stop)
+ReadPage read_with_tesseract(const GreyPicture& picture, Haste haste, const std::stop_token& stop)
 {
-    return read_as_it_is(prepared(picture), stop);
+    return read_as_it_is(prepared(picture), haste, stop);
 }
 
-ReadPage read_as_it_is(const GreyPicture& picture, const std::stop_token& stop)
+ReadPage read_as_it_is(const GreyPicture& picture, Haste haste, const std::stop_token& stop)
 {
     const auto program = find_tool("tesseract");
     if (!program)
@@ -95,7 +95,7 @@ ReadPage read_as_it_is(const GreyPicture& picture, const std::stop_token& stop)
                             .environment = {{"OMP_THREAD_LIMIT", "1"}},
                             .takes_input = true,
                             .gives_output = true,
-                            .gives_way = true});
+                            .gives_way = haste == Haste::NONE});
     send(tesseract, fmt::format("P5\n{} {}\n255\n", picture.width, picture.height), stop);
     send(tesseract, picture.pixels, stop);
     tesseract.close_input();

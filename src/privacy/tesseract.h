@@ -35,12 +35,15 @@ struct ReadPage {
 // Of the languages in which Tesseract could read, those that are installed.
 std::vector<std::string> tesseract_languages();
 
+// Somebody waits for the answer, or the reading gets only the processor time that nobody else wants.
+enum class Haste { SOMEBODY_WAITS, NONE };
+
 // Reads one picture with one run of Tesseract. Fails unless the answer is a page: a picture that was not read
 // must never pass for one without text.
-ReadPage read_with_tesseract(const GreyPicture& picture, const std::stop_token& stop);
+ReadPage read_with_tesseract(const GreyPicture& picture, Haste haste, const std::stop_token& stop);
 
 // The same without making the picture ready for it.
-ReadPage read_as_it_is(const GreyPicture& picture, const std::stop_token& stop);
+ReadPage read_as_it_is(const GreyPicture& picture, Haste haste, const std::stop_token& stop);
 
 // Nothing when the table holds no page.
 std::optional<ReadPage> parse_tesseract_table(std::string_view table);

@@ -30,7 +30,7 @@ PictureStream::PictureStream(const Options& options)
                                                     .arguments = arguments_for(options),
                                                     .folder = options.folder,
                                                     .gives_output = true,
-                                                    .gives_way = true})
+                                                    .gives_way = options.gives_way})
 {
 }
 

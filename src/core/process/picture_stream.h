@@ -20,6 +20,8 @@ public:
         std::filesystem::path folder = {};
         // For recordings that a crash has cut off, which are whole as far as they go.
         bool may_break_off = false;
+        // See ChildProcess::Options.
+        bool gives_way = false;
     };
 
     explicit PictureStream(const Options& options);

@@ -8,10 +8,6 @@
 namespace vellamor
 {
 
-namespace
-{
-
-// From "30000/1001".
 std::optional<double> frame_rate(std::string_view text)
 {
     const std::size_t slash = text.find('/');
@@ -20,8 +16,6 @@ std::optional<double> frame_rate(std::string_view text)
     const double frames = text::to_number<double>(text.substr(0, slash)).value_or(0);
     const double seconds = text::to_number<double>(text.substr(slash + 1)).value_or(0);
     return frames > 0 && seconds > 0 ? std::optional(frames / seconds) : std::nullopt;
-}
-
 }
 
 std::optional<double> ProbedStream::fps() const

@@ -45,6 +45,9 @@ struct ProbedFile {
 };
 RECORD(ProbedFile, DEFAULTED(format), DEFAULTED(streams))
 
+// From "30000/1001".
+std::optional<double> frame_rate(std::string_view text);
+
 ProbedFile probe_file(const std::filesystem::path& file, const std::stop_token& stop = {});
 
 }

@@ -304,6 +304,10 @@ private:
             if (!ranges::overlap(cut, clip))
                 continue;
             for (const TouchedSegment& shown : touched) {
+                // Of a long talk with all its silences cut, each cut concerns one or two sentences.
+                const auto& words = shown.segment->words;
+                if (words.front().start_ns >= cut.end_ns || words.back().end_ns < cut.start_ns)
+                    continue;
                 const ShownSentence sentence(*shown.segment, clip, removed);
                 const auto loss = sentence.goes_whole() ? std::nullopt : sentence.loss_by(cut);
                 if (loss)

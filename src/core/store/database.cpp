@@ -20,6 +20,15 @@ constexpr std::size_t MOST_CONNECTIONS = 8;
 constexpr std::chrono::seconds LONGEST_WAIT_FOR_A_CONNECTION{30};
 constexpr int BUSY_TIMEOUT_MS = 10'000;
 
+// Texts may be whole books, so they are not copied: they have to stay until the statement has run.
+void bind_text(SQLite::Statement& statement, int index, const boost::json::string& text)
+{
+    if (text.find('\0') == text.npos)
+        statement.bindNoCopy(index, text.c_str());
+    else
+        statement.bind(index, std::string(text));
+}
+
 void bind(SQLite::Statement& statement, int index, const Json& value)
 {
     switch (value.kind()) {
@@ -33,7 +42,7 @@ void bind(SQLite::Statement& statement, int index, const Json& value)
         statement.bind(index, value.get_double());
         break;
     case boost::json::kind::string:
-        statement.bind(index, std::string(value.get_string()));
+        bind_text(statement, index, value.get_string());
         break;
     default:
         throw AppError::internal("valor que no cabe en una celda");
@@ -52,6 +61,15 @@ Json read(const SQLite::Column& column)
     default:
         return Json(std::string_view(column.getText(), static_cast<std::size_t>(column.getBytes())));
     }
+}
+
+void read_cell(const SQLite::Column& column, const Type& type, void* target)
+{
+    // Documents go straight to their place, without a copy on the way.
+    if (&type == &description<std::string> && column.isText())
+        static_cast<std::string*>(target)->assign(column.getText(), column.getBytes());
+    else
+        type.read_cell(read(column), target);
 }
 
 // The column of each member, found once for all rows.
@@ -125,7 +143,10 @@ public:
                      const std::function<void*()>& next)
     {
         SQLite::Statement& statement = *prepared(sql).statement;
-        const auto reset = std::shared_ptr<void>(nullptr, [&](void*) { statement.tryReset(); });
+        const auto reset = std::shared_ptr<void>(nullptr, [&](void*) {
+            statement.tryReset();
+            statement.clearBindings();
+        });
         for (std::size_t index = 0; index < values.size(); ++index)
             bind(statement, static_cast<int>(index) + 1, values[index]);
         if (statement.getColumnCount() == 0)
@@ -140,7 +161,7 @@ public:
             if (record)
                 read_row(statement, *record, columns, target);
             else
-                row.read_cell(read(statement.getColumn(0)), target);
+                read_cell(statement.getColumn(0), row, target);
         }
         return 0;
     }

@@ -9,6 +9,14 @@
 namespace vellamor::store
 {
 
+namespace
+{
+
+constexpr std::string_view NEWEST_FIRST = "SELECT version, summary, created_at FROM entity_history WHERE "
+                                          "entity_type = ? AND entity_id = ? ORDER BY version DESC";
+
+}
+
 void keep_version(Transaction& transaction, const DocumentKind& kind, const std::string& id,
                   std::string_view summary)
 {
@@ -26,9 +34,13 @@ void keep_version(Transaction& transaction, const DocumentKind& kind, const std:
 
 std::vector<HistoryEntry> history(Queries& database, std::string_view entity_type, const std::string& id)
 {
-    return database.query<HistoryEntry>("SELECT version, summary, created_at FROM entity_history WHERE "
-                                        "entity_type = ? AND entity_id = ? ORDER BY version DESC",
-                                        entity_type, id);
+    return database.query<HistoryEntry>(NEWEST_FIRST, entity_type, id);
+}
+
+std::optional<HistoryEntry> newest_version(Queries& database, std::string_view entity_type,
+                                           const std::string& id)
+{
+    return database.query_first<HistoryEntry>(fmt::format("{} LIMIT 1", NEWEST_FIRST), entity_type, id);
 }
 
 Json history_version(Queries& database, std::string_view entity_type, const std::string& id,

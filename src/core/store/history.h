@@ -20,6 +20,8 @@ void keep_version(Transaction& transaction, const DocumentKind& kind, const std:
                   std::string_view summary);
 // Newest first.
 std::vector<HistoryEntry> history(Queries& database, std::string_view entity_type, const std::string& id);
+std::optional<HistoryEntry> newest_version(Queries& database, std::string_view entity_type,
+                                           const std::string& id);
 Json history_version(Queries& database, std::string_view entity_type, const std::string& id,
                      std::uint32_t version);
 

@@ -249,10 +249,10 @@ void cut(EditDecisionList& edl, const TimeRange& wanted)
     edl.duration_ns = duration_ns(edl);
 }
 
-void insert_gap(EditDecisionList& edl, std::int64_t wanted, std::int64_t length, LockedTracks locked)
+std::int64_t insert_gap(EditDecisionList& edl, std::int64_t wanted, std::int64_t length, LockedTracks locked)
 {
     if (length <= 0)
-        return;
+        return wanted;
     const std::int64_t at = without_short_rests(edl, wanted, locked);
     if (locked == LockedTracks::STAY)
         review_masks(edl, at);
@@ -273,6 +273,7 @@ void insert_gap(EditDecisionList& edl, std::int64_t wanted, std::int64_t length,
         sort_items(track);
     }
     edl.duration_ns = duration_ns(edl);
+    return at;
 }
 
 void split(EditDecisionList& edl, std::int64_t at)

@@ -21,9 +21,10 @@ void sort_items(EdlTrack& track);
 void cut(EditDecisionList& edl, const TimeRange& range);
 
 enum class LockedTracks { STAY, MOVE };
-// Opens a gap. Titles and subtitles that have begun end when they did; masks, zooms and highlights last as
-// long as the picture under them.
-void insert_gap(EditDecisionList& edl, std::int64_t at, std::int64_t length, LockedTracks locked);
+// Opens a gap and returns where: a little beside the wanted moment when something too short would be left
+// there. Titles and subtitles that have begun end when they did; masks, zooms and highlights last as long as
+// the picture under them.
+std::int64_t insert_gap(EditDecisionList& edl, std::int64_t at, std::int64_t length, LockedTracks locked);
 
 // Pictures and sounds of tracks that aren't locked.
 void split(EditDecisionList& edl, std::int64_t at);

@@ -52,15 +52,6 @@ std::vector<SeenClick> seen_clicks(const EditDecisionList& edl, const std::vecto
     return seen;
 }
 
-ass::Frame screen_size(const RecordingSession& session)
-{
-    for (const Track& track : session.tracks)
-        if (track.kind == TrackKind::SCREEN && !track.segments.empty())
-            return {track.width.value_or(1920), track.height.value_or(1080)};
-    throw AppError(ErrorCode::UNSUPPORTED,
-                   "El zoom automático necesita una pista de pantalla con clics registrados.");
-}
-
 }
 
 std::vector<EdlItem> zooms_from_clicks(const EditDecisionList& edl, const std::vector<ClickEvent>& clicks,
@@ -94,7 +85,10 @@ EditDecisionList add_auto_zooms(AppContext& context, const std::string& edl_id)
 {
     const auto session =
         store::get<RecordingSession>(context, store::get<EditDecisionList>(context, edl_id).session_id);
-    const ass::Frame screen = screen_size(session);
+    const auto screen = screen_size(session);
+    if (!screen)
+        throw AppError(ErrorCode::UNSUPPORTED,
+                       "El zoom automático necesita una pista de pantalla con clics registrados.");
     const auto clicks = sessions::read_clicks(context, session);
     if (clicks.empty())
         throw AppError(ErrorCode::NOT_FOUND, "Esta sesión no tiene clics registrados.")
@@ -110,7 +104,7 @@ EditDecisionList add_auto_zooms(AppContext& context, const std::string& edl_id)
                     return std::holds_alternative<CursorHighlightItem>(item.kind);
                 });
             });
-            auto zooms = zooms_from_clicks(edl, clicks, screen);
+            auto zooms = zooms_from_clicks(edl, clicks, *screen);
             std::erase_if(track->items, [](const EdlItem& item) {
                 const auto* zoom = std::get_if<ZoomItem>(&item.kind);
                 return zoom && zoom->auto_;

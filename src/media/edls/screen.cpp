@@ -9,6 +9,14 @@
 namespace vellamor::media
 {
 
+std::optional<ass::Frame> screen_size(const RecordingSession& session)
+{
+    for (const Track& track : session.tracks)
+        if (track.kind == TrackKind::SCREEN && !track.segments.empty())
+            return ass::Frame{track.width.value_or(1920), track.height.value_or(1080)};
+    return {};
+}
+
 std::optional<Point> point_in_frame(const MediaItem& media, const ass::Frame& source, const ass::Frame& frame,
                                     const Point& point)
 {

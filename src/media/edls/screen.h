@@ -2,10 +2,14 @@
 
 #include "core/ass/writing.h"
 #include "core/records/edls.h"
+#include "core/records/sessions.h"
 
 // Where a point of the recorded screen is seen in the piece.
 namespace vellamor::media
 {
+
+// Of the first screen track that recorded something; nothing when there is none.
+std::optional<ass::Frame> screen_size(const RecordingSession& session);
 
 struct Point {
     double x = 0;

@@ -5,6 +5,7 @@
 #include "core/time_ranges.h"
 #include "core/timeline/edits.h"
 #include "core/timeline/reading.h"
+#include "media/edls/spoken_words.h"
 
 #include <algorithm>
 
@@ -15,32 +16,6 @@ namespace
 {
 
 constexpr std::int64_t MILLISECOND = 1'000'000;
-
-std::vector<TimedText> words_of(const TranscriptSegment& segment)
-{
-    std::vector<TimedText> words;
-    for (const Word& word : segment.words)
-        words.push_back({word.text, {word.start_ns, word.end_ns}});
-    if (!words.empty())
-        return words;
-
-    const auto texts = text::split_white_space(segment.text);
-    std::size_t total = 0;
-    for (const std::string_view text : texts)
-        total += text::length(text) + 1;
-    const auto length = static_cast<double>(ranges::length({segment.start_ns, segment.end_ns}));
-    std::size_t passed = 0;
-    const auto now = [&] {
-        return segment.start_ns +
-               static_cast<std::int64_t>(length * static_cast<double>(passed) / static_cast<double>(total));
-    };
-    for (const std::string_view text : texts) {
-        const std::int64_t start = now();
-        passed += text::length(text) + 1;
-        words.push_back({std::string(text), {start, now()}});
-    }
-    return words;
-}
 
 bool opens_quote(std::string_view mark)
 {
@@ -170,14 +145,8 @@ std::vector<TimedText> spoken_words(const EditDecisionList& edl, const Timecoded
     const auto stretches = timeline::stretches(edl);
     std::vector<TimedText> found;
     for (const TranscriptSegment& segment : transcript.segments)
-        for (TimedText& word : words_of(segment)) {
-            const auto middle = timeline::piece_time(stretches, ranges::midpoint(word.time));
-            if (!middle)
-                continue;
-            const std::int64_t half = (word.time.end_ns - word.time.start_ns) / 2;
-            word.time = {std::max<std::int64_t>(*middle - half, 0), *middle + half};
-            found.push_back(std::move(word));
-        }
+        for (SpokenWord& word : words_in_piece(stretches, segment))
+            found.push_back({std::move(word.text), word.piece});
     std::ranges::stable_sort(found, {}, [](const TimedText& word) { return word.time.start_ns; });
     return found;
 }

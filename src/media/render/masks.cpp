@@ -22,6 +22,12 @@ struct Reach {
     double end;
 };
 
+Reach values(const Keys& keys)
+{
+    const auto [least, most] = std::ranges::minmax(keys, {}, &Keyframe::value);
+    return {least.value, most.value};
+}
+
 // Where a mask lies on a layer, from left to right or from top to bottom.
 struct Side {
     // In the list's frame.
@@ -38,7 +44,17 @@ struct Side {
 
     double length() const { return static_cast<double>(mask_pixels) / frame_pixels; }
 
-    double start(double middle) const { return std::clamp(middle - length() / 2, 0.0, 1 - length()); }
+    // All of its keys lie beside the list's frame: it hides what only other formats show.
+    bool is_beside() const
+    {
+        return values(starts).start >= 1 || values(starts).end + values(lengths).end <= 0;
+    }
+
+    double start(double middle) const
+    {
+        const double start = middle - length() / 2;
+        return is_beside() ? start : std::clamp(start, 0.0, 1 - length());
+    }
 };
 
 // At the edge of what the list shows of a picture, the hidden thing may go on behind it, where the new frame
@@ -57,12 +73,6 @@ struct Box {
     std::uint32_t length = 0;
 };
 
-Reach values(const Keys& keys)
-{
-    const auto [least, most] = std::ranges::minmax(keys, {}, &Keyframe::value);
-    return {least.value, most.value};
-}
-
 bool moves(const Side& side)
 {
     const Reach starts = values(side.starts);
@@ -79,21 +89,24 @@ Reach reach(const Side& side)
             side.start(starts.end + lengths.end / 2) + side.length()};
 }
 
-bool lies_on_layer(const Side& side)
-{
-    const Reach hidden = reach(side);
-    return hidden.start < side.layer.end && side.layer.start < hidden.end;
-}
-
 bool shows_more(const Side& side)
 {
     return side.seen.start > 0.001 || side.seen.end < 0.999;
 }
 
+bool lies_on_layer(const Side& side)
+{
+    const Reach hidden = reach(side);
+    // A picture that ends at the edge of the frame goes on behind it.
+    if (side.is_beside())
+        return shows_more(side) && (hidden.end <= 0 ? side.layer.start <= 0 : side.layer.end >= 1);
+    return hidden.start < side.layer.end && side.layer.start < hidden.end;
+}
+
 Edges edges_at(const Side& side, std::int64_t time)
 {
     constexpr double CLOSE = 0.01;
-    if (!shows_more(side))
+    if (!shows_more(side) || side.is_beside())
         return {};
     const double start =
         side.start(timeline::value_at(side.starts, time, 0) + timeline::value_at(side.lengths, time, 0) / 2);
@@ -127,10 +140,14 @@ Box moving_box(const Side& side, const Edges& edges, const Grid& frames)
     const std::uint32_t after = edges.after ? side.mask_pixels : 0;
     const std::uint32_t length = even_up((before + side.mask_pixels + after) * magnified) + 2;
     const std::uint32_t patch = std::min(length, side.layer_pixels);
+    const std::string in_list =
+        fmt::format("({}+{}/2)*{}-{}", keyed("t", frames, side.starts), keyed("t", frames, side.lengths),
+                    side.frame_pixels, side.mask_pixels / 2.0);
     const std::string start = fmt::format(
-        "st(1,2*floor(({:.6f}+{:.6f}*(clip(({}+{}/2)*{}-{},0,{})-{}))/2))", side.shift * side.layer_pixels,
-        magnified, keyed("t", frames, side.starts), keyed("t", frames, side.lengths), side.frame_pixels,
-        side.mask_pixels / 2.0, side.frame_pixels - side.mask_pixels, before);
+        "st(1,2*floor(({:.6f}+{:.6f}*({}-{}))/2))", side.shift * side.layer_pixels, magnified,
+        side.is_beside() ? in_list
+                         : fmt::format("clip({},0,{})", in_list, side.frame_pixels - side.mask_pixels),
+        before);
     return {fmt::format("{};max(ld(1),min(0,ld(1)+{}))", start, length - patch),
             fmt::format("{};clip(ld(1),0,{})", start, side.layer_pixels - patch), patch};
 }

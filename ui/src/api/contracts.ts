@@ -107,6 +107,95 @@ export type AssetLicense = {
     source_url: string | null;
 };
 
+export type AssistantApplyArgs = {
+    edl: EditDecisionListInput;
+    proposals: AssistantProposalInput[];
+};
+
+export type AssistantApplyResult = {
+    edl: EditDecisionList;
+    applied: string[];
+    skipped: AssistantRejection[];
+};
+
+export type AssistantMode = "OFFLINE" | "AI";
+
+export type AssistantOpKind = "CHAPTER" | "TRANSITION" | "CONTEXT_CARD" | "SUBTITLE_EMPHASIS" | "CITATION_LABEL" | "ZOOM_EMPHASIS" | "CUT" | "LOWER_THIRD" | "REGION_HIGHLIGHT" | "SECTION_FRAME";
+
+export type AssistantParams = 
+    | { type: "CHAPTER" } & ChapterParams
+    | { type: "TRANSITION" } & TransitionParams
+    | { type: "CONTEXT_CARD" } & ContextCardParams
+    | { type: "SUBTITLE_EMPHASIS" } & SubtitleEmphasisParams
+    | { type: "CITATION_LABEL" } & CitationLabelParams
+    | { type: "ZOOM_EMPHASIS" } & ZoomEmphasisParams
+    | { type: "CUT" } & CutParams
+    | { type: "LOWER_THIRD" } & LowerThirdParams
+    | { type: "REGION_HIGHLIGHT" } & RegionHighlightParams
+    | { type: "SECTION_FRAME" } & SectionFrameParams;
+
+export type AssistantParamsInput = 
+    | { type: "CHAPTER" } & ChapterParams
+    | { type: "TRANSITION" } & TransitionParams
+    | { type: "CONTEXT_CARD" } & ContextCardParams
+    | { type: "SUBTITLE_EMPHASIS" } & SubtitleEmphasisParams
+    | { type: "CITATION_LABEL" } & CitationLabelParamsInput
+    | { type: "ZOOM_EMPHASIS" } & ZoomEmphasisParams
+    | { type: "CUT" } & CutParams
+    | { type: "LOWER_THIRD" } & LowerThirdParamsInput
+    | { type: "REGION_HIGHLIGHT" } & RegionHighlightParams
+    | { type: "SECTION_FRAME" } & SectionFrameParams;
+
+export type AssistantPrepareResult = {
+    available: boolean;
+    reason: string | null;
+    pending: PendingAiRequest | null;
+    sentences: number;
+    sources: number;
+    screen_elements: number;
+    clicks: number;
+};
+
+export type AssistantProposal = {
+    id: string;
+    kind: AssistantOpKind;
+    range: TimeRange;
+    session_range: TimeRange;
+    summary: string;
+    rationale: string;
+    params: AssistantParams;
+    needs_manual_review: boolean;
+};
+
+export type AssistantProposalInput = {
+    id: string;
+    kind: AssistantOpKind;
+    range: TimeRange;
+    session_range: TimeRange;
+    summary: string;
+    rationale: string;
+    params: AssistantParamsInput;
+    needs_manual_review: boolean;
+};
+
+export type AssistantRejection = {
+    kind: string;
+    rule: string;
+    reason: string;
+    summary: string;
+    range: TimeRange | null;
+};
+
+export type AssistantRunResult = {
+    mode: AssistantMode;
+    model: string | null;
+    edl_id: string;
+    edl_revision: number;
+    proposals: AssistantProposal[];
+    rejected: AssistantRejection[];
+    notes: string[];
+};
+
 export type Audience = "GENERAL_PUBLIC" | "PATIENTS" | "RESIDENTS" | "SPECIALISTS" | "RESEARCHERS" | "PRESS" | "CONGRESS";
 
 export type AudienceProfile = {
@@ -234,6 +323,11 @@ export type BurnedText = {
     text: string;
 };
 
+export type CacheClearResult = {
+    freed_bytes: number;
+    files_removed: number;
+};
+
 export type CandidateAddArgs = {
     session_id: string;
     range: TimeRange;
@@ -306,6 +400,11 @@ export type CaptureStatus = {
     preview_streams: PreviewStream[];
 };
 
+export type ChapterParams = {
+    title: string;
+    show_label: boolean;
+};
+
 export type CheckOutcome = "OK" | "WARNING" | "ERROR" | "NOT_APPLICABLE";
 
 export type CitationArgs = {
@@ -322,6 +421,18 @@ export type CitationItem = {
 };
 
 export type CitationItemInput = {
+    source_id: string;
+    claim_id?: string | null;
+    label: string;
+};
+
+export type CitationLabelParams = {
+    source_id: string;
+    claim_id: string | null;
+    label: string;
+};
+
+export type CitationLabelParamsInput = {
     source_id: string;
     claim_id?: string | null;
     label: string;
@@ -431,6 +542,21 @@ export type ClipsAiPrepareResult = {
     pending: PendingAiRequest | null;
 };
 
+export type CloudRunStats = {
+    total_ms: number;
+    speech_ms: number;
+    planned_ms: number;
+    sent_ms: number;
+    chunks: number;
+    requests: number;
+    uploaded_seconds: number;
+    cache_hits: number;
+    cached_seconds: number;
+    good_takes_only: boolean;
+    good_takes: number;
+    skipped_takes_ms: number;
+};
+
 export type ConflictDisclosure = {
     id: string;
     identity_id: string;
@@ -492,6 +618,17 @@ export type ContentPiece = {
     updated_at: string;
 };
 
+export type ContextCardParams = {
+    title: string;
+    body: string;
+    variant: ContextCardVariant;
+    duration_ns: number;
+    grounded_in: string;
+    origin: string;
+};
+
+export type ContextCardVariant = "FULL" | "SIDE";
+
 export type CursorHighlightItem = {
     radius_rel: number;
     color: string;
@@ -501,6 +638,10 @@ export type CutAddArgs = {
     session_id: string;
     range: TimeRange;
     text?: string | null;
+};
+
+export type CutParams = {
+    text: string;
 };
 
 export type CutReason = "SILENCE" | "FILLER" | "REPETITION" | "BAD_TAKE" | "MANUAL" | "OFF_TOPIC";
@@ -556,6 +697,12 @@ export type DeviceKind = "CAMERA" | "MICROPHONE" | "AUDIO_OUTPUT" | "SCREEN" | "
 
 export type DevicesArgs = {
     kind?: DeviceKind | null;
+};
+
+export type DiagnosticsReport = {
+    text: string;
+    redactions: number;
+    generated_at: string;
 };
 
 export type DiffSegment = {
@@ -1143,6 +1290,16 @@ export type LongSentence = {
     char_end: number;
 };
 
+export type LowerThirdParams = {
+    text: string;
+    subtitle: string | null;
+};
+
+export type LowerThirdParamsInput = {
+    text: string;
+    subtitle?: string | null;
+};
+
 export type LowerThirdStyle = {
     font: string;
     text_color: string;
@@ -1433,12 +1590,28 @@ export type ProjectUpdateArgs = {
     patch: ProjectPatch;
 };
 
+export type PrompterMode = "voice" | "fixed";
+
 export type PrompterProgress = {
     session_id: string;
     script_id: string;
     word_index: number;
     confidence: number;
-    mode: string;
+    mode: PrompterMode;
+};
+
+export type PrompterStartArgs = {
+    session_id: string;
+    script_id: string;
+    from_word_index?: number | null;
+};
+
+export type PrompterStatus = {
+    mode: PrompterMode;
+    reason: string | null;
+    model: string | null;
+    total_words: number;
+    latency_ms: number;
 };
 
 export type PronunciationHint = {
@@ -1601,6 +1774,13 @@ export type RegionHighlightItemInput = {
     needs_manual_review: boolean;
 };
 
+export type RegionHighlightParams = {
+    region: NormRect;
+    focus: boolean;
+    text: string;
+    element: string;
+};
+
 export type RenderedPreview = {
     path: string;
     duration_ms: number;
@@ -1716,6 +1896,30 @@ export type SceneInput = {
     blocks: ScriptBlockInput[];
     estimated_seconds: number;
     notes: string;
+};
+
+export type ScreenClick = {
+    id: string;
+    at_ns: number;
+    x: number;
+    y: number;
+};
+
+export type ScreenElement = {
+    id: string;
+    text: string;
+    rect: NormRect;
+    first_seen_ns: number;
+    last_seen_ns: number;
+    sensitive: boolean;
+};
+
+export type ScreenMap = {
+    available: boolean;
+    elements: ScreenElement[];
+    clicks: ScreenClick[];
+    frames_read: number;
+    note: string | null;
 };
 
 export type ScreenRegion = {
@@ -1941,6 +2145,13 @@ export type SearchStrategy = {
     updated_at: string;
 };
 
+export type SectionFrameParams = {
+    region: NormRect;
+    scale: number;
+    text: string;
+    element: string;
+};
+
 export type Segment = {
     index: number;
     file: string;
@@ -2053,6 +2264,22 @@ export type StatusArgs = {
     session_id?: string | null;
 };
 
+export type StorageEntry = {
+    id: string;
+    label: string;
+    path: string;
+    size_bytes: number;
+    files: number;
+    clearable: boolean;
+};
+
+export type StorageReport = {
+    data_dir: string;
+    entries: StorageEntry[];
+    free_bytes: number;
+    encryption_note: string;
+};
+
 export type StoreListArgs = {
     key?: string | null;
     value?: string | null;
@@ -2092,6 +2319,10 @@ export type SubjectArgs = {
 };
 
 export type SubtitleEmphasisItem = {
+    words: string[];
+};
+
+export type SubtitleEmphasisParams = {
     words: string[];
 };
 
@@ -2314,9 +2545,17 @@ export type TranscriptionReport = {
     transcript_id: string;
     engine: string;
     segments: number;
+    word_timing: WordTiming;
+    note: string | null;
+    cloud: CloudRunStats | null;
 };
 
 export type TransitionItem = {
+    style: TransitionStyle;
+    duration_ms: number;
+};
+
+export type TransitionParams = {
     style: TransitionStyle;
     duration_ms: number;
 };
@@ -2420,7 +2659,13 @@ export type WordInput = {
     confidence?: number | null;
 };
 
+export type WordTiming = "engine" | "estimated";
+
 export type WorkflowStatus = "PROPOSAL" | "RESEARCHING" | "SCRIPT" | "READY_TO_RECORD" | "RECORDED" | "EDITING" | "REVIEW" | "APPROVED" | "EXPORTED" | "ARCHIVED";
+
+export type ZoomEmphasisParams = {
+    scale: number;
+};
 
 export type ZoomItem = {
     scale: Keyframe[];
@@ -2486,6 +2731,8 @@ export type Methods = {
     "analysis.model_set_default": { args: IdArg; result: null };
     "analysis.model_verify": { args: IdArg; result: boolean };
     "analysis.models": { args: Record<string, never>; result: ModelRow[] };
+    "analysis.prompter_start": { args: PrompterStartArgs; result: PrompterStatus };
+    "analysis.prompter_stop": { args: SessionArg; result: boolean };
     "analysis.propose_clips_start": { args: SessionArg; result: Job };
     "analysis.safety_check": { args: SafetyCheckArgs; result: ClipEvaluation };
     "analysis.status": { args: Record<string, never>; result: AnalysisStatus };
@@ -2548,6 +2795,11 @@ export type Methods = {
     "jobs.get": { args: IdArg; result: Job };
     "jobs.list": { args: JobsListArgs; result: Job[] };
     "jobs.retry": { args: IdArg; result: Job };
+    "media.assistant_apply": { args: AssistantApplyArgs; result: AssistantApplyResult };
+    "media.assistant_offline": { args: EdlIdArg; result: AssistantRunResult };
+    "media.assistant_prepare": { args: EdlIdArg; result: AssistantPrepareResult };
+    "media.assistant_run": { args: TokenArg; result: AssistantRunResult };
+    "media.assistant_screen_map": { args: EdlIdArg; result: ScreenMap };
     "media.build_derivatives": { args: SessionArg; result: Job };
     "media.capabilities": { args: Record<string, never>; result: Capability[] };
     "media.clean_proxies": { args: SessionArg; result: FreedSpace };
@@ -2574,6 +2826,9 @@ export type Methods = {
     "media.preview_texts": { args: PreviewTextsArgs; result: string };
     "media.session_overview": { args: SessionArg; result: SessionOverview };
     "paths.authorize_dir": { args: DirArg; result: string };
+    "privacy.cache_clear": { args: Record<string, never>; result: CacheClearResult };
+    "privacy.diagnostics": { args: Record<string, never>; result: DiagnosticsReport };
+    "privacy.diagnostics_save": { args: Record<string, never>; result: string };
     "privacy.export_review": { args: PieceArg; result: ExportPrivacyReview };
     "privacy.finding_resolve": { args: FindingResolveArgs; result: PrivacyFinding };
     "privacy.findings": { args: FindingsArgs; result: PrivacyFinding[] };
@@ -2582,6 +2837,7 @@ export type Methods = {
     "privacy.scan_export_start": { args: ScanExportArgs; result: Job };
     "privacy.scan_frames_start": { args: ScanFramesArgs; result: Job };
     "privacy.scan_text": { args: ScanTextArgs; result: TextScanReport };
+    "privacy.storage_report": { args: Record<string, never>; result: StorageReport };
     "projects.create": { args: NewProject; result: Project };
     "projects.default": { args: Record<string, never>; result: Project };
     "projects.get": { args: IdArg; result: Project };

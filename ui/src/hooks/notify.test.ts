@@ -32,9 +32,11 @@ test("tells failures by what they mean, and says nothing of what the user cancel
     notify.error(failure("PRIVACY_BLOCKED"));
     notify.error(failure("IO"));
     notify.error(new Error("algo"));
+    notify.error(failure("IO"), { title: "Sin su fuente" });
     expect(shown()).toEqual([
         "block: PRIVACY_BLOCKED",
         "warn: IO",
         "warn: No se ha podido completar la operación",
+        "warn: Sin su fuente",
     ]);
 });

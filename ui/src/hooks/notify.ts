@@ -59,14 +59,16 @@ export const notify = {
     },
 
     // What the user cancelled needs no notice.
-    error(failure: unknown, { title = "No se ha podido completar la operación", action }: ErrorOptions = {}) {
-        if (!(failure instanceof RpcError)) {
-            const body = failure instanceof Error ? failure.message : undefined;
-            push({ tone: "warn", title, body, action });
-            return;
-        }
-        if (failure.code === "CANCELLED") return;
-        const tone = blockingCodes.includes(failure.code) ? "block" : "warn";
-        push({ tone, title: failure.message, body: failure.recovery ?? undefined, action });
+    error(failure: unknown, { title, action }: ErrorOptions = {}) {
+        const known = failure instanceof RpcError ? failure : null;
+        if (known?.code === "CANCELLED") return;
+        const heading = title ?? known?.message ?? "No se ha podido completar la operación";
+        const message = failure instanceof Error && failure.message !== heading && failure.message;
+        push({
+            tone: known && blockingCodes.includes(known.code) ? "block" : "warn",
+            title: heading,
+            body: [message, known?.recovery].filter(Boolean).join(" ") || undefined,
+            action,
+        });
     },
 };

@@ -52,12 +52,24 @@ test("an old text that could not be saved never replaces a newer one, and somebo
     const saver = new Saver();
     saver.change(() => Promise.reject(new Error("disco lleno")));
     await expect(saver.flush()).rejects.toThrow();
-    expect(useNotices.getState().items.at(-1)?.title).toBe("No se ha podido completar la operación.");
+    expect(useNotices.getState().items.map(({ title }) => title)).toEqual(["Hay cambios sin guardar"]);
     // The view is opened again and typed in.
     saver.change(async () => void stored.push("nuevo"));
     await vi.advanceTimersByTimeAsync(10_000);
     expect(stored).toEqual(["nuevo"]);
     expect(saver.progress).toEqual({ state: "saved", error: null });
+});
+
+test("a failure that was seen is told once more to whoever has gone", async () => {
+    useNotices.setState({ items: [] });
+    const saver = new Saver();
+    const leave = saver.subscribe(() => {});
+    saver.change(() => Promise.reject(new Error("disco lleno")));
+    await vi.advanceTimersByTimeAsync(12_000);
+    expect(useNotices.getState().items).toEqual([]);
+    leave();
+    await vi.advanceTimersByTimeAsync(7_000);
+    expect(useNotices.getState().items).toHaveLength(1);
 });
 
 test("typing during a save doesn't make the next one follow at once", async () => {

@@ -7,7 +7,7 @@ const RETRY_AFTER = 5_000;
 export type Pace = {
     // Saves once nothing has changed for so long,
     pause?: number;
-    // and at the latest after this time.
+    // and at the latest after this time. By itself that is a little less than the five seconds which nobody may lose.
     longest?: number;
 };
 
@@ -21,10 +21,11 @@ export class Saver {
     #running: Promise<void> | null = null;
     #timer: ReturnType<typeof setTimeout> | undefined;
     #latest = 0;
-    readonly #listeners = new Set<() => void>();
+    #isTold = false;
+    readonly #listeners = new Map<() => void, () => boolean>();
 
     // The work writes what is to be stored at this moment; it takes the place of what was not saved yet.
-    change(work: () => Promise<unknown>, { pause = 700, longest = 5_000 }: Pace = {}) {
+    change(work: () => Promise<unknown>, { pause = 700, longest = 4_000 }: Pace = {}) {
         const now = Date.now();
         if (!this.#unsaved) this.#latest = now + longest;
         this.#unsaved = work;
@@ -40,8 +41,9 @@ export class Saver {
         if (this.progress.error) throw this.progress.error;
     }
 
-    subscribe = (listener: () => void) => {
-        this.#listeners.add(listener);
+    // The second says whether the user sees what is told to the first.
+    subscribe = (listener: () => void, isSeen = () => true) => {
+        this.#listeners.set(listener, isSeen);
         return () => {
             this.#listeners.delete(listener);
         };
@@ -78,14 +80,17 @@ export class Saver {
             this.#saveIn(RETRY_AFTER);
             return this.#fail(toRpcError(failure));
         }
+        this.#isTold = false;
         this.#report(this.#unsaved ? "waiting" : "saved", null);
     }
 
-    // Where nobody looks at the record any more, its failure has to be told.
+    // Where nobody looks at the record any more, its failure has to be told, once.
     #fail(error: RpcError) {
-        const isNew = this.progress.state !== "failed" && this.progress.error === null;
         this.#report("failed", error);
-        if (isNew && this.#listeners.size === 0)
+        const isSeen = [...this.#listeners.values()].some((sees) => sees());
+        const isNew = !isSeen && !this.#isTold;
+        this.#isTold = !isSeen;
+        if (isNew)
             notify.error(error, {
                 title: "Hay cambios sin guardar",
                 action: { label: "Reintentar", run: () => void this.flush().catch(() => {}) },
@@ -97,7 +102,7 @@ export class Saver {
         // Every letter reports that it waits.
         if (state === this.progress.state && error === this.progress.error) return;
         this.progress = { state, error };
-        for (const listener of this.#listeners) listener();
+        for (const listener of this.#listeners.keys()) listener();
     }
 }
 

@@ -4,11 +4,18 @@ import { names } from "./names";
 import { pushDialog } from "./overlays";
 import "./dialog.css";
 
+// A button that is disabled while it works has lost the focus before its dialog opens.
+let lastFocused: EventTarget | null = null;
+globalThis.document?.addEventListener("focusin", ({ target }) => {
+    lastFocused = target;
+});
+
 type ModalProps = Omit<ComponentProps<"dialog">, "onClose" | "open"> & { onClose: () => void };
 
 // A modal dialog for as long as it is rendered. The focus returns to where it was.
 export function Modal({ onClose, children, ...rest }: ModalProps) {
     const dialog = useRef<HTMLDialogElement>(null);
+    const opener = useRef(lastFocused);
     useLayoutEffect(() => {
         const element = dialog.current;
         if (!element) return;
@@ -18,6 +25,9 @@ export function Modal({ onClose, children, ...rest }: ModalProps) {
         return () => {
             forget();
             element.close();
+            const focused = document.activeElement;
+            const isLost = focused === document.body || element.contains(focused);
+            if (isLost && opener.current instanceof HTMLElement) opener.current.focus();
         };
     }, []);
     return (

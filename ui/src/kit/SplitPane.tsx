@@ -68,33 +68,41 @@ export function SplitPane({
         change(next);
     }
 
+    // In the order in which they are seen, for the keyboard too.
+    const parts = [
+        <div key="rest" className="vm-split__rest">
+            {children}
+        </div>,
+    ];
+    if (isOpen)
+        parts.push(
+            <div
+                key="bar"
+                role="separator"
+                tabIndex={0}
+                aria-label={`Tamaño de ${label}`}
+                aria-orientation={isRow ? "vertical" : "horizontal"}
+                aria-valuenow={size}
+                aria-valuemin={min}
+                aria-valuemax={max}
+                className="vm-split__bar"
+                onPointerDown={drag}
+                onPointerMove={move}
+                onLostPointerCapture={(event) => delete event.currentTarget.dataset.dragging}
+                onDoubleClick={() => change(usual)}
+                onKeyDown={onKeyDown}
+            />,
+            <div key="pane" className="vm-split__pane">
+                {pane}
+            </div>,
+        );
     return (
         <div
             ref={root}
             className={names("vm-split", `vm-split--${side}`)}
             style={{ "--pane": `${size}px`, "--least": `${min}px` } as CSSProperties}
         >
-            {isOpen && (
-                <>
-                    <div className="vm-split__pane">{pane}</div>
-                    <div
-                        role="separator"
-                        tabIndex={0}
-                        aria-label={`Tamaño de ${label}`}
-                        aria-orientation={isRow ? "vertical" : "horizontal"}
-                        aria-valuenow={size}
-                        aria-valuemin={min}
-                        aria-valuemax={max}
-                        className="vm-split__bar"
-                        onPointerDown={drag}
-                        onPointerMove={move}
-                        onLostPointerCapture={(event) => delete event.currentTarget.dataset.dragging}
-                        onDoubleClick={() => change(usual)}
-                        onKeyDown={onKeyDown}
-                    />
-                </>
-            )}
-            <div className="vm-split__rest">{children}</div>
+            {isFirst ? parts.reverse() : parts}
         </div>
     );
 }

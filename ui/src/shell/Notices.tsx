@@ -1,3 +1,4 @@
+import { type FocusEvent, useEffect, useRef } from "react";
 import { createPortal } from "react-dom";
 import { dismissNotice, type NoticeItem, useNotices } from "../hooks/notify";
 import { Button, IconButton } from "../kit/Button";
@@ -29,14 +30,50 @@ function Toast({ id, tone, title, body, action }: NoticeItem) {
     );
 }
 
+// Whoever has gone to a notice by keyboard and closed it goes on with the next one, and after the last where he was.
+function useWayBack(items: NoticeItem[]) {
+    const list = useRef<HTMLDivElement>(null);
+    const cameFrom = useRef<EventTarget | null>(null);
+    const isInside = useRef(false);
+
+    // biome-ignore lint/correctness/useExhaustiveDependencies: once for each notice that goes
+    useEffect(() => {
+        if (!isInside.current || document.activeElement !== document.body) return;
+        const next = list.current?.querySelector("button") ?? cameFrom.current;
+        if (next instanceof HTMLElement) next.focus({ preventScroll: true });
+    }, [items]);
+
+    function onFocus({ relatedTarget, currentTarget }: FocusEvent) {
+        if (relatedTarget && !currentTarget.contains(relatedTarget as Node)) cameFrom.current = relatedTarget;
+        isInside.current = true;
+    }
+
+    // What is removed leaves for nowhere.
+    function onBlur({ relatedTarget, currentTarget }: FocusEvent) {
+        if (relatedTarget && !currentTarget.contains(relatedTarget as Node)) isInside.current = false;
+    }
+
+    return { ref: list, onFocus, onBlur };
+}
+
 export function Notices() {
     const items = useNotices((state) => state.items);
     return createPortal(
-        <div className="vm-toasts" aria-live="polite" aria-relevant="additions">
+        <section
+            {...useWayBack(items)}
+            className="vm-toasts"
+            aria-label="Avisos"
+            aria-live="polite"
+            aria-relevant="additions"
+            // A click here takes nobody's caret away.
+            onMouseDown={(event) => {
+                if ((event.target as Element).closest("button")) event.preventDefault();
+            }}
+        >
             {items.map((item) => (
                 <Toast key={item.id} {...item} />
             ))}
-        </div>,
+        </section>,
         useOverlayRoot(),
     );
 }

@@ -1,4 +1,4 @@
-import { useRef, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import type { SourceRecord } from "../../api/contracts";
 import { useMethod } from "../../hooks/useMethod";
 import { Button } from "../../kit/Button";
@@ -24,10 +24,16 @@ function List({ sources, onPick }: ListProps) {
     const area = useRef<HTMLDivElement>(null);
     const wanted = plainText(search.trim());
     const matching = sources.filter((source) => isMatching(source, wanted));
+    const focusFilter = () => area.current?.querySelector("input")?.focus();
+
+    // The dialog has opened before there was anything to filter.
+    // biome-ignore lint/correctness/useExhaustiveDependencies: once
+    useEffect(() => focusFilter(), []);
 
     function pick(source: SourceRecord) {
-        // Its button goes with it.
-        area.current?.querySelector("input")?.focus();
+        // Its button goes with it, and the next one is looked for anew.
+        focusFilter();
+        setSearch("");
         onPick(source);
     }
 

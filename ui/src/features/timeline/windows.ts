@@ -24,6 +24,14 @@ export function zoomWindow(zoom: Pick<ZoomItem, "scale" | "center_x" | "center_y
     return { x: start(zoom.center_x), y: start(zoom.center_y), w: size, h: size };
 }
 
+// What the list doesn't show, and other formats do, is hidden there only.
+export function isBesideFrame({ x, y, w, h }: Pick<MaskItem, "x" | "y" | "w" | "h">): boolean {
+    const isBeside = (starts: Keyframe[], lengths: Keyframe[]) =>
+        starts.every(({ value }) => value >= 1) ||
+        Math.max(...starts.map(({ value }) => value)) + largestValue(lengths) <= 0;
+    return isBeside(x, w) || isBeside(y, h);
+}
+
 export type PixelBox = { x: number; y: number; width: number; height: number };
 
 // As large as the largest keys for the whole time of the mask, around the middle of the keyed rectangle, and

@@ -24,9 +24,11 @@ export function ProviderEditor({ initial, onClose }: Props) {
 
     const changeKind = useAction(async (kind: AiProviderKind) => change(await defaultsOf(kind)));
     const save = useAction(async () => {
-        await rpc("ai.provider_save", savedForm(form));
-        if (initial.id) notify.ok("Proveedor actualizado");
-        else notify.ok("Proveedor añadido", "Ahora guarda su clave para poder usarlo.");
+        const { config } = await rpc("ai.provider_save", savedForm(form));
+        notify.ok(
+            initial.id ? "Proveedor actualizado" : "Proveedor añadido",
+            config.has_key ? undefined : "Ahora guarda su clave para poder usarlo.",
+        );
         onClose();
     });
     const wrongPrices = { input: priceError(form.inputPrice), output: priceError(form.outputPrice) };

@@ -1,19 +1,16 @@
 import type { ComponentType } from "react";
 import type { IconName } from "../../kit/icons";
-import { Empty } from "../../kit/Page";
 import { Capabilities } from "./Capabilities";
 import { Cloud } from "./Cloud";
+import { Diagnostics } from "./Diagnostics";
+import { Licenses } from "./Licenses";
 import { Privacy } from "./Privacy";
 import { Providers } from "./Providers";
 import { Shortcuts } from "./Shortcuts";
+import { Storage } from "./Storage";
 import { Transcription } from "./Transcription";
 
 type Section = { slug: string; label: string; icon: IconName; lead?: string; Body: ComponentType };
-
-// For sections that come with a later part of the program.
-function soon(icon: IconName, title: string, body: string) {
-    return () => <Empty icon={icon} title={title} body={body} />;
-}
 
 export const sections: Section[] = [
     { slug: "cloud", label: "Vellamor Cloud", icon: "send", Body: Cloud },
@@ -40,34 +37,13 @@ export const sections: Section[] = [
     },
     { slug: "capacidades", label: "Capacidades y hardware", icon: "cpu", Body: Capabilities },
     { slug: "atajos", label: "Atajos de teclado", icon: "keyboard", Body: Shortcuts },
-    {
-        slug: "almacenamiento",
-        label: "Almacenamiento",
-        icon: "disk",
-        Body: soon(
-            "disk",
-            "Qué ocupa tu trabajo",
-            "Aquí verás cuánto espacio usa cada cosa y qué se puede liberar.",
-        ),
-    },
+    { slug: "almacenamiento", label: "Almacenamiento", icon: "disk", Body: Storage },
     {
         slug: "licencias",
         label: "Licencias",
         icon: "book",
-        Body: soon(
-            "book",
-            "El trabajo de otros",
-            "Aquí leerás las licencias del software y las tipografías que usa Vellamor.",
-        ),
+        lead: "Vellamor se apoya en el trabajo de otros. Aquí están las licencias de las tipografías, herramientas y bibliotecas que vienen con el programa.",
+        Body: Licenses,
     },
-    {
-        slug: "diagnostico",
-        label: "Diagnóstico",
-        icon: "info",
-        Body: soon(
-            "info",
-            "Un informe sin datos personales",
-            "Aquí prepararás un informe para pedir ayuda, y verás qué contiene antes de compartirlo.",
-        ),
-    },
+    { slug: "diagnostico", label: "Diagnóstico", icon: "info", Body: Diagnostics },
 ];

@@ -47,7 +47,7 @@ async function documentOf({ way, text, file }: typeof empty) {
     };
 }
 
-const isAlarming = (warning: string) => /asistente de IA|datos? personal/.test(warning);
+const isAlarming = (warning: string) => /asistente de IA|dato\(s\) personal/.test(warning);
 
 type ResultProps = { result: ImportDocumentResult; onOpen: () => void };
 
@@ -85,7 +85,11 @@ export function ImportText({ onCreated, onClose }: Props) {
     const pdf = useShell((state) =>
         state.boot?.platform.capabilities.find(({ id }) => id === "editorial.import.pdf"),
     );
-    const set = (fields: Partial<typeof empty>) => setDraft((last) => ({ ...last, ...fields }));
+    const [problem, setProblem] = useState<string | null>(null);
+    function set(fields: Partial<typeof empty>) {
+        setDraft((last) => ({ ...last, ...fields }));
+        setProblem(null);
+    }
 
     const read = useAction(
         async () => {
@@ -98,7 +102,6 @@ export function ImportText({ onCreated, onClose }: Props) {
         },
         { quiet: true },
     );
-    const [problem, setProblem] = useState<string | null>(null);
 
     function submit() {
         const missing = problemOf(draft);

@@ -15,7 +15,7 @@ export const COMMENT_FIELD = "escritorio-comentario";
 const LONGEST_QUOTE = 40;
 
 export function NewComment() {
-    const { script, flush } = useDesk();
+    const { script, isReadOnly, flush, sheet } = useDesk();
     const block = useSelection((selection) => selection?.block?.id);
     const kind = useSelection((selection) => selection?.block?.kind);
     const [text, setText] = useKept(`comentario ${script.id}`, "");
@@ -29,6 +29,8 @@ export function NewComment() {
             block_id: isOnBlock ? block : undefined,
         });
         setText("");
+        // The button has nothing more to add: the writer goes on where he was.
+        if (!isReadOnly) sheet.current?.focus();
     });
     return (
         <Section title="Nuevo comentario">

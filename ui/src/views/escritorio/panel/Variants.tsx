@@ -40,7 +40,12 @@ function AgainstOriginal() {
             <Button busy={compare.busy} onClick={() => compare.run()}>
                 Comprobar frente al original
             </Button>
-            {result?.of === script.updated_at && <CheckResult {...result.check} />}
+            {result?.of === script.updated_at && (
+                // The button stands at the lower end of a long panel.
+                <div className="vm-stack" ref={(answer) => answer?.scrollIntoView({ block: "nearest" })}>
+                    <CheckResult {...result.check} />
+                </div>
+            )}
         </>
     );
 }

@@ -11,7 +11,14 @@ import type {
     ZoomItem,
 } from "../../../api/contracts";
 import { framing } from "../../../features/timeline/framing";
-import { clamp, maskBox, type PixelBox, regionBox, zoomWindow } from "../../../features/timeline/windows";
+import {
+    clamp,
+    isBesideFrame,
+    maskBox,
+    type PixelBox,
+    regionBox,
+    zoomWindow,
+} from "../../../features/timeline/windows";
 import type { Moment } from "./PieceMedia";
 import { darknessAt, type PictureStretch, picturesAt } from "./plan";
 import { type Ripples, ripplesOf } from "./ripples";
@@ -80,7 +87,7 @@ export class Painter {
     #setList(list: EditDecisionList) {
         this.#list = list;
         this.#frame = { width: list.width, height: list.height };
-        this.#masks = itemsOf(list, "MASK", ["MASKS"]);
+        this.#masks = itemsOf(list, "MASK", ["MASKS"]).filter((mask) => !isBesideFrame(mask));
         this.#regions = itemsOf(list, "REGION_HIGHLIGHT");
         // Of those that overlap the later one counts.
         this.#zooms = itemsOf(list, "ZOOM", ["OVERLAYS"]).reverse();

@@ -1,10 +1,16 @@
 #pragma once
 
-#include "analysis/words.h"
 #include "core/context.h"
 
-namespace vellamor::analysis
+namespace vellamor
 {
+
+// What the user wants written where the recognition of speech writes another word.
+struct Replacement {
+    std::string from;
+    std::string to;
+};
+RECORD(Replacement, from, to)
 
 // What recognition has to know: terms that will be said, and corrections of single words.
 struct Vocabulary {
@@ -17,8 +23,5 @@ Vocabulary load_vocabulary(Queries& database);
 
 // Leaves out what is empty, too long or there already. Returns what was kept.
 Vocabulary save_vocabulary(AppContext& context, const Vocabulary& wanted);
-
-// How the speech program is told the terms; empty without any. It takes a short text only.
-std::string vocabulary_prompt(const std::vector<std::string>& terms);
 
 }

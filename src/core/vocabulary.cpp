@@ -1,4 +1,4 @@
-#include "analysis/vocabulary.h"
+#include "core/vocabulary.h"
 
 #include "core/id.h"
 #include "core/text.h"
@@ -6,7 +6,7 @@
 
 #include <set>
 
-namespace vellamor::analysis
+namespace vellamor
 {
 
 namespace
@@ -14,7 +14,6 @@ namespace
 
 constexpr std::size_t MOST_ENTRIES = 500;
 constexpr std::size_t LONGEST_ENTRY = 80;
-constexpr std::size_t LONGEST_PROMPT = 599;
 
 CHOICE(EntryKind, TERM, REPLACEMENT)
 
@@ -81,21 +80,6 @@ Vocabulary save_vocabulary(AppContext& context, const Vocabulary& wanted)
             [&context] { entity_changed(context.events, EntityKind::VOCABULARY, "analysis"); });
         return load_vocabulary(transaction);
     });
-}
-
-std::string vocabulary_prompt(const std::vector<std::string>& terms)
-{
-    std::string list;
-    for (const std::string& wanted : terms) {
-        const std::string_view term = text::trim(wanted);
-        if (term.empty())
-            continue;
-        if (list.size() + term.size() >= LONGEST_PROMPT)
-            break;
-        list += list.empty() ? "" : ", ";
-        list += term;
-    }
-    return list.empty() ? "" : fmt::format("Vocabulario: {}.", list);
 }
 
 }

@@ -1,0 +1,60 @@
+#include "core/folder_usage.h"
+
+#include "core/id.h"
+#include "core/paths.h"
+
+#include <vector>
+
+namespace vellamor
+{
+
+FolderUsage measure_folder(const std::filesystem::path& folder)
+{
+    FolderUsage usage;
+    std::vector<std::filesystem::path> folders = {folder};
+    while (!folders.empty()) {
+        const std::filesystem::path current = std::move(folders.back());
+        folders.pop_back();
+        std::error_code failure;
+        std::filesystem::directory_iterator entry(current, failure);
+        for (; !failure && entry != std::filesystem::directory_iterator(); entry.increment(failure)) {
+            std::error_code unreadable;
+            const auto type = entry->symlink_status(unreadable).type();
+            if (type == std::filesystem::file_type::directory)
+                folders.push_back(entry->path());
+            if (type != std::filesystem::file_type::regular)
+                continue;
+            if (const auto size = entry->file_size(unreadable); !unreadable) {
+                usage.bytes += static_cast<std::int64_t>(size);
+                ++usage.files;
+            }
+        }
+    }
+    return usage;
+}
+
+bool leads_elsewhere(const std::filesystem::path& folder, const std::filesystem::path& base)
+{
+    return normalize_path(folder) != normalize_path(base) / folder.lexically_relative(base);
+}
+
+FolderUsage empty_folder(const std::filesystem::path& folder)
+{
+    const FolderUsage usage = measure_folder(folder);
+    std::vector<std::filesystem::path> entries;
+    for (const auto& entry : std::filesystem::directory_iterator(folder))
+        entries.push_back(entry.path());
+    // Deleting can take minutes. Under other names, the old entries are in nobody's way meanwhile.
+    for (std::filesystem::path& entry : entries) {
+        const std::filesystem::path aside = folder / (".eliminado-" + new_id());
+        std::error_code no_matter;
+        std::filesystem::rename(entry, aside, no_matter);
+        if (!no_matter)
+            entry = aside;
+    }
+    for (const std::filesystem::path& entry : entries)
+        std::filesystem::remove_all(entry);
+    return usage;
+}
+
+}

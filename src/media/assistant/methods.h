@@ -1,0 +1,10 @@
+#pragma once
+
+#include "core/router.h"
+
+namespace vellamor::media
+{
+
+void register_assistant_methods(Router& router);
+
+}

@@ -1,0 +1,58 @@
+#include "media/edls/spoken_words.h"
+
+#include "core/text.h"
+#include "core/time_ranges.h"
+
+#include <algorithm>
+
+namespace vellamor::media
+{
+
+namespace
+{
+
+std::vector<Word> words_of(const TranscriptSegment& segment)
+{
+    if (!segment.words.empty())
+        return segment.words;
+
+    const auto texts = text::split_white_space(segment.text);
+    std::size_t total = 0;
+    for (const std::string_view text : texts)
+        total += text::length(text) + 1;
+    const auto length = static_cast<double>(ranges::length({segment.start_ns, segment.end_ns}));
+    std::vector<Word> words;
+    std::size_t passed = 0;
+    const auto now = [&] {
+        return segment.start_ns +
+               static_cast<std::int64_t>(length * static_cast<double>(passed) / static_cast<double>(total));
+    };
+    for (const std::string_view text : texts) {
+        const std::int64_t start = now();
+        passed += text::length(text) + 1;
+        words.push_back({std::string(text), start, now(), {}});
+    }
+    return words;
+}
+
+}
+
+std::vector<SpokenWord> words_in_piece(const std::vector<timeline::Stretch>& stretches,
+                                       const TranscriptSegment& segment)
+{
+    std::vector<SpokenWord> found;
+    for (Word& word : words_of(segment)) {
+        const TimeRange said = {word.start_ns, word.end_ns};
+        const auto stretch = std::ranges::find_if(stretches, [&](const timeline::Stretch& kept) {
+            return ranges::contains(kept.source, ranges::midpoint(said));
+        });
+        if (stretch == stretches.end())
+            continue;
+        const TimeRange session = ranges::shared(said, stretch->source);
+        const std::int64_t shift = stretch->timeline.start_ns - stretch->source.start_ns;
+        found.push_back({std::move(word.text), session, {session.start_ns + shift, session.end_ns + shift}});
+    }
+    return found;
+}
+
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "core/records/transcripts.h"
+#include "core/timeline/reading.h"
+
+namespace vellamor::media
+{
+
+struct SpokenWord {
+    std::string text;
+    TimeRange session;
+    TimeRange piece;
+};
+
+// Those of which the piece keeps the middle, and how much of them is heard. A sentence that was corrected by
+// hand has no words: its text is spread over its time.
+std::vector<SpokenWord> words_in_piece(const std::vector<timeline::Stretch>& stretches,
+                                       const TranscriptSegment& segment);
+
+}

@@ -1,0 +1,83 @@
+#include "privacy/storage.h"
+
+#include "core/folder_usage.h"
+#include "core/text.h"
+
+namespace vellamor::privacy
+{
+
+namespace
+{
+
+StorageEntry folder_entry(std::string id, std::string label, const std::filesystem::path& folder)
+{
+    const FolderUsage usage = measure_folder(folder);
+    return {.id = std::move(id),
+            .label = std::move(label),
+            .path = text::valid_utf8(folder.string()),
+            .size_bytes = usage.bytes,
+            .files = usage.files};
+}
+
+// With what SQLite keeps beside the file while it is open.
+StorageEntry database_entry(const std::filesystem::path& file)
+{
+    StorageEntry entry = {
+        .id = "database", .label = "Base de datos", .path = text::valid_utf8(file.string()), .files = 1};
+    for (const std::string_view ending : {"", "-wal", "-shm"}) {
+        std::error_code missing;
+        const auto size = std::filesystem::file_size(file.string().append(ending), missing);
+        entry.size_bytes += missing ? 0 : static_cast<std::int64_t>(size);
+    }
+    return entry;
+}
+
+std::int64_t free_space(const std::filesystem::path& folder)
+{
+    std::error_code unknown;
+    const auto space = std::filesystem::space(folder, unknown);
+    return unknown ? -1 : static_cast<std::int64_t>(std::min<std::uintmax_t>(space.available, INT64_MAX));
+}
+
+}
+
+StorageReport storage_report(AppContext& context)
+{
+    const DataPaths& paths = context.paths;
+    StorageReport report = {
+        .data_dir = text::valid_utf8(paths.root.string()),
+        .entries =
+            {
+                folder_entry("projects", "Proyectos (originales, proxies, exportaciones)",
+                             paths.projects_dir),
+                folder_entry("models", "Modelos locales", paths.models_dir),
+                folder_entry("cache", "Caché", paths.cache_dir),
+                folder_entry("logs", "Registros", paths.records_dir),
+                folder_entry("exports", "Exportaciones sueltas", paths.exports_dir),
+                database_entry(paths.db_path),
+            },
+        .free_bytes = free_space(paths.root),
+        .encryption_note =
+            "Vellamor no cifra por sí mismo los datos en reposo: la protección depende del cifrado de disco "
+            "de tu sistema operativo (FileVault, BitLocker, LUKS). Actívalo si el equipo sale del centro.",
+    };
+    for (StorageEntry& entry : report.entries)
+        entry.clearable = entry.id == "cache";
+    return report;
+}
+
+CacheClearResult clear_cache(AppContext& context)
+{
+    const std::filesystem::path& cache = context.paths.cache_dir;
+    if (leads_elsewhere(cache, context.paths.root))
+        throw AppError::internal("la carpeta de caché no es la esperada");
+    if (context.database.query_first<std::string>(
+            "SELECT id FROM jobs WHERE state IN ('QUEUED', 'RUNNING') LIMIT 1"))
+        throw AppError::conflict(
+            "Hay tareas en curso que pueden estar usando la caché. Espera a que terminen.")
+            .with_recovery("Consulta las tareas en la barra de estado y vuelve a intentarlo cuando acaben.");
+    const FolderUsage removed = empty_folder(cache);
+    return {.freed_bytes = removed.bytes, .files_removed = removed.files};
+}
+
+}

@@ -1,0 +1,64 @@
+#include "privacy/storage.h"
+
+#include "core/context_fixture.h"
+#include "privacy/component.h"
+
+namespace vellamor::privacy
+{
+
+namespace
+{
+
+class StorageTest : public ContextFixture
+{
+protected:
+    StorageTest() { register_component(context, router); }
+};
+
+constexpr JobKind<> WORK = {"test.work", JobClass::LIGHT};
+
+}
+
+TEST_F(StorageTest, TellsWhatEachAreaTakesAndEmptiesOnlyTheCache)
+{
+    write_file_atomic(context.paths.cache_dir / "sesiones" / "1" / "a", "12345");
+    write_file_atomic(context.paths.projects_dir / "p" / "b", "123");
+    auto report = call<StorageReport>("privacy.storage_report");
+    ASSERT_EQ(report.entries.size(), 6);
+    EXPECT_EQ(report.entries[0].size_bytes, 3);
+    EXPECT_EQ(report.entries[2].size_bytes, 5);
+    EXPECT_GT(report.entries[5].size_bytes, 0);
+    EXPECT_GT(report.free_bytes, 0);
+
+    EXPECT_EQ(call<CacheClearResult>("privacy.cache_clear").freed_bytes, 5);
+    report = call<StorageReport>("privacy.storage_report");
+    EXPECT_EQ(report.entries[0].size_bytes, 3);
+    EXPECT_EQ(report.entries[2].files, 0);
+    EXPECT_TRUE(std::filesystem::exists(context.paths.cache_dir));
+}
+
+TEST_F(StorageTest, CacheStaysWhileAJobMayUseIt)
+{
+    write_file_atomic(context.paths.cache_dir / "a", "1");
+    std::stop_source end;
+    context.jobs.add(WORK, [&](AppContext&, const JobHandle&) {
+        while (!end.stop_requested())
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    });
+    const Job job = context.jobs.enqueue(WORK, {.title = "Trabajo"});
+    EXPECT_EQ(failure_of([&] { clear_cache(context); }).code, ErrorCode::CONFLICT);
+    end.request_stop();
+    wait_for_job(job.id, JobState::SUCCEEDED);
+    EXPECT_EQ(clear_cache(context).files_removed, 1);
+}
+
+TEST_F(StorageTest, CacheThatIsALinkIsLeftAlone)
+{
+    write_file_atomic(context.paths.projects_dir / "a", "1");
+    std::filesystem::remove(context.paths.cache_dir);
+    std::filesystem::create_directory_symlink(context.paths.projects_dir, context.paths.cache_dir);
+    EXPECT_EQ(failure_of([&] { clear_cache(context); }).code, ErrorCode::INTERNAL);
+    EXPECT_TRUE(std::filesystem::exists(context.paths.projects_dir / "a"));
+}
+
+}
