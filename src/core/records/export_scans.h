@@ -42,6 +42,6 @@ RECORD(ExportScanSummary, findings, critical, frames_analyzed, every_ms, discoun
 
 // Queued for every video that is exported. Nobody may be there to do it.
 inline constexpr JobKind<ScanExportArgs, ExportScanSummary> SCAN_EXPORT = {"privacy.scan_export",
-                                                                            JobClass::HEAVY};
+                                                                           JobClass::HEAVY};
 
 }
