@@ -160,11 +160,13 @@ function isAlike(one: NormRect, other: NormRect) {
     return (["x", "y", "w", "h"] as const).every((side) => Math.abs(one[side] - other[side]) < 1e-6);
 }
 
-function overlap(one: NormRect, other: NormRect): NormRect | null {
-    const [x, y] = [Math.max(one.x, other.x), Math.max(one.y, other.y)];
-    const w = Math.min(one.x + one.w, other.x + other.w) - x;
-    const h = Math.min(one.y + one.h, other.y + other.h) - y;
-    return w > 0 && h > 0 ? { x, y, w, h } : null;
+function overlap(one: NormRect, other: NormRect) {
+    return (
+        one.x < other.x + other.w &&
+        other.x < one.x + one.w &&
+        one.y < other.y + other.h &&
+        other.y < one.y + one.h
+    );
 }
 
 // For what a recorded track shows: one mask for each stretch of it that is used. What a crop leaves out is seen in no
