@@ -113,11 +113,11 @@ function choicesFor(
     const show = wayTo?.(finding);
     return [
         isPending(finding) && isMaskable && mask,
+        show && ({ label: "Ver", icon: "eye", run: show } as const),
         isPending(finding)
             ? resolve("No es un dato personal", "DISMISSED_FALSE_POSITIVE")
             : resolve("Reabrir", "PENDING", "undo"),
         isPending(finding) && isMaskable && !onMask && resolve("Ya está enmascarado", "REDACTED"),
-        show && ({ label: "Ver", icon: "eye", run: show } as const),
     ].filter((choice) => !!choice);
 }
 

@@ -192,15 +192,38 @@ export function masksForRecording(
     });
 }
 
-// When a stretch of a recorded track begins to be seen in the piece.
-export function firstUse(list: EditDecisionList, track: string, range: TimeRange): number | null {
-    const moments = list.tracks
+type Seen = { track_id: string; range: TimeRange; rect: NormRect };
+
+// When the piece shows what was seen in a recorded track.
+export function usesOf(list: EditDecisionList, { track_id: track, range, rect }: Seen): TimeRange[] {
+    return list.tracks
         .filter(({ kind, hidden }) => PICTURES.includes(kind) && !hidden)
         .flatMap(({ items }) => items)
         .flatMap(({ enabled, kind, timeline }) => {
-            const used =
-                enabled && kind.type === "MEDIA" && kind.track_id === track && common(kind.source, range);
-            return used ? [timeline.start_ns + used.start_ns - kind.source.start_ns] : [];
-        });
-    return moments.length > 0 ? Math.min(...moments) : null;
+            if (!enabled || kind.type !== "MEDIA" || kind.track_id !== track) return [];
+            const used = overlap(rect, kind.crop ?? WHOLE) && common(kind.source, range);
+            if (!used) return [];
+            const shift = timeline.start_ns - kind.source.start_ns;
+            return [{ start_ns: used.start_ns + shift, end_ns: used.end_ns + shift }];
+        })
+        .sort((one, other) => one.start_ns - other.start_ns);
+}
+
+// Whether one mask for the finding lasts as long as that.
+export function isMasked(
+    list: EditDecisionList,
+    finding: string,
+    { start_ns: start, end_ns: end }: TimeRange,
+) {
+    return list.tracks
+        .filter(({ hidden }) => !hidden)
+        .flatMap(({ items }) => items)
+        .some(
+            ({ enabled, kind, timeline }) =>
+                enabled &&
+                kind.type === "MASK" &&
+                kind.privacy_finding_id === finding &&
+                timeline.start_ns <= start &&
+                end <= timeline.end_ns,
+        );
 }
