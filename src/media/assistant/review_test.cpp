@@ -127,6 +127,35 @@ TEST_F(AssistantReview, EveryKindKeepsToItsRules)
               "TIME_OUT_OF_RANGE");
 }
 
+TEST_F(AssistantReview, OnTheScreenOnlyWhatIsKnownIsShown)
+{
+    KnownPiece piece = talk();
+    piece.screen.elements = {
+        {.id = "e1", .text = "Guardar", .rect = {0.1, 0.1, 0.3, 0.2}, .last_seen_ns = 60 * SECOND},
+        {.id = "e2",
+         .text = "DNI",
+         .rect = {0.5, 0.5, 0.2, 0.1},
+         .last_seen_ns = 60 * SECOND,
+         .sensitive = true},
+        {.id = "e3", .text = "Antes", .rect = {0.1, 0.8, 0.2, 0.1}, .last_seen_ns = SECOND},
+        {.id = "e4", .text = "Todo", .rect = {0, 0, 0.96, 0.1}, .last_seen_ns = 60 * SECOND}};
+    piece.screen.clicks = {{.id = "c1", .at_ns = 38 * SECOND, .x = 0.6, .y = 0.55},
+                           {.id = "c2", .at_ns = 38 * SECOND, .x = 0.95, .y = 0.98}};
+    const auto screen = [&](const std::string& more, const std::string& outcome) {
+        expect(piece, "Las plantas del jardín crecen despacio.", "SECTION_FRAME", more, outcome);
+    };
+    screen(R"({"element_ref": "e1"})", "Encuadrar «Guardar» en 0:38");
+    screen(R"({"element_ref": "e2"})", "REGION_SENSITIVE");
+    screen(R"({"element_ref": "e3"})", "REGION_OUT_OF_TIME");
+    screen(R"({"element_ref": "e4"})", "REGION_SIZE");
+    screen(R"({"click_ref": "c1"})", "REGION_SENSITIVE El texto pulsado");
+    screen(R"({"click_ref": "c2"})", "Encuadrar la zona del clic en 0:38");
+    screen(R"({"click_ref": "c3"})", "UNKNOWN_REGION «c3»");
+    screen("{}", "UNKNOWN_REGION La operación");
+    piece.has_screen = false;
+    screen(R"({"element_ref": "e1"})", "NO_SCREEN");
+}
+
 TEST_F(AssistantReview, ATransitionMayRelyOnALaterChapter)
 {
     const KnownPiece piece = talk();
