@@ -1,7 +1,7 @@
 import { once } from "node:events";
 import { createServer, type IncomingHttpHeaders, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
-import { json } from "node:stream/consumers";
+import { text as read } from "node:stream/consumers";
 
 type Answer = { text?: string; status?: number; seconds?: number };
 
@@ -15,7 +15,13 @@ const replies = {
         stop_reason: "end_turn",
         usage: { input_tokens: 21, output_tokens: 3 },
     }),
+    transcriptions: (text: string) => ({ segments: [{ start: 0, end: 5, text }] }),
 };
+
+function kindOf(path: string) {
+    const last = path.slice(path.lastIndexOf("/") + 1);
+    return last === "messages" || last === "transcriptions" ? last : "completions";
+}
 
 // Stands in for an AI service on this machine: Vellamor Cloud, a server of chat completions or Anthropic, by the address
 // that it is asked at. The backend needs VELLAMOR_EGRESS_ALLOW_LOOPBACK to reach it.
@@ -32,12 +38,11 @@ export class AiProvider {
         server.on("request", async (request, response) => {
             const path = request.url ?? "";
             const { text = "OK", status = 200, seconds = 0 } = provider.answer;
-            const body = JSON.stringify(await json(request));
+            const body = await read(request);
             provider.received.push({ path, headers: request.headers, body });
             await new Promise((resume) => setTimeout(resume, seconds * 1000));
-            const kind = path.endsWith("/messages") ? "messages" : "completions";
             response.writeHead(status, { "content-type": "application/json" });
-            response.end(JSON.stringify(status === 200 ? replies[kind](text) : {}));
+            response.end(JSON.stringify(status === 200 ? replies[kindOf(path)](text) : {}));
         });
         server.listen(0, "127.0.0.1");
         await once(server, "listening");

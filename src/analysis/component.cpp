@@ -1,6 +1,7 @@
 #include "analysis/component.h"
 
 #include "analysis/clip_methods.h"
+#include "analysis/cloud/speech_sender.h"
 #include "analysis/cut_detection.h"
 #include "analysis/cuts.h"
 #include "analysis/engine.h"
@@ -21,6 +22,7 @@ void register_component(AppContext& context, Router& router)
 {
     register_clip_methods(context, router);
     clean_up_prompts(context);
+    cloud::remove_abandoned_sound(context);
     remove_abandoned_imports(context);
     register_models(context, router);
     register_status(context, router);

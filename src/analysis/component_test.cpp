@@ -2,12 +2,12 @@
 
 #include "analysis/cuts.h"
 #include "analysis/models.h"
+#include "analysis/prepared_sound.h"
 #include "analysis/speech_program.h"
 #include "core/context_fixture.h"
 #include "core/egress/test_server.h"
 #include "core/process/tools.h"
 #include "core/records/analysis.h"
-#include "core/sessions/session_sound.h"
 #include "core/settings.h"
 #include "core/store/history.h"
 #include "core/store/store.h"
@@ -24,23 +24,6 @@ namespace
 {
 
 constexpr std::int64_t SECOND = 1'000'000'000;
-
-// Answers with one file, or with a failure when there is none.
-class PreparedSound final : public SessionSound
-{
-public:
-    explicit PreparedSound(std::filesystem::path file) : file(std::move(file)) {}
-
-    std::filesystem::path wav(const std::string&, const std::string&, const JobHandle&) override
-    {
-        if (!std::filesystem::exists(file))
-            throw AppError(ErrorCode::DISK_FULL, "El disco está lleno.");
-        return file;
-    }
-
-private:
-    const std::filesystem::path file;
-};
 
 class AnalysisTest : public ContextFixture
 {
@@ -192,12 +175,14 @@ TEST_F(AnalysisTest, AFailureSaysWhatToDo)
     write_sound("a");
     EXPECT_EQ(transcribe().error->code, ErrorCode::MODEL_MISSING);
     const Job cloud = run("analysis.transcribe_start");
-    EXPECT_EQ(cloud.error->message, "Esta versión de Vellamor todavía no transcribe en la nube.");
-    EXPECT_TRUE(cloud.error->recovery->starts_with("Para transcribir sin conexión, instala un modelo"));
+    EXPECT_EQ(cloud.error->message, "Falta la clave de Vellamor Cloud.");
+    EXPECT_TRUE(cloud.error->recovery->starts_with(
+        "Añádela en Ajustes › Vellamor Cloud. Para transcribir sin conexión, instala un modelo"));
     install(speech_model("whisper-tiny"));
     write_program("echo aviso >&2; printf 'no hay memoria\\r\\n' >&2; exit 1");
     EXPECT_EQ(transcribe().error->detail, "no hay memoria");
-    EXPECT_TRUE(run("analysis.transcribe_start").error->recovery->starts_with("También puedes transcribir"));
+    EXPECT_TRUE(run("analysis.transcribe_start").error->recovery->find("También puedes transcribir") !=
+                std::string::npos);
 }
 
 TEST_F(AnalysisTest, ANewDetectionKeepsWhatTheUserHasDecided)

@@ -1,5 +1,6 @@
 #include "analysis/engine.h"
 
+#include "analysis/cloud/cloud_engine.h"
 #include "analysis/models.h"
 #include "analysis/speech_program.h"
 #include "core/id.h"
@@ -89,7 +90,8 @@ public:
         return local;
     }
 
-    void require_ready(AppContext& context, const std::optional<std::string>& model_id) const override
+    void require_ready(AppContext& context, const std::optional<std::string>& model_id,
+                       const JobHandle&) const override
     {
         SpeechProgram::require_installed();
         choose_model(context, model_id);
@@ -112,42 +114,12 @@ public:
     }
 };
 
-// Says that the cloud can't transcribe yet.
-class CloudEngine final : public TranscriptionEngine
-{
-public:
-    static constexpr std::string_view NOTE = "Esta versión de Vellamor todavía no transcribe en la nube.";
-
-    std::string name() const override { return "vellamor-cloud"; }
-
-    Capability capability(AppContext&) const override
-    {
-        return {.id = "asr.cloud",
-                .label = "Transcripción en la nube",
-                .availability = Availability::MISSING_REQUIREMENT,
-                .note = std::string(NOTE),
-                .implementation = {}};
-    }
-
-    void require_ready(AppContext&, const std::optional<std::string>&) const override
-    {
-        throw AppError(ErrorCode::PROVIDER_ERROR, std::string(NOTE));
-    }
-
-    Transcription transcribe(AppContext& context, const TranscriptionRequest& request,
-                             const JobHandle&) const override
-    {
-        require_ready(context, request.model_id);
-        return {};
-    }
-};
-
 }
 
 const TranscriptionEngine& engine_for(TranscriptionMode mode)
 {
     static const LocalEngine local;
-    static const CloudEngine cloud;
+    static const cloud::CloudEngine cloud;
     if (mode == TranscriptionMode::LOCAL)
         return local;
     return cloud;

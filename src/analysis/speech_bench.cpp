@@ -1,8 +1,8 @@
+#include "analysis/prepared_sound.h"
 #include "analysis/talk_import.h"
 #include "analysis/transcription.h"
 #include "core/bench.h"
 #include "core/process/ffmpeg.h"
-#include "core/sessions/session_sound.h"
 #include "core/store/store.h"
 #include "core/temporary_folder.h"
 
@@ -11,20 +11,6 @@ namespace vellamor::analysis
 
 namespace
 {
-
-class PreparedSound final : public SessionSound
-{
-public:
-    explicit PreparedSound(std::filesystem::path file) : file(std::move(file)) {}
-
-    std::filesystem::path wav(const std::string&, const std::string&, const JobHandle&) override
-    {
-        return file;
-    }
-
-private:
-    const std::filesystem::path file;
-};
 
 void run(const std::filesystem::path& program, std::vector<std::string> arguments)
 {

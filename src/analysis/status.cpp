@@ -90,12 +90,11 @@ Capability speaker_separation()
 
 TranscriptionModeStatus mode_status(AppContext& context)
 {
-    const auto relay = url::parse(relay::address(context));
     return {.mode = transcription_mode(context),
             .cloud = cloud_transcription(context),
             .local = local_transcription(context),
             .local_ready = is_local_ready(context),
-            .cloud_host = relay ? relay->host : ""};
+            .cloud_host = relay::host(context)};
 }
 
 AnalysisStatus status(AppContext& context)

@@ -155,11 +155,20 @@ void store_transcript(AppContext& context, TimecodedTranscript& transcript)
     });
 }
 
-TimecodedTranscript transcribe(AppContext& context, const JobHandle& job, const TranscribeArgs& args,
+std::vector<std::int64_t> good_takes(const RecordingSession& session)
+{
+    std::vector<std::int64_t> moments;
+    for (const SessionMarker& marker : session.markers)
+        if (marker.kind == MarkerKind::GOOD_TAKE)
+            moments.push_back(marker.at_ns);
+    return moments;
+}
+
+TranscriptionReport transcribe(AppContext& context, const JobHandle& job, const TranscribeArgs& args,
                                const TranscriptionEngine& engine)
 {
     const auto session = store::get<RecordingSession>(context, args.session_id);
-    engine.require_ready(context, args.model_id);
+    engine.require_ready(context, args.model_id, job);
     const Track& track = spoken_track(session);
     const std::filesystem::path wav =
         sound_of(context, session, track, job.stretch(0.01, 0.1, "Preparando el audio"));
@@ -167,13 +176,17 @@ TimecodedTranscript transcribe(AppContext& context, const JobHandle& job, const 
     Vocabulary vocabulary = load_vocabulary(context);
     std::ranges::move(script_terms(context, session), std::back_inserter(vocabulary.terms));
     const std::string_view language = text::trim(args.language ? std::string_view(*args.language) : "");
-    Transcription heard = engine.transcribe(context,
-                                            {.wav = wav,
-                                             .language = std::string(language.empty() ? "es" : language),
-                                             .terms = std::move(vocabulary.terms),
-                                             .replacements = std::move(vocabulary.replacements),
-                                             .model_id = args.model_id},
-                                            job.stretch(0.1, 0.98));
+    Transcription heard =
+        engine.transcribe(context,
+                          {.wav = wav,
+                           .recorded = sessions::recorded_ranges(track),
+                           .language = std::string(language.empty() ? "es" : language),
+                           .terms = std::move(vocabulary.terms),
+                           .replacements = std::move(vocabulary.replacements),
+                           .model_id = args.model_id,
+                           .good_takes = args.only_good_takes.value_or(false) ? good_takes(session)
+                                                                              : std::vector<std::int64_t>()},
+                          job.stretch(0.1, 0.98));
     job.progress(0.99, "Ajustando los tiempos de las palabras");
     place_words(heard.words, wav, track);
     job.check_cancelled();
@@ -189,7 +202,17 @@ TimecodedTranscript transcribe(AppContext& context, const JobHandle& job, const 
                                       .updated_at = now};
     remove_unrecorded(transcript.segments, track);
     store_transcript(context, transcript);
-    return transcript;
+
+    TranscriptionReport report = {.transcript_id = transcript.id,
+                                  .engine = transcript.engine,
+                                  .segments = static_cast<std::uint32_t>(transcript.segments.size()),
+                                  .cloud = heard.cloud};
+    if (heard.are_times_estimated) {
+        report.word_timing = WordTiming::ESTIMATED;
+        report.note = "Tiempos por palabra estimados: el servicio devuelve tiempos por frase y la aplicación "
+                      "los reparte entre las palabras.";
+    }
+    return report;
 }
 
 }
@@ -216,8 +239,7 @@ TranscriptionReport transcribe_session(AppContext& context, const JobHandle& job
 {
     const TranscriptionMode mode = mode_of(context, args);
     try {
-        const TimecodedTranscript transcript = transcribe(context, job, args, engine_for(mode));
-        return {transcript.id, transcript.engine, static_cast<std::uint32_t>(transcript.segments.size())};
+        return transcribe(context, job, args, engine_for(mode));
     } catch (const AppError& failure) {
         if (mode == TranscriptionMode::LOCAL)
             throw;

@@ -9,8 +9,12 @@
 namespace vellamor::relay
 {
 
-// Without a slash at the end.
-std::string address(Queries& database);
+// Where the user has set it up, or else where it is by itself. Without a slash at the end. Fails when it is
+// no address that a secret could be sent to.
+std::string address(AppContext& context);
+
+// Of its address; that of where it is by itself when the user's own is of no use.
+std::string host(AppContext& context);
 
 // Fails when the user has stored none, or doesn't unlock his keychain. Kept by nobody longer than it takes to
 // send.

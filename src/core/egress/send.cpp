@@ -1,4 +1,5 @@
 #include "core/egress/egress.h"
+#include "core/egress/retry_after.h"
 #include "core/id.h"
 #include "core/text.h"
 
@@ -106,17 +107,6 @@ bool is_bare(const EgressRequest& request)
            std::ranges::all_of(request.headers, [&](const auto& header) {
                return std::ranges::find(HARMLESS, text::lower(header.first)) != std::end(HARMLESS);
            });
-}
-
-std::optional<std::chrono::seconds> pause_asked_for(const EgressResponse& response)
-{
-    constexpr std::uint64_t A_DAY = 24h / 1s;
-    std::string text = response.header("retry-after").value_or("");
-    if (text.starts_with('+'))
-        text.erase(0, 1);
-    // May also be a date, which nobody waits for.
-    const auto seconds = text::to_number<std::uint64_t>(text);
-    return seconds ? std::optional(std::chrono::seconds(std::min(*seconds, A_DAY))) : std::nullopt;
 }
 
 AppError network_error(const HttpFailure& failure)

@@ -20,12 +20,38 @@ struct TranscribeArgs {
 };
 RECORD(TranscribeArgs, session_id, language, model_id, mode, only_good_takes)
 
+// What a transcription has sent to the cloud.
+struct CloudRunStats {
+    std::int64_t total_ms = 0;
+    std::int64_t speech_ms = 0;
+    // Of the chunks, with the silences that were left out when they were sent.
+    std::int64_t planned_ms = 0;
+    std::int64_t sent_ms = 0;
+    std::uint32_t chunks = 0;
+    std::uint32_t requests = 0;
+    std::int64_t uploaded_seconds = 0;
+    // What was known from an earlier run.
+    std::uint32_t cache_hits = 0;
+    std::int64_t cached_seconds = 0;
+    bool good_takes_only = false;
+    std::uint32_t good_takes = 0;
+    std::int64_t skipped_takes_ms = 0;
+};
+RECORD(CloudRunStats, total_ms, speech_ms, planned_ms, sent_ms, chunks, requests, uploaded_seconds,
+       cache_hits, cached_seconds, good_takes_only, good_takes, skipped_takes_ms)
+
+// Whether the times of words were heard or worked out from those of sentences.
+CHOICE(WordTiming, (ENGINE, "engine"), (ESTIMATED, "estimated"))
+
 struct TranscriptionReport {
     std::string transcript_id;
     std::string engine;
     std::uint32_t segments = 0;
+    WordTiming word_timing{};
+    std::optional<std::string> note;
+    std::optional<CloudRunStats> cloud;
 };
-RECORD(TranscriptionReport, transcript_id, engine, segments)
+RECORD(TranscriptionReport, transcript_id, engine, segments, word_timing, note, cloud)
 
 struct CutReport {
     std::uint32_t count = 0;

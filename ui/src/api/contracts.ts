@@ -537,6 +537,21 @@ export type ClipsAiPrepareResult = {
     pending: PendingAiRequest | null;
 };
 
+export type CloudRunStats = {
+    total_ms: number;
+    speech_ms: number;
+    planned_ms: number;
+    sent_ms: number;
+    chunks: number;
+    requests: number;
+    uploaded_seconds: number;
+    cache_hits: number;
+    cached_seconds: number;
+    good_takes_only: boolean;
+    good_takes: number;
+    skipped_takes_ms: number;
+};
+
 export type ConflictDisclosure = {
     id: string;
     identity_id: string;
@@ -2409,6 +2424,9 @@ export type TranscriptionReport = {
     transcript_id: string;
     engine: string;
     segments: number;
+    word_timing: WordTiming;
+    note: string | null;
+    cloud: CloudRunStats | null;
 };
 
 export type TransitionItem = {
@@ -2514,6 +2532,8 @@ export type WordInput = {
     end_ns: number;
     confidence?: number | null;
 };
+
+export type WordTiming = "engine" | "estimated";
 
 export type WorkflowStatus = "PROPOSAL" | "RESEARCHING" | "SCRIPT" | "READY_TO_RECORD" | "RECORDED" | "EDITING" | "REVIEW" | "APPROVED" | "EXPORTED" | "ARCHIVED";
 

@@ -124,3 +124,25 @@ test("nothing is asked of the backend while what was typed can't be saved", asyn
     expect(document.isLocked).toBe(false);
     expect(document.value?.title).toBe("Nuevo");
 });
+
+test("a value that a method has changed without storing it is one step, and nobody edits meanwhile", async () => {
+    const { backend, document } = await open();
+    document.change("Escribir", (text) => ({ ...text, title: "Sal" }));
+    const rework = document.rework(async (text) => {
+        await new Promise((resume) => setTimeout(resume, 100));
+        return { label: "Proponer", value: { ...text, title: `${text.title} y tensión` } };
+    }, "paso");
+    document.change("Escribir", (text) => ({ ...text, title: "Perdido" }));
+    backend.stored = { ...backend.stored, body: "De otro", version: 7 };
+    await done(Promise.all([document.refresh(), rework]));
+    expect(document.value).toMatchObject({ title: "Sal y tensión", body: "De otro" });
+    await done(document.flush());
+    expect(backend.stored).toMatchObject({ title: "Sal y tensión", body: "De otro" });
+
+    expect([document.lastPlace, document.isUndone("paso")]).toEqual(["paso", false]);
+    document.undo();
+    expect(document.value?.title).toBe("Sal");
+    expect(document.isUndone("paso")).toBe(true);
+    document.redo();
+    expect(document.isUndone("paso")).toBe(false);
+});

@@ -33,6 +33,7 @@ export class OpenDocument<Value> {
     #unwritten: ((value: Value) => Value) | null = null;
     #past: Step<Value>[] = [];
     #future: Step<Value>[] = [];
+    readonly #undone = new Set<string>();
     #loading: Promise<void> | null = null;
     #isOutdated = false;
     #saving: Promise<unknown> | null = null;
@@ -60,6 +61,16 @@ export class OpenDocument<Value> {
 
     get redoLabel() {
         return this.#future.at(-1)?.label ?? null;
+    }
+
+    // Whether a step of this place was taken back, and not done again.
+    isUndone(place: string) {
+        return this.#undone.has(place);
+    }
+
+    // Where the step was made that undo would take back.
+    get lastPlace() {
+        return this.#past.at(-1)?.place ?? null;
     }
 
     // Changes of one label and place that follow each other quickly are one step. Gives the value as it is then.
@@ -107,6 +118,7 @@ export class OpenDocument<Value> {
         const step = this.isLocked ? undefined : this.#past.pop();
         if (!step) return;
         this.#future.push(step);
+        if (step.place) this.#undone.add(step.place);
         this.#goTo(step.after, step.before, `Deshacer: ${step.label}`);
     }
 
@@ -114,6 +126,7 @@ export class OpenDocument<Value> {
         const step = this.isLocked ? undefined : this.#future.pop();
         if (!step) return;
         this.#past.push({ ...step, at: 0 });
+        if (step.place) this.#undone.delete(step.place);
         this.#goTo(step.before, step.after, step.label);
     }
 
@@ -121,19 +134,26 @@ export class OpenDocument<Value> {
     // meanwhile, and the answer is one step.
     async replace(label: string, call: () => Promise<Value>) {
         if (this.isLocked || this.value === undefined) return;
-        this.isLocked = true;
-        this.#tell();
-        try {
-            await this.flush();
-            await this.#answer(label, call());
-        } catch (failure) {
-            // It may have been stored all the same.
-            void this.refresh();
-            throw failure;
-        } finally {
-            this.isLocked = false;
-            this.#tell();
-        }
+        await this.#lockedWhile(async () => {
+            try {
+                await this.flush();
+                await this.#answer(label, call());
+            } catch (failure) {
+                // It may have been stored all the same.
+                void this.refresh();
+                throw failure;
+            }
+        });
+    }
+
+    // For a method that is given the value and answers with a changed one, but stores nothing: nobody edits meanwhile.
+    // The answer is one step, unless there is none.
+    async rework(call: (value: Value) => Promise<{ label: string; value: Value } | null>, place?: string) {
+        const before = this.value;
+        if (this.isLocked || before === undefined) return;
+        const answer = await this.#lockedWhile(() => call(before));
+        // What came from elsewhere meanwhile stays.
+        if (answer) this.change(answer.label, (now) => merge(before, answer.value, now), place);
     }
 
     // Takes in what the backend has now, and leaves what was typed and isn't saved yet.
@@ -156,6 +176,17 @@ export class OpenDocument<Value> {
             this.#listeners.delete(listener);
         };
     };
+
+    async #lockedWhile<Answer>(work: () => Promise<Answer>) {
+        this.isLocked = true;
+        this.#tell();
+        try {
+            return await work();
+        } finally {
+            this.isLocked = false;
+            this.#tell();
+        }
+    }
 
     async #load() {
         while (this.#isOutdated) {

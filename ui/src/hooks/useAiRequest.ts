@@ -4,6 +4,9 @@ import { rpc } from "../api/rpc";
 import { type AiConsentOptions, askForConsent } from "./aiConsent";
 import { notify } from "./notify";
 import { useAction } from "./useAction";
+import { whileWanted } from "./whileWanted";
+
+type Request = { stop: AbortController; isSent: boolean };
 
 type Options = AiConsentOptions & {
     // For texts that are not the user's own, whose refusal needs no word.
@@ -25,20 +28,19 @@ export function useAiRequest<Args extends unknown[], Answer>(
     send: (token: string) => Promise<Answer>,
     { quiet, ...options }: Options = {},
 ) {
-    const current = useRef<{ stop: AbortController; isSent: boolean }>(null);
+    const current = useRef<Request>(null);
     // What has left the computer already is worth waiting for, wherever the user goes.
     useEffect(() => () => void (current.current?.isSent || current.current?.stop.abort()), []);
 
-    async function ask(args: Args) {
-        const stop = new AbortController();
-        const request = { stop, isSent: false };
-        current.current = request;
+    async function ask(request: Request, args: Args) {
+        const { stop } = request;
         const pending = await prepare(...args);
         if (!pending) return;
         const { token } = pending;
         const withdraw = () => rpc("ai.pending_cancel", { token }).catch(() => {});
         let answer: Answer | undefined;
         try {
+            if (stop.signal.aborted) return;
             if (await askForConsent(pending, options, stop.signal)) {
                 request.isSent = true;
                 stop.signal.addEventListener("abort", withdraw);
@@ -66,7 +68,12 @@ export function useAiRequest<Args extends unknown[], Answer>(
         async run(...args: Args): Promise<Answer | undefined> {
             let answer: Answer | undefined;
             await action.run(async () => {
-                answer = await ask(args).catch((failure) => void notify.error(failure));
+                const request = { stop: new AbortController(), isSent: false };
+                current.current = request;
+                // Whoever cancels can ask anew at once, however long the text takes to prepare.
+                answer = await whileWanted(request.stop.signal, ask(request, args)).catch(
+                    (failure) => void notify.error(failure),
+                );
             });
             return answer;
         },

@@ -1,23 +1,24 @@
 import { useCallback, useState } from "react";
 import { useLocation } from "react-router";
+import { create } from "zustand";
 
-const kept = new Map<string, unknown>();
+const useAllKept = create<Record<string, unknown>>(() => ({}));
 
-// State that a view finds again when the user comes back to it: what was selected, which panels were open. It ends
-// with the program.
+// State that a view finds again when the user comes back to it: what was selected, which panels were open, an answer
+// that came while the user was elsewhere. It ends with the program.
 export function useKept<Value>(name: string, initial: Value) {
     const { pathname } = useLocation();
     // Of the view that it began in, which may be left before its work ends.
-    const [key] = useState(() => `${pathname.split("/")[1]} ${name}`);
-    const [first] = useState(() => (kept.has(key) ? (kept.get(key) as Value) : initial));
-    const [value, setValue] = useState(() => first);
+    const [view] = useState(() => pathname.split("/")[1]);
+    const [first] = useState(() => initial);
+    const key = `${view} ${name}`;
+    const value = useAllKept((kept) => (key in kept ? (kept[key] as Value) : first));
     const change = useCallback(
-        (next: Value | ((value: Value) => Value)) => {
-            const last = kept.has(key) ? (kept.get(key) as Value) : first;
-            const changed = typeof next === "function" ? (next as (value: Value) => Value)(last) : next;
-            kept.set(key, changed);
-            setValue(() => changed);
-        },
+        (next: Value | ((value: Value) => Value)) =>
+            useAllKept.setState((kept) => {
+                const last = key in kept ? (kept[key] as Value) : first;
+                return { [key]: typeof next === "function" ? (next as (value: Value) => Value)(last) : next };
+            }),
         [key, first],
     );
     return [value, change] as const;

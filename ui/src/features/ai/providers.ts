@@ -13,3 +13,8 @@ export function findCloud(providers: ProviderEntry[]) {
 export function isReady({ config }: ProviderEntry) {
     return config.enabled && config.has_key;
 }
+
+export function useLacksCloudKey() {
+    const cloud = findCloud(useProviders().data ?? []);
+    return cloud?.config.has_key === false;
+}

@@ -1,5 +1,6 @@
 import type { Availability, Capability } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
+import { MissingCloudKey } from "../../features/ai/MissingCloudKey";
 import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
 import { useMethod } from "../../hooks/useMethod";
@@ -51,6 +52,7 @@ function CloudNotes({ cloud, host }: { cloud: Capability; host: string }) {
                     body={cloud.note}
                 />
             )}
+            <MissingCloudKey />
             <p className="muted">
                 Destino del audio: <span className="mono">{host}</span>. Se sube por tramos cortos (un minuto
                 como máximo). El servicio devuelve los tiempos por frase; los tiempos por palabra los estima

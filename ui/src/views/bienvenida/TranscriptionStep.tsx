@@ -1,6 +1,8 @@
 import { type ReactNode, useState } from "react";
 import type { TranscriptionMode } from "../../api/contracts";
 import { type Result, rpc } from "../../api/rpc";
+import { MissingCloudKey } from "../../features/ai/MissingCloudKey";
+import { useLacksCloudKey } from "../../features/ai/providers";
 import { DownloadState, downloadModel, type Model, useDownload } from "../../features/models/download";
 import { isActive } from "../../hooks/jobs";
 import { useShell } from "../../hooks/program";
@@ -39,6 +41,7 @@ type ModeProps = {
 
 function CloudOption({ status, onChoose, busy }: ModeProps) {
     const isMissing = status?.cloud.availability === "MISSING_REQUIREMENT";
+    const lacksKey = useLacksCloudKey();
     return (
         <Card
             icon="send"
@@ -57,7 +60,8 @@ function CloudOption({ status, onChoose, busy }: ModeProps) {
                     body={status.cloud.note}
                 />
             )}
-            {status?.mode === "cloud" && !isMissing && (
+            {status?.mode === "cloud" && <MissingCloudKey />}
+            {status?.mode === "cloud" && !isMissing && !lacksKey && (
                 <Notice
                     tone="ok"
                     title="Es la opción activa"
@@ -183,11 +187,12 @@ export function TranscriptionStep({ onDone }: { onDone: () => void }) {
         await rpc("analysis.transcription_mode_set", { mode });
         await status.refetch();
     });
+    const lacksKey = useLacksCloudKey();
     const speechModels = models.data?.filter(({ purpose }) => purpose === "ASR") ?? [];
     const mode = { status: status.data, onChoose: choose.run, busy: choose.busy };
     const isReady =
         status.data?.mode === "cloud"
-            ? status.data.cloud.availability !== "MISSING_REQUIREMENT"
+            ? status.data.cloud.availability !== "MISSING_REQUIREMENT" && !lacksKey
             : speechModels.some(({ installed }) => installed);
     return (
         <section className="vm-stack bienvenida-step" aria-labelledby="transcripcion">

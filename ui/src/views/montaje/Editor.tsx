@@ -1,9 +1,12 @@
 import { type MouseEvent, type ReactNode, useEffect, useRef } from "react";
 import type { SessionOverview } from "../../api/contracts";
 import { isTyping, useCommands } from "../../hooks/commands";
+import { useKept } from "../../hooks/useKept";
 import { ToolButton } from "../../kit/Button";
 import { SaveMark } from "../../kit/SaveMark";
 import { SplitPane } from "../../kit/SplitPane";
+import { Assistant } from "./assistant/Assistant";
+import { useAssistant } from "./assistant/useAssistant";
 import { commands } from "./commands";
 import { whereLeft } from "./editing/cursor";
 import { editsOf } from "./editing/edits";
@@ -43,12 +46,15 @@ export function Editor({ open, overview, actions }: Props) {
         };
     }, [player, id]);
     useMeaning(open);
+    const assistant = useAssistant(open);
+    const [isAssisted, setIsAssisted] = useKept("asistente", false);
     const board = useRef<Board | null>(null);
     const bound = useCommands(commands, {
         ...editsOf(open, player),
         zoomIn: () => board.current?.view.zoom(1),
         zoomOut: () => board.current?.view.zoom(-1),
         showAll: () => board.current?.view.showAll(),
+        assistant: () => setIsAssisted((isOpen) => !isOpen),
     });
     const undo = { ...bound.undo, label: open.undoLabel ? `Deshacer: ${open.undoLabel}` : "Deshacer" };
     const redo = { ...bound.redo, label: open.redoLabel ? `Rehacer: ${open.redoLabel}` : "Rehacer" };
@@ -62,7 +68,10 @@ export function Editor({ open, overview, actions }: Props) {
                 <span className="vm-toolbar__sep" />
                 <ToolButton action={undo} />
                 <ToolButton action={redo} />
-                <div className="editor__actions">{actions}</div>
+                <div className="editor__actions">
+                    <ToolButton text action={{ ...bound.assistant, checked: isAssisted }} />
+                    {actions}
+                </div>
             </div>
             <MaskWarnings open={open} />
             <SplitPane
@@ -97,7 +106,11 @@ export function Editor({ open, overview, actions }: Props) {
             >
                 <div className="editor__top">
                     <Picture open={open} overview={overview} player={player} actions={bound} />
-                    <Inspector open={open} overview={overview} player={player} />
+                    {isAssisted ? (
+                        <Assistant {...{ open, player, assistant }} onClose={() => setIsAssisted(false)} />
+                    ) : (
+                        <Inspector open={open} overview={overview} player={player} />
+                    )}
                 </div>
             </SplitPane>
             <Said />

@@ -30,5 +30,6 @@ export const commands = defineCommands("Montaje", {
     zoomOut: { label: "Alejar la línea de tiempo", keys: "-", icon: "minus", repeats: true },
     showAll: { label: "Ver toda la pieza", keys: "0", icon: "frame" },
     clear: { label: "Soltar la selección y las marcas", keys: "Esc", icon: "x" },
+    assistant: { label: "Asistente de montaje", icon: "sliders" },
     process: { label: "Procesar la sesión", keys: "P", icon: "refresh" },
 });

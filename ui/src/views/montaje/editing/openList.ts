@@ -30,9 +30,18 @@ export type OpenList = {
     redo: (() => void) | null;
     undoLabel: string | null;
     redoLabel: string | null;
+    // The field of the step that undo would take back, and whether that of another was taken back.
+    lastField: string | null;
+    isUndone: (field: string) => boolean;
     // For methods that change the stored list and answer with it: saves first, and takes the answer as one step. Fails
     // as they do.
     replace: (label: string, call: () => Promise<EditDecisionList>) => Promise<void>;
+    // For methods that are given the list as it is on the screen and answer with a changed one, which they don't store.
+    // The answer is one step; there may be none. Fails as they do.
+    rework: (
+        call: (list: EditDecisionList) => Promise<{ label: string; value: EditDecisionList } | null>,
+        field?: string,
+    ) => Promise<void>;
     // Such a method is running. Until it ends, edits have no effect.
     busy: boolean;
     // For SaveMark.
@@ -78,7 +87,10 @@ export function useOpenList(id: string) {
             redo: document.redo,
             undoLabel: document.undoLabel,
             redoLabel: document.redoLabel,
+            lastField: document.lastPlace,
+            isUndone: document.isUndone,
             replace: document.replace,
+            rework: document.rework,
             busy: document.isLocked,
             progress: document.save,
         };

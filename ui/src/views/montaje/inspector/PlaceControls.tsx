@@ -3,6 +3,7 @@ import { withValue } from "../../../features/timeline/keying";
 import { largestValue, valueAt } from "../../../features/timeline/keys";
 import { ColorField } from "../../../kit/ColorField";
 import { Range, Select } from "../../../kit/Field";
+import { Notice } from "../../../kit/Notice";
 import { NumberField } from "../../../kit/NumberField";
 import { Checkbox, Switch } from "../../../kit/Toggle";
 import { optionsOf } from "../../../labels/labels";
@@ -84,13 +85,22 @@ export function RegionControls(props: ControlsOf<"REGION_HIGHLIGHT">) {
     return (
         <>
             {kind.needs_manual_review && (
-                <Checkbox
-                    label="He revisado la región"
-                    description="Región propuesta automáticamente"
-                    checked={false}
-                    onCheckedChange={() => change("Resaltado revisado", { needs_manual_review: false })}
+                <Notice
+                    tone="warn"
+                    role="none"
+                    title="Región propuesta automáticamente"
+                    body="Sale del texto leído en la pantalla o de un clic, no de mirar la imagen. Comprueba que rodea lo que quieres señalar."
                 />
             )}
+            <Checkbox
+                label="He revisado la región"
+                checked={!kind.needs_manual_review}
+                onCheckedChange={(isSeen) =>
+                    change(isSeen ? "Resaltado revisado" : "Resaltado pendiente de revisión", {
+                        needs_manual_review: !isSeen,
+                    })
+                }
+            />
             <Switch
                 label="Foco: oscurecer lo de fuera"
                 checked={kind.focus}
@@ -147,11 +157,19 @@ export function ZoomControls(props: ControlsOf<"ZOOM">) {
     return (
         <>
             {kind.needs_manual_review && (
-                <Checkbox
-                    label="He revisado el encuadre"
-                    checked={false}
-                    onCheckedChange={() => change("Zoom revisado", { needs_manual_review: false })}
-                />
+                <>
+                    <Notice
+                        tone="warn"
+                        role="none"
+                        title="Encuadre propuesto automáticamente"
+                        body="El asistente no ve la imagen. Reproduce el tramo y comprueba que el zoom enseña lo que quieres."
+                    />
+                    <Checkbox
+                        label="He revisado el encuadre"
+                        checked={false}
+                        onCheckedChange={() => change("Encuadre revisado", { needs_manual_review: false })}
+                    />
+                </>
             )}
             {/* The way in and out stays; only how near it comes changes. */}
             <Range
