@@ -5,11 +5,13 @@ set(entries "")
 foreach(file ${files})
     get_filename_component(name ${file} NAME_WE)
     file(READ ${file} words)
-    string(APPEND entries "    {\"${name}\", R\"words(${words})words\"},\n")
+    string(APPEND entries "    {\"${name}\", R\"words(${words})words\"sv},\n")
 endforeach()
 set(word_lists_table ${CMAKE_BINARY_DIR}/word_lists_table.cpp)
 file(CONFIGURE OUTPUT ${word_lists_table} @ONLY CONTENT [[
 #include "privacy/word_lists.h"
+
+using namespace std::string_view_literals;
 
 static constexpr vellamor::privacy::WordListFile table[] = {
 @entries@};

@@ -6,6 +6,7 @@
 #include "analysis/cuts.h"
 #include "analysis/engine.h"
 #include "analysis/models.h"
+#include "analysis/prompter.h"
 #include "analysis/status.h"
 #include "analysis/talk_import.h"
 #include "analysis/transcription.h"
@@ -26,6 +27,7 @@ void register_component(AppContext& context, Router& router)
     remove_abandoned_imports(context);
     register_models(context, router);
     register_status(context, router);
+    register_prompter(context, router);
 
     router.add("analysis.vocabulary", [](AppContext& context) { return load_vocabulary(context); });
     router.add("analysis.vocabulary_set", save_vocabulary);

@@ -13,6 +13,8 @@ namespace
 {
 
 constexpr std::string_view PROGRAM = "vellamor-asr";
+constexpr std::chrono::seconds LONGEST_LOADING{60};
+constexpr std::chrono::seconds LONGEST_HEARING{30};
 constexpr std::size_t LONGEST_PROMPT = 599;
 
 std::filesystem::path program_path()
@@ -27,14 +29,23 @@ std::filesystem::path program_path()
             "manual y la exportación siguen disponibles.");
 }
 
+AppError server_failure(std::string message, const std::string& detail = {})
+{
+    AppError failure(ErrorCode::EXTERNAL_TOOL, std::move(message));
+    if (!detail.empty())
+        failure.detail = detail;
+    return failure;
 }
 
-SpeechProgram::SpeechProgram(std::vector<std::string> arguments)
+}
+
+SpeechProgram::SpeechProgram(std::vector<std::string> arguments, Input input)
     // Its threads wait for each other at full speed for some microseconds only: for longer they would stand
     // still while another program works, and without it small steps take a fifth more time.
     : process({.program = program_path(),
                .arguments = std::move(arguments),
                .environment = {{"GOMP_SPINCOUNT", "2000"}},
+               .takes_input = input == REQUESTS,
                .gives_output = true})
 {
 }
@@ -51,7 +62,11 @@ void SpeechProgram::require_installed()
 
 std::optional<AsrMessage> SpeechProgram::next_message(const std::stop_token& stop, Deadline until)
 {
-    while (const auto line = process.read_line(stop, until)) {
+    // It may never fall silent.
+    while (std::chrono::steady_clock::now() < until) {
+        const auto line = process.read_line(stop, until);
+        if (!line)
+            break;
         try {
             return from_json<AsrMessage>(*line);
         } catch (const JsonError&) {
@@ -59,6 +74,11 @@ std::optional<AsrMessage> SpeechProgram::next_message(const std::stop_token& sto
         }
     }
     return std::nullopt;
+}
+
+bool SpeechProgram::send(const AsrRequest& request, const std::stop_token& stop, Deadline until)
+{
+    return process.write(to_json(request) + "\n", stop, until);
 }
 
 std::string SpeechProgram::last_complaint(const std::stop_token& stop, Deadline until)
@@ -109,6 +129,55 @@ AsrResult transcribe(const SpeechRequest& request, const JobHandle& job)
         .with_recovery(
             "Comprueba que el modelo está íntegro en Ajustes › Transcripción (verificar) y vuelve a "
             "intentarlo.");
+}
+
+SpeechServer::SpeechServer(const std::filesystem::path& model, const std::stop_token& stop)
+    // The recorder needs the other processors.
+    : program({"serve", "--model", model, "--threads", "1"}, SpeechProgram::REQUESTS)
+{
+    const auto answer = program.next_message(stop, std::chrono::steady_clock::now() + LONGEST_LOADING);
+    if (!answer)
+        throw AppError(ErrorCode::TIMEOUT, "El reconocimiento local no ha arrancado a tiempo.");
+    if (const auto* error = std::get_if<AsrError>(&*answer))
+        throw server_failure("El modelo de reconocimiento no se ha podido cargar.", error->message);
+    if (!std::holds_alternative<AsrReady>(*answer))
+        throw server_failure("Respuesta inesperada del reconocimiento local.");
+}
+
+std::string SpeechServer::hear(const std::filesystem::path& wav, const std::string& prompt,
+                               const std::stop_token& stop)
+{
+    const Deadline until = std::chrono::steady_clock::now() + LONGEST_HEARING;
+    const AsrRequest request = {.id = fmt::format("w{}", ++requests),
+                                .wav = wav,
+                                .language = "es",
+                                .prompt = prompt,
+                                .short_window = true};
+    program.send(request, stop, until);
+    while (const auto message = program.next_message(stop, until)) {
+        if (const auto* error = std::get_if<AsrError>(&*message))
+            throw server_failure("Fallo del reconocimiento local.", error->message);
+        const auto* result = std::get_if<AsrResult>(&*message);
+        if (!result || result->id != request.id)
+            continue;
+        std::string text;
+        for (const AsrSegment& segment : result->segments)
+            text += segment.text + " ";
+        return text;
+    }
+    if (program.has_ended())
+        throw server_failure("El reconocimiento local se ha cerrado.");
+    throw AppError(ErrorCode::TIMEOUT, "El reconocimiento local no ha respondido a tiempo.");
+}
+
+void SpeechServer::rest(std::chrono::milliseconds time, const std::stop_token& stop)
+{
+    const Deadline until = std::chrono::steady_clock::now() + time;
+    while (program.next_message(stop, until)) {
+        // An answer that came too late.
+    }
+    if (program.has_ended())
+        throw server_failure("El reconocimiento local se ha cerrado.");
 }
 
 AsrVad find_speech(const std::filesystem::path& model, const std::filesystem::path& wav,

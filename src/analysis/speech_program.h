@@ -11,7 +11,9 @@ namespace vellamor::analysis
 class SpeechProgram
 {
 public:
-    explicit SpeechProgram(std::vector<std::string> arguments);
+    enum Input { NOTHING, REQUESTS };
+
+    explicit SpeechProgram(std::vector<std::string> arguments, Input input = NOTHING);
 
     static bool is_installed();
     // Throws what tells the user to install it.
@@ -20,6 +22,11 @@ public:
     // Its next message; a line that holds none is passed over. Nothing comes back once it has ended or the
     // time is up.
     std::optional<AsrMessage> next_message(const std::stop_token& stop = {}, Deadline until = NEVER);
+
+    bool has_ended() const { return process.output_has_ended(); }
+
+    // False when the program doesn't take it in time.
+    bool send(const AsrRequest& request, const std::stop_token& stop, Deadline until);
 
     // What it had to say about its end.
     std::string last_complaint(const std::stop_token& stop, Deadline until = NEVER);
@@ -40,6 +47,25 @@ struct SpeechRequest {
 };
 
 AsrResult transcribe(const SpeechRequest& request, const JobHandle& job);
+
+// The speech program with a model in its memory, for sounds of some seconds that follow each other.
+class SpeechServer
+{
+public:
+    // Returns once the model is loaded.
+    SpeechServer(const std::filesystem::path& model, const std::stop_token& stop);
+
+    // What is said there, in Spanish. A late answer spoils no later one.
+    std::string hear(const std::filesystem::path& wav, const std::string& prompt,
+                     const std::stop_token& stop);
+
+    // Waits, and throws as soon as the program is gone.
+    void rest(std::chrono::milliseconds time, const std::stop_token& stop);
+
+private:
+    SpeechProgram program;
+    std::uint64_t requests = 0;
+};
 
 // Where somebody speaks.
 AsrVad find_speech(const std::filesystem::path& model, const std::filesystem::path& wav,

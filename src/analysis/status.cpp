@@ -55,13 +55,21 @@ Capability cloud_transcription(AppContext& context)
     return engine_for(TranscriptionMode::CLOUD).capability(context);
 }
 
-Capability voice_prompter()
+Capability voice_prompter(AppContext& context)
 {
+    const Capability local = local_transcription(context);
+    const bool is_ready = local.availability == Availability::AVAILABLE;
     return {.id = "prompter.voice",
             .label = "Teleprompter por voz",
-            .availability = Availability::MISSING_REQUIREMENT,
-            .note = "Esta versión de Vellamor todavía no sigue tu voz: el teleprompter va a velocidad fija.",
-            .implementation = {}};
+            .availability = is_ready ? Availability::UNTESTED : Availability::MISSING_REQUIREMENT,
+            .note = is_ready
+                        ? "Seguimiento por voz con reconocimiento local. Probado solo con voz sintética: "
+                          "falta validarlo con micrófono real. Latencia de unos 3 s compensada con el "
+                          "ritmo medido; si el reconocimiento falla, pasa a velocidad fija."
+                        : fmt::format("Necesita la transcripción local. {} El teleprompter funciona a "
+                                      "velocidad fija.",
+                                      local.note),
+            .implementation = "whisper.cpp + alineación incremental"};
 }
 
 Capability voice_detection(AppContext& context)
@@ -104,7 +112,7 @@ AnalysisStatus status(AppContext& context)
     return {.asr = local_transcription(context),
             .asr_cloud = cloud_transcription(context),
             .transcription_mode = transcription_mode(context),
-            .prompter = voice_prompter(),
+            .prompter = voice_prompter(context),
             .vad = voice_detection(context),
             .diarization = speaker_separation(),
             .default_model_id = model ? std::optional(std::string(model->id)) : std::nullopt,
@@ -126,6 +134,17 @@ Capability local_transcription_in_short(AppContext& context)
     return local;
 }
 
+Capability voice_prompter_in_short(AppContext& context)
+{
+    Capability prompter = voice_prompter(context);
+    prompter.note =
+        prompter.availability == Availability::UNTESTED
+            ? "Probado solo con voz sintética; falta validarlo con micrófono real. Degrada a "
+              "velocidad fija si falla."
+            : "Necesita la transcripción local; mientras tanto el teleprompter va a velocidad fija.";
+    return prompter;
+}
+
 }
 
 TranscriptionMode transcription_mode(Queries& database)
@@ -137,8 +156,8 @@ TranscriptionMode transcription_mode(Queries& database)
 void register_status(AppContext& context, Router& router)
 {
     platform::register_capabilities(context, [&context]() -> std::vector<Capability> {
-        return {local_transcription_in_short(context), voice_prompter(), cloud_transcription(context),
-                voice_detection(context), speaker_separation()};
+        return {local_transcription_in_short(context), voice_prompter_in_short(context),
+                cloud_transcription(context), voice_detection(context), speaker_separation()};
     });
     router.add("analysis.status", status);
     router.add("analysis.transcription_mode", mode_status);

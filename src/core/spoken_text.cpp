@@ -186,7 +186,8 @@ bool are_opposites(std::string_view a, std::string_view b)
             return true;
     const auto [shorter, longer] =
         std::minmax(a, b, [](auto left, auto right) { return left.size() < right.size(); });
-    return longer.ends_with(shorter) &&
+    // "ahora" has nothing to do with "hora".
+    return shorter.size() >= SHORTEST_SIMILAR && longer.ends_with(shorter) &&
            std::ranges::find(NEGATIONS, longer.substr(0, longer.size() - shorter.size())) !=
                std::end(NEGATIONS);
 }

@@ -76,6 +76,21 @@ TEST(SpokenText, SimilarWordsNeverMeanTheContrary)
     }
 }
 
+TEST(SpokenText, KnowsWordsThatSayTheContrary)
+{
+    for (const auto& [a, b] :
+         std::vector<std::pair<std::string, std::string>>{{"hipertension", "hipotension"},
+                                                          {"aumenta", "disminuye"},
+                                                          {"mas", "menos"},
+                                                          {"normal", "anormal"}}) {
+        EXPECT_TRUE(spoken::are_opposites(a, b)) << a << " " << b;
+        EXPECT_TRUE(spoken::are_opposites(b, a)) << b << " " << a;
+    }
+    for (const auto& [a, b] : std::vector<std::pair<std::string, std::string>>{
+             {"reduce", "disminuye"}, {"hora", "ahora"}, {"masa", "menos"}, {"empeora", "peor"}})
+        EXPECT_FALSE(spoken::are_opposites(a, b)) << a << " " << b;
+}
+
 TEST(SpokenText, AnEllipsisLeavesTheSentenceOpen)
 {
     for (const std::string_view text : {"¡Hola!", "Fin.)", "¿Sí?\u201D ", "Fin.»", ".."})

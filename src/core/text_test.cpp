@@ -1,5 +1,8 @@
 #include "core/text.h"
 
+#include "core/files.h"
+#include "core/json.h"
+
 #include <gtest/gtest.h>
 
 namespace vellamor
@@ -9,7 +12,19 @@ TEST(Text, WhiteSpaceIsThatOfUnicode)
 {
     EXPECT_EQ(text::trim("\u00A0\u2003 ¿Qué?\t hay\n"), "¿Qué?\t hay");
     EXPECT_EQ(text::trim(" \n"), "");
-    EXPECT_EQ(text::join(text::split_white_space("  a\u2003b\n c "), " "), "a b c");
+}
+
+// The page counts the words of a script too, and its tests read the same cases.
+TEST(Text, WordsAreSplitAsInThePage)
+{
+    const std::filesystem::path file = std::filesystem::path(__FILE__).parent_path() / "split_cases.json";
+    const Json cases = parse_json(read_file(file));
+    for (const Json& wanted : cases.as_array()) {
+        std::vector<std::string> words;
+        for (const auto word : text::split_white_space(std::string_view(wanted.at("text").as_string())))
+            words.emplace_back(word);
+        EXPECT_EQ(words, from_value<std::vector<std::string>>(wanted.at("words"))) << to_json(wanted);
+    }
 }
 
 TEST(Text, CharactersAreCodePoints)

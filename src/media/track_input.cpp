@@ -11,6 +11,8 @@ namespace
 
 // More than is asked for, since the last picture or block of sound may end beyond it.
 constexpr std::int64_t MARGIN_NS = 250'000'000;
+// Packets that are read ahead, so that nothing waits while the next file is opened.
+constexpr std::string_view READ_AHEAD = "32";
 
 std::vector<Segment> segments_in(const Track& track, TimeRange stretch)
 {
@@ -64,7 +66,8 @@ std::vector<std::string> track_input_args(const AppContext& context, const Recor
     } else if (skipped_ns < 0) {
         arguments = {"-itsoffset", seconds_of(-skipped_ns)};
     }
-    arguments.insert(arguments.end(), {"-t", seconds_of(stretch.end_ns - stretch.start_ns + MARGIN_NS)});
+    arguments.insert(arguments.end(), {"-t", seconds_of(stretch.end_ns - stretch.start_ns + MARGIN_NS),
+                                       "-thread_queue_size", std::string(READ_AHEAD)});
     std::ranges::move(concat_input_args(list_name), std::back_inserter(arguments));
     return arguments;
 }

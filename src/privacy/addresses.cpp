@@ -56,10 +56,10 @@ void find_spanish(std::string_view text, Matches& matches)
                  | urb\. | carrer | rúa | rua | praza | plaça | passeig | avinguda | travessera | camí
             | gran\s+v[ií]a | barriada | barrio | bda\.? | partida | caserío | polígono
                  | callejón | cuesta | costanilla | p\.?º | bº | pl\. ) (?! \p{L} )
-          | \b c/ )
+          | \b c/ | (?-i: \b C\. (?=\ \p{Lu}\p{Ll} ) ) | \b lugar (?=\ ) )
         \s*+ (?: de\s++ | del\s++ | de\s+la\s++ | de\s+los\s++ | de\s+las\s++ )?
         (?: (?<= v[ií]a ) | (?<= v[ií]a\ ) | [\p{L}0-9'ºª.\ ]{2,48}? | (?<=\ ) [\p{L}0-9'ºª.\ ]{1,47}? | (?<=\ \ ) )
-        ,? \s*+ (?: n\.?[ºo°]?\s* | núm\.?\s* | numero\s+ | número\s+ )? \d{1,4} (?: \s? (?: bis | [A-D] ) \b )?
+        ,? \s*+ (?: n\.?[ºo°]?\s* | núm\.?\s* | numero\s+ | número\s+ )? (?: \d{1,4} | s/n\b ) (?: \s? (?: bis | [A-D] ) \b )?
         (?: ,? \s* (?: \d{1,2} \s? \.? [ºª°] (?: \s? (?: izquierda | derecha | [A-Z] ) \b )? | piso\s+\d{1,2} | portal\s+\d{1,2}
                      | esc(?:alera)?\.?\s*\w{1,3} | puerta\s+\w{1,3} | (?: pta | blq?\.? | bloque | local
             | km )\.? \s? \d{1,3} | \d{1,2} \s? - \s? \d{1,2} \b | bajo\s?[A-D]? | ático | \d{1,2} (?: n
@@ -71,6 +71,15 @@ void find_spanish(std::string_view text, Matches& matches)
                                  R"( (?= \h*+ (?: [.;)] | \R | $ ) ) )? )");
     for (const Match& match : pattern.find_all(text))
         if (has_proper_name(match[0].of(text)) && !is_public_place(text, match[0].start))
+            matches.push_back({&rules::ADDRESS_ES, match[0]});
+
+    // "Mesón de Paredes 61, 2º": the floor tells that the number is a house's.
+    static const Pattern with_floor(
+        TOWN + R"( ,? \h \d{1,3} ,? \h \d{1,2} \.? [º°ª] (?: \h? (?: [A-H] \b | int\. | izq\p{L}*
+        | izda | dcha | der\p{L}* ) \.? ){0,2} )");
+    for (const Match& match : with_floor.find_all(text))
+        if (!is_public_place(text, match[0].start) &&
+            std::ranges::none_of(matches, [&](const auto& known) { return known.span.overlaps(match[0]); }))
             matches.push_back({&rules::ADDRESS_ES, match[0]});
 }
 

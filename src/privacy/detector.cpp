@@ -20,8 +20,8 @@ namespace
 
 bool has_priority(const DetectorMatch& first, const DetectorMatch& second)
 {
-    if (first.rule->severity != second.rule->severity)
-        return first.rule->severity > second.rule->severity;
+    if (first.severity() != second.severity())
+        return first.severity() > second.severity();
     if (first.rule->confidence != second.rule->confidence)
         return first.rule->confidence > second.rule->confidence;
     if (first.span.size() != second.span.size())
@@ -81,18 +81,26 @@ Matches without_overlaps(Matches matches)
     return result;
 }
 
+// Paco "el Churrero"
+void take_in_nicknames(std::string_view text, Matches& kept)
+{
+    static const Pattern nickname(R"( ^ ,? \s [“”"«'] (?: (?: el | la ) \s )? \p{Lu}\p{L}+ [“”"»'] )");
+    for (DetectorMatch& match : kept)
+        if (match.rule->category == PrivacyCategory::PERSON_NAME)
+            if (const auto found = nickname.find(after(text, match.span.end, 32)))
+                match.span.end += found->front().end;
+}
+
 Matches detect_composed(std::string_view text, const std::vector<std::string>& own_names)
 {
-    Matches found;
-    for (const auto pass :
-         {find_identifiers, find_phones, find_addresses, find_dates, find_ages, find_in_tables})
-        pass(text, found);
     const NameReader reader(text);
-    find_names(reader, found);
+    Matches found = find_by_rules(reader);
+    weigh(reader, found);
     drop_own_names(text, own_names, found);
     separate(text, found);
 
     Matches kept = without_overlaps(std::move(found));
+    take_in_nicknames(text, kept);
     std::ranges::move(find_names_again(reader, kept), std::back_inserter(kept));
     std::ranges::stable_sort(kept, {}, &DetectorMatch::span);
     for (DetectorMatch& combination : find_combinations(text, kept))
@@ -107,6 +115,16 @@ void require(UErrorCode status)
         throw AppError::internal(u_errorName(status));
 }
 
+}
+
+Matches find_by_rules(const NameReader& reader)
+{
+    Matches found;
+    for (const auto pass :
+         {find_identifiers, find_phones, find_addresses, find_dates, find_ages, find_in_tables})
+        pass(reader.text, found);
+    find_names(reader, found);
+    return found;
 }
 
 std::vector<DetectorMatch> detect(std::string_view text, const std::vector<std::string>& own_names)

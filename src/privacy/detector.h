@@ -23,6 +23,10 @@ struct DetectorMatch {
     Span span;
     // The quasi-identifiers that a combination is made of, in order; empty for every other rule.
     std::vector<Span> parts;
+    // Rather not a patient's: no reason to stop a text.
+    bool is_doubted = false;
+
+    PrivacySeverity severity() const { return is_doubted ? PrivacySeverity::MEDIUM : rule->severity; }
 };
 
 // Looks for personal and patient data in Spanish and English text, by fixed rules. What it finds comes in the

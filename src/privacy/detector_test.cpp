@@ -15,7 +15,7 @@ namespace
 std::string found_in(std::string_view text)
 {
     std::string found;
-    for (const auto& [rule, span, parts] : detect(text)) {
+    for (const auto& [rule, span, parts, is_doubted] : detect(text)) {
         found += fmt::format("{}{} «{}»", found.empty() ? "" : ", ", rule->name, span.of(text));
         for (const Span& part : parts)
             found += fmt::format(" + {}", part.of(text));
@@ -208,6 +208,7 @@ TEST(Detector, FindsWhatCliniciansWrite)
         {"Pº de la Castellana 187, 4º D, 28046 Madrid",
          "ADDRESS_ES «Pº de la Castellana 187, 4º D, 28046 Madrid»"},
         {"ClinicalTrials 2021", ""},
+        {"a las 10:22:31.12345678Z", ""},
     };
 
     for (const auto& [text, found] : cases)
@@ -226,7 +227,7 @@ TEST(Detector, CallsNoWolf)
              "El Hospital Universitario Gregorio Marañón abre una consulta.",
          })
         for (const DetectorMatch& match : detect(text))
-            EXPECT_EQ(match.rule->severity, PrivacySeverity::LOW) << text;
+            EXPECT_EQ(match.severity(), PrivacySeverity::LOW) << text;
 }
 
 TEST(Detector, KnowsLettersWhoseAccentsStandApart)

@@ -107,7 +107,9 @@ bool is_one_word(std::string_view text)
 
 void find_dni(std::string_view text, Matches& matches)
 {
-    static const Pattern pattern(R"( (?i) \b ( \d{2} \.? \d{3} \.? \d{3} ) \s? [-–]? \s? ( [A-Z] ) \b )");
+    // Not within "10:22:31.12345678Z"
+    static const Pattern pattern(
+        R"( (?i) (?<! : \d\d \. ) \b ( \d{2} \.? \d{3} \.? \d{3} ) \s? [-–]? \s? ( [A-Z] ) \b )");
     static constexpr std::string_view labels[] = {"dni", "nif", "d.n.i", "n.i.f", "documento", "identidad"};
 
     for (const Match& match : pattern.find_all(text)) {

@@ -14,14 +14,14 @@ namespace vellamor::privacy
 namespace
 {
 
-using KnownParts = std::unordered_map<std::string, const Rule*>;
+using KnownParts = std::unordered_map<std::string, const DetectorMatch*>;
 
 bool follows(const NameWord& word)
 {
     return word.link == NameWord::Link::BLANK || word.link == NameWord::Link::PARTICLE;
 }
 
-// Each with the rule of the name that it is from, the most severe one if there are several.
+// Each with the name that it is from, the most severe one if there are several.
 KnownParts parts_of(const NameReader& reader, const Matches& kept)
 {
     KnownParts parts;
@@ -34,9 +34,9 @@ KnownParts parts_of(const NameReader& reader, const Matches& kept)
         for (; word != reader.words.end() && word->span.end <= match.span.end; ++word) {
             if (word->shape == NameWord::Shape::INITIAL || word->known.is_no_name)
                 continue;
-            const Rule*& rule = parts[fold(word->span.of(reader.text))];
-            if (!rule || rule->severity < match.rule->severity)
-                rule = match.rule;
+            const DetectorMatch*& whole = parts[fold(word->span.of(reader.text))];
+            if (!whole || whole->severity() < match.severity())
+                whole = &match;
         }
     }
     return parts;
@@ -88,7 +88,8 @@ Matches find_names_again(const NameReader& reader, const Matches& kept)
         if (goes_on)
             again.back().span.end = word.span.end;
         else
-            again.push_back({part->second, word.span});
+            again.push_back(
+                {.rule = part->second->rule, .span = word.span, .is_doubted = part->second->is_doubted});
     }
     return again;
 }

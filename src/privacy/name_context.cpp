@@ -27,7 +27,7 @@ bool names_a_thing(std::string_view text, const Span& name)
             | paseo | colegio | residencia | centro\ de\ salud | ambulatorio | c/ | ies | ceip | biblioteca
             | parque
             | teatro | estadio | aeropuerto )
-          (?: \ (?: de | del | la | el | nacional | general | clínico | universitari[oa] | virgen ) ){0,3}
+          (?: \ (?: de | del | la | el | los | las | nacional | general | clínico | universitari[oa] | virgen ) ){0,3}
         ) \s* $ )");
     return thing.occurs_in(before(text, name.start, 48));
 }

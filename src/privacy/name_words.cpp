@@ -186,7 +186,8 @@ public:
             result = is_bare || result == Link::CELL ? Link::CELL : Link::NONE;
         else if (character == U',')
             result = is_bare && blanks == 0 ? Link::COMMA : Link::NONE;
-        else if (!text::is_white_space(character))
+        else if (!text::is_white_space(character) && character != U'_' && character != U'^')
+            // "RM_Lucas_Bermejo.pdf", "HERRADOR^LUIS" in the names of files and pictures
             result = Link::NONE;
         else if (++blanks > 2 && result != Link::NONE)
             result = Link::CELL;
@@ -211,14 +212,19 @@ KnownWord small_name(std::string_view word)
 
 }
 
-// "Amparito", "Pablito"
+// "Amparito", "Gabrielillo", "Pilarín"
 bool is_fond_name(std::string_view folded)
 {
-    if (folded.size() < 6 || !(folded.ends_with("ito") || folded.ends_with("ita")))
-        return false;
-    const std::string stem(folded.substr(0, folded.size() - 3));
-    return std::ranges::any_of(std::array{"", "o", "a"},
-                               [&](const char* ending) { return look_up(stem + ending).is_given_name; });
+    static constexpr std::string_view endings[] = {"ito", "ita", "illo", "illa", "in", "ina"};
+    return std::ranges::any_of(endings, [&](std::string_view ending) {
+        if (folded.size() < ending.size() + 3 || !folded.ends_with(ending))
+            return false;
+        const std::string stem(folded.substr(0, folded.size() - ending.size()));
+        return std::ranges::any_of(std::array{"", "o", "a"}, [&](const char* vowel) {
+            const KnownWord known = look_up(stem + vowel);
+            return known.is_given_name && !known.is_everyday;
+        });
+    });
 }
 
 KnownWord known_word(std::string_view word)

@@ -19,6 +19,12 @@ void find_in_tables(std::string_view text, Matches& matches);
 void find_names(const NameReader& reader, Matches& matches);
 void drop_own_names(std::string_view text, const std::vector<std::string>& own_names, Matches& matches);
 
+// All that the rules find, before anything is decided.
+Matches find_by_rules(const NameReader& reader);
+
+// Doubts what rather belongs to an institution or a colleague, and adds what no rule finds.
+void weigh(const NameReader& reader, Matches& found);
+
 // Who was named once is known: the parts of the names that were kept, wherever else they stand alone.
 Matches find_names_again(const NameReader& reader, const Matches& kept);
 

@@ -61,7 +61,7 @@ ScannedFinding Scanner::finding_of(const ScanSubject& subject, std::string_view 
                         .subject_type = subject.type,
                         .subject_id = subject.id,
                         .category = match.rule->category,
-                        .severity = match.rule->severity,
+                        .severity = match.severity(),
                         .location = std::move(location),
                         .excerpt_masked =
                             match.parts.empty() ? mask_excerpt(data) : masked_parts(text, match.parts),

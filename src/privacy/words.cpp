@@ -2,6 +2,8 @@
 
 #include "core/text.h"
 
+#include <algorithm>
+
 namespace vellamor::privacy
 {
 
@@ -28,6 +30,12 @@ char32_t fold(char32_t character)
 
 std::string fold(std::string_view text)
 {
+    if (std::ranges::all_of(text, [](char byte) { return (byte & 0x80) == 0; })) {
+        std::string folded(text);
+        for (char& byte : folded)
+            byte += 'A' <= byte && byte <= 'Z' ? 'a' - 'A' : 0;
+        return folded;
+    }
     std::u32string characters = text::to_characters(text);
     for (char32_t& character : characters)
         character = fold(character);

@@ -19,14 +19,16 @@ struct IncidentRecorded {
 };
 RECORD(IncidentRecorded, session_id, incident)
 
-// Which word of the script the speaker has reached. The mode is "voice", or "fixed" once the speaker was lost
-// and the text goes on at a fixed speed.
+// What moves the text that is read aloud.
+CHOICE(PrompterMode, (VOICE, "voice"), (FIXED, "fixed"))
+
+// Which word of the script the text shows now. The mode is fixed once nobody listens to the speaker any more.
 struct PrompterProgress {
     std::string session_id;
     std::string script_id;
     std::uint32_t word_index = 0;
-    double confidence = 0;
-    std::string mode;
+    float confidence = 0;
+    PrompterMode mode{};
 };
 RECORD(PrompterProgress, session_id, script_id, word_index, confidence, mode)
 

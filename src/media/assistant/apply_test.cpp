@@ -94,9 +94,8 @@ TEST_F(AssistantApply, ACardFillsTheGapThatIsOpenedForIt)
                                    proposal(ChapterParams{"Fin"}, seconds(13, 15.5))}});
     EXPECT_EQ(result.applied, (std::vector<std::string>{"CHAPTER", "CUT", "CONTEXT_CARD"}));
     // The chapter went with its sentence: 13 - 2 - 2 + 3.
-    for (const EdlTrack& track : result.edl.tracks)
-        if (track.kind == EdlTrackKind::MARKERS)
-            EXPECT_EQ(track.items.at(0).timeline.start_ns, 12 * SECOND);
+    const auto markers = std::ranges::find(result.edl.tracks, EdlTrackKind::MARKERS, &EdlTrack::kind);
+    EXPECT_EQ(markers->items.at(0).timeline.start_ns, 12 * SECOND);
 }
 
 TEST_F(AssistantApply, NumbersWithoutSenseDoNoHarm)

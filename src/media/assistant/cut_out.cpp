@@ -69,19 +69,20 @@ bool CutOut::is_told_by(std::string_view text) const
 
 std::string CutOut::without(std::string_view text) const
 {
-    std::string left;
+    std::vector<std::string> lines;
     for (const std::string_view line : text::split(text, '\n')) {
         if (!is_told_by(line)) {
-            left += line;
-        } else {
-            for (const prose::Sentence& sentence : prose::sentences(line))
-                if (!is_told_by(sentence.text))
-                    left += sentence.text + " ";
+            lines.emplace_back(line);
+            continue;
         }
-        left += '\n';
+        auto sentences = prose::sentences(line);
+        std::erase_if(sentences, [&](const prose::Sentence& sentence) { return is_told_by(sentence.text); });
+        std::vector<std::string_view> left;
+        for (const prose::Sentence& sentence : sentences)
+            left.push_back(sentence.text);
+        lines.push_back(text::join(left, " "));
     }
-    left.pop_back();
-    return left;
+    return text::join({lines.begin(), lines.end()}, "\n");
 }
 
 }

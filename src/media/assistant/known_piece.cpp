@@ -16,7 +16,6 @@
 #include "media/edls/citations.h"
 
 #include <fmt/format.h>
-#include <spdlog/spdlog.h>
 
 #include <algorithm>
 #include <cstdlib>
@@ -240,28 +239,6 @@ void read_author(AppContext& context, KnownPiece& piece)
         piece.author_subtitle = subtitle;
 }
 
-void read_screen(AppContext& context, KnownPiece& piece, std::optional<ScreenMap> known)
-{
-    const bool shows_screen = std::ranges::any_of(piece.edl.tracks, [](const EdlTrack& track) {
-        return track.kind == EdlTrackKind::SCREEN && !track.items.empty();
-    });
-    if (!shows_screen)
-        return;
-    try {
-        piece.screen = known ? std::move(*known) : screen_map(context, piece.edl);
-    } catch (const AppError& failure) {
-        if (failure.code == ErrorCode::CANCELLED)
-            throw;
-        // Most proposals need no screen.
-        spdlog::warn("no se pudo leer el mapa de pantalla: {}", failure.text());
-        piece.screen.note = "No se ha podido leer el texto de la pantalla en este equipo.";
-    }
-    if (piece.screen.note)
-        piece.notes.push_back(*piece.screen.note);
-    piece.notes.emplace_back("En la pantalla, el asistente solo conoce el texto leído en este equipo y los "
-                             "clics registrados: conviene revisar cada resaltado y cada encuadre.");
-}
-
 std::optional<std::string> script_of(Queries& database, const std::optional<ContentPiece>& piece,
                                      const CutOut& cut_out)
 {
@@ -275,7 +252,7 @@ std::optional<std::string> script_of(Queries& database, const std::optional<Cont
 
 }
 
-KnownPiece know_piece(AppContext& context, EditDecisionList edl, std::optional<ScreenMap> screen)
+KnownPiece know_piece(AppContext& context, EditDecisionList edl)
 {
     KnownPiece piece;
     piece.edl = std::move(edl);
@@ -301,8 +278,21 @@ KnownPiece know_piece(AppContext& context, EditDecisionList edl, std::optional<S
     piece.has_screen =
         std::ranges::any_of(timeline::items<MediaItem>(piece.edl, timeline::Hidden::INCLUDED),
                             [](const auto& media) { return media.track.kind == EdlTrackKind::SCREEN; });
-    read_screen(context, piece, std::move(screen));
     return piece;
+}
+
+void add_screen(AppContext& context, KnownPiece& piece, std::optional<ScreenMap> known)
+{
+    const bool shows_screen = std::ranges::any_of(piece.edl.tracks, [](const EdlTrack& track) {
+        return track.kind == EdlTrackKind::SCREEN && !track.items.empty();
+    });
+    if (!shows_screen)
+        return;
+    piece.screen = known ? std::move(*known) : screen_map(context, piece.edl);
+    if (piece.screen.note)
+        piece.notes.push_back(*piece.screen.note);
+    piece.notes.emplace_back("En la pantalla, el asistente solo conoce el texto leído en este equipo y los "
+                             "clics registrados: conviene revisar cada resaltado y cada encuadre.");
 }
 
 }

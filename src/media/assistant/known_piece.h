@@ -70,7 +70,8 @@ struct KnownPiece {
     std::vector<std::string> notes;
 };
 
-// Reads the screen unless it is given.
-KnownPiece know_piece(AppContext& context, EditDecisionList edl, std::optional<ScreenMap> screen = {});
+KnownPiece know_piece(AppContext& context, EditDecisionList edl);
+// What is on its screen takes some seconds to read, unless it is known already.
+void add_screen(AppContext& context, KnownPiece& piece, std::optional<ScreenMap> known = {});
 
 }

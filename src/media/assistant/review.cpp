@@ -27,6 +27,16 @@ AssistantProposal check(Reviewing& review, const Operation& operation)
     return CHECKS[kind - kinds.begin()](review, operation);
 }
 
+std::optional<TimeRange> told_range(const Operation& operation)
+{
+    if (!operation.start_ms || !operation.end_ms)
+        return {};
+    const auto start = to_time(*operation.start_ms);
+    const auto end = to_time(*operation.end_ms);
+    return start && end && *start >= 0 && *end >= *start ? std::optional(TimeRange{*start, *end})
+                                                         : std::nullopt;
+}
+
 std::string what_it_names(const Operation& operation)
 {
     if (operation.title)
@@ -39,16 +49,6 @@ std::string what_it_names(const Operation& operation)
     return {};
 }
 
-}
-
-std::optional<TimeRange> told_range(const Operation& operation)
-{
-    if (!operation.start_ms || !operation.end_ms)
-        return {};
-    const auto start = to_time(*operation.start_ms);
-    const auto end = to_time(*operation.end_ms);
-    return start && end && *start >= 0 && *end >= *start ? std::optional(TimeRange{*start, *end})
-                                                         : std::nullopt;
 }
 
 AssistantRejection reject(const Operation& operation, std::string_view rule, std::string reason)

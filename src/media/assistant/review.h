@@ -17,8 +17,6 @@ struct Reviewed {
 // are judged by what the piece says and has, and by those accepted before them.
 Reviewed review_operations(const KnownPiece& piece, const std::vector<Operation>& operations);
 
-// The operation's own times, if they make sense.
-std::optional<TimeRange> told_range(const Operation& operation);
 AssistantRejection reject(const Operation& operation, std::string_view rule, std::string reason);
 
 }

@@ -51,7 +51,7 @@ TEST_F(AssistantReview, ACardSaysWhatItsSentenceSays)
     card("Sistólica: 90", "Caminar cada día ayuda a tu corazón", "CARD_NEW_FIGURE El título");
     card("Cena", "Toma tres comprimidos con la cena", "CARD_NEW_FIGURE La tarjeta dice «tres»");
     card("Ictus", "La hipotensión aumenta el riesgo de sufrir un ictus",
-         "CARD_OPPOSITE_TERM La tarjeta dice «hipotension» donde la frase de origen dice «hipertension»");
+         "CARD_OPPOSITE_TERM La tarjeta dice «hipotensión» donde la frase de origen dice «hipertensión»");
     card("Riñón", "El ibuprofeno dañar el riñón", "CARD_CHANGES_CERTAINTY El original expresa incertidumbre");
     card("Plantas", "Las plantas del jardín no crecen despacio", "CARD_CHANGES_CERTAINTY La tarjeta niega");
     card("Plantas", "Conviene: las plantas del jardín crecen despacio", "CARD_NEW_RECOMMENDATION");

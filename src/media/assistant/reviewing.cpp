@@ -66,7 +66,7 @@ std::optional<std::int64_t> to_time(double milliseconds)
     return std::llround(std::clamp(milliseconds, -MOST, MOST) * MILLISECOND);
 }
 
-TimeRange range_of(const Reviewing& review, const Operation& operation, Length length)
+TimeRange range_of(std::int64_t duration, const Operation& operation, Length length)
 {
     if (!operation.start_ms)
         throw Refusal{"INVALID_PARAMS", "La operación no indica su intervalo de tiempo."};
@@ -75,17 +75,16 @@ TimeRange range_of(const Reviewing& review, const Operation& operation, Length l
     if (!start || !end)
         throw Refusal{"INVALID_PARAMS", "El intervalo de tiempo no es un número válido."};
     const bool is_long_enough = *end > *start || (*end == *start && length == Length::MAY_BE_NOTHING);
-    if (*start < 0 || *start > review.duration || *end > review.duration + 50 * MILLISECOND ||
-        !is_long_enough)
+    if (*start < 0 || *start > duration || *end > duration + 50 * MILLISECOND || !is_long_enough)
         throw Refusal{"TIME_OUT_OF_RANGE",
                       fmt::format("El intervalo {}–{} queda fuera de la pieza (dura {}).", clock(*start),
-                                  clock(*end), clock(review.duration))};
-    return {*start, std::min(*end, review.duration)};
+                                  clock(*end), clock(duration))};
+    return {*start, std::min(*end, duration)};
 }
 
 Anchor sentence_start_of(const Reviewing& review, const Operation& operation)
 {
-    const std::int64_t wanted = range_of(review, operation, Length::MAY_BE_NOTHING).start_ns;
+    const std::int64_t wanted = range_of(review.duration, operation, Length::MAY_BE_NOTHING).start_ns;
     const auto anchor = review.anchors.sentence_starts.nearest(wanted);
     if (!anchor)
         throw Refusal{
@@ -96,7 +95,7 @@ Anchor sentence_start_of(const Reviewing& review, const Operation& operation)
 
 Span words_of(const Reviewing& review, const Operation& operation)
 {
-    const TimeRange wanted = range_of(review, operation, Length::NEEDED);
+    const TimeRange wanted = range_of(review.duration, operation, Length::NEEDED);
     const auto aligned = [](const Anchors& anchors, std::int64_t time, std::string_view edge) {
         const auto anchor = anchors.nearest(time);
         if (!anchor)

@@ -72,8 +72,8 @@ std::optional<std::int64_t> to_time(double milliseconds);
 
 enum class Length { NEEDED, MAY_BE_NOTHING };
 
-// The operation's own times, checked.
-TimeRange range_of(const Reviewing& review, const Operation& operation, Length length);
+// The operation's own times, in a piece that lasts so long.
+TimeRange range_of(std::int64_t duration, const Operation& operation, Length length);
 // The sentence, or edge of the piece, at which it begins.
 Anchor sentence_start_of(const Reviewing& review, const Operation& operation);
 // The words from and to which it lasts.

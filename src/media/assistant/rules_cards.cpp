@@ -63,6 +63,15 @@ struct CardText {
     std::string told;
 };
 
+// The folded word as the text writes it.
+std::string as_written(const std::string& folded, std::string_view text)
+{
+    for (const std::string_view word : text::words(text))
+        if (spoken::fold(word) == folded)
+            return text::lower(word);
+    return folded;
+}
+
 void check_terms(const CardText& card, const Statement& origin)
 {
     const auto said = spoken::folded_words(origin.text);
@@ -72,7 +81,8 @@ void check_terms(const CardText& card, const Statement& origin)
             if (spoken::are_opposites(word, contrary))
                 throw Refusal{"CARD_OPPOSITE_TERM",
                               fmt::format("La tarjeta dice «{}» donde la frase de origen dice «{}»: {}.",
-                                          word, contrary, quote(origin.text))};
+                                          as_written(word, card.whole), as_written(contrary, origin.text),
+                                          quote(origin.text))};
 }
 
 // Whether the card still says what the sentence says that it comes from.
@@ -143,7 +153,10 @@ const Statement& origin_of(Reviewing& review, const std::string& title, const st
                                                      fmt::join(figures, ", "))};
     auto telling = spoken::folded_words(card.whole);
     std::erase_if(telling, spoken::is_stop_word);
-    if (const auto unsaid = statements.said.unsaid_words(card.whole); unsaid.size() > telling.size() / 8)
+    auto unsaid = statements.said.unsaid_words(card.whole);
+    for (std::string& word : unsaid)
+        word = as_written(word, card.whole);
+    if (unsaid.size() > telling.size() / 8)
         throw Refusal{"CARD_NOT_GROUNDED", fmt::format("La tarjeta usa términos que no aparecen en la "
                                                        "transcripción ni en las fuentes: {}.",
                                                        fmt::join(unsaid, ", "))};
@@ -184,7 +197,7 @@ AssistantProposal check_card(Reviewing& review, const Operation& operation)
     Span span;
     const bool is_full = variant == "FULL";
     if (is_full) {
-        const TimeRange wanted = range_of(review, operation, Length::MAY_BE_NOTHING);
+        const TimeRange wanted = range_of(review.duration, operation, Length::MAY_BE_NOTHING);
         const Anchor start = sentence_start_of(review, operation);
         const std::int64_t length = std::clamp(ranges::length(wanted), 2'500 * MILLISECOND, 6 * SECOND);
         span = {{start.piece_ns, start.piece_ns + length}, {start.session_ns, start.session_ns}};

@@ -74,7 +74,7 @@ Target target_of(const KnownPiece& piece, const Operation& operation)
 
 Span span_of(const Reviewing& review, const Operation& operation, const Target& target)
 {
-    const TimeRange range = range_of(review, operation, Length::NEEDED);
+    const TimeRange range = range_of(review.duration, operation, Length::NEEDED);
     const std::int64_t length = ranges::length(range);
     if (length < 1'200 * MILLISECOND || length > 10 * SECOND)
         throw Refusal{"INVALID_PARAMS", "Un resaltado o un encuadre dura entre 1,2 y 10 segundos."};

@@ -113,7 +113,7 @@ AssistantProposal check_lower_third(Reviewing& review, const Operation& operatio
                       "No hay nombre público en tu perfil de marca: complétalo para rotular con él."};
     if (review.has_lower_third)
         throw Refusal{"DUPLICATE", "La pieza ya tiene un rótulo inferior con el nombre."};
-    const TimeRange wanted = range_of(review, operation, Length::MAY_BE_NOTHING);
+    const TimeRange wanted = range_of(review.duration, operation, Length::MAY_BE_NOTHING);
     if (wanted.start_ns > 15 * SECOND)
         throw Refusal{"TIME_OUT_OF_RANGE", "El rótulo con el nombre va en los primeros 15 segundos."};
     const std::int64_t length = std::clamp(ranges::length(wanted), 3 * SECOND, 6 * SECOND);

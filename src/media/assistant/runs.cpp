@@ -50,12 +50,13 @@ AssistantPrepareResult prepare_assistant(AppContext& context, const EdlIdArg& ar
                           "montaje. Conéctalo en Ajustes › Vellamor Cloud o usa el modo sin conexión, que no "
                           "envía nada.",
                 .pending = {}};
-    const auto content = store::get_piece(context, edl.piece_id);
-    const auto piece = std::make_shared<const KnownPiece>(know_piece(context, std::move(edl)));
+    auto piece = std::make_shared<KnownPiece>(know_piece(context, std::move(edl)));
     if (piece->sentences.empty())
         throw AppError(ErrorCode::NOT_FOUND, "Esta pieza no tiene transcripción en su tramo: el asistente no "
                                              "tiene con qué trabajar.")
             .with_recovery("Transcribe la sesión y vuelve a intentarlo.");
+    const auto content = store::get_piece(context, piece->edl.piece_id);
+    add_screen(context, *piece);
     return {.available = true,
             .reason = {},
             .pending = gateway->prepare(operations_request(*piece, content.project_id), SentPiece(piece)),
@@ -80,9 +81,9 @@ AssistantRunResult run_assistant(AppContext& context, const TokenArg& args)
     auto operations = read_operations(*response.output);
 
     const KnownPiece& asked = **sent;
-    // The screen was read for the question, and its texts and clicks keep the names that they have there.
-    KnownPiece present =
-        know_piece(context, store::get<EditDecisionList>(context, asked.edl.id), asked.screen);
+    KnownPiece present = know_piece(context, store::get<EditDecisionList>(context, asked.edl.id));
+    // It was read for the question, and its texts and clicks keep the names that they have there.
+    add_screen(context, present, asked.screen);
     const EditDecisionList edl = present.edl;
     const auto notes = present.notes;
     AssistantRunResult result =
@@ -98,7 +99,8 @@ AssistantRunResult run_assistant(AppContext& context, const TokenArg& args)
 
 AssistantRunResult run_assistant_offline(AppContext& context, const EdlIdArg& args)
 {
-    const KnownPiece piece = know_piece(context, store::get<EditDecisionList>(context, args.edl_id));
+    KnownPiece piece = know_piece(context, store::get<EditDecisionList>(context, args.edl_id));
+    add_screen(context, piece);
     AssistantRunResult result =
         result_of(AssistantMode::OFFLINE, piece.edl, review_operations(piece, operations_by_rules(piece)));
     result.notes.emplace_back(

@@ -113,7 +113,7 @@ TEST_F(AssistantRuns, WhatWasCutOutIsNotSent)
     EXPECT_EQ(sent.find("Remedios"), sent.npos) << sent;
     EXPECT_EQ(sent.find("300"), sent.npos) << sent;
     EXPECT_NE(sent.find("] La dosis son 200 gramos."), sent.npos) << sent;
-    EXPECT_NE(sent.find("GUION VINCULADO:\nEl reposo ayuda. \nHasta luego."), sent.npos) << sent;
+    EXPECT_NE(sent.find("GUION VINCULADO:\nEl reposo ayuda.\nHasta luego."), sent.npos) << sent;
     EXPECT_NE(sent.find("Afirmación enlazada [4.50–6.00]: El reposo ayuda"), sent.npos) << sent;
     const std::string schema = to_json(*gateway->request.output_schema);
     EXPECT_EQ(schema.find("max"), schema.npos);

@@ -35,8 +35,22 @@ public:
     {
     }
 
+    void carry(Operation& operation) const
+    {
+        if (!operation.start_ms)
+            return;
+        const auto range =
+            carried(operation, range_of(sent.edl.duration_ns, operation, Length::MAY_BE_NOTHING));
+        if (!range)
+            throw Refusal{"NOT_APPLICABLE", "Ese tramo ya no está en la pieza (se ha cortado o movido)."};
+        operation.start_ms = static_cast<double>(range->start_ns) / MILLISECOND;
+        operation.end_ms =
+            static_cast<double>(std::min(range->end_ns, present.edl.duration_ns)) / MILLISECOND;
+    }
+
+private:
     // Nothing when what the operation was made for is gone.
-    std::optional<TimeRange> carry(const Operation& operation, const TimeRange& range) const
+    std::optional<TimeRange> carried(const Operation& operation, const TimeRange& range) const
     {
         const bool is_edge = range.start_ns <= NEAR || range.start_ns >= sent.edl.duration_ns - NEAR;
         if (operation.type == "LOWER_THIRD" ||
@@ -52,7 +66,6 @@ public:
                             : from(moment(range.start_ns), range);
     }
 
-private:
     // What belongs to the beginning or the end of the piece stays there.
     TimeRange at_edge(const TimeRange& range) const
     {
@@ -122,20 +135,13 @@ Reviewed review_answer(const KnownPiece& sent, KnownPiece present, std::vector<O
     if (!plays_the_same(sent.stretches, present.stretches)) {
         const Carrier carrier(sent, present);
         std::erase_if(operations, [&](Operation& operation) {
-            const auto told = told_range(operation);
-            // The review says what is wrong with times that never were in the piece.
-            if (!told || told->end_ns > sent.edl.duration_ns + 50 * MILLISECOND)
+            try {
+                carrier.carry(operation);
                 return false;
-            const auto carried = carrier.carry(operation, *told);
-            if (!carried) {
-                gone.push_back(reject(operation, "NOT_APPLICABLE",
-                                      "Ese tramo ya no está en la pieza (se ha cortado o movido)."));
+            } catch (const Refusal& refusal) {
+                gone.push_back(reject(operation, refusal.rule, refusal.reason));
                 return true;
             }
-            operation.start_ms = static_cast<double>(carried->start_ns) / MILLISECOND;
-            operation.end_ms =
-                static_cast<double>(std::min(carried->end_ns, present.edl.duration_ns)) / MILLISECOND;
-            return false;
         });
     }
     Reviewed reviewed = review_operations(present, operations);

@@ -38,7 +38,7 @@ protected:
     Render() { register_component(context, router); }
 
     // Twelve seconds of a small picture, or of sound, made by ffmpeg.
-    Track record(TrackKind kind, const std::string& source, std::int64_t start_ns = 0)
+    Track record(TrackKind kind, const std::string& source, std::int64_t start_ns = 0, int seconds = 12)
     {
         const bool is_picture = kind != TrackKind::MICROPHONE;
         Track track = {.id = std::string(to_text(kind)),
@@ -47,7 +47,7 @@ protected:
                        .dir = std::string(to_text(kind))};
         const auto folder = std::filesystem::path(session.root_dir) / track.dir;
         std::filesystem::create_directories(folder);
-        std::vector<std::string> arguments = {"-f", "lavfi", "-i", source, "-t", "12"};
+        std::vector<std::string> arguments = {"-f", "lavfi", "-i", source, "-t", std::to_string(seconds)};
         const std::vector<std::string> picture = {"-c:v", "libx264", "-preset",  "ultrafast",
                                                   "-qp",  "4",       "-bf",      "0",
                                                   "-g",   "30",      "-pix_fmt", "yuv420p"};
@@ -58,7 +58,7 @@ protected:
         track.segments = {
             {.file = "0.mkv",
              .start_ns = start_ns,
-             .end_ns = start_ns + ms(12'000),
+             .end_ns = start_ns + ms(seconds * 1000),
              .size_bytes = static_cast<std::int64_t>(std::filesystem::file_size(folder / "0.mkv"))}};
         if (is_picture) {
             track.width = WIDTH;
@@ -198,6 +198,48 @@ TEST_F(Render, CutsShowAndPlayWhatTheyTookFromTheRecording)
         return std::abs(static_cast<unsigned char>(sample) - 128) > 40;
     });
     EXPECT_NEAR(static_cast<double>(beep - from) / 8, 211, 10);
+}
+
+// A flash and a beep come together again and again, and what lies between them is cut out.
+TEST_F(Render, PictureAndSoundStayTogetherThroughHundredsOfCuts)
+{
+    constexpr int CUTS = 150;
+    constexpr double PERIOD = 400;
+    // No multiple of a picture or a block of sound.
+    constexpr double LENGTH = 251;
+    constexpr double SIGNAL = 80;
+    const Track camera =
+        record(TrackKind::CAMERA,
+               fmt::format("color=c=black:s={}x{}:r=30,"
+                           "drawbox=color=white:t=fill:enable='lt(mod(t+0.3001,0.4),0.1)',format=yuv420p",
+                           WIDTH, HEIGHT),
+               ms(300), 61);
+    const Track microphone = record(
+        TrackKind::MICROPHONE, "aevalsrc='if(lt(mod(t,0.4),0.1),0.8*sin(2*PI*1000*t),0)':s=48000", 0, 61);
+    keep({camera, microphone});
+    std::vector<EdlItem> pictures;
+    std::vector<EdlItem> sounds;
+    for (int number = 0; number < CUTS; ++number) {
+        const double source = (number + 1) * PERIOD - SIGNAL;
+        pictures.push_back(take(camera, number * LENGTH, LENGTH, source));
+        sounds.push_back(take(microphone, number * LENGTH, LENGTH, source));
+    }
+    EditDecisionList edl = list({lane(EdlTrackKind::WEBCAM, pictures), lane(EdlTrackKind::AUDIO, sounds)});
+    edl.audio = {.normalize = false, .limiter = false};
+    const auto video = render(edl);
+    const std::string seen = brightness(video, "format=gray,crop=1:1");
+    const std::string heard = raw(video, {"-f", "u8", "-ac", "1", "-ar", "8000"});
+    for (int number = 0; number < CUTS; ++number) {
+        const double start = number * LENGTH;
+        const auto flash = std::find_if(seen.begin() + std::lround(std::ceil(start * 30 / 1000)), seen.end(),
+                                        [](char pixel) { return static_cast<unsigned char>(pixel) > 120; });
+        const auto beep = std::find_if(heard.begin() + std::lround(start * 8), heard.end(), [](char sample) {
+            return std::abs(static_cast<unsigned char>(sample) - 128) > 40;
+        });
+        const double beep_ms = static_cast<double>(beep - heard.begin()) / 8;
+        EXPECT_NEAR(beep_ms, start + SIGNAL, 5) << number;
+        EXPECT_NEAR(static_cast<double>(flash - seen.begin()) * 1000 / 30, beep_ms, 34) << number;
+    }
 }
 
 // A white patch on black: whatever is bright is what the mask should have hidden.

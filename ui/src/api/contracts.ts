@@ -1508,12 +1508,28 @@ export type ProjectUpdateArgs = {
     patch: ProjectPatch;
 };
 
+export type PrompterMode = "voice" | "fixed";
+
 export type PrompterProgress = {
     session_id: string;
     script_id: string;
     word_index: number;
     confidence: number;
-    mode: string;
+    mode: PrompterMode;
+};
+
+export type PrompterStartArgs = {
+    session_id: string;
+    script_id: string;
+    from_word_index?: number | null;
+};
+
+export type PrompterStatus = {
+    mode: PrompterMode;
+    reason: string | null;
+    model: string | null;
+    total_words: number;
+    latency_ms: number;
 };
 
 export type PronunciationHint = {
@@ -2605,6 +2621,8 @@ export type Methods = {
     "analysis.model_set_default": { args: IdArg; result: null };
     "analysis.model_verify": { args: IdArg; result: boolean };
     "analysis.models": { args: Record<string, never>; result: ModelRow[] };
+    "analysis.prompter_start": { args: PrompterStartArgs; result: PrompterStatus };
+    "analysis.prompter_stop": { args: SessionArg; result: boolean };
     "analysis.propose_clips_start": { args: SessionArg; result: Job };
     "analysis.safety_check": { args: SafetyCheckArgs; result: ClipEvaluation };
     "analysis.status": { args: Record<string, never>; result: AnalysisStatus };

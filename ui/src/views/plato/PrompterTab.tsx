@@ -5,24 +5,42 @@ import { Range } from "../../kit/Field";
 import { count, formatLength } from "../../kit/format";
 import { Keys } from "../../kit/Key";
 import { Notice } from "../../kit/Notice";
+import { Segmented } from "../../kit/Segmented";
 import { Terms } from "../../kit/Terms";
 import { Switch } from "../../kit/Toggle";
 import { limits, type PrompterSettings } from "./prompterSettings";
 import { titleOf } from "./Shelf";
 import type { Scripts } from "./useScripts";
+import type { Voice } from "./useVoice";
+
+const modes: { value: PrompterSettings["mode"]; label: string }[] = [
+    { value: "fixed", label: "Velocidad fija" },
+    { value: "voice", label: "Por voz (local)" },
+];
 
 type Props = {
     scripts: Scripts;
     settings: PrompterSettings;
+    voice: Voice;
     isReading: boolean;
     commands: Record<string, BoundCommand>;
     onChange: (part: Partial<PrompterSettings>) => void;
+    onMode: (mode: PrompterSettings["mode"]) => void;
     onRewind: (() => void) | null;
 };
 
-export function PrompterTab({ scripts, settings, isReading, commands, onChange, onRewind }: Props) {
+export function PrompterTab({
+    scripts,
+    settings,
+    voice,
+    isReading,
+    commands,
+    onChange,
+    onMode,
+    onRewind,
+}: Props) {
     const { script, text, queue } = scripts;
-    const { wpm, fontPx, opacity, widthPct, mirror } = settings;
+    const { mode, wpm, fontPx, opacity, widthPct, mirror } = settings;
     const words = text?.wordCount ?? 0;
     return (
         <div className="vm-stack">
@@ -42,6 +60,24 @@ export function PrompterTab({ scripts, settings, isReading, commands, onChange, 
                     body="Elige un guion del estante para verlo aquí, o usa la pestaña Notas como chuleta."
                 />
             )}
+            <div className="vm-stack">
+                <Segmented
+                    label="Modo de avance del teleprompter"
+                    options={modes}
+                    value={mode}
+                    onChange={onMode}
+                />
+                {mode === "voice" && (
+                    <p className="vm-field__hint">
+                        El seguimiento por voz usa el modelo de transcripción descargado, sin conexión. Se
+                        activa al grabar.
+                    </p>
+                )}
+                {voice.notice && <Notice tone="warn" {...voice.notice} />}
+                {voice.word !== null && (
+                    <p>{`Siguiendo tu voz · palabra ${Math.min(voice.word + 1, words)} de ${words}`}</p>
+                )}
+            </div>
             <div className="vm-row">
                 <Button
                     icon={isReading ? "pause" : "play"}

@@ -4,7 +4,7 @@ export type Layout = { height: number; words: number[]; blocks: { top: number; s
 export type Reading = {
     isRunning: boolean;
     wordsPerMinute: number;
-    // The number of the word that was just heard, where somebody listens.
+    // The number of the word that the speaker has reached, where somebody listens to him.
     spokenWord?: number | null;
 };
 
@@ -29,46 +29,64 @@ export class Scroller {
     listener: ScrollerListener | null = null;
     #text = "";
     #layout: Layout = { height: 0, words: [], blocks: [] };
+    // The first word of each line, and what comes after the last one.
+    #lines: { word: number; top: number }[] = [];
     #speed = 0;
     #spokenWord: number | null = null;
     #sinceWord = 0;
+    // How far the text has followed the speaker, in words.
+    #followed = 0;
 
     // Another text begins at its beginning. The same one, in another size, stays at the word that is being read.
     show(text: string, layout: Layout) {
         const before = this.#layout.words;
         const word = lastReached(before, this.offset);
         this.#layout = layout;
+        const { words, height } = layout;
+        this.#lines = words.flatMap((top, word) => (top === words[word - 1] ? [] : [{ word, top }]));
+        this.#lines.push({ word: words.length, top: height });
         if (text !== this.#text) {
             this.#text = text;
             this.scene = 0;
             this.rewind();
         } else {
-            this.#moveTo(this.offset + (layout.words[word] ?? 0) - (before[word] ?? 0));
+            this.#moveTo(this.offset + (words[word] ?? 0) - (before[word] ?? 0));
         }
+    }
+
+    // The number of the word that is being read.
+    get word() {
+        return Math.floor(this.#wordAt(this.offset));
     }
 
     // Tells whether there is more to move.
     step(elapsed: number, { isRunning, wordsPerMinute, spokenWord = null }: Reading) {
         const seconds = Math.min(elapsed, LONGEST_STEP);
+        if (spokenWord !== null)
+            return this.#follow(spokenWord, seconds, isRunning ? wordsPerMinute / 60 : 0);
+        this.#spokenWord = null;
         const { height, words } = this.#layout;
-        if (spokenWord !== this.#spokenWord) {
-            this.#spokenWord = spokenWord;
-            this.#sinceWord = 0;
-        }
-        if (spokenWord !== null) {
-            this.#speed = 0;
-            this.#sinceWord += seconds;
-            const ahead = isRunning ? Math.min(MOST_AHEAD, (this.#sinceWord * wordsPerMinute) / 60) : 0;
-            const word = Math.min(words.length - 1, Math.floor(spokenWord + ahead));
-            const way = Math.min(height, words[word] ?? this.offset) - this.offset;
-            this.#moveTo(this.offset + way * (1 - Math.exp(-seconds / WORD_SETTLES)));
-            return isRunning || Math.abs(way) > 0.5;
-        }
         const wanted = isRunning && words.length ? ((wordsPerMinute / 60) * height) / words.length : 0;
         this.#speed += (wanted - this.#speed) * (1 - Math.exp(-seconds / SPEED_SETTLES));
         if (Math.abs(wanted - this.#speed) < 0.05) this.#speed = wanted;
         this.#moveTo(this.offset + this.#speed * seconds);
         return wanted !== 0 || this.#speed !== 0;
+    }
+
+    // Runs ahead of what was heard, and waits when that was too far. Only a speaker who goes back takes the text along.
+    #follow(spokenWord: number, seconds: number, wordsPerSecond: number) {
+        this.#speed = 0;
+        if (this.#spokenWord === null) this.#followed = this.#wordAt(this.offset);
+        else if (spokenWord < this.#spokenWord) this.#followed = spokenWord;
+        if (spokenWord !== this.#spokenWord) this.#sinceWord = 0;
+        this.#spokenWord = spokenWord;
+        this.#sinceWord += seconds;
+        const ahead = Math.min(MOST_AHEAD, this.#sinceWord * wordsPerSecond);
+        const last = this.#layout.words.length - 1;
+        this.#followed = Math.max(this.#followed, Math.min(last, spokenWord + ahead));
+        const way = this.#offsetOf(this.#followed) - this.offset;
+        this.#moveTo(this.offset + way * (1 - Math.exp(-seconds / WORD_SETTLES)));
+        return wordsPerSecond > 0 || Math.abs(way) > 0.5;
     }
 
     jump(direction: 1 | -1) {
@@ -85,8 +103,25 @@ export class Scroller {
 
     #stopAt(offset: number) {
         this.#speed = 0;
+        this.#spokenWord = null;
         this.hasEnded = false;
         this.#moveTo(offset);
+    }
+
+    // Between two lines the words pass evenly.
+    #wordAt(offset: number) {
+        const next = this.#lines.findIndex(({ top }) => top > offset);
+        if (next === 0) return 0;
+        if (next < 0) return this.#layout.words.length;
+        const [line, after] = [this.#lines[next - 1], this.#lines[next]];
+        return line.word + ((offset - line.top) / (after.top - line.top)) * (after.word - line.word);
+    }
+
+    #offsetOf(place: number) {
+        const next = this.#lines.findIndex(({ word }) => word > place);
+        if (next < 1) return this.offset;
+        const [line, after] = [this.#lines[next - 1], this.#lines[next]];
+        return line.top + ((place - line.word) / (after.word - line.word)) * (after.top - line.top);
     }
 
     #blockAt(offset: number) {

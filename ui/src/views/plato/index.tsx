@@ -21,7 +21,7 @@ import { Meters } from "./Meters";
 import { Notes } from "./Notes";
 import { tellRecovered } from "./notices";
 import { PrompterTab } from "./PrompterTab";
-import { usePrompterSettings } from "./prompterSettings";
+import { type PrompterSettings, usePrompterSettings } from "./prompterSettings";
 import { putFirst } from "./queue";
 import { Result } from "./Result";
 import { Shelf } from "./Shelf";
@@ -31,6 +31,7 @@ import { usePreparation } from "./usePreparation";
 import { useRecording } from "./useRecording";
 import type { Scripts } from "./useScripts";
 import { useSession } from "./useSession";
+import { useVoice } from "./useVoice";
 import "./plato.css";
 
 type Tab = "preparacion" | "teleprompter" | "notas" | "incidentes";
@@ -64,6 +65,13 @@ export default function Plato() {
         onStop: () => setTab("preparacion"),
     });
     const { scripts, scroller, hasText, isReading } = recording;
+    const { script, text } = scripts;
+    const voice = useVoice(
+        settings.mode === "voice" && isReading && state === "RECORDING" && session.session && script && text
+            ? { session: session.session.id, script: script.id, text }
+            : null,
+        scroller,
+    );
     const preparation = usePreparation(session, scripts, () => setTab("preparacion"));
     useScriptOfAddress(scripts);
 
@@ -73,6 +81,18 @@ export default function Plato() {
         session.follow({ session: report.session, active: false, meters: null, preview_streams: [] });
         setTab("preparacion");
     });
+
+    function changeMode(mode: PrompterSettings["mode"]) {
+        changeSettings({ mode });
+        voice.forget();
+        if (mode === "voice" && state === "RECORDING") recording.startReading();
+    }
+
+    // Moved by hand, the text is followed from its new place.
+    const moved = (move: () => void) => () => {
+        move();
+        voice.startAgain();
+    };
 
     const size = (step: number) => () => changeSettings({ fontPx: settings.fontPx + step });
     const speed = (step: number) => () => changeSettings({ wpm: settings.wpm + step });
@@ -84,11 +104,11 @@ export default function Plato() {
         nextScript:
             scripts.queue.ids.length > 0 &&
             (() => (scripts.goOn ? scripts.goOn() : notify.info("No quedan más guiones en la cola."))),
-        run: hasText && recording.toggleReading,
+        run: hasText && voice.word === null && recording.toggleReading,
         faster: speed(10),
         slower: speed(-10),
-        back: hasText && (() => scroller.jump(-1)),
-        forward: hasText && (() => scroller.jump(1)),
+        back: hasText && moved(() => scroller.jump(-1)),
+        forward: hasText && moved(() => scroller.jump(1)),
         mirror: () => changeSettings({ mirror: !settings.mirror }),
         larger: size(2),
         smaller: size(-2),
@@ -137,10 +157,12 @@ export default function Plato() {
             <PrompterTab
                 scripts={scripts}
                 settings={settings}
+                voice={voice}
                 isReading={isReading}
                 commands={bound}
                 onChange={changeSettings}
-                onRewind={hasText ? () => scroller.rewind() : null}
+                onMode={changeMode}
+                onRewind={hasText ? moved(() => scroller.rewind()) : null}
             />
         ),
         notas: () => (
@@ -233,6 +255,7 @@ export default function Plato() {
                                     scroller={scroller}
                                     settings={settings}
                                     isRunning={isReading}
+                                    spokenWord={voice.word}
                                     onScene={recording.enterScene}
                                     onEnd={recording.stopReading}
                                 />

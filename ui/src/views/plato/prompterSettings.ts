@@ -4,6 +4,7 @@ import { useKept } from "../../hooks/useKept";
 import { useMethod } from "../../hooks/useMethod";
 
 export type PrompterSettings = {
+    mode: "fixed" | "voice";
     // Words per minute.
     wpm: number;
     fontPx: number;
@@ -15,7 +16,14 @@ export type PrompterSettings = {
 };
 
 const KEY = "ui.plato.prompter";
-const usual: PrompterSettings = { wpm: 140, fontPx: 34, opacity: 0.72, mirror: false, widthPct: 62 };
+const usual: PrompterSettings = {
+    mode: "fixed",
+    wpm: 140,
+    fontPx: 34,
+    opacity: 0.72,
+    mirror: false,
+    widthPct: 62,
+};
 
 export const limits = {
     wpm: { min: 60, max: 260, step: 5 },

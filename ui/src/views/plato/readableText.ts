@@ -4,7 +4,11 @@ export type ReadableBlock = { id: string; words: string[]; hasPause: boolean };
 export type ReadableScene = { id: string; title: string; notes: string; blocks: ReadableBlock[] };
 export type ReadableText = { scenes: ReadableScene[]; wordCount: number };
 
-// What is read aloud of a script. The backend counts the words in the same way.
+// As the backend does it, which tells the speaker's place by the number of a word (src/core/text.h, whose
+// split_cases.json holds both to it). JavaScript's own "\s" takes other characters for white space.
+export const splitWhiteSpace = (text: string) => text.split(/\p{White_Space}+/u).filter(Boolean);
+
+// What is read aloud of a script.
 export function readableText({ scenes }: Pick<Script, "scenes">): ReadableText {
     const readable = scenes.map(({ id, title, notes, blocks }) => ({
         id,
@@ -14,7 +18,7 @@ export function readableText({ scenes }: Pick<Script, "scenes">): ReadableText {
             .filter(({ kind }) => kind !== "NOTE")
             .map(({ id, text, pause_ms: pause }) => ({
                 id,
-                words: text.split(/\p{White_Space}+/u).filter(Boolean),
+                words: splitWhiteSpace(text),
                 hasPause: Boolean(pause),
             }))
             .filter(({ words }) => words.length > 0),

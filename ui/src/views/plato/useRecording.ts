@@ -37,15 +37,17 @@ export function useRecording(
     const { script, text } = scripts;
     const hasText = session.isLive && Boolean(text?.wordCount);
 
-    function read() {
+    const startReading = () => setIsReading(Boolean(script));
+
+    function readAnew() {
         if (scroller.hasEnded) scroller.rewind();
-        setIsReading(Boolean(script));
+        startReading();
     }
 
     const start = useAction(async () => {
         await rpc("capture.start", { session_id: id });
         announce(script);
-        read();
+        readAnew();
         onStart();
         await session.refetch();
     });
@@ -56,7 +58,7 @@ export function useRecording(
             await rpc("capture.pause", { session_id: id });
         } else {
             await rpc("capture.resume", { session_id: id });
-            read();
+            startReading();
         }
         await session.refetch();
     });
@@ -89,7 +91,8 @@ export function useRecording(
         sceneNotes: text?.scenes[scene]?.notes,
         hasText,
         isReading: isReading && hasText,
-        toggleReading: () => (isReading ? setIsReading(false) : read()),
+        toggleReading: () => (isReading ? setIsReading(false) : readAnew()),
+        startReading,
         stopReading: () => setIsReading(false),
         enterScene,
         start,

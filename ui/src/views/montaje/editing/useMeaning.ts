@@ -3,7 +3,7 @@ import type { EditDecisionList, SafetyIssue } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { takenFrom } from "../../../features/timeline/speech";
 import { isSame } from "../../../hooks/merge";
-import { notify } from "../../../hooks/notify";
+import { dismissNotice, notify } from "../../../hooks/notify";
 import type { OpenList } from "./openList";
 
 type Taken = ReturnType<typeof takenFrom>;
@@ -17,14 +17,16 @@ async function blockingIssues(edl: EditDecisionList, taken: Taken): Promise<Safe
 // Warns when a step leaves out something of the recording that changes the meaning of the rest.
 export function useMeaning(open: OpenList) {
     const latest = useRef(open);
+    const warning = useRef(0);
     const { list } = open;
     useEffect(() => {
         const before = latest.current.list;
         latest.current = open;
-        // Whoever goes back to an earlier state knows it.
-        if (before.tracks === list.tracks || open.redo) return;
+        if (before.tracks === list.tracks) return;
         const [was, is] = [takenFrom(before), takenFrom(list)];
         if (isSame(was, is)) return;
+        // Whoever goes back to an earlier state knows it, and has done what the warning offers.
+        if (open.redo) return dismissNotice(warning.current);
 
         const undo = () => {
             if (latest.current.list.tracks === list.tracks) latest.current.undo?.();
@@ -33,8 +35,8 @@ export function useMeaning(open: OpenList) {
         Promise.all([blockingIssues(before, was), blockingIssues(list, is)])
             .then(([known, found]) => {
                 const issue = found.find(({ message }) => !known.some((other) => other.message === message));
-                if (issue)
-                    notify.warn("Lo que queda puede decir otra cosa", issue.message, {
+                if (issue && !latest.current.redo)
+                    warning.current = notify.warn("Lo que queda puede decir otra cosa", issue.message, {
                         label: "Deshacer",
                         run: undo,
                     });

@@ -83,6 +83,22 @@ function paintIcon(context: CanvasRenderingContext2D, icon: Path2D, x: number, y
 
 type Box = { x: number; y: number; width: number; height: number };
 
+const letterWidths = new Map<string, number>();
+
+// As many letters as there is room for. To draw hundreds of names and clip them takes much longer.
+function fitting(context: CanvasRenderingContext2D, text: string, room: number) {
+    let end = 0;
+    let width = 0;
+    for (const letter of text) {
+        const known = letterWidths.get(letter) ?? context.measureText(letter).width;
+        letterWidths.set(letter, known);
+        width += known;
+        if (width > room) break;
+        end += letter.length;
+    }
+    return text.slice(0, end);
+}
+
 export class Painter {
     readonly #context: CanvasRenderingContext2D;
     readonly #colors: Palette;
@@ -101,6 +117,7 @@ export class Painter {
         const { lanes, selected, marked } = this.#scene;
         this.#context.clearRect(0, 0, width, height);
         this.#context.textBaseline = "middle";
+        this.#context.font = this.#colors.font;
         for (const lane of lanes) this.#paintLane(lane);
         // What was cut together goes together.
         if (selected?.kind.type === "MEDIA") this.#paintStretch(selected.timeline);
@@ -192,21 +209,17 @@ export class Painter {
         const context = this.#context;
         const { y, height } = box;
         // In sight for as long as any of the item is.
-        const x = Math.max(box.x, 0);
-        const width = box.x + box.width - x;
+        const x = Math.max(box.x, 0) + PADDING;
+        const room = box.x + box.width - 3 - x;
         const isUnseen = needsReview(item.kind);
         const icon = item.enabled ? (isUnseen ? triangle : null) : off;
         const text = shortName(item.kind) || (item.enabled ? "" : "Desactivado");
         const color = this.#colors[isUnseen ? "warn" : item.enabled ? "text" : "muted"];
-        context.save();
-        context.beginPath();
-        context.rect(x, y, width - 3, height);
-        context.clip();
-        if (icon) paintIcon(context, icon, x + PADDING, y + (height - ICON) / 2, color);
-        context.font = this.#colors.font;
+        const beside = icon ? ICON + 4 : 0;
+        if (icon && room >= ICON) paintIcon(context, icon, x, y + (height - ICON) / 2, color);
+        if (!text || room <= beside) return;
         context.fillStyle = color;
-        if (text) context.fillText(text, x + PADDING + (icon ? ICON + 4 : 0), y + height / 2 + 1);
-        context.restore();
+        context.fillText(fitting(context, text, room - beside), x + beside, y + height / 2 + 1);
     }
 
     // The stretch of an item that is in sight, in pixels and in the time of the recording.
@@ -240,16 +253,16 @@ export class Painter {
         const context = this.#context;
         const height = box.height - 2;
         const tile = Math.round(height * this.#scene.pictures.aspectOf(shown.trackId));
-        context.save();
-        context.beginPath();
-        context.rect(shown.left, box.y + 1, shown.right - shown.left, height);
-        context.clip();
         const first = Math.floor((shown.left - box.x) / tile);
         for (let x = box.x + first * tile; x < shown.right; x += tile) {
             const picture = this.#scene.pictures.at(shown.trackId, shown.recordedAt(x + tile / 2));
-            if (picture) context.drawImage(picture, x, box.y + 1, tile, height);
+            if (!picture) continue;
+            const left = Math.max(x, shown.left);
+            const width = Math.min(x + tile, shown.right) - left;
+            const scale = picture.naturalWidth / tile;
+            const part = [(left - x) * scale, 0, width * scale, picture.naturalHeight] as const;
+            context.drawImage(picture, ...part, left, box.y + 1, width, height);
         }
-        context.restore();
     }
 
     #paintStretch({ start_ns: start, end_ns: end }: TimeRange) {

@@ -5,6 +5,8 @@ const ZOOM_STEP = 1.5;
 const WIDEST_FRAME = 24;
 // Of the timeline, left free behind the end.
 const MARGIN = 0.04;
+// Milliseconds without another zoom.
+const PAUSE = 100;
 
 type Parts = {
     // Scrolls both ways, and holds everything else.
@@ -30,6 +32,8 @@ export class Viewport {
     #frame = 0;
     #head = 0;
     #isHeadInSight = true;
+    // Runs while the scrollbar doesn't know yet what is in sight.
+    #settling = 0;
 
     constructor(parts: Parts, onChange: () => void, signal: AbortSignal) {
         this.#parts = parts;
@@ -41,6 +45,7 @@ export class Viewport {
         size.observe(parts.lanes);
         signal.addEventListener("abort", () => {
             size.disconnect();
+            clearTimeout(this.#settling);
             const { from, perPixel } = this;
             if (perPixel > 0) whereLeft(this.#list).sight = { from, perPixel };
         });
@@ -72,8 +77,8 @@ export class Viewport {
     look(from: number, perPixel = this.perPixel) {
         this.perPixel = perPixel;
         this.from = Math.max(0, Math.min(from, (this.#widest - perPixel) * this.width));
-        this.#setRoom();
-        this.#parts.scroller.scrollLeft = Math.round(this.from / perPixel);
+        clearTimeout(this.#settling);
+        this.#settling = window.setTimeout(() => this.#settle(), PAUSE);
         this.#change();
     }
 
@@ -114,6 +119,14 @@ export class Viewport {
         playHead.style.translate = `${x}px`;
     }
 
+    // Everything is laid out anew for the scrollbar: too much for every step of a zoom.
+    #settle() {
+        clearTimeout(this.#settling);
+        this.#settling = 0;
+        this.#setRoom();
+        this.#parts.scroller.scrollLeft = Math.round(this.from / this.perPixel);
+    }
+
     #setRoom() {
         const width = this.perPixel > 0 ? (this.#widest * this.width) / this.perPixel : 0;
         this.#parts.room.style.width = `${Math.max(Math.floor(width), this.width) + this.#besideLanes}px`;
@@ -131,7 +144,7 @@ export class Viewport {
     #onScroll() {
         const { scrollLeft } = this.#parts.scroller;
         // Its own rounding is none of the user's doing.
-        if (Math.abs(scrollLeft - this.from / this.perPixel) <= 1) return;
+        if (this.#settling || Math.abs(scrollLeft - this.from / this.perPixel) <= 1) return;
         this.from = scrollLeft * this.perPixel;
         this.#change();
     }
@@ -146,6 +159,7 @@ export class Viewport {
             );
             return;
         }
+        if (this.#settling) this.#settle();
         // Where there is nothing to scroll up and down, the wheel goes through time.
         if (event.shiftKey || event.deltaX !== 0 || scroller.scrollHeight > scroller.clientHeight) return;
         event.preventDefault();

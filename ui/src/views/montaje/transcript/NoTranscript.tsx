@@ -84,7 +84,6 @@ export function NoTranscript({ overview: { session }, processing }: Props) {
                             Transcribir
                         </Button>
                     )}
-                    <TranscribeLocalButton session={session.id} isReady={mode.data?.local_ready ?? false} />
                     {isInCloud && hasGoodTakes && (
                         <Checkbox
                             label="Solo las tomas buenas"
@@ -92,6 +91,7 @@ export function NoTranscript({ overview: { session }, processing }: Props) {
                             onCheckedChange={setOnlyGood}
                         />
                     )}
+                    <TranscribeLocalButton session={session.id} isReady={mode.data?.local_ready ?? false} />
                 </>
             }
         />

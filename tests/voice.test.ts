@@ -1,0 +1,75 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { Backend } from "./backend";
+import { closeBrowser, expectAccessible, openPage } from "./browser";
+import { storeScript } from "./scripts";
+import { installModel, readingLine, Speaker, scriptWords } from "./speaker";
+
+const folder = mkdtempSync(join(tmpdir(), "vellamor-speaker-"));
+const speaker = new Speaker(folder, scriptWords(400));
+let backend: Backend;
+let page: Page;
+beforeAll(async () => {
+    backend = await Backend.start({ environment: { VELLAMOR_VELLAMOR_ASR: speaker.program() } });
+    installModel(backend.dataDir);
+    storeScript(backend.dataDir, "Sal y tensión", [speaker.passages(40)]);
+    page = await openPage(backend, "/plato");
+});
+afterAll(async () => {
+    await closeBrowser();
+    await backend.stop();
+    rmSync(folder, { recursive: true });
+});
+
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+
+const isFollowing = () => page.getByText(/^Siguiendo tu voz · palabra \d+ de 400$/).waitFor();
+const place = async () => (await readingLine(page)).offset;
+
+// How far the speaker is from the line that the text shows him, in words.
+async function distance() {
+    const { first, last } = await readingLine(page);
+    const spoken = speaker.word();
+    return Math.max(0, first - spoken, spoken - last);
+}
+
+test("the text keeps pace with a speaker, and goes on without his voice", { timeout: 180_000 }, async () => {
+    await page.getByRole("button", { name: "Sal y tensión" }).click();
+    await page.getByLabel("Cámara", { exact: true }).selectOption("");
+    await page.getByLabel("Micrófono", { exact: true }).selectOption("synthetic:mic");
+    await button("Comprobar y preparar").click();
+    await button("Grabar").waitFor();
+    await page.getByRole("tab", { name: "Teleprompter" }).click();
+    await page.getByRole("radio", { name: "Por voz (local)" }).click();
+    await expectAccessible(page);
+
+    await button("Grabar").click();
+    await isFollowing();
+    const seconds = speaker.begin([{ readTo: 25 }]);
+    await page.waitForTimeout(seconds * 1000);
+    expect(await distance()).toBeLessThan(12);
+    // He leaves out a paragraph.
+    speaker.begin([{ goTo: 75 }, { readTo: 110 }]);
+    await expect.poll(distance, { timeout: 15_000 }).toBeLessThan(12);
+    expect((await readingLine(page)).last).toBeGreaterThan(70);
+
+    // A pause leaves the text where it is, and so does what was said before it.
+    await page.keyboard.press("p");
+    await button("Reanudar").waitFor();
+    const paused = await place();
+    speaker.begin([{ goTo: 110 }, { readTo: 150 }]);
+    await page.keyboard.press("p");
+    await isFollowing();
+    expect(await place()).toBeGreaterThan(paused - 1);
+    await expect.poll(async () => (await readingLine(page)).last, { timeout: 15_000 }).toBeGreaterThan(120);
+    expect(await distance()).toBeLessThan(12);
+
+    speaker.killProgram();
+    await page.getByText(/^El seguimiento por voz ha perdido la referencia/).waitFor();
+    const lost = await place();
+    await expect.poll(place).toBeGreaterThan(lost + 100);
+    await expectAccessible(page);
+});
