@@ -86,6 +86,7 @@ export function installModel(dataDir: string) {
     const model = join(folder, "ggml-tiny.bin");
     writeFileSync(model, "");
     truncateSync(model, 77_691_713);
+    return model;
 }
 
 // Which words stand in the line of the teleprompter that is being read, and how far the text has moved.

@@ -1,3 +1,4 @@
+import { execFileSync } from "node:child_process";
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -72,4 +73,32 @@ test("the text keeps pace with a speaker, and goes on without his voice", { time
     const lost = await place();
     await expect.poll(place).toBeGreaterThan(lost + 100);
     await expectAccessible(page);
+});
+
+test("the real speech program listens during a recording", { timeout: 180_000 }, async () => {
+    const backend = await Backend.start();
+    const writer = join(import.meta.dirname, "speech_models.mjs");
+    execFileSync("node", [writer, "tiny", installModel(backend.dataDir)]);
+    // What the small model hears in every sound.
+    const { id } = storeScript(backend.dataDir, "Saludo", [["Hola, señora. Hoy hablamos de la sal."]]);
+    const events = await backend.events();
+    const { session } = await backend.call("capture.preflight", {
+        config: {
+            title: "Saludo",
+            tracks: [{ kind: "MICROPHONE", device_id: "synthetic:mic" }],
+            segment_ms: 2000,
+            video_kbps_estimate: 0,
+            min_free_disk_mib: 64,
+        },
+    });
+    const session_id = session?.id ?? "";
+    await backend.call("capture.start", { session_id });
+    const status = await backend.call("analysis.prompter_start", { session_id, script_id: id });
+    expect(status).toMatchObject({ mode: "voice", model: "Whisper tiny", total_words: 7 });
+    const { payload } = await events.next("PROMPTER_PROGRESS");
+    expect(payload).toMatchObject({ session_id, script_id: id, word_index: 6, confidence: 1, mode: "voice" });
+    expect(await backend.call("analysis.prompter_stop", { session_id })).toBe(true);
+    await events.end();
+    await backend.call("capture.stop", { session_id });
+    expect(await backend.stop()).toBe(0);
 });

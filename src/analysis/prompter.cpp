@@ -136,9 +136,9 @@ PrompterStatus start(AppContext& context, PrompterRegistry& running, const Promp
                                    .total_words = follower.total_tokens(),
                                    .latency_ms = std::max(session.segment_ms, 500U) + 1200};
     follower.seek_token(args.from_word_index.value_or(0));
-    Reading reading = {.session_id = session.id,
-                       .script_id = args.script_id,
+    Reading reading = {.session = session,
                        .microphone = *microphone,
+                       .script_id = args.script_id,
                        .follower = std::move(follower),
                        .model = model->path,
                        .prompt = speech_program_prompt(load_vocabulary(context).terms)};

@@ -3,6 +3,7 @@
 #include "core/process/ffmpeg.h"
 #include "core/records/scripts.h"
 #include "core/store/store.h"
+#include "core/text.h"
 
 namespace vellamor::analysis
 {
@@ -59,20 +60,31 @@ protected:
         std::filesystem::permissions(program, std::filesystem::perms::owner_all);
     }
 
-    // Answers each request with what stands in a file, one line after the other.
+    // Answers each request with the next of these lines, behind an answer to another one.
     void say(std::string_view lines) const
     {
-        write_file_atomic(folder.path() / "dicho", fmt::format("{}\n", lines));
-        write_program(fmt::format(
-            R"({}
+        write_file_atomic(folder.path() / "lines", fmt::format("{}\n", lines));
+        write_program(fmt::format("cd '{}'\n{}\n{}", folder.path().native(), READY, R"(
+answer() {
+    echo '{"type":"result","id":"'"$1"'","language":"es","duration_ms":0,"elapsed_ms":0,"segments":[
+        {"t0_ms":0,"t1_ms":0,"text":"'"$2"'","no_speech_prob":0,"words":[]}]}' | tr -d '\n'
+    echo
+}
+touch ready
 while read -r request; do
-    id=${{request#*'"id":"'}}
-    wc -c <"{}/prompter/s/ventana.wav" >>"{}"
-    read -r text <&3
-    echo '{{"type":"result","id":"viejo","language":"es","duration_ms":0,"elapsed_ms":0,"segments":[]}}'
-    echo "{{\"type\":\"result\",\"id\":\"${{id%%\"*}}\",\"language\":\"es\",\"duration_ms\":0,\"elapsed_ms\":0,\"segments\":[{{\"t0_ms\":0,\"t1_ms\":0,\"text\":\"$text\",\"no_speech_prob\":0,\"words\":[]}}]}}"
-done 3<"{}")",
-            READY, context.paths.cache_dir.native(), sizes.native(), (folder.path() / "dicho").native()));
+    id=${request#*'"id":"'}
+    wav=${request#*'"wav":"'}
+    wc -c <"${wav%%'"'*}" >>sizes
+    read -r line <&3
+    answer old 'y el corazón lo nota'
+    answer "${id%%'"'*}" "$line"
+done 3<lines)"));
+    }
+
+    void wait_until_ready() const
+    {
+        while (!std::filesystem::exists(folder.path() / "ready"))
+            std::this_thread::sleep_for(50ms);
     }
 
     // A segment is complete as soon as the next one is there.
@@ -107,7 +119,6 @@ done 3<"{}")",
 
     const std::filesystem::path program = folder.path() / "asr";
     const std::filesystem::path sound = folder.path() / "sound.wav";
-    const std::filesystem::path sizes = folder.path() / "sizes";
     const std::filesystem::path microphone = folder.path() / "toma" / "microfono";
 };
 
@@ -115,13 +126,13 @@ done 3<"{}")",
 
 TEST_F(PrompterTest, TheTextFollowsTheSpeaker)
 {
-    say("la sal sube\nla sal sube la tensión\n\nla sal sube la tensión y\nla sal\nla sal sube");
+    say("la sal sube\nla sal sube la tensión\n\nla sal sube la tensión y");
     record(0);
     record(1);
     // What was recorded before counts for nothing.
     EXPECT_EQ(start(),
               R"({"mode":"voice","reason":null,"model":"Whisper tiny","total_words":11,"latency_ms":1700})");
-    std::this_thread::sleep_for(1s);
+    wait_until_ready();
     record(2);
     EXPECT_EQ(progress(1s), "");
     record(3);
@@ -131,10 +142,90 @@ TEST_F(PrompterTest, TheTextFollowsTheSpeaker)
     EXPECT_EQ(progress(), "voice 7 1");
     record(5);
     EXPECT_EQ(progress(), "voice 7 0");
+    record(6);
+    EXPECT_EQ(progress(), "voice 8 1");
+    // Half a second for each segment, three at most.
+    EXPECT_EQ(read_file(folder.path() / "sizes"), "16078\n32078\n48078\n48078\n");
     EXPECT_TRUE(std::filesystem::exists(context.paths.cache_dir / "prompter" / "s"));
     EXPECT_TRUE(stop());
     EXPECT_FALSE(stop());
     EXPECT_FALSE(std::filesystem::exists(context.paths.cache_dir / "prompter" / "s"));
+}
+
+TEST_F(PrompterTest, GoesBackOnlyWithTheSpeaker)
+{
+    say("la sal sube la\nel corazón lo nota\nla sal sube la");
+    record(0);
+    start(R"(, "from_word_index": 10)");
+    wait_until_ready();
+    record(1);
+    // The text was a little ahead of him when he went on.
+    EXPECT_EQ(progress(), "voice 10 1");
+    record(2);
+    EXPECT_EQ(progress(), "voice 11 1");
+    record(3);
+    EXPECT_EQ(progress(), "voice 4 1");
+}
+
+TEST_F(PrompterTest, SaysWhyNobodyListens)
+{
+    const auto answer = [&](std::string_view session, std::string_view script) {
+        const Json status =
+            call("analysis.prompter_start",
+                 fmt::format(R"({{"session_id": "{}", "script_id": "{}"}})", session, script));
+        EXPECT_EQ(status.at("mode"), "fixed");
+        return std::string(status.at("reason").as_string());
+    };
+    EXPECT_EQ(answer("nada", "notas"), "El guion no tiene texto que seguir.");
+    store::save(context, RecordingSession{.id = "muda", .tracks = {{.kind = TrackKind::CAMERA}}});
+    EXPECT_EQ(answer("muda", "g"),
+              "La sesión no tiene pista de micrófono: el teleprompter sigue a velocidad fija.");
+    std::filesystem::remove(context.paths.models_dir / "whisper" / "ggml-tiny.bin");
+    EXPECT_EQ(answer("s", "g"),
+              "No hay ningún modelo de reconocimiento descargado (Ajustes › Transcripción): el "
+              "teleprompter sigue a velocidad fija.");
+    EXPECT_EQ(failure_of([&] { answer("nada", "g"); }).code, ErrorCode::NOT_FOUND);
+    // Its folder would be that of all caches.
+    save_session(SessionState::RECORDING, "..");
+    EXPECT_NE(failure_of([&] { answer("..", "g"); }).message, "");
+}
+
+TEST_F(PrompterTest, GoesOnAtAFixedSpeedWithoutTheProgram)
+{
+    const std::string_view broken[] = {
+        "echo no",
+        R"(echo '{"type":"error","id":"","message":"no se puede cargar el modelo"}')",
+        // Killed while nobody asks it anything.
+        "sleep 0.5",
+    };
+    for (const std::string_view script : broken) {
+        write_program(script == broken[2] ? fmt::format("{}\n{}", READY, script) : std::string(script));
+        start();
+        EXPECT_EQ(progress(), "fixed 0 0") << script;
+    }
+    std::this_thread::sleep_for(1s);
+    EXPECT_FALSE(stop());
+}
+
+TEST_F(PrompterTest, ASilentProgramEndsAtOnce)
+{
+    const std::filesystem::path started = folder.path() / "started";
+    write_program(fmt::format("echo $$ >>{}\n{}\nexec sleep 60", started.native(), READY));
+    std::vector<std::jthread> starts;
+    for (int index = 0; index < 8; ++index)
+        starts.emplace_back([&] { start(); });
+    starts.clear();
+    // It is being asked for the first words.
+    record(0);
+    record(1);
+    std::this_thread::sleep_for(1s);
+    const auto before = std::chrono::steady_clock::now();
+    EXPECT_TRUE(stop());
+    EXPECT_LT(std::chrono::steady_clock::now() - before, 1s);
+    EXPECT_EQ(progress(0s), "");
+    const std::string processes = read_file(started);
+    for (const std::string_view process : text::split_white_space(processes))
+        EXPECT_FALSE(std::filesystem::exists(fmt::format("/proc/{}", process)));
 }
 
 }

@@ -9,9 +9,9 @@ namespace vellamor::analysis
 
 // A speaker and what he reads.
 struct Reading {
-    std::string session_id;
-    std::string script_id;
+    RecordingSession session;
     Track microphone;
+    std::string script_id;
     ScriptFollower follower;
     // Of the speech program.
     std::filesystem::path model;
@@ -20,7 +20,7 @@ struct Reading {
 
 // Tells the studio which word the speaker has reached, while he records and until a stop is asked for. Should
 // the voice be lost, the studio is told that too.
-void follow_voice(AppContext& context, Reading reading, const std::stop_token& stop);
+void follow_voice(AppContext& context, const Reading& reading, const std::stop_token& stop);
 
 // Removes what a program that was killed has left behind.
 void clean_up_windows(const AppContext& context);

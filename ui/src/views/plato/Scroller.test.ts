@@ -57,14 +57,28 @@ test("it jumps by blocks and stays within the text", () => {
     expect(tops).toEqual([480, 480, 0, 0, 0]);
 });
 
-test("a heard word is followed, and a few words beyond it", () => {
+test("a speaker is followed, a few words ahead of what was heard", () => {
     const scroller = new Scroller();
     scroller.show("guion", layoutOf(700, 48));
-    const follow = (isRunning: boolean) => {
-        for (let frame = 0; frame < 600; frame++)
-            scroller.step(1 / 60, { isRunning, wordsPerMinute: 140, spokenWord: 100 });
-        return Math.round(scroller.offset / 48);
-    };
-    expect(follow(false)).toBe(20);
-    expect(follow(true)).toBe(21);
+    run(scroller, 10);
+    // Frame by frame, which word stands at the reading line in the end and how far the text went back on the way.
+    function follow(spokenWord: number | null, seconds = 10, isRunning = true) {
+        let back = 0;
+        for (let frame = 0; frame < seconds * 60; frame++) {
+            const before = scroller.offset;
+            scroller.step(1 / 60, { isRunning, wordsPerMinute: 140, spokenWord });
+            back += Math.max(0, before - scroller.offset);
+        }
+        return [scroller.word, Math.round(back / 48)];
+    }
+    const here = scroller.word;
+    expect(follow(here)).toEqual([here + 5, 0]);
+    expect(follow(100)).toEqual([105, 0]);
+    // He pauses, is a little slower than the text, and says something again.
+    expect(follow(100)).toEqual([105, 0]);
+    expect(follow(102, 0.5)).toEqual([105, 0]);
+    expect(follow(60)).toEqual([65, 8]);
+    // Nobody listens any more, or the recording pauses.
+    expect(follow(null, 1, false)).toEqual([65, 0]);
+    expect(follow(65, 1, false)).toEqual([65, 0]);
 });

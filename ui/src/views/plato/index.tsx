@@ -49,6 +49,17 @@ function useScriptOfAddress(scripts: Scripts) {
     }, [id, isLoaded]);
 }
 
+// They move the text again after a click on what they would choose from.
+function freeArrows() {
+    const focused = document.activeElement;
+    if (
+        focused instanceof HTMLElement &&
+        focused.matches("[role=tab], [role=radio]") &&
+        !focused.matches(":focus-visible")
+    )
+        focused.blur();
+}
+
 export default function Plato() {
     const session = useSession();
     const { state, isLive } = session;
@@ -85,6 +96,7 @@ export default function Plato() {
     function changeMode(mode: PrompterSettings["mode"]) {
         changeSettings({ mode });
         voice.forget();
+        freeArrows();
         if (mode === "voice" && state === "RECORDING") recording.startReading();
     }
 
@@ -114,12 +126,9 @@ export default function Plato() {
         smaller: size(-2),
     });
 
-    // The arrows move the text again, unless the tab was reached with them.
     function chooseTab(next: Tab) {
         setTab(next);
-        const focused = document.activeElement;
-        if (focused instanceof HTMLElement && focused.matches("[role=tab]:not(:focus-visible)"))
-            focused.blur();
+        freeArrows();
     }
 
     const shown = session.session;
