@@ -33,10 +33,14 @@ function placeOf(location: FindingLocation) {
     return `${where}, ${formatDuration(start, { tenths })}–${formatDuration(end, { tenths })}`;
 }
 
-function detailsOf({ location, detector, rule, confidence, resolution_note: note }: PrivacyFinding) {
+export const foundBy = ({ detector, rule }: PrivacyFinding) =>
+    `detectado por ${labelOf(findingDetectors, detector)} (${rule})`;
+
+function detailsOf(finding: PrivacyFinding) {
+    const { location, confidence, resolution_note: note } = finding;
     return [
         placeOf(location),
-        `detectado por ${labelOf(findingDetectors, detector)} (${rule})`,
+        foundBy(finding),
         `confianza ${Math.round(confidence * 100)} %`,
         note && `Motivo: ${note}`,
     ]
@@ -44,21 +48,25 @@ function detailsOf({ location, detector, rule, confidence, resolution_note: note
         .join(" · ");
 }
 
-type RiskFormProps = { busy: boolean; onSubmit: (note: string) => void };
+// What was pressed may go once this is decided; the first button of the entry stays.
+function keepFocus() {
+    const entry = document.activeElement?.closest(".findings-list > li");
+    entry?.querySelector("button")?.focus();
+}
 
-function RiskForm({ busy, onSubmit }: RiskFormProps) {
+type RiskFormProps = { scope: string; busy: boolean; onSubmit: (note: string) => void };
+
+function RiskForm({ scope, busy, onSubmit }: RiskFormProps) {
     const [note, setNote] = useState("");
     function submit(event: SyntheticEvent) {
         event.preventDefault();
-        // The form goes once this is decided, the first button of the entry stays.
-        event.currentTarget.closest("li")?.querySelector("button")?.focus();
         onSubmit(note);
     }
     return (
         <form className="findings-risk" onSubmit={submit}>
             <Input
                 label="Motivo por el que asumes el riesgo"
-                hint="Queda registrado con la fecha. Solo vale para este contenido."
+                hint={`Queda registrado con la fecha. Solo vale para ${scope}.`}
                 required
                 ref={takeFocus}
                 maxLength={300}
@@ -72,28 +80,83 @@ function RiskForm({ busy, onSubmit }: RiskFormProps) {
     );
 }
 
-type Props = { findings: PrivacyFinding[]; canAcceptRisk?: boolean };
+type Ways = {
+    // Hides what is seen on the screen. Where nobody can, the user says that it is hidden already.
+    onMask?: (finding: PrivacyFinding) => Promise<unknown>;
+    // Why there is nothing to hide, such as that it is hidden already.
+    whyNoMask?: (finding: PrivacyFinding) => string | null;
+    // Leads to where it is seen, if it is.
+    wayTo?: (finding: PrivacyFinding) => (() => void) | null;
+};
 
-export function FindingList({ findings, canAcceptRisk }: Props) {
+type Choice = { label: string; icon?: IconName; run: () => void };
+
+// What can be done about a finding at once.
+function choicesFor(
+    finding: PrivacyFinding,
+    { onMask, whyNoMask, wayTo }: Ways,
+    decide: (work: () => Promise<unknown>) => void,
+): Choice[] {
+    const { id, location } = finding;
+    const resolve = (label: string, resolution: FindingResolution, icon?: IconName): Choice => ({
+        label,
+        icon,
+        run: () => decide(() => rpc("privacy.finding_resolve", { id, resolution })),
+    });
+    const mask: Choice | false = onMask !== undefined &&
+        !whyNoMask?.(finding) && {
+            label: "Enmascarar en el montaje",
+            icon: "mask",
+            run: () => decide(() => onMask(finding)),
+        };
+    const isMaskable = location.type === "FRAME";
+    const show = wayTo?.(finding);
+    return [
+        isPending(finding) && isMaskable && mask,
+        show && ({ label: "Ver", icon: "eye", run: show } as const),
+        isPending(finding)
+            ? resolve("No es un dato personal", "DISMISSED_FALSE_POSITIVE")
+            : resolve("Reabrir", "PENDING", "undo"),
+        isPending(finding) && isMaskable && !onMask && resolve("Ya está enmascarado", "REDACTED"),
+    ].filter((choice) => !!choice);
+}
+
+type Props = Ways & {
+    findings: PrivacyFinding[];
+    label?: string;
+    canAcceptRisk?: boolean;
+    // What an accepted risk is accepted for.
+    scope?: string;
+    describe?: (finding: PrivacyFinding) => string;
+};
+
+export function FindingList({
+    findings,
+    label = "Hallazgos de privacidad",
+    canAcceptRisk,
+    scope = "este contenido",
+    describe = detailsOf,
+    ...ways
+}: Props) {
     const [explained, setExplained] = useState<string>();
     const [decided, setDecided] = useState<string>();
-    const decide = useAction(async (id: string, resolution: FindingResolution, note?: string) => {
+    const decide = useAction(async (id: string, work: () => Promise<unknown>) => {
         setDecided(id);
-        await rpc("privacy.finding_resolve", { id, resolution, note });
+        await work();
         setExplained(undefined);
     });
     if (findings.length === 0) return null;
     return (
-        <ul className="findings-list" aria-label="Hallazgos de privacidad">
+        <ul className="findings-list" aria-label={label}>
             {findings.map((finding) => {
-                const { id, severity, category, resolution, location } = finding;
+                const { id, severity, category, resolution } = finding;
                 const pending = isPending(finding);
                 const busy = decide.busy && decided === id;
-                const choice = (resolution: FindingResolution, label: string, icon?: IconName) => (
-                    <Button size="sm" icon={icon} busy={busy} onClick={() => decide.run(id, resolution)}>
-                        {label}
-                    </Button>
-                );
+                const obstacle = pending && ways.whyNoMask?.(finding);
+                const settle = (work: () => Promise<unknown>) => {
+                    keepFocus();
+                    void decide.run(id, work);
+                };
                 return (
                     <li key={id} data-severity={severity} data-decided={!pending || undefined}>
                         <p className="findings-head">
@@ -101,16 +164,17 @@ export function FindingList({ findings, canAcceptRisk }: Props) {
                             <strong>{privacySeverities[severity]}</strong>
                             <span>{privacyCategories[category]}</span>
                             {!pending && <span>· {findingResolutions[resolution]}</span>}
+                            {obstacle && <span>· {obstacle}</span>}
                         </p>
                         <p className="findings-excerpt">{finding.excerpt_masked}</p>
-                        <p className="findings-details">{detailsOf(finding)}</p>
+                        <p className="findings-details">{describe(finding)}</p>
                         <div className="vm-row">
-                            {pending
-                                ? choice("DISMISSED_FALSE_POSITIVE", "No es un dato personal")
-                                : choice("PENDING", "Reabrir", "undo")}
-                            {pending &&
-                                location.type === "FRAME" &&
-                                choice("REDACTED", "Ya está enmascarado")}
+                            {choicesFor(finding, ways, settle).map(({ label, icon, run }, index) => (
+                                // biome-ignore lint/suspicious/noArrayIndexKey: the first stays, with the focus, whatever it offers
+                                <Button key={index} size="sm" icon={icon} busy={busy} onClick={run}>
+                                    {label}
+                                </Button>
+                            ))}
                             {pending && canAcceptRisk && (
                                 <Button
                                     size="sm"
@@ -123,8 +187,17 @@ export function FindingList({ findings, canAcceptRisk }: Props) {
                         </div>
                         {explained === id && (
                             <RiskForm
+                                scope={scope}
                                 busy={busy}
-                                onSubmit={(note) => decide.run(id, "ACCEPTED_RISK", note)}
+                                onSubmit={(note) =>
+                                    settle(() =>
+                                        rpc("privacy.finding_resolve", {
+                                            id,
+                                            resolution: "ACCEPTED_RISK",
+                                            note,
+                                        }),
+                                    )
+                                }
                             />
                         )}
                     </li>
