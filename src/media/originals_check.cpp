@@ -40,8 +40,8 @@ public:
 
     IngestReport run()
     {
-        // While the files of one track are read through, those of the one before are played, and the last ones
-        // measured.
+        // While the files of one track are read through, those of the one before are played, and the last
+        // ones measured.
         std::future<void> offsets = std::async(std::launch::async, [this] { measure_offsets(); });
         std::vector<CheckedTrack> tracks;
         for (const Track& track : media.session.tracks)
