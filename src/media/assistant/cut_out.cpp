@@ -23,16 +23,19 @@ bool starts_with_capital(std::string_view word)
 
 }
 
-CutOut::CutOut(const Stretches& stretches, const std::vector<TranscriptSegment>& segments)
-    : words(cut_words(stretches, segments)), said(words.sentences)
+CutOut::CutOut(const Stretches& stretches, const std::optional<TimecodedTranscript>& transcript)
+    : words(cut_words(stretches, transcript)), said(words.sentences)
 {
 }
 
-CutOut::Words CutOut::cut_words(const Stretches& stretches, const std::vector<TranscriptSegment>& segments)
+CutOut::Words CutOut::cut_words(const Stretches& stretches,
+                                const std::optional<TimecodedTranscript>& transcript)
 {
     Words cut;
+    if (!transcript)
+        return cut;
     std::set<std::string> kept;
-    for (const TranscriptSegment& segment : segments) {
+    for (const TranscriptSegment& segment : transcript->segments) {
         bool is_whole = true;
         bool opens_sentence = true;
         for (const Word& word : timed_words(segment)) {

@@ -14,7 +14,8 @@ namespace vellamor::media
 class CutOut
 {
 public:
-    CutOut(const Stretches& stretches, const std::vector<TranscriptSegment>& segments);
+    // The transcript must outlive it.
+    CutOut(const Stretches& stretches, const std::optional<TimecodedTranscript>& transcript);
 
     // Whether a text names something that is said there only, or repeats what is said there.
     bool is_told_by(std::string_view text) const;
@@ -31,7 +32,7 @@ private:
         std::vector<std::string_view> sentences;
     };
 
-    static Words cut_words(const Stretches& stretches, const std::vector<TranscriptSegment>& segments);
+    static Words cut_words(const Stretches& stretches, const std::optional<TimecodedTranscript>& transcript);
 
     const Words words;
     const spoken::SaidTexts said;

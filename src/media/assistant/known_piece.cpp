@@ -266,8 +266,8 @@ KnownPiece know_piece(AppContext& context, EditDecisionList edl)
         piece.sentences = sentences_of(piece.stretches, *piece.transcript);
     piece.topics = topics_of(piece, session);
 
-    const CutOut cut_out(piece.stretches,
-                         piece.transcript ? piece.transcript->segments : std::vector<TranscriptSegment>());
+    const CutOut cut_out(piece.stretches, piece.transcript);
+    // It is often the first sentence.
     if (cut_out.is_told_by(piece.edl.title))
         piece.edl.title = "sin título";
     const auto content = store::find_piece(context, piece.edl.piece_id);

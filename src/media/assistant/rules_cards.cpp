@@ -136,8 +136,9 @@ void check_title_figures(const Statements& statements, const std::string& title,
     if (!figures.empty() && std::ranges::none_of(origins_of(statements, title), has_them))
         throw Refusal{
             "CARD_NEW_FIGURE",
-            fmt::format("El título dice «{}» y ninguna frase dice eso de lo mismo. Frase de origen: {}.",
-                        figures.front(), quote(origin.text))};
+            fmt::format(
+                "La cifra «{}» del título no se dice de lo que cuenta la tarjeta. Frase de origen: {}.",
+                figures.front(), quote(origin.text))};
 }
 
 const Statement& origin_of(Reviewing& review, const std::string& title, const std::string& body)
