@@ -25,7 +25,8 @@ function(vellamor_library name)
         add_executable(${name}_tests ${tests})
         target_link_libraries(${name}_tests PRIVATE ${name} GTest::gtest_main)
         target_precompile_headers(${name}_tests REUSE_FROM core)
-        gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 120)
+        gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST
+            PROPERTIES TIMEOUT 120 ENVIRONMENT VELLAMOR_EQUAL_PRIORITY=1)
     endif()
 endfunction()
 

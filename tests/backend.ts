@@ -27,6 +27,8 @@ export class Backend {
                 ...process.env,
                 VELLAMOR_DATA_DIR: dataDir,
                 VELLAMOR_DEV_TOKEN: token,
+                // What runs in the background would never end beside many other tests.
+                VELLAMOR_EQUAL_PRIORITY: "1",
                 ...options.environment,
             },
             stdio: ["ignore", "pipe", "inherit"],

@@ -37,6 +37,8 @@ test("a recording is processed, played and searched with the keyboard alone", {
     await page.keyboard.press("Space");
     await expect.poll(moment).toBeGreaterThan(1);
     await expectAccessible(page);
+    // What is long scrolls inside the view.
+    expect(await page.evaluate(() => document.documentElement.scrollHeight - innerHeight)).toBe(0);
     await page.close();
 });
 

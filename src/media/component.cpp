@@ -13,6 +13,7 @@
 #include "media/pipeline.h"
 #include "media/render/preview.h"
 #include "media/synthetic_session.h"
+#include "media/track_pictures.h"
 #include "media/track_sound.h"
 
 namespace vellamor::media
@@ -57,6 +58,7 @@ void register_component(AppContext& context, Router& router)
 {
     add_jobs(context);
     context.services.provide<SessionSound>(std::make_shared<TrackSound>(context));
+    context.services.provide<SessionPictures>(std::make_shared<TrackPictures>(context));
     register_edl_methods(router);
     register_assistant_methods(router);
     register_export_methods(context, router);

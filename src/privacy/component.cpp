@@ -2,10 +2,16 @@
 
 #include "core/id.h"
 #include "core/platform.h"
+#include "core/process/tools.h"
 #include "core/settings.h"
 #include "privacy/decisions.h"
 #include "privacy/diagnostics.h"
+#include "privacy/edit_texts.h"
+#include "privacy/export_review.h"
 #include "privacy/findings.h"
+#include "privacy/mask_proposals.h"
+#include "privacy/picture_reader.h"
+#include "privacy/scan_jobs.h"
 #include "privacy/storage.h"
 
 namespace vellamor::privacy
@@ -35,9 +41,35 @@ std::vector<std::string> own_names(AppContext& context)
                                                "json_valid(data) AND data ->> 'full_name' <> ''");
 }
 
+Capability picture_reading()
+{
+    Capability capability{.id = "ocr.local", .label = "OCR local de fotogramas"};
+    const auto tesseract = find_tool("tesseract");
+    if (!tesseract) {
+        capability.availability = Availability::MISSING_REQUIREMENT;
+        capability.note =
+            "No se ha encontrado Tesseract. Instálalo (con el idioma «spa») para analizar texto en "
+            "pantalla; mientras tanto, revisa los fotogramas a mano.";
+        return capability;
+    }
+    capability.implementation = *tesseract;
+    if (std::ranges::count(tesseract_languages(), "spa") > 0) {
+        capability.availability = Availability::AVAILABLE;
+        capability.note = "OCR local con Tesseract (español e inglés) sobre fotogramas muestreados. Es "
+                          "preventivo: no detecta todo y exige revisión humana.";
+    } else {
+        capability.availability = Availability::DEGRADED;
+        capability.note =
+            "Tesseract está instalado sin el idioma español («spa»): el reconocimiento de tildes y "
+            "eñes será peor.";
+    }
+    return capability;
+}
+
 std::vector<Capability> capabilities()
 {
     return {
+        picture_reading(),
         {
             .id = "privacy.detector",
             .label = "Detector local de datos personales",
@@ -68,8 +100,12 @@ void register_component(AppContext& context, Router& router)
     const auto memory = std::make_shared<ResolutionMemory>(fingerprint_salt(context), decisions);
     const auto scanner = std::make_shared<Scanner>(memory, [&context] { return own_names(context); });
     context.services.provide<TextScanner>(scanner);
+    const auto reader = std::make_shared<PictureReader>(context, scanner);
+    context.services.provide<ScreenTextReader>(reader);
     platform::register_capabilities(context, capabilities);
     clean_up_findings(context);
+    register_scans(context, router, reader, scanner);
+    watch_edit_texts(context, scanner);
     router.add("privacy.scan_text", [scanner](AppContext& context, const ScanTextArgs& args) {
         return scan_text(context, *scanner, args);
     });
@@ -78,6 +114,13 @@ void register_component(AppContext& context, Router& router)
     router.add("privacy.finding_resolve", [memory](AppContext& context, const FindingResolveArgs& args) {
         return resolve_finding(context, *memory, args);
     });
+    router.add("privacy.export_review", [](AppContext& context, const PieceArg& args) {
+        return export_review(context, args.piece_id);
+    });
+    router.add("privacy.frame_track",
+               [](AppContext& context, const IdArg& args) { return frame_track(context, args.id); });
+    router.add("privacy.mask_proposals",
+               [](AppContext& context, const SubjectArgs& args) { return mask_proposals(context, args); });
     router.add("privacy.diagnostics",
                [scanner](AppContext& context) { return diagnostics(context, *scanner); });
     router.add("privacy.diagnostics_save",

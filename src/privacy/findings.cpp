@@ -16,36 +16,70 @@ namespace
 constexpr std::size_t LONGEST_TEXT = 4 << 20;
 constexpr std::int64_t MOST_LISTED = 2000;
 
-struct FingerprintRow {
+// What is kept of a finding beside it: the fingerprint by which the next scan knows it again, and where it
+// was seen.
+struct FindingMeta {
     std::string finding_id;
     std::string fingerprint;
     std::string subject_type;
     std::string subject_id;
+    std::optional<std::string> scan_id;
+    std::optional<std::string> format;
+    std::optional<std::uint32_t> frame_width;
+    std::optional<std::uint32_t> frame_height;
 };
-RECORD(FingerprintRow, finding_id, fingerprint, subject_type, subject_id)
+RECORD(FindingMeta, finding_id, fingerprint, subject_type, subject_id, scan_id, format, frame_width,
+       frame_height)
+
+struct FrameTrackRow {
+    std::string finding_id;
+    std::int64_t at_ns = 0;
+    double x = 0;
+    double y = 0;
+    double w = 0;
+    double h = 0;
+};
+RECORD(FrameTrackRow, finding_id, at_ns, x, y, w, h)
 
 using FindingsByFingerprint = std::map<std::string, std::deque<PrivacyFinding>>;
 
-// Those of one fingerprint stand in the order of the text, like the scanned ones: data that occurs twice must
-// not change places with every scan. The ones that have lost their fingerprint go under the empty text.
-FindingsByFingerprint kept_text_findings(Transaction& transaction, const ScanSubject& subject)
+bool was_searched_for(const PrivacyFinding& finding, const FindingMeta& meta, const Searched& searched)
 {
-    std::map<std::string, std::string> fingerprints;
-    for (auto& row : transaction.query<FingerprintRow>(
+    if (std::holds_alternative<TextFindings>(searched))
+        return std::holds_alternative<TextLocation>(finding.location);
+    const auto* const place = std::get_if<FrameLocation>(&finding.location);
+    if (const auto* const track = std::get_if<TrackFindings>(&searched))
+        return place && place->track_id == track->track_id;
+    return place && (!meta.format || meta.format == std::get<ExportFindings>(searched).seen_in.format);
+}
+
+std::int64_t position_of(const PrivacyFinding& finding)
+{
+    const auto* const place = std::get_if<FrameLocation>(&finding.location);
+    const auto* const text = std::get_if<TextLocation>(&finding.location);
+    return place ? place->range.start_ns : text ? text->char_start : 0;
+}
+
+// Those of one fingerprint stand in the order of the text or video, like the scanned ones: data that occurs
+// twice must not change places with every scan. The ones that have lost their fingerprint go under the empty
+// text.
+FindingsByFingerprint kept_findings(Transaction& transaction, const ScanSubject& subject,
+                                    const Searched& searched)
+{
+    std::map<std::string, FindingMeta> metas;
+    for (auto& row : transaction.query<FindingMeta>(
              "SELECT * FROM privacy_finding_meta WHERE subject_type = ? AND subject_id = ?", subject.type,
              subject.id))
-        fingerprints[row.finding_id] = std::move(row.fingerprint);
+        metas.emplace(row.finding_id, std::move(row));
     auto findings = store::list_by<PrivacyFinding>(transaction, "subject_id", subject.id);
     std::erase_if(findings, [&](const PrivacyFinding& finding) {
         return finding.subject_type != subject.type ||
-               !std::holds_alternative<TextLocation>(finding.location);
+               !was_searched_for(finding, metas[finding.id], searched);
     });
-    std::ranges::stable_sort(findings, {}, [](const PrivacyFinding& finding) {
-        return std::get<TextLocation>(finding.location).char_start;
-    });
+    std::ranges::stable_sort(findings, {}, position_of);
     FindingsByFingerprint kept;
     for (PrivacyFinding& finding : findings)
-        kept[fingerprints[finding.id]].push_back(std::move(finding));
+        kept[metas[finding.id].fingerprint].push_back(std::move(finding));
     return kept;
 }
 
@@ -76,11 +110,35 @@ void forget(AppContext& context, Transaction& transaction, const std::string& id
     transaction.execute("DELETE FROM privacy_frame_tracks WHERE finding_id = ?", id);
 }
 
-std::vector<PrivacyFinding> replace_text_findings(AppContext& context, Transaction& transaction,
-                                                  const ScanSubject& subject,
-                                                  const std::vector<ScannedFinding>& scanned)
+void keep_meta(Transaction& transaction, const ScannedFinding& scanned, const PrivacyFinding& finding,
+               const Searched& searched)
 {
-    FindingsByFingerprint kept = kept_text_findings(transaction, subject);
+    FindingMeta meta{.finding_id = finding.id,
+                     .fingerprint = scanned.fingerprint,
+                     .subject_type = finding.subject_type,
+                     .subject_id = finding.subject_id};
+    if (const auto* const exported = std::get_if<ExportFindings>(&searched)) {
+        meta.scan_id = exported->seen_in.scan_id;
+        meta.format = exported->seen_in.format;
+        meta.frame_width = exported->seen_in.frame_width;
+        meta.frame_height = exported->seen_in.frame_height;
+    }
+    transaction.insert_or_update("privacy_finding_meta", meta, "finding_id");
+    if (std::holds_alternative<TextFindings>(searched))
+        return;
+    transaction.execute("DELETE FROM privacy_frame_tracks WHERE finding_id = ?", finding.id);
+    for (const auto& [at_ns, rect] : scanned.track)
+        transaction.insert("privacy_frame_tracks",
+                           FrameTrackRow{finding.id, at_ns, rect.x, rect.y, rect.w, rect.h});
+}
+
+}
+
+std::vector<PrivacyFinding> replace_findings(AppContext& context, Transaction& transaction,
+                                             const ScanSubject& subject, const Searched& searched,
+                                             const std::vector<ScannedFinding>& scanned)
+{
+    FindingsByFingerprint kept = kept_findings(transaction, subject, searched);
     std::vector<PrivacyFinding> findings;
     for (const ScannedFinding& item : scanned) {
         PrivacyFinding finding = item.finding;
@@ -92,18 +150,13 @@ std::vector<PrivacyFinding> replace_text_findings(AppContext& context, Transacti
         }
         if (has_changed)
             store::save(context, transaction, finding);
-        transaction.insert_or_update(
-            "privacy_finding_meta",
-            FingerprintRow{finding.id, item.fingerprint, finding.subject_type, finding.subject_id},
-            "finding_id");
+        keep_meta(transaction, item, finding, searched);
         findings.push_back(std::move(finding));
     }
     for (const auto& [fingerprint, gone] : kept)
         for (const PrivacyFinding& finding : gone)
             forget(context, transaction, finding.id);
     return findings;
-}
-
 }
 
 TextScanReport scan_text(AppContext& context, const Scanner& scanner, const ScanTextArgs& args)
@@ -116,7 +169,7 @@ TextScanReport scan_text(AppContext& context, const Scanner& scanner, const Scan
     if (!args.persist)
         return report;
     context.database.write([&](Transaction& transaction) {
-        report.findings = replace_text_findings(context, transaction, subject, scanned);
+        report.findings = replace_findings(context, transaction, subject, TextFindings{}, scanned);
         report.critical_pending = count_critical_pending(report.findings);
         if (report.critical_pending > 0)
             audit::record(transaction, {.kind = AuditKind::PRIVACY_BLOCKED,

@@ -15,9 +15,38 @@ struct ScanTextArgs {
 };
 RECORD(ScanTextArgs, subject_type, subject_id, text, DEFAULTED(persist))
 
-// If asked to, makes the findings kept for the subject's text those of this scan: data that was there before
-// keeps its finding with what was decided about it, and what is no longer there is forgotten.
+// If asked to, keeps what was found.
 TextScanReport scan_text(AppContext& context, const Scanner& scanner, const ScanTextArgs& args);
+
+// What a search of pictures says of its findings: the scan, and the format in which they were seen.
+struct SeenIn {
+    std::string scan_id;
+    std::string format;
+    std::uint32_t frame_width = 0;
+    std::uint32_t frame_height = 0;
+};
+
+// The findings of a subject that a scan looks for, and so replaces.
+struct TextFindings {
+};
+
+// Those of one format only: the same data may lie elsewhere in another, or not be there.
+struct ExportFindings {
+    SeenIn seen_in;
+};
+
+struct TrackFindings {
+    std::string track_id;
+};
+
+using Searched = std::variant<TextFindings, ExportFindings, TrackFindings>;
+
+// Makes the findings kept for what was searched those of the scan, and returns them as they are kept: data
+// that was there before keeps its finding with what was decided about it, and what is no longer there is
+// forgotten.
+std::vector<PrivacyFinding> replace_findings(AppContext& context, Transaction& transaction,
+                                             const ScanSubject& subject, const Searched& searched,
+                                             const std::vector<ScannedFinding>& scanned);
 
 struct FindingsArgs {
     std::optional<std::string> subject_type;

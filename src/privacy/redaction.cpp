@@ -42,10 +42,10 @@ bool needs_attention(const PrivacyFinding& finding)
 std::string redact_text(std::string_view text, const std::vector<ScannedFinding>& scanned)
 {
     std::vector<Replacement> replacements;
-    for (const auto& [finding, fingerprint, spans] : scanned)
-        if (needs_attention(finding))
-            for (const Span& span : spans)
-                replacements.push_back({span, placeholder_of(finding.category)});
+    for (const ScannedFinding& item : scanned)
+        if (needs_attention(item.finding))
+            for (const Span& span : item.spans)
+                replacements.push_back({span, placeholder_of(item.finding.category)});
     std::ranges::stable_sort(replacements, [](const Replacement& first, const Replacement& second) {
         return first.span.start != second.span.start ? first.span.start < second.span.start
                                                      : first.span.end > second.span.end;

@@ -76,14 +76,19 @@ ScannedFinding Scanner::finding_of(const ScanSubject& subject, std::string_view 
             .spans = match.parts.empty() ? std::vector{match.span} : match.parts};
 }
 
+std::vector<DetectorMatch> Scanner::matches(std::string_view text) const
+{
+    return detect(text, own_names ? own_names() : std::vector<std::string>());
+}
+
 std::vector<ScannedFinding> Scanner::find(const ScanSubject& subject, std::string_view text) const
 {
-    const auto matches = detect(text, own_names ? own_names() : std::vector<std::string>());
+    const auto found = matches(text);
     std::vector<ScannedFinding> scanned;
-    scanned.reserve(matches.size());
+    scanned.reserve(found.size());
     std::size_t position = 0;
     std::uint32_t characters = 0;
-    for (const DetectorMatch& match : matches) {
+    for (const DetectorMatch& match : found) {
         // Matches come in the order of the text, so that each stretch is counted once.
         characters += text::length(text.substr(position, match.span.start - position));
         position = match.span.start;

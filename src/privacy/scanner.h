@@ -6,11 +6,20 @@
 namespace vellamor::privacy
 {
 
+// Where a finding stood in one picture of a video.
+struct FrameTrackPoint {
+    std::int64_t at_ns = 0;
+    NormRect rect;
+};
+RECORD(FrameTrackPoint, at_ns, rect)
+
 struct ScannedFinding {
     PrivacyFinding finding;
     std::string fingerprint;
     // What redaction replaces in the scanned text.
     std::vector<Span> spans;
+    // Of what was seen in pictures, in the order of time.
+    std::vector<FrameTrackPoint> track;
 };
 
 // Makes findings of what the detector recognises, with the decisions remembered from earlier scans.
@@ -27,6 +36,7 @@ public:
 
     TextScanReport scan(const ScanSubject& subject, std::string_view text) override;
 
+    std::vector<DetectorMatch> matches(std::string_view text) const;
     std::vector<ScannedFinding> find(const ScanSubject& subject, std::string_view text) const;
     // For text that was read from somewhere else, such as a frame.
     ScannedFinding finding_of(const ScanSubject& subject, std::string_view text, const DetectorMatch& match,

@@ -31,9 +31,10 @@ Job get(Queries& database, const std::string& id)
 std::vector<Job> list(Queries& database, const JobsListArgs& args)
 {
     return database.query<Job>(
-        SELECT_JOBS +
-            "WHERE (? = 0 OR state IN ('QUEUED', 'RUNNING')) ORDER BY created_at DESC, id DESC LIMIT ?",
-        args.only_active, std::clamp<std::int64_t>(args.limit.value_or(USUAL_LIMIT), 1, MOST_JOBS));
+        SELECT_JOBS + "WHERE (? = 0 OR state IN ('QUEUED', 'RUNNING')) AND (? IS NULL OR subject = ?) "
+                      "ORDER BY created_at DESC, id DESC LIMIT ?",
+        args.only_active, args.subject, args.subject,
+        std::clamp<std::int64_t>(args.limit.value_or(USUAL_LIMIT), 1, MOST_JOBS));
 }
 
 void mark_interrupted(Queries& database)

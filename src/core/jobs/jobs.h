@@ -9,8 +9,10 @@ namespace vellamor
 struct JobsListArgs {
     bool only_active = false;
     std::optional<std::int64_t> limit;
+    // What the jobs work on.
+    std::optional<std::string> subject;
 };
-RECORD(JobsListArgs, DEFAULTED(only_active), limit)
+RECORD(JobsListArgs, DEFAULTED(only_active), limit, subject)
 
 namespace jobs
 {

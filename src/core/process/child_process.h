@@ -36,6 +36,9 @@ public:
         bool takes_input = false;
         // Whoever asks for the output reads it to its end, or the program stands still. Else it goes nowhere.
         bool gives_output = false;
+        // Gets only the processor time that nobody else wants. Tests on a busy machine can't wait for that:
+        // they set VELLAMOR_EQUAL_PRIORITY.
+        bool gives_way = false;
         // A longer one is a failure, since half a line means something else.
         std::size_t longest_line = 64 << 20;
         // Called with each line of the error output, on a thread of its own. Throws nothing.

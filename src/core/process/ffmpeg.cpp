@@ -32,12 +32,6 @@ std::optional<double> milliseconds_in(std::string_view line)
     return microseconds && std::isfinite(*microseconds) ? std::optional(*microseconds / 1000) : std::nullopt;
 }
 
-bool lost_something(std::string_view errors)
-{
-    return errors.find("No space left on device") != std::string_view::npos ||
-           errors.find("Impossible to open") != std::string_view::npos;
-}
-
 }
 
 std::filesystem::path ffmpeg_path()
@@ -71,9 +65,15 @@ ToolOutput run_ffmpeg(const FfmpegRun& run)
                                   .folder = run.folder,
                                   .environment = run.environment},
                                  {.stop = run.job.token, .on_line = tell});
-    if (!output.succeeded() || lost_something(output.errors))
-        throw tool_error("FFmpeg", output);
+    check_ffmpeg_run(output);
     return output;
+}
+
+void check_ffmpeg_run(const ToolOutput& run)
+{
+    const auto tells_of = [&](std::string_view loss) { return run.errors.find(loss) != std::string::npos; };
+    if (!run.succeeded() || tells_of("No space left on device") || tells_of("Impossible to open"))
+        throw tool_error("FFmpeg", run);
 }
 
 Json ffprobe_json(const std::filesystem::path& file, const std::stop_token& stop)

@@ -21,9 +21,11 @@ struct FfmpegRun {
     JobHandle job = {};
 };
 
-// Fails too where ffmpeg itself reports success, although the disk was full or a file of a list couldn't be
-// opened.
 ToolOutput run_ffmpeg(const FfmpegRun& run);
+
+// Throws too where ffmpeg itself reports success, although the disk was full or a file of a list couldn't be
+// opened.
+void check_ffmpeg_run(const ToolOutput& run);
 
 // What ffprobe says of a file: its "format" and its "streams".
 Json ffprobe_json(const std::filesystem::path& file, const std::stop_token& stop = {});

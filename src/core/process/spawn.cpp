@@ -4,6 +4,7 @@
 #include "core/worker.h"
 
 #include <fcntl.h>
+#include <sched.h>
 #include <spawn.h>
 #include <sys/prctl.h>
 #include <sys/wait.h>
@@ -108,6 +109,7 @@ struct Plan {
     int streams[3];
     int failure;
     int undertaker;
+    bool gives_way;
 };
 
 [[noreturn]] void become_program(const Plan& plan)
@@ -123,6 +125,10 @@ struct Plan {
         // Libraries open files without marking them; a lock on one must not live on in a child.
         close_range(3, ~0U, CLOSE_RANGE_CLOEXEC);
         std::signal(SIGPIPE, SIG_DFL);
+        // Where the system forbids it, the program runs like any other.
+        constexpr sched_param NO_PRIORITY{};
+        if (plan.gives_way)
+            sched_setscheduler(0, SCHED_IDLE, &NO_PRIORITY);
         sigset_t none;
         sigemptyset(&none);
         return sigprocmask(SIG_SETMASK, &none, nullptr) == 0 && (!plan.folder || chdir(plan.folder) == 0);
@@ -210,6 +216,7 @@ Spawned spawn(const ChildProcess::Options& options)
                     (output ? output->writer : null_device).get(), errors.writer.get()},
         .failure = failure->writer.get(),
         .undertaker = undertaker().descriptor(),
+        .gives_way = options.gives_way && !std::getenv("VELLAMOR_EQUAL_PRIORITY"),
     });
     const FileHandle outcome = std::move(failure->reader);
     failure.reset();

@@ -97,6 +97,7 @@ TEST_F(Exports, LeaveACheckedVideoWithAllThatBelongsBesideIt)
     std::vector<ScanExportArgs> scans;
     context.jobs.add(SCAN_EXPORT, [&](AppContext&, const JobHandle&, const ScanExportArgs& scan) {
         scans.push_back(scan);
+        return ExportScanSummary();
     });
     const EdlCreated created = create("El 25%de los casos");
     // Changed and deleted while the video is made.

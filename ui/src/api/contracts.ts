@@ -318,6 +318,11 @@ export type BrandVoice = {
     preferred_length_words: number;
 };
 
+export type BurnedText = {
+    range: TimeRange;
+    text: string;
+};
+
 export type CacheClearResult = {
     freed_bytes: number;
     files_removed: number;
@@ -959,6 +964,17 @@ export type ExportJob = {
     finished_at: string | null;
 };
 
+export type ExportPrivacyReview = {
+    piece_id: string;
+    scanning: boolean;
+    last_scan: ExportScanRow | null;
+    last_scans: ExportScanRow[];
+    findings: ExportReviewFinding[];
+    pending: number;
+    critical_pending: number;
+    unread: UnreadExport[];
+};
+
 export type ExportRequest = {
     edl_id: string;
     settings: ExportSettings;
@@ -973,6 +989,50 @@ export type ExportResult = {
     file: string;
     sha256: string;
     draft: boolean;
+};
+
+export type ExportReviewFinding = {
+    finding: PrivacyFinding;
+    scan_id: string | null;
+    edl_revision: number | null;
+    file: string | null;
+    draft: boolean;
+    format: string | null;
+    frame_width: number | null;
+    frame_height: number | null;
+};
+
+export type ExportScanRow = {
+    id: string;
+    piece_id: string;
+    export_id: string | null;
+    edl_id: string | null;
+    edl_revision: number | null;
+    file: string;
+    draft: boolean;
+    state: ExportScanState;
+    findings: number;
+    critical: number;
+    discounted_burned: number;
+    frames: number;
+    every_ms: number;
+    started_at: string;
+    finished_at: string | null;
+    format: string | null;
+    frame_width: number | null;
+    frame_height: number | null;
+};
+
+export type ExportScanState = "RUNNING" | "DONE" | "SUPERSEDED" | "FAILED";
+
+export type ExportScanSummary = {
+    findings: number;
+    critical: number;
+    frames_analyzed: number;
+    every_ms: number;
+    discounted_burned: number;
+    superseded: boolean;
+    note: string;
 };
 
 export type ExportSettings = {
@@ -1049,6 +1109,11 @@ export type FrameLocation = {
     range: TimeRange;
     rect: NormRect;
     track_id: string;
+};
+
+export type FrameTrackPoint = {
+    at_ns: number;
+    rect: NormRect;
 };
 
 export type FreedSpace = {
@@ -1196,6 +1261,7 @@ export type JobState = "QUEUED" | "RUNNING" | "SUCCEEDED" | "FAILED" | "CANCELLE
 export type JobsListArgs = {
     only_active?: boolean;
     limit?: number | null;
+    subject?: string | null;
 };
 
 export type KeyArg = {
@@ -1277,6 +1343,22 @@ export type MaskItemInput = {
     strength: number;
     needs_manual_review: boolean;
     privacy_finding_id?: string | null;
+};
+
+export type MaskProposal = {
+    finding_id: string;
+    track_id: string;
+    range: TimeRange;
+    effect: MaskEffect;
+    x: Keyframe[];
+    y: Keyframe[];
+    w: Keyframe[];
+    h: Keyframe[];
+    needs_manual_review: boolean;
+    note: string;
+    format: string | null;
+    frame_width: number | null;
+    frame_height: number | null;
 };
 
 export type MediaItem = {
@@ -1776,6 +1858,23 @@ export type SafetyIssue = {
     blocking: boolean;
 };
 
+export type ScanExportArgs = {
+    piece_id: string;
+    file: string;
+    every_ms?: number | null;
+    export_id?: string | null;
+    edl_id?: string | null;
+    edl_revision?: number | null;
+    draft?: boolean | null;
+    burned_text?: BurnedText[] | null;
+};
+
+export type ScanFramesArgs = {
+    session_id: string;
+    track_id: string;
+    every_ms?: number | null;
+};
+
 export type ScanTextArgs = {
     subject_type: string;
     subject_id: string;
@@ -2213,6 +2312,12 @@ export type StyleScore = {
     disclaimer: string;
 };
 
+export type SubjectArgs = {
+    subject_type: string;
+    subject_id: string;
+    format?: string | null;
+};
+
 export type SubtitleEmphasisItem = {
     words: string[];
 };
@@ -2456,6 +2561,11 @@ export type TransitionParams = {
 };
 
 export type TransitionStyle = "FADE" | "CROSSFADE" | "DIP_TO_BLACK";
+
+export type UnreadExport = {
+    file: string;
+    job: Job | null;
+};
 
 export type UntrustedSection = {
     label: string;
@@ -2719,8 +2829,13 @@ export type Methods = {
     "privacy.cache_clear": { args: Record<string, never>; result: CacheClearResult };
     "privacy.diagnostics": { args: Record<string, never>; result: DiagnosticsReport };
     "privacy.diagnostics_save": { args: Record<string, never>; result: string };
+    "privacy.export_review": { args: PieceArg; result: ExportPrivacyReview };
     "privacy.finding_resolve": { args: FindingResolveArgs; result: PrivacyFinding };
     "privacy.findings": { args: FindingsArgs; result: PrivacyFinding[] };
+    "privacy.frame_track": { args: IdArg; result: FrameTrackPoint[] };
+    "privacy.mask_proposals": { args: SubjectArgs; result: MaskProposal[] };
+    "privacy.scan_export_start": { args: ScanExportArgs; result: Job };
+    "privacy.scan_frames_start": { args: ScanFramesArgs; result: Job };
     "privacy.scan_text": { args: ScanTextArgs; result: TextScanReport };
     "privacy.storage_report": { args: Record<string, never>; result: StorageReport };
     "projects.create": { args: NewProject; result: Project };
@@ -2783,4 +2898,6 @@ export type JobResults = {
     "media.ingest": IngestReport;
     "media.pipeline": PipelineStatus;
     "media.preview": RenderedPreview;
+    "privacy.scan_export": ExportScanSummary;
+    "privacy.scan_frames": ExportScanSummary;
 };

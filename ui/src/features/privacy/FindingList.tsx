@@ -33,10 +33,14 @@ function placeOf(location: FindingLocation) {
     return `${where}, ${formatDuration(start, { tenths })}–${formatDuration(end, { tenths })}`;
 }
 
-function detailsOf({ location, detector, rule, confidence, resolution_note: note }: PrivacyFinding) {
+export const foundBy = ({ detector, rule }: PrivacyFinding) =>
+    `detectado por ${labelOf(findingDetectors, detector)} (${rule})`;
+
+function detailsOf(finding: PrivacyFinding) {
+    const { location, confidence, resolution_note: note } = finding;
     return [
         placeOf(location),
-        `detectado por ${labelOf(findingDetectors, detector)} (${rule})`,
+        foundBy(finding),
         `confianza ${Math.round(confidence * 100)} %`,
         note && `Motivo: ${note}`,
     ]
@@ -44,9 +48,9 @@ function detailsOf({ location, detector, rule, confidence, resolution_note: note
         .join(" · ");
 }
 
-type RiskFormProps = { busy: boolean; onSubmit: (note: string) => void };
+type RiskFormProps = { scope: string; busy: boolean; onSubmit: (note: string) => void };
 
-function RiskForm({ busy, onSubmit }: RiskFormProps) {
+function RiskForm({ scope, busy, onSubmit }: RiskFormProps) {
     const [note, setNote] = useState("");
     function submit(event: SyntheticEvent) {
         event.preventDefault();
@@ -58,7 +62,7 @@ function RiskForm({ busy, onSubmit }: RiskFormProps) {
         <form className="findings-risk" onSubmit={submit}>
             <Input
                 label="Motivo por el que asumes el riesgo"
-                hint="Queda registrado con la fecha. Solo vale para este contenido."
+                hint={`Queda registrado con la fecha. Solo vale para ${scope}.`}
                 required
                 ref={takeFocus}
                 maxLength={300}
@@ -72,28 +76,68 @@ function RiskForm({ busy, onSubmit }: RiskFormProps) {
     );
 }
 
-type Props = { findings: PrivacyFinding[]; canAcceptRisk?: boolean };
+type Choice = { label: string; icon?: IconName; run: () => void };
 
-export function FindingList({ findings, canAcceptRisk }: Props) {
+type Props = {
+    findings: PrivacyFinding[];
+    label?: string;
+    canAcceptRisk?: boolean;
+    // What an accepted risk is accepted for.
+    scope?: string;
+    describe?: (finding: PrivacyFinding) => string;
+    // Hides what is seen on the screen. Where nobody can, the user says that it is hidden already.
+    onMask?: (finding: PrivacyFinding) => Promise<unknown>;
+    // Why there is nothing to hide, such as that it is hidden already.
+    whyNoMask?: (finding: PrivacyFinding) => string | null;
+    // Leads to where it is seen, if it is.
+    wayTo?: (finding: PrivacyFinding) => (() => void) | null;
+};
+
+export function FindingList({
+    findings,
+    label = "Hallazgos de privacidad",
+    canAcceptRisk,
+    scope = "este contenido",
+    describe = detailsOf,
+    onMask,
+    whyNoMask,
+    wayTo,
+}: Props) {
     const [explained, setExplained] = useState<string>();
     const [decided, setDecided] = useState<string>();
-    const decide = useAction(async (id: string, resolution: FindingResolution, note?: string) => {
+    const decide = useAction(async (id: string, work: () => Promise<unknown>) => {
         setDecided(id);
-        await rpc("privacy.finding_resolve", { id, resolution, note });
+        await work();
         setExplained(undefined);
     });
     if (findings.length === 0) return null;
     return (
-        <ul className="findings-list" aria-label="Hallazgos de privacidad">
+        <ul className="findings-list" aria-label={label}>
             {findings.map((finding) => {
                 const { id, severity, category, resolution, location } = finding;
                 const pending = isPending(finding);
                 const busy = decide.busy && decided === id;
-                const choice = (resolution: FindingResolution, label: string, icon?: IconName) => (
-                    <Button size="sm" icon={icon} busy={busy} onClick={() => decide.run(id, resolution)}>
-                        {label}
-                    </Button>
-                );
+                const obstacle = whyNoMask?.(finding);
+                const resolve = (resolution: FindingResolution, note?: string) =>
+                    decide.run(id, () => rpc("privacy.finding_resolve", { id, resolution, note }));
+                const choices: Choice[] = [];
+                if (!pending) choices.push({ label: "Reabrir", icon: "undo", run: () => resolve("PENDING") });
+                else {
+                    if (onMask && !obstacle)
+                        choices.push({
+                            label: "Enmascarar en el montaje",
+                            icon: "mask",
+                            run: () => decide.run(id, () => onMask(finding)),
+                        });
+                    choices.push({
+                        label: "No es un dato personal",
+                        run: () => resolve("DISMISSED_FALSE_POSITIVE"),
+                    });
+                    if (!onMask && location.type === "FRAME")
+                        choices.push({ label: "Ya está enmascarado", run: () => resolve("REDACTED") });
+                }
+                const show = wayTo?.(finding);
+                if (show) choices.push({ label: "Ver", icon: "eye", run: show });
                 return (
                     <li key={id} data-severity={severity} data-decided={!pending || undefined}>
                         <p className="findings-head">
@@ -101,16 +145,17 @@ export function FindingList({ findings, canAcceptRisk }: Props) {
                             <strong>{privacySeverities[severity]}</strong>
                             <span>{privacyCategories[category]}</span>
                             {!pending && <span>· {findingResolutions[resolution]}</span>}
+                            {pending && obstacle && <span>· {obstacle}</span>}
                         </p>
                         <p className="findings-excerpt">{finding.excerpt_masked}</p>
-                        <p className="findings-details">{detailsOf(finding)}</p>
+                        <p className="findings-details">{describe(finding)}</p>
                         <div className="vm-row">
-                            {pending
-                                ? choice("DISMISSED_FALSE_POSITIVE", "No es un dato personal")
-                                : choice("PENDING", "Reabrir", "undo")}
-                            {pending &&
-                                location.type === "FRAME" &&
-                                choice("REDACTED", "Ya está enmascarado")}
+                            {choices.map(({ label, icon, run }, index) => (
+                                // biome-ignore lint/suspicious/noArrayIndexKey: the first stays, with the focus, whatever it offers
+                                <Button key={index} size="sm" icon={icon} busy={busy} onClick={run}>
+                                    {label}
+                                </Button>
+                            ))}
                             {pending && canAcceptRisk && (
                                 <Button
                                     size="sm"
@@ -123,8 +168,9 @@ export function FindingList({ findings, canAcceptRisk }: Props) {
                         </div>
                         {explained === id && (
                             <RiskForm
+                                scope={scope}
                                 busy={busy}
-                                onSubmit={(note) => decide.run(id, "ACCEPTED_RISK", note)}
+                                onSubmit={(note) => resolve("ACCEPTED_RISK", note)}
                             />
                         )}
                     </li>

@@ -1,18 +1,19 @@
-import type { ContentPiece } from "../../../api/contracts";
+import type { ContentPiece, RecordingSession } from "../../../api/contracts";
 import { useShell } from "../../../hooks/program";
 import { useMethod } from "../../../hooks/useMethod";
 import { Loaded } from "../../../kit/Loaded";
 import { ExportCard, WaitingCard } from "./ExportCard";
+import { ExportReview } from "./ExportReview";
 import { waitingExports } from "./exportState";
 
 // What has become of the piece's exports, the newest first.
-export function ExportList({ piece }: { piece: ContentPiece }) {
+export function ExportList({ session, piece }: { session: RecordingSession; piece: ContentPiece }) {
     const records = useMethod("store.exports", { key: "piece_id", value: piece.id }, { changes: ["export"] });
     const jobs = useShell((state) => state.jobs);
     return (
         <section className="export-list" aria-labelledby="exportaciones-titulo">
             <h2 id="exportaciones-titulo">Exportaciones de «{piece.title}»</h2>
-            {/* What the re-scan finds in the exported videos stands here. */}
+            {piece.edl_id && <ExportReview session={session} pieceId={piece.id} edlId={piece.edl_id} />}
             <Loaded from={records} label="Buscando exportaciones…">
                 {(stored) => {
                     const waiting = waitingExports(jobs, piece.edl_id, stored);

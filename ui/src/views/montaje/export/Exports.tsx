@@ -1,5 +1,5 @@
 import { useState } from "react";
-import type { BatchRejection, ContentPiece, SessionOverview } from "../../../api/contracts";
+import type { BatchRejection, ContentPiece, RecordingSession, SessionOverview } from "../../../api/contracts";
 import { useAction } from "../../../hooks/useAction";
 import { useMethod } from "../../../hooks/useMethod";
 import { Button } from "../../../kit/Button";
@@ -45,7 +45,9 @@ function Opened({
     current,
     onPiece,
     saveList,
+    session,
 }: Omit<Props, "overview" | "pieceId"> & {
+    session: RecordingSession;
     pieces: ContentPiece[];
     current: ContentPiece;
 }) {
@@ -108,7 +110,7 @@ function Opened({
                     </Button>
                 </div>
             </div>
-            <ExportList piece={current} />
+            <ExportList session={session} piece={current} />
         </div>
     );
 }
@@ -125,5 +127,5 @@ export function Exports({ overview, pieceId, onPiece, saveList }: Props) {
                 body="Crea una pieza desde «Propuestas de clip» y revísala en el editor. Aquí podrás exportarla en uno o varios formatos, con subtítulos, texto acompañante y manifiesto."
             />
         );
-    return <Opened pieces={pieces} current={current} onPiece={onPiece} saveList={saveList} />;
+    return <Opened session={overview.session} {...{ pieces, current, onPiece, saveList }} />;
 }

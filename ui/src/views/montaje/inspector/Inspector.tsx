@@ -12,6 +12,7 @@ import { Elements } from "./Elements";
 import { keepFocus, useHandedFocus } from "./handFocus";
 import { ItemControls } from "./ItemControls";
 import { longName } from "./names";
+import { PatientData } from "./PatientData";
 import { PieceControls } from "./PieceControls";
 import "./inspector.css";
 
@@ -19,6 +20,7 @@ const parts = [
     { value: "anadir", label: "Añadir" },
     { value: "pieza", label: "Pieza" },
     { value: "elementos", label: "Elementos" },
+    { value: "datos", label: "Datos" },
 ];
 
 export type InspectorProps = { open: OpenList; overview: SessionOverview; player: PlayerControl };
@@ -63,6 +65,7 @@ function Whole(props: InspectorProps) {
                 {part === "anadir" && <Add {...props} />}
                 {part === "pieza" && <PieceControls {...props} />}
                 {part === "elementos" && <Elements {...props} />}
+                {part === "datos" && <PatientData {...props} />}
             </TabPanel>
         </section>
     );

@@ -1,6 +1,7 @@
 import type { Keyframe, MaskEffect, NormRect } from "../../../api/contracts";
 import { withValue } from "../../../features/timeline/keying";
 import { largestValue, valueAt } from "../../../features/timeline/keys";
+import { isBesideFrame } from "../../../features/timeline/windows";
 import { ColorField } from "../../../kit/ColorField";
 import { Range, Select } from "../../../kit/Field";
 import { Notice } from "../../../kit/Notice";
@@ -36,6 +37,9 @@ export function MaskControls(props: ControlsOf<"MASK">) {
     const moment = useMoment(player);
     return (
         <>
+            {isBesideFrame(kind) && (
+                <p>Está fuera del encuadre de la pieza: tapa lo que solo enseñan otros formatos.</p>
+            )}
             <Checkbox
                 label="He revisado la máscara en todo su intervalo"
                 checked={!kind.needs_manual_review}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "core/context.h"
+
+#include <set>
+
+namespace vellamor::store
+{
+
+// Looks at the records of some kinds a moment after they were saved or deleted, however often that was. What
+// nobody came to look at, because the program ended, is looked at after the next start.
+//
+//     store::watch(context, {.name = "privacy.edit_texts", .kinds = {EntityKind::EDL}, .look = check_texts});
+struct RecordWatch {
+    // Its own, for it remembers by it how far it has come.
+    std::string name;
+    std::set<EntityKind> kinds;
+    // Called on one thread, one after the other. A failure is logged.
+    std::function<void(AppContext& context, EntityKind kind, const std::string& id)> look;
+};
+
+// Only to be called while components register.
+void watch(AppContext& context, RecordWatch watch);
+
+}

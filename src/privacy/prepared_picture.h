@@ -1,0 +1,12 @@
+#pragma once
+
+#include "core/grey_picture.h"
+
+namespace vellamor::privacy
+{
+
+// The picture as Tesseract reads it best, which is trained on printed pages: twice as large, since letters on
+// a screen are too small for it, and dark on light.
+GreyPicture prepared(const GreyPicture& picture);
+
+}

@@ -1,0 +1,132 @@
+import type { ComponentProps } from "react";
+import type { Job, PrivacyFinding, SessionOverview, Track } from "../../../api/contracts";
+import { rpc } from "../../../api/rpc";
+import { FindingList } from "../../../features/privacy/FindingList";
+import { useFindings } from "../../../features/privacy/findings";
+import { firstUse, masksForRecording } from "../../../features/timeline/findingMasks";
+import { itemsOf } from "../../../features/timeline/items";
+import { isActive } from "../../../hooks/jobs";
+import { useAction } from "../../../hooks/useAction";
+import { useJob } from "../../../hooks/useJob";
+import { useMethod } from "../../../hooks/useMethod";
+import { Button } from "../../../kit/Button";
+import { Icon } from "../../../kit/Icon";
+import { Loaded } from "../../../kit/Loaded";
+import { Progress } from "../../../kit/Progress";
+import { trackKinds } from "../../../labels/recording";
+import { maskFinding } from "../editing/maskFinding";
+import type { InspectorProps } from "./Inspector";
+
+function stateOf(scan: Job | undefined, found: number) {
+    if (scan && isActive(scan)) return scan.step ?? "Buscando…";
+    // What was not read to its end may show anything.
+    if (scan?.state !== "SUCCEEDED")
+        return scan?.error ? `Sin analizar: ${scan.error.message}` : "Sin analizar";
+    return found > 0 ? null : "No se han detectado datos personales";
+}
+
+type Actions = Pick<ComponentProps<typeof FindingList>, "onMask" | "wayTo" | "whyNoMask">;
+type TrackProps = { overview: SessionOverview; track: Track; findings: PrivacyFinding[]; actions: Actions };
+
+function SearchedTrack({ overview, track, findings, actions }: TrackProps) {
+    const session_id = overview.session.id;
+    const subject = `session:${session_id}:${track.id}`;
+    const scans = useMethod("jobs.list", { subject, limit: 1 }, { changes: ["privacy_finding"] });
+    const stored = scans.data?.[0];
+    const scan = useJob(stored?.id ?? null) ?? stored;
+    const start = useAction(async () => {
+        await rpc("privacy.scan_frames_start", { session_id, track_id: track.id });
+        await scans.refetch();
+    });
+    const cancel = useAction(async (id: string) => rpc("jobs.cancel", { id }));
+    const { label, icon } = trackKinds[track.kind];
+    const state = stateOf(scan, findings.length);
+    const isRunning = scan !== undefined && isActive(scan);
+    return (
+        <li>
+            <h4 className="inspector__track">
+                <Icon name={icon} size={14} />
+                {label}
+            </h4>
+            <Loaded from={scans} label="Consultando el análisis…">
+                {() => (
+                    <>
+                        {state && <p role="status">{state}</p>}
+                        {isRunning && <Progress label={`Búsqueda en ${label}`} value={scan.progress} />}
+                        {isRunning ? (
+                            <Button size="sm" busy={cancel.busy} onClick={() => cancel.run(scan.id)}>
+                                Cancelar
+                            </Button>
+                        ) : (
+                            <Button size="sm" icon="search" busy={start.busy} onClick={start.run}>
+                                {scan?.state === "SUCCEEDED" ? "Buscar de nuevo" : "Buscar"}
+                            </Button>
+                        )}
+                    </>
+                )}
+            </Loaded>
+            <FindingList
+                label={`Datos vistos en ${label}`}
+                findings={findings}
+                canAcceptRisk
+                scope="esta grabación"
+                {...actions}
+            />
+        </li>
+    );
+}
+
+// What the recorded pictures show of patients, to be hidden before anything is exported.
+export function PatientData({ open, overview, player }: InspectorProps) {
+    const { session } = overview;
+    const subject = { subject_type: "session_frames", subject_id: session.id };
+    const found = useFindings(subject);
+    const masked = new Set(
+        itemsOf(open.list).map(({ kind }) => (kind.type === "MASK" ? kind.privacy_finding_id : null)),
+    );
+    const shownAt = ({ location }: PrivacyFinding) =>
+        location.type === "FRAME" ? firstUse(open.list, location.track_id, location.range) : null;
+    const actions: Actions = {
+        whyNoMask(finding) {
+            if (masked.has(finding.id)) return "Enmascarado en esta pieza";
+            return shownAt(finding) === null ? "No sale en esta pieza" : null;
+        },
+        async onMask({ id }) {
+            const [first] = await maskFinding(open, "Máscara de privacidad", subject, id, (list, proposal) =>
+                masksForRecording(list, session, proposal),
+            );
+            player.seek(first.timeline.start_ns);
+        },
+        wayTo(finding) {
+            const at = shownAt(finding);
+            return at === null ? null : () => player.seek(at);
+        },
+    };
+    const tracks = session.tracks.filter(({ kind }) => kind === "CAMERA" || kind === "SCREEN");
+    return (
+        <section className="inspector__data" aria-labelledby="datos-titulo">
+            <h3 id="datos-titulo">Buscar datos personales en la imagen</h3>
+            <p className="muted">
+                Se busca en este equipo, en un fotograma por segundo. Puedes seguir trabajando.
+            </p>
+            <Loaded from={found} label="Cargando hallazgos…">
+                {(findings) => (
+                    <ul>
+                        {tracks.map((track) => (
+                            <SearchedTrack
+                                key={track.id}
+                                overview={overview}
+                                track={track}
+                                findings={findings.filter(
+                                    ({ location }) =>
+                                        location.type === "FRAME" && location.track_id === track.id,
+                                )}
+                                actions={actions}
+                            />
+                        ))}
+                    </ul>
+                )}
+            </Loaded>
+        </section>
+    );
+}
