@@ -16,10 +16,10 @@ namespace
 constexpr double NAME = -1.5;
 constexpr double JOINED_NAME = -2.5;
 constexpr double SURE_NAME = 2.5;
-constexpr double NUMBER = -0.5;
+constexpr double NUMBER = -1;
 constexpr double BIRTH_DATE = 1;
 // Below these, what a rule has found is doubted.
-constexpr double SURE_FIND = 1.5;
+constexpr double SURE_FIND = 2.5;
 constexpr double FOUND_NAME = 1;
 
 constexpr std::size_t MOST_JOINED = 8;
