@@ -24,6 +24,10 @@ const Rule* event_rule(std::string_view text, const Span& date)
 
     static const Pattern abbreviated_birth(
         R"( \b (?: f (?: ec (?: ha )? )? \.? \s* (?: de \s+ )? n (?: ac )? \b | nac \b ) )");
+    // Nobody alive
+    static const Pattern long_ago(R"( \b 1 [0-8] \d\d $ )");
+    if (long_ago.occurs_in(date.of(text)))
+        return nullptr;
     const std::string window = lower_before(text, date.start, 36);
     if (contains_any(window, births) || abbreviated_birth.occurs_in(window))
         return &rules::BIRTH_DATE;
@@ -87,6 +91,16 @@ void find_written(std::string_view text, Matches& matches)
     }
 }
 
+// "9 de enero del 58", "2-VII-1939": of a birth only
+void find_odd_births(std::string_view text, Matches& matches)
+{
+    static const Pattern pattern(R"( (?i) \b \d{1,2} (?: \s de \s \p{L}{4,10} \s del? \s [’']? \d{2}
+        | ( [-/.] ) (?-i: I{1,3} | IV | VI{0,3} | IX | XI{0,2} ) \1 (?: \d{4} | \d{2} ) ) \b )");
+    for (const Match& match : pattern.find_all(text))
+        if (event_rule(text, match[0]) == &rules::BIRTH_DATE)
+            matches.push_back({&rules::BIRTH_DATE, match[0]});
+}
+
 // "nacido en 1965"
 void find_birth_years(std::string_view text, Matches& matches)
 {
@@ -105,6 +119,7 @@ void find_dates(std::string_view text, Matches& matches)
     find_birth_years(text, matches);
     find_numeric(text, matches);
     find_written(text, matches);
+    find_odd_births(text, matches);
 }
 
 }

@@ -57,7 +57,7 @@ public:
         const auto& [text, data] = marked;
         std::vector<Span> hidden;
         bool is_critical = false;
-        for (const auto& [finding, fingerprint, spans] : scanner.find({"script", "1"}, text)) {
+        for (const auto& [finding, fingerprint, spans, track] : scanner.find({"script", "1"}, text)) {
             if (finding.severity == PrivacySeverity::LOW)
                 continue;
             is_critical |= finding.severity == PrivacySeverity::CRITICAL;
@@ -118,7 +118,7 @@ private:
 // Each text is judged by what was learned from others. After the newest no rule was made yet.
 const Bench detection_bench("Privacy: what is hidden, and what is reported for nothing", [] {
     constexpr std::size_t PARTS = 5;
-    constexpr std::size_t NEWEST = 240;
+    constexpr std::size_t NEWEST = 510;
     const std::vector<MarkedText> texts = read_marked_texts();
     Results all;
     Results newest;

@@ -202,6 +202,8 @@ TEST(Detector, FindsWhatCliniciansWrite)
         {"Fec. Nac.: 14/02/1951", "BIRTH_DATE «14/02/1951»"},
         {"F. nac. 14/02/1951", "BIRTH_DATE «14/02/1951»"},
         {"nacido en 1965", "BIRTH_DATE «1965»"},
+        {"nació el 9 de enero del 58", "BIRTH_DATE «9 de enero del 58»"},
+        {"nacida el 2-VII-1939", "BIRTH_DATE «2-VII-1939»"},
 
         {"Carrer de Balmes 112", "ADDRESS_ES «Carrer de Balmes 112»"},
         {"Gran Vía 41", "ADDRESS_ES «Gran Vía 41»"},

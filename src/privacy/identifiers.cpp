@@ -89,9 +89,12 @@ void find_plain(std::string_view text, Matches& matches)
                                   COLON + R"( [A-Z]{1,3} \d{6,8} \b )")},
     };
 
+    // "NHC: 0000000" in an example
+    static const Pattern other_digit(R"( [1-9] )");
     for (const auto& [rule, pattern] : plain)
         for (const Match& match : pattern.find_all(text))
-            matches.push_back({&rule, match[0]});
+            if (&rule != &rules::MRN || other_digit.occurs_in(match[0].of(text)))
+                matches.push_back({&rule, match[0]});
 }
 
 // The last letter of a DNI or NIE follows from its number.

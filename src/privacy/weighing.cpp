@@ -13,16 +13,17 @@ namespace
 {
 
 // All are logarithms of odds. A word that joins a name needs less than one alone.
-constexpr double NAME = -1;
-constexpr double JOINED_NAME = -2;
+constexpr double NAME = -1.5;
+constexpr double JOINED_NAME = -2.5;
 constexpr double SURE_NAME = 2.5;
-constexpr double NUMBER = 0;
+constexpr double NUMBER = -1;
 constexpr double BIRTH_DATE = 1;
 // Below these, what a rule has found is doubted.
-constexpr double SURE_FIND = 1.5;
+constexpr double SURE_FIND = 2.5;
 constexpr double FOUND_NAME = 1;
 
 constexpr std::size_t MOST_JOINED = 8;
+constexpr std::size_t FEWEST_LETTERS = 4;
 
 // Where less is said, there is nothing to judge by.
 constexpr std::size_t FEWEST_WORDS = 10;
@@ -114,9 +115,12 @@ private:
         return words[word].link == NameWord::Link::BLANK || words[word].link == NameWord::Link::PARTICLE;
     }
 
+    // Of a few letters, only what is known as a name: a picture's text is full of misread ones.
     bool may_be_name(std::size_t word, double least) const
     {
-        return name_odds[word] > least && !words[word].known.is_no_name;
+        const auto& [span, shape, link, known] = words[word];
+        return name_odds[word] > least && !known.is_no_name &&
+               (known.is_name() || text::length(span.of(text)) >= FEWEST_LETTERS);
     }
 
     // Those of its best word.
