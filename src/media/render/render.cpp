@@ -19,6 +19,7 @@
 #include "media/track_input.h"
 
 #include <cmath>
+#include <future>
 
 namespace vellamor::media
 {
@@ -129,6 +130,8 @@ FfmpegRun prepare_render(AppContext& context, const JobHandle& job, const EditDe
                          const ExportSettings& settings, const std::filesystem::path& output,
                          std::string_view preset, const std::filesystem::path& folder)
 {
+    // A program is started for it, which takes as long as everything else here.
+    auto option = std::async(std::launch::async, graph_option);
     const SessionMedia media = open_session_media(context, edl.session_id);
     check_list(edl, media.session);
     RecordingSession session = readable_session(context, media, job.token);
@@ -147,7 +150,7 @@ FfmpegRun prepare_render(AppContext& context, const JobHandle& job, const EditDe
         append(arguments,
                track_input_args(context, session, *graph.inputs[index].track, graph.inputs[index].source,
                                 folder, fmt::format("in{}.ffconcat", index)));
-    append(arguments, {std::string(graph_option()), std::string(GRAPH_FILE)});
+    append(arguments, {std::string(option.get()), std::string(GRAPH_FILE)});
     append(arguments, output_args(edl, settings, preset));
     arguments.push_back(output);
     return {.arguments = std::move(arguments),
