@@ -44,10 +44,12 @@ test("the text keeps pace with a speaker, and goes on without his voice", { time
     await button("Comprobar y preparar").click();
     await button("Grabar").waitFor();
     await page.getByRole("tab", { name: "Teleprompter" }).click();
-    await page.getByRole("radio", { name: "Por voz (local)" }).click();
+    // With the keyboard, whose letters stay those of the studio.
+    await page.getByRole("tab", { name: "Teleprompter" }).press("Tab");
+    await page.getByRole("radio", { name: "Velocidad fija" }).press("ArrowRight");
     await expectAccessible(page);
 
-    await button("Grabar").click();
+    await page.keyboard.press("r");
     await isFollowing();
     const seconds = speaker.begin([{ readTo: 25 }]);
     await page.waitForTimeout(seconds * 1000);

@@ -73,8 +73,10 @@ function belongsToControl(keys: string) {
     if (!element?.matches(":focus-visible")) return false;
     if (["Espacio", "Intro"].includes(keys))
         return element.matches("button, a, summary, input, [role=option], [role=row]");
-    return element.matches(
-        "[role=slider], [role=separator], [role=tab], [role=radio], [type=range], [role=grid] *",
+    if (element.matches("[role=grid] *")) return true;
+    const moves = /[←→↑↓]$|^(Inicio|Fin|Re Pág|Av Pág)$/.test(keys);
+    return (
+        moves && element.matches("[role=slider], [role=separator], [role=tab], [role=radio], [type=range]")
     );
 }
 

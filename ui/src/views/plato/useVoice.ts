@@ -26,7 +26,8 @@ type Speaker = { session: string; script: string; text: ReadableText };
 
 // While somebody speaks: which word of the text he has reached, or why nobody can tell.
 export function useVoice(speaker: Speaker | null, scroller: Scroller) {
-    const [word, setWord] = useState<number | null>(null);
+    // The word that the speaker has reached; null while nobody listens.
+    const [place, setPlace] = useState<number | "starting" | null>(null);
     const [notice, setNotice] = useState<VoiceNotice | null>(null);
     const [places, setPlaces] = useState(0);
     const { session, script, text } = speaker ?? {};
@@ -38,36 +39,43 @@ export function useVoice(speaker: Speaker | null, scroller: Scroller) {
         async function start() {
             if (isOver || !session || !script) return;
             const from = scroller.word;
+            setPlace("starting");
+            setNotice(null);
             const status = await rpc("analysis.prompter_start", {
                 session_id: session,
                 script_id: script,
                 from_word_index: from,
             }).catch(() => null);
             if (isOver) return;
-            const isHeard = status?.mode === "voice";
-            setWord(isHeard ? from : null);
-            setNotice(
-                isHeard ? null : status ? { title: "Modo voz no disponible", body: status.reason } : failed,
-            );
+            if (status?.mode === "voice") {
+                // The voice may have been lost already.
+                setPlace((now) => (now === "starting" ? from : now));
+            } else {
+                setPlace(null);
+                setNotice(status ? { title: "Modo voz no disponible", body: status.reason } : failed);
+            }
         }
         const timer = setTimeout(() => inTurn(start), SETTLES);
         return () => {
             isOver = true;
             clearTimeout(timer);
-            setWord(null);
+            setPlace(null);
             inTurn(() => rpc("analysis.prompter_stop", { session_id: session }));
         };
     }, [session, script, text, places]);
 
     useAppEvent("PROMPTER_PROGRESS", (progress) => {
-        // What was heard of another text, or before the last stop.
-        if (word === null || progress.session_id !== session || progress.script_id !== script) return;
-        setWord(progress.mode === "voice" ? progress.word_index : null);
-        if (progress.mode === "fixed") setNotice(lost);
+        if (place === null || progress.session_id !== session || progress.script_id !== script) return;
+        if (progress.mode === "fixed") {
+            setPlace(null);
+            setNotice(lost);
+        } else if (place !== "starting") {
+            setPlace(progress.word_index);
+        }
     });
 
     return {
-        word,
+        word: place === "starting" ? null : place,
         notice,
         forget: () => setNotice(null),
         // After the text was moved by hand.
