@@ -77,7 +77,7 @@ test("what was transcribed before the program was killed is not sent again", {
     const before = cloud.received.length;
     cloud.answer = { text: "La sal sube la tensión." };
     backend = await start();
-    expect(readdirSync(join(dataDir, "cache", "analysis"))).not.toContain("cloud");
+    expect(readdirSync(join(dataDir, "cache", "analysis"))).not.toContain("temporal");
     await backend.call("ai.key_set", { provider_id: "vellamor", key: "clave-de-prueba" });
     const job = await ended(await backend.call("analysis.transcribe_start", session));
     expect(job.error).toBeNull();

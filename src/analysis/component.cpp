@@ -1,12 +1,12 @@
 #include "analysis/component.h"
 
 #include "analysis/clip_methods.h"
-#include "analysis/cloud/speech_sender.h"
 #include "analysis/cut_detection.h"
 #include "analysis/cuts.h"
 #include "analysis/engine.h"
 #include "analysis/models.h"
 #include "analysis/prompter.h"
+#include "analysis/scratch_file.h"
 #include "analysis/status.h"
 #include "analysis/talk_import.h"
 #include "analysis/transcription.h"
@@ -22,8 +22,7 @@ namespace vellamor::analysis
 void register_component(AppContext& context, Router& router)
 {
     register_clip_methods(context, router);
-    clean_up_prompts(context);
-    cloud::remove_abandoned_sound(context);
+    remove_scratch_files(context);
     remove_abandoned_imports(context);
     register_models(context, router);
     register_status(context, router);

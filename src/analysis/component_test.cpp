@@ -126,7 +126,7 @@ echo no es un mensaje
     EXPECT_NEAR(first.segments[1].start_ns, 5 * SECOND, SECOND / 10);
     EXPECT_EQ(first.model, "whisper-tiny · sha256:be07e048e1e599ad");
     EXPECT_EQ(read_file(program.string() + ".prompt"), "Vocabulario: apixabán.");
-    EXPECT_TRUE(std::filesystem::is_empty(context.paths.cache_dir / "analysis" / "vocabulario"));
+    EXPECT_TRUE(std::filesystem::is_empty(context.paths.cache_dir / "analysis" / "temporal"));
 
     // The next one takes its place, leaves it as a version, and clips are judged by what it says.
     store::save(context, ClipCandidate{.id = "c", .session_id = first.session_id, .range = {0, 7 * SECOND}});

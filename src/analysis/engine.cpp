@@ -2,46 +2,14 @@
 
 #include "analysis/cloud/cloud_engine.h"
 #include "analysis/models.h"
+#include "analysis/scratch_file.h"
 #include "analysis/speech_program.h"
-#include "core/id.h"
-#include "core/text.h"
 
 namespace vellamor::analysis
 {
 
 namespace
 {
-
-std::filesystem::path prompt_folder(const AppContext& context)
-{
-    return context.paths.cache_dir / "analysis" / "vocabulario";
-}
-
-// There for as long as the speech program runs; without terms there is none.
-class PromptFile
-{
-public:
-    PromptFile(const AppContext& context, const std::vector<std::string>& terms)
-    {
-        const std::string prompt = speech_program_prompt(terms);
-        if (prompt.empty())
-            return;
-        path = prompt_folder(context) / (new_id() + ".txt");
-        write_file_atomic(path, prompt);
-    }
-
-    ~PromptFile()
-    {
-        std::error_code ignored;
-        if (!path.empty())
-            std::filesystem::remove(path, ignored);
-    }
-
-    PromptFile(const PromptFile&) = delete;
-    PromptFile& operator=(const PromptFile&) = delete;
-
-    std::filesystem::path path;
-};
 
 struct ChosenModel {
     const SpeechModel& model;
@@ -101,10 +69,15 @@ public:
                              const JobHandle& job) const override
     {
         const auto [model, path] = choose_model(context, request.model_id);
-        const PromptFile prompt(context, request.terms);
-        AsrResult result = analysis::transcribe(
-            {.model = path, .wav = request.wav, .language = request.language, .prompt_file = prompt.path},
-            job);
+        std::optional<ScratchFile> prompt_file;
+        if (const std::string prompt = speech_program_prompt(request.terms); !prompt.empty())
+            write_file_atomic(prompt_file.emplace(context, "txt").path, prompt);
+        AsrResult result =
+            analysis::transcribe({.model = path,
+                                  .wav = request.wav,
+                                  .language = request.language,
+                                  .prompt_file = prompt_file ? prompt_file->path : std::filesystem::path()},
+                                 job);
         Transcription transcription = {
             .language = std::move(result.language),
             .model = fmt::format("{} · sha256:{}", model.id, model.sha256.substr(0, 16)),
@@ -128,12 +101,6 @@ const TranscriptionEngine& engine_for(TranscriptionMode mode)
 bool is_local_ready(AppContext& context)
 {
     return engine_for(TranscriptionMode::LOCAL).capability(context).availability == Availability::AVAILABLE;
-}
-
-void clean_up_prompts(const AppContext& context)
-{
-    std::error_code ignored;
-    std::filesystem::remove_all(prompt_folder(context), ignored);
 }
 
 }

@@ -51,7 +51,4 @@ const TranscriptionEngine& engine_for(TranscriptionMode mode);
 // Whether there is a program and a model for transcribing on this computer.
 bool is_local_ready(AppContext& context);
 
-// Removes what a program that was killed has left behind.
-void clean_up_prompts(const AppContext& context);
-
 }

@@ -56,24 +56,11 @@ std::vector<std::int16_t> decode(std::string_view form)
     return samples;
 }
 
-}
-
-ToneSpeech speak_tones(std::size_t words, std::int64_t pause_ms)
-{
-    ToneSpeech speech;
-    for (std::size_t word = 0; word < words; ++word) {
-        speech.word_starts_ms.push_back(static_cast<std::int64_t>(speech.samples.size()) * 1000 / TONE_RATE);
-        speak(speech.samples, WORD_MS, angle_step(static_cast<int>(word % TONES)), 9000);
-        speak(speech.samples, word % 8 == 7 ? GAP_MS + pause_ms : GAP_MS, 0, 0);
-    }
-    return speech;
-}
-
-std::vector<ListeningRelay::Heard> ListeningRelay::listen(const TestServer::Request& request)
+std::vector<RelayWord> listen(std::string_view form)
 {
     constexpr std::size_t FRAME = TONE_RATE / 50;
-    const auto samples = decode(request.body);
-    std::vector<Heard> words;
+    const auto samples = decode(form);
+    std::vector<RelayWord> words;
     int last_tone = -1;
     for (std::size_t at = 0; at + FRAME <= samples.size(); at += FRAME) {
         int loudest = -1;
@@ -91,24 +78,37 @@ std::vector<ListeningRelay::Heard> ListeningRelay::listen(const TestServer::Requ
         last_tone = loudest;
     }
     // Half a word is none.
-    std::erase_if(words, [](const Heard& word) { return word.end - word.start < 0.15; });
+    std::erase_if(words, [](const RelayWord& word) { return word.end - word.start < 0.15; });
     return words;
 }
 
-TestServer::Reply ListeningRelay::answer(const TestServer::Request& request)
+}
+
+ToneSpeech speak_tones(std::size_t words, std::int64_t pause_ms)
+{
+    ToneSpeech speech;
+    for (std::size_t word = 0; word < words; ++word) {
+        speech.word_starts_ms.push_back(static_cast<std::int64_t>(speech.samples.size()) * 1000 / TONE_RATE);
+        speak(speech.samples, WORD_MS, angle_step(static_cast<int>(word % TONES)), 9000);
+        speak(speech.samples, word % 8 == 7 ? GAP_MS + pause_ms : GAP_MS, 0, 0);
+    }
+    return speech;
+}
+
+TestServer::Reply understand_tones(const TestServer::Request& request)
 {
     RelayTranscription reply = {
         .text = {}, .language = "es", .segments = std::vector<RelaySegment>(), .words = {}};
     if (request.body.find("\r\n\r\nword\r\n") != std::string::npos)
         reply.words.emplace();
-    for (const Heard& word : listen(request)) {
+    for (const RelayWord& word : listen(request.body)) {
         auto& sentences = *reply.segments;
         if (sentences.empty() || sentences.back().text.ends_with('.'))
             sentences.push_back({word.start, 0, ""});
         sentences.back().end = word.end;
-        sentences.back().text += " " + word.text + (word.text == "p7" || word.text == "p15" ? "." : "");
+        sentences.back().text += " " + word.word + (word.word == "p7" || word.word == "p15" ? "." : "");
         if (reply.words)
-            reply.words->push_back({word.text, word.start, word.end});
+            reply.words->push_back(word);
     }
     return {.body = to_json(reply)};
 }

@@ -17,16 +17,7 @@ ToneSpeech speak_tones(std::size_t words, std::int64_t pause_ms);
 
 inline constexpr std::uint32_t TONE_RATE = 16'000;
 
-struct ListeningRelay {
-    struct Heard {
-        std::string text;
-        double start = 0;
-        double end = 0;
-    };
-
-    static std::vector<Heard> listen(const TestServer::Request& request);
-    // Sentences of eight words, and the times of the words when they are asked for.
-    static TestServer::Reply answer(const TestServer::Request& request);
-};
+// Sentences of eight words, and the times of the words when they are asked for.
+TestServer::Reply understand_tones(const TestServer::Request& request);
 
 }

@@ -1,8 +1,8 @@
 #include "analysis/cloud/speech_sender.h"
 
 #include "analysis/cloud/cache.h"
+#include "analysis/scratch_file.h"
 #include "core/error.h"
-#include "core/id.h"
 #include "core/process/ffmpeg.h"
 #include "core/time_ranges.h"
 
@@ -18,38 +18,11 @@ namespace vellamor::analysis::cloud
 namespace
 {
 
-std::filesystem::path work_folder(const AppContext& context)
-{
-    return context.paths.cache_dir / "analysis" / "cloud";
-}
-
-// Sound on its way into or out of ffmpeg. There for as long as its owner.
-class SoundFile
-{
-public:
-    SoundFile(const AppContext& context, std::string_view ending)
-        : path(work_folder(context) / fmt::format("tramo-{}.{}", new_id(), ending))
-    {
-        std::filesystem::create_directories(path.parent_path());
-    }
-
-    ~SoundFile()
-    {
-        std::error_code ignored;
-        std::filesystem::remove(path, ignored);
-    }
-
-    SoundFile(const SoundFile&) = delete;
-    SoundFile& operator=(const SoundFile&) = delete;
-
-    const std::filesystem::path path;
-};
-
 std::string encode(const AppContext& context, std::span<const std::int16_t> sound, std::uint32_t rate,
                    const std::stop_token& stop)
 {
-    const SoundFile plain(context, "pcm");
-    const SoundFile encoded(context, "ogg");
+    const ScratchFile plain(context, "pcm");
+    const ScratchFile encoded(context, "ogg");
     FileHandle(plain.path, O_WRONLY | O_CREAT | O_EXCL)
         .write({reinterpret_cast<const char*>(sound.data()), sound.size_bytes()});
     std::vector<std::string> arguments = {"-f", "s16le", "-ar", std::to_string(rate), "-ac", "1"};
@@ -69,12 +42,6 @@ std::int64_t billed_seconds(const Ranges& spans)
 {
     constexpr std::int64_t SECOND = 1'000'000'000;
     return std::max<std::int64_t>((total_length(spans) + SECOND - 1) / SECOND, 1);
-}
-
-void remove_abandoned_sound(const AppContext& context)
-{
-    std::error_code ignored;
-    std::filesystem::remove_all(work_folder(context), ignored);
 }
 
 SpeechSender::SpeechSender(AppContext& context, const Samples& samples, const Ranges& speech, Options options)

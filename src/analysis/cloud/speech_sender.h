@@ -47,7 +47,4 @@ private:
 // How much of it the service counts.
 std::int64_t billed_seconds(const Ranges& spans);
 
-// Removes what a program that was killed has left behind.
-void remove_abandoned_sound(const AppContext& context);
-
 }
