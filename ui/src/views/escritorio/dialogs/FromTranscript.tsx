@@ -5,6 +5,7 @@ import { useKept } from "../../../hooks/useKept";
 import { useMethod } from "../../../hooks/useMethod";
 import { FormDialog } from "../../../kit/Dialog";
 import { Input, Select } from "../../../kit/Field";
+import { takeFocus } from "../../../kit/focus";
 import { formatDate, formatLength } from "../../../kit/format";
 import { Loaded } from "../../../kit/Loaded";
 import { Notice } from "../../../kit/Notice";
@@ -55,6 +56,7 @@ export function FromTranscript({ onCreated, onClose }: Props) {
                         <>
                             <Select
                                 label="Transcripción"
+                                ref={takeFocus}
                                 placeholder="Elige una sesión"
                                 options={transcribed.map(({ id, title, started_at, duration_ns }) => ({
                                     value: id,
