@@ -3,7 +3,8 @@ import { createServer, type IncomingHttpHeaders, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { text as read } from "node:stream/consumers";
 
-type Answer = { text?: string; status?: number; seconds?: number };
+// The text may depend on what was sent.
+type Answer = { text?: string | ((body: string) => string); status?: number; seconds?: number };
 
 const replies = {
     completions: (text: string) => ({
@@ -42,7 +43,8 @@ export class AiProvider {
             provider.received.push({ path, headers: request.headers, body });
             await new Promise((resume) => setTimeout(resume, seconds * 1000));
             response.writeHead(status, { "content-type": "application/json" });
-            response.end(JSON.stringify(status === 200 ? replies[kindOf(path)](text) : {}));
+            const said = typeof text === "string" ? text : text(body);
+            response.end(JSON.stringify(status === 200 ? replies[kindOf(path)](said) : {}));
         });
         server.listen(0, "127.0.0.1");
         await once(server, "listening");

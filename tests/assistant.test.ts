@@ -1,6 +1,8 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { EditDecisionList } from "../ui/src/api/contracts";
+import { cut } from "../ui/src/features/timeline/edits";
+import { heardIn } from "../ui/src/features/timeline/speech";
 import { AiProvider } from "./ai_provider";
 import { Backend } from "./backend";
 import { closeBrowser, expectAccessible, openPage } from "./browser";
@@ -21,14 +23,20 @@ afterAll(async () => {
 
 const SECOND = 1_000_000_000;
 
-async function openPiece() {
-    const session = await backend.call("media.dev_fixture_session", { seconds: 60 });
+async function openPiece({ seconds = 60, removed = [] as [number, number][] } = {}) {
+    const session = await backend.call("media.dev_fixture_session", { seconds });
     const { piece, edl } = await backend.call("media.edl_create", {
         session_id: session.id,
-        range: { start_ns: 0, end_ns: 60 * SECOND },
+        range: { start_ns: 0, end_ns: seconds * SECOND },
         aspect: "HORIZONTAL16X9",
         title: "La sal y la tensión",
     });
+    // From the end, so that the times are those of the recording.
+    const list = removed.reduceRight(
+        (rest, [start, end]) => cut(rest, { start_ns: start * SECOND, end_ns: end * SECOND }),
+        edl,
+    );
+    if (list !== edl) await backend.call("media.edl_save", { edl: list, summary: "Quitar silencios" });
     const page = await openPage(backend, `/montaje?pieza=${piece.id}`);
     await button(page, "Asistente de montaje").waitFor();
     return { page, stored: () => backend.call("media.edl_get", { edl_id: edl.id }) };
@@ -74,5 +82,84 @@ test("proposals by rules are accepted with one key, and taken back, without a mo
     await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe("Añadir");
     await button(page, "Asistente de montaje").press("Enter");
     await page.getByText("Rechazada", { exact: true }).waitFor();
+    await page.close();
+});
+
+// What an AI would answer that has read the text: a long word of each sentence, at the time that stands beside it.
+function stressedIn(body: string) {
+    const text: string = JSON.parse(body)
+        .messages.map(({ content }: { content: string }) => content)
+        .join("\n");
+    const sentences = [...text.matchAll(/^s\d+ \[([\d.]+)–([\d.]+)\] (.+)$/gm)];
+    const operations = sentences.map(([, start, end, said]) => ({
+        type: "SUBTITLE_EMPHASIS",
+        start_ms: Number(start) * 1000,
+        end_ms: Number(end) * 1000,
+        words: said.match(/\p{L}{8,}/gu)?.slice(0, 1),
+        reason: "Es lo importante.",
+    }));
+    return JSON.stringify({ operations });
+}
+
+// Stressed words, and the second of the recording at which their sentence begins.
+function stressed(list: EditDecisionList) {
+    return list.tracks.flatMap(({ items }) =>
+        items.flatMap(({ kind, timeline: { start_ns: at } }) => {
+            if (kind.type !== "SUBTITLE_EMPHASIS") return [];
+            const stretch = heardIn(list).find(
+                ({ timeline }) => timeline.start_ns <= at && at < timeline.end_ns,
+            );
+            return [
+                [
+                    kind.words[0],
+                    stretch && (stretch.source.start_ns + at - stretch.timeline.start_ns) / SECOND,
+                ],
+            ];
+        }),
+    );
+}
+
+test("an AI is sent what is left in the piece, and its proposals stay with their sentences", async () => {
+    const [{ config, task_models }] = await backend.call("ai.providers");
+    await backend.call("ai.provider_save", { ...config, task_models, base_url: provider.url });
+    await backend.call("ai.key_set", { provider_id: config.id, key: "clave-de-prueba" });
+    provider.answer = { text: stressedIn, seconds: 3 };
+    // The silences, and the last figure of the second sentence.
+    const { page, stored } = await openPiece({
+        seconds: 16,
+        removed: [
+            [5.15, 5.45],
+            [9, 10.45],
+        ],
+    });
+    await button(page, "Asistente de montaje").click();
+    await button(page, "Proponer con IA").click();
+    await button(page, "Autorizar y enviar").click();
+    await expect.poll(() => provider.received.length).toBe(1);
+    const [{ body }] = provider.received;
+    expect(body).toContain("La hipertensión arterial afecta a 1 de cada 3 adultos.");
+    expect(body).not.toContain("140 mmHg");
+
+    // Meanwhile the first sentence goes, and a marker comes.
+    await page.keyboard.press("Home");
+    await page.keyboard.press("i");
+    for (let second = 0; second < 5; second++) await page.keyboard.press("Shift+ArrowRight");
+    await page.keyboard.press("o");
+    await page.keyboard.press("Delete");
+    await page.keyboard.press("m");
+    await page.getByText("Con IA · ").waitFor();
+    await page.getByText("propuesta descartada por la validación").click();
+    await page.getByText("Ese tramo ya no está en la pieza (se ha cortado o movido).").waitFor();
+    await expectAccessible(page);
+
+    await button(page, "Aceptar todas las de este tipo").first().click();
+    await page.getByText("Aceptada", { exact: true }).first().waitFor();
+    await page.keyboard.press("Control+s");
+    await expect
+        .poll(async () => stressed(await stored()))
+        .toEqual([
+            ["aleatorizado", 5.5],
+            ["relativo", 10.5],
+        ]);
     await page.close();
 });

@@ -1,19 +1,25 @@
 #include "media/assistant/screen_map.h"
 
-#include "core/context.h"
+#include "core/closing.h"
 #include "core/sessions/click_log.h"
 #include "core/store/store.h"
 #include "core/time_ranges.h"
 #include "core/timeline/reading.h"
+#include "media/assistant/screen_reading.h"
+#include "media/assistant/screen_samples.h"
 #include "media/edls/storage.h"
+#include "media/turns.h"
+
+#include <spdlog/spdlog.h>
+
+#include <deque>
+#include <numeric>
 
 namespace vellamor::media
 {
 
 namespace
 {
-
-constexpr std::size_t MOST_CLICKS = 60;
 
 // In the time of the recording.
 std::vector<TimeRange> shown_ranges(const EditDecisionList& edl)
@@ -25,17 +31,10 @@ std::vector<TimeRange> shown_ranges(const EditDecisionList& edl)
     return ranges::merge(std::move(shown));
 }
 
-const Track* screen_track(const RecordingSession& session)
-{
-    const auto found = std::ranges::find_if(session.tracks, [](const Track& track) {
-        return track.kind == TrackKind::SCREEN && !track.segments.empty();
-    });
-    return found == session.tracks.end() ? nullptr : &*found;
-}
-
 std::vector<ScreenClick> clicks_in(const std::vector<TimeRange>& shown, const std::vector<ClickEvent>& clicks,
                                    const Track& screen)
 {
+    constexpr std::size_t MOST = 60;
     const double width = std::max(screen.width.value_or(1920), 1U);
     const double height = std::max(screen.height.value_or(1080), 1U);
     std::vector<ScreenClick> found;
@@ -43,34 +42,139 @@ std::vector<ScreenClick> clicks_in(const std::vector<TimeRange>& shown, const st
         const double x = click.x_physical / width;
         const double y = click.y_physical / height;
         const bool is_on_screen = 0 <= x && x <= 1 && 0 <= y && y <= 1;
-        if (is_on_screen && std::ranges::any_of(shown, [&](const TimeRange& range) {
+        if (is_on_screen && found.size() < MOST && std::ranges::any_of(shown, [&](const TimeRange& range) {
                 return ranges::contains(range, click.at_ns);
             }))
             found.push_back({fmt::format("c{}", found.size() + 1), click.at_ns, x, y});
-        if (found.size() == MOST_CLICKS)
-            break;
     }
     return found;
 }
+
+// What has been read of a recorded screen, and where.
+struct ReadScreen {
+    std::string session_id;
+    std::vector<TimeRange> shown;
+    std::vector<ReadFrame> frames;
+    std::size_t failed = 0;
+};
+
+std::int64_t length(const std::vector<TimeRange>& shown)
+{
+    return std::transform_reduce(shown.begin(), shown.end(), std::int64_t{0}, std::plus(), ranges::length);
+}
+
+// Whoever goes on cutting needs no new reading, as long as enough is left of the old one.
+bool is_enough(const ReadScreen& read, const std::string& session_id, const std::vector<TimeRange>& shown)
+{
+    const auto was_shown = [&](const TimeRange& range) {
+        return std::ranges::any_of(read.shown, [&](const TimeRange& whole) {
+            return whole.start_ns <= range.start_ns && range.end_ns <= whole.end_ns;
+        });
+    };
+    return read.session_id == session_id && std::ranges::all_of(shown, was_shown) &&
+           2 * length(shown) >= length(read.shown);
+}
+
+class Screens
+{
+public:
+    ScreenMap map_of(AppContext& context, const EditDecisionList& edl)
+    {
+        const auto shown = shown_ranges(edl);
+        if (shown.empty())
+            return {};
+        const SessionMedia media = open_session_media(context, edl.session_id);
+        const Track* screen = screen_track(media.session);
+        if (!screen)
+            return {};
+        ScreenMap map = {.clicks = clicks_in(shown, sessions::read_clicks(context, media.session), *screen)};
+        const auto reader = context.services.find<ScreenTextReader>();
+        if (!reader) {
+            map.note = "El lector de texto en pantalla (OCR local) no está disponible: en la pantalla el "
+                       "asistente solo conoce los clics.";
+            return map;
+        }
+        if (context.recording_active) {
+            map.note = "Mientras se graba no se lee la pantalla: en ella el asistente solo conoce los clics.";
+            return map;
+        }
+        const ReadScreen read =
+            reader->is_available() ? read_once(context, media, shown, map.clicks, *reader) : ReadScreen();
+        map.elements = merge_elements(read.frames, shown);
+        map.frames_read = static_cast<std::uint32_t>(read.frames.size());
+        map.available = !read.frames.empty();
+        if (!map.available)
+            map.note = "No se ha podido leer el texto de la pantalla (¿falta Tesseract?): en la pantalla el "
+                       "asistente solo conoce los clics.";
+        else if (read.failed > 0)
+            map.note = fmt::format("{} fotograma(s) de la pantalla no se han podido leer.", read.failed);
+        return map;
+    }
+
+    void close() { closing.request_stop(); }
+
+private:
+    ReadScreen read_once(AppContext& context, const SessionMedia& media, const std::vector<TimeRange>& shown,
+                         const std::vector<ScreenClick>& clicks, ScreenTextReader& reader)
+    {
+        const std::string& session_id = media.session.id;
+        const auto stop = closing.get_token();
+        // Who asks for the same screen meanwhile finds it read.
+        const Turns::Turn turn(turns, session_id, stop);
+        if (auto known = find(session_id, shown))
+            return *std::move(known);
+        const ScreenReading reading(context, media, stop);
+        const auto times = sample_times(shown, clicks, reading.changes(joined(shown)));
+        ReadScreen read = {session_id, shown, reading.frames(times, reader)};
+        read.failed = times.size() - read.frames.size();
+        if (!read.frames.empty())
+            keep(read);
+        return read;
+    }
+
+    std::optional<ReadScreen> find(const std::string& session_id, const std::vector<TimeRange>& shown)
+    {
+        const std::lock_guard lock(mutex);
+        const auto found = std::ranges::find_if(
+            known, [&](const ReadScreen& read) { return is_enough(read, session_id, shown); });
+        return found == known.end() ? std::nullopt : std::optional(*found);
+    }
+
+    void keep(const ReadScreen& read)
+    {
+        constexpr std::size_t MOST = 16;
+        const std::lock_guard lock(mutex);
+        known.push_front(read);
+        if (known.size() > MOST)
+            known.pop_back();
+    }
+
+    Turns turns;
+    std::mutex mutex;
+    // The last one first.
+    std::deque<ReadScreen> known;
+    std::stop_source closing;
+};
 
 }
 
 ScreenMap screen_map(AppContext& context, const EditDecisionList& edl)
 {
-    const auto shown = shown_ranges(edl);
-    if (shown.empty())
-        return {};
-    const auto session = store::get<RecordingSession>(context, edl.session_id);
-    const Track* screen = screen_track(session);
-    if (!screen)
-        return {};
-    return {.clicks = clicks_in(shown, sessions::read_clicks(context, session), *screen),
-            .note = "El lector de texto en pantalla (OCR local) no está disponible: en la pantalla el "
-                    "asistente solo conoce los clics."};
+    try {
+        return context.services.find<Screens>()->map_of(context, edl);
+    } catch (const AppError& failure) {
+        if (failure.code == ErrorCode::CANCELLED)
+            throw;
+        spdlog::warn("no se pudo leer el mapa de pantalla: {}", failure.what());
+        return {.note = "No se ha podido leer el texto de la pantalla en este equipo."};
+    }
 }
 
-void register_screen_map(AppContext&, Router& router)
+void register_screen_map(AppContext& context, Router& router)
 {
+    const auto screens = std::make_shared<Screens>();
+    context.services.provide(screens);
+    context.services.provide(std::make_shared<FinishWork>([screens](Deadline) { screens->close(); }));
     router.add("media.assistant_screen_map", [](AppContext& context, const EdlIdArg& args) {
         return screen_map(context, store::get<EditDecisionList>(context, args.edl_id));
     });
