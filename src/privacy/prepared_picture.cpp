@@ -60,6 +60,30 @@ std::vector<unsigned char> on_white(const GreyPicture& picture)
     return pixels;
 }
 
+// Takes away the frames of fields and tables: Tesseract takes a framed word for an image, and lines for
+// letters. No stroke of a letter is that long.
+void remove_lines(std::vector<unsigned char>& pixels, std::size_t width)
+{
+    constexpr unsigned char GROUND = 224;
+    const auto clean = [&](std::size_t start, std::size_t step, std::size_t count, std::size_t shortest) {
+        std::size_t length = 0;
+        for (std::size_t at = 0; at <= count; ++at) {
+            if (at < count && pixels[start + at * step] < GROUND) {
+                ++length;
+                continue;
+            }
+            for (std::size_t back = 1; length >= shortest && back <= length; ++back)
+                pixels[start + (at - back) * step] = 255;
+            length = 0;
+        }
+    };
+    const std::size_t height = pixels.size() / width;
+    for (std::size_t x = 0; x < width; ++x)
+        clean(x, width, height, 60);
+    for (std::size_t y = 0; y < height; ++y)
+        clean(y * width, 1, width, 100);
+}
+
 // Of the new pixels, each lies a quarter of an old one beside the middle of the old one it belongs to. These
 // are the shares that the old pixels around it have in it, as a cubic curve through them gives them.
 constexpr std::array<int, 4> SHARES = {-3, 29, 111, -9};
@@ -71,7 +95,8 @@ GreyPicture prepared(const GreyPicture& picture)
 {
     const int width = picture.width;
     const int height = picture.height;
-    const auto pixels = on_white(picture);
+    auto pixels = on_white(picture);
+    remove_lines(pixels, static_cast<std::size_t>(width));
     GreyPicture large{.width = 2 * width, .height = 2 * height, .pixels = {}};
     large.pixels.resize(4 * pixels.size());
 

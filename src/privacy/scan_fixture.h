@@ -31,11 +31,13 @@ protected:
 
     ~Scans() override { unsetenv("VELLAMOR_TESSERACT"); }
 
-    // A white screen with a dark title bar, and letters as small as those of hospital programs.
+    // A white screen with a dark title bar and a framed field, and letters as small as those of hospital
+    // programs.
     std::filesystem::path video(const std::vector<Text>& texts = {}, const std::string& size = "320x180",
                                 double seconds = 2.4)
     {
-        std::string filter = "format=yuv420p,drawbox=h=40:color=0x2a5a9a:t=fill";
+        std::string filter = "format=yuv420p,drawbox=h=40:color=0x2a5a9a:t=fill,"
+                             "drawbox=x=390:y=92:w=300:h=32:color=0x666666:t=3";
         for (const auto& [x, y, words, from, to] : texts)
             filter += fmt::format(",drawtext=font='DejaVu Sans':fontsize=16:fontcolor={}:x={}:y={}:text='{}':"
                                   "enable='between(t,{},{})'",
