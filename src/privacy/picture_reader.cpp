@@ -25,20 +25,22 @@ bool PictureReader::is_available() const
 
 std::future<std::vector<ScreenPhrase>> PictureReader::read(GreyPicture picture, std::stop_token stop)
 {
-    return std::async(std::launch::async, [this, picture = std::move(picture), stop = std::move(stop)] {
-        const PictureText read = read_in_turn(picture, Haste::SOMEBODY_WAITS, stop);
-        return phrases_of(read, scanner->matches(read.text));
-    });
+    return std::async(
+        std::launch::async, [this, picture = std::move(picture), stop = std::move(stop)]() mutable {
+            const PictureText read = read_in_turn(std::move(picture), Haste::SOMEBODY_WAITS, stop);
+            return phrases_of(read, scanner->matches(read.text));
+        });
 }
 
 std::future<PictureText> PictureReader::read_text(GreyPicture picture, std::stop_token stop)
 {
-    return std::async(std::launch::async, [this, picture = std::move(picture), stop = std::move(stop)] {
-        return read_in_turn(picture, Haste::NONE, stop);
-    });
+    return std::async(std::launch::async,
+                      [this, picture = std::move(picture), stop = std::move(stop)]() mutable {
+                          return read_in_turn(std::move(picture), Haste::NONE, stop);
+                      });
 }
 
-PictureText PictureReader::read_in_turn(const GreyPicture& picture, Haste haste, const std::stop_token& stop)
+PictureText PictureReader::read_in_turn(GreyPicture picture, Haste haste, const std::stop_token& stop)
 {
     {
         std::unique_lock lock(mutex);

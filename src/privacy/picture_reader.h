@@ -22,7 +22,8 @@ public:
     std::future<PictureText> read_text(GreyPicture picture, std::stop_token stop);
 
 private:
-    PictureText read_in_turn(const GreyPicture& picture, Haste haste, const std::stop_token& stop);
+    // Takes the picture, since a future keeps what its function holds: that would be every picture of a film.
+    PictureText read_in_turn(GreyPicture picture, Haste haste, const std::stop_token& stop);
 
     AppContext& context;
     const std::shared_ptr<const Scanner> scanner;

@@ -65,7 +65,8 @@ std::vector<PictureScan::Seen> PictureScan::seen_at(std::int64_t at_ns, const Pi
 {
     std::vector<Seen> seen;
     for (const DetectorMatch& match : matches) {
-        if (options.is_discounted && options.is_discounted(at_ns, match.span.of(picture.text)))
+        if (!is_legible(picture, match) ||
+            (options.is_discounted && options.is_discounted(at_ns, match.span.of(picture.text))))
             continue;
         const NormRect rect = place_of(picture, match);
         seen.push_back(

@@ -103,7 +103,7 @@ const Bench found_bench("Privacy: data found on a hospital screen, by size of le
 });
 
 const Bench time_bench("Privacy: the pictures of a video, beside Tesseract alone on all processors", [] {
-    constexpr int SECONDS = 24;
+    constexpr int SECONDS = 16;
     Reading reading;
     draw({.has_clock = true, .seconds = SECONDS}, reading.file);
     std::vector<GreyPicture> pictures;
@@ -120,10 +120,10 @@ const Bench time_bench("Privacy: the pictures of a video, beside Tesseract alone
             });
     };
     compare(
-        "a picture that changes every second", [&] { reading.scan(); }, tesseract_alone, 1.2, 3);
+        "a picture that changes every second", [&] { reading.scan(); }, tesseract_alone, 1.2, 2);
     const double alone = best_ms(tesseract_alone, 1);
     draw({.seconds = SECONDS}, reading.file);
-    compare("a still screen", best_ms([&] { reading.scan(); }, 3), alone, 0.25);
+    compare("a still screen", best_ms([&] { reading.scan(); }, 2), alone, 0.25);
 });
 
 }

@@ -165,6 +165,17 @@ std::vector<Span> data_of(const DetectorMatch& match)
     return match.parts.empty() ? std::vector{match.span} : match.parts;
 }
 
+bool is_legible(const PictureText& picture, const DetectorMatch& match)
+{
+    // Letters are read with 90 and more. Of numbers that follow a rule, the rule tells enough.
+    constexpr double LEAST_CONFIDENCE = 70;
+    return match.rule->detector == REGEX || std::ranges::all_of(data_of(match), [&](const Span& data) {
+               return std::ranges::all_of(words_in(picture, data), [](const PictureText::Word& word) {
+                   return word.confidence >= LEAST_CONFIDENCE;
+               });
+           });
+}
+
 NormRect place_of(const PictureText& picture, const DetectorMatch& match)
 {
     std::optional<NormRect> place;

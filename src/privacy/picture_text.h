@@ -34,6 +34,9 @@ std::vector<Span> data_of(const DetectorMatch& match);
 // Around the words that hold the data, with a little room.
 NormRect place_of(const PictureText& picture, const DetectorMatch& match);
 
+// Nobody should be warned of names that were guessed in specks and patterns.
+bool is_legible(const PictureText& picture, const DetectorMatch& match);
+
 NormRect united(const NormRect& one, const NormRect& other);
 
 std::vector<ScreenPhrase> phrases_of(const PictureText& picture, const std::vector<DetectorMatch>& matches);

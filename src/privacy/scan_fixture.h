@@ -31,16 +31,17 @@ protected:
 
     ~Scans() override { unsetenv("VELLAMOR_TESSERACT"); }
 
-    // The letters are as large as those of hospital programs.
+    // A white screen with a dark title bar and a framed field, and letters as small as those of hospital
+    // programs.
     std::filesystem::path video(const std::vector<Text>& texts = {}, const std::string& size = "320x180",
                                 double seconds = 2.4)
     {
-        std::string filter = "format=yuv420p";
-        for (const Text& text : texts)
-            filter +=
-                fmt::format(",drawtext=font='DejaVu Sans':fontsize=16:x={}:y={}:text='{}':enable='between("
-                            "t,{},{})'",
-                            text.x, text.y, text.text, text.from, text.to);
+        std::string filter = "format=yuv420p,drawbox=h=40:color=0x2a5a9a:t=fill,"
+                             "drawbox=x=390:y=92:w=300:h=32:color=0x666666:t=3";
+        for (const auto& [x, y, words, from, to] : texts)
+            filter += fmt::format(",drawtext=font='DejaVu Sans':fontsize=16:fontcolor={}:x={}:y={}:text='{}':"
+                                  "enable='between(t,{},{})'",
+                                  y < 40 ? "white" : "black", x, y, words, from, to);
         const auto file = context.paths.exports_dir / fmt::format("video-{}.mp4", ++videos);
         std::filesystem::create_directories(file.parent_path());
         run_ffmpeg(

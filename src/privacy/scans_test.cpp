@@ -9,7 +9,8 @@ namespace vellamor::privacy
 
 TEST_F(Scans, FindDataByTheLabelThatStandsFarBesideIt)
 {
-    const auto file = video({{40, 60, "Nombre"},
+    const auto file = video({{40, 10, "Paciente Teresa Molina Sanz"},
+                             {40, 60, "Nombre"},
                              {400, 60, "Rosario García Molina"},
                              {40, 100, "NHC"},
                              {400, 100, "458213", 0.9, 1.9},
@@ -22,7 +23,7 @@ TEST_F(Scans, FindDataByTheLabelThatStandsFarBesideIt)
     ASSERT_EQ(job.state, JobState::SUCCEEDED) << to_json(job);
     const auto summary = from_value<ExportScanSummary>(job.result.value());
     EXPECT_EQ(summary.frames_analyzed, 3);
-    EXPECT_EQ(summary.critical, 3) << to_json(review());
+    EXPECT_EQ(summary.critical, 4) << to_json(review());
 
     const ExportPrivacyReview found = review();
     EXPECT_TRUE(found.unread.empty());
