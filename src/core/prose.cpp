@@ -178,6 +178,10 @@ std::string normalize(std::string_view text)
 
 std::vector<std::string_view> words(std::string_view text)
 {
+    // Most letters need no table of all scripts.
+    const auto is_plain = [](char byte) {
+        return (byte >= 'a' && byte <= 'z') || (byte >= 'A' && byte <= 'Z') || (byte >= '0' && byte <= '9');
+    };
     std::vector<std::string_view> found;
     const auto length = static_cast<std::int32_t>(text.size());
     std::int32_t start = -1;
@@ -199,6 +203,8 @@ std::vector<std::string_view> words(std::string_view text)
         if (character >= 0 && text::is_word_character(static_cast<char32_t>(character))) {
             if (start < 0)
                 start = before;
+            while (position < length && is_plain(text[position]))
+                ++position;
         } else if (!goes_on) {
             finish(before);
         }

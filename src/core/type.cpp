@@ -6,6 +6,7 @@
 #include <fmt/format.h>
 #include <unicode/utf8.h>
 
+#include <bit>
 #include <charconv>
 #include <cmath>
 #include <cstring>
@@ -55,16 +56,17 @@ void read_inside(const Type& type, const Json& value, T* target, Place&& place)
     }
 }
 
-// Whether eight bytes stand for themselves in a JSON string. Each turns its highest bit on if it is none of
-// the plain ones: a quote, a backslash, a control character or part of a longer one.
-bool are_plain(const char* bytes)
+// How many of eight bytes stand for themselves in a JSON string, before the first that doesn't: a quote, a
+// backslash, a control character or part of a longer one. Each of those turns its highest bit on.
+int count_plain(const char* bytes)
 {
+    static_assert(std::endian::native == std::endian::little);
     constexpr std::uint64_t ONES = 0x0101010101010101;
     std::uint64_t word = 0;
     std::memcpy(&word, bytes, sizeof word);
     const std::uint64_t found =
         ((word ^ ONES * '"') - ONES) | ((word ^ ONES * '\\') - ONES) | (word - ONES * ' ') | word;
-    return (found & ONES * 0x80) == 0;
+    return std::countr_zero(found & ONES * 0x80) / 8;
 }
 
 void write_string(std::string& text, std::string_view value)
@@ -74,9 +76,11 @@ void write_string(std::string& text, std::string_view value)
     std::size_t written = 0;
     const auto length = static_cast<std::int32_t>(value.size());
     for (std::int32_t at = 0; at < length;) {
-        if (length - at >= 8 && are_plain(value.data() + at)) {
-            at += 8;
-            continue;
+        if (length - at >= 8) {
+            const int plain = count_plain(value.data() + at);
+            at += plain;
+            if (plain == 8)
+                continue;
         }
         const auto byte = static_cast<unsigned char>(value[at]);
         if (byte >= 0x20 && byte < 0x80 && byte != '"' && byte != '\\') {

@@ -40,7 +40,9 @@ public:
 
     IngestReport run()
     {
-        // While the files of one track are read through, those of the one before are played.
+        // While the files of one track are read through, those of the one before are played, and the last
+        // ones measured.
+        std::future<void> offsets = std::async(std::launch::async, [this] { measure_offsets(); });
         std::vector<CheckedTrack> tracks;
         for (const Track& track : media.session.tracks)
             tracks.push_back(check(track));
@@ -48,7 +50,7 @@ public:
             if (is_whole(track))
                 ++report.tracks_ok;
         job.progress(0.9, "Midiendo desfase entre audio y vídeo");
-        measure_offsets();
+        offsets.get();
         report.passed = report.tracks_ok > 0 && report.segments_hash_mismatch.empty() &&
                         report.segments_missing.empty() && report.segments_unreadable.empty();
         return std::move(report);

@@ -89,10 +89,11 @@ void prune_answers(AppContext& context)
                              MOST_DAYS, MOST_ANSWERS);
     const auto rows = context.database.query<std::string>("SELECT key FROM analysis_cloud_transcripts");
     std::set<std::string> without_file(rows.begin(), rows.end());
+    // What another run has just written gets its row in a moment.
+    const auto latest = std::filesystem::file_time_type::clock::now() - std::chrono::hours(1);
     std::error_code failure;
     for (const auto& file : std::filesystem::directory_iterator(folder_of(context), failure))
-        // What has no row was let go, or never got one because the program was killed.
-        if (without_file.erase(file.path().stem()) == 0)
+        if (without_file.erase(file.path().stem()) == 0 && file.last_write_time(failure) < latest)
             std::filesystem::remove(file, failure);
     for (const std::string& key : without_file)
         context.database.execute("DELETE FROM analysis_cloud_transcripts WHERE key = ?", key);

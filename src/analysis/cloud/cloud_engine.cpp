@@ -89,6 +89,7 @@ std::vector<HeardChunk> hear_all(const SpeechSender& sender, const std::vector<C
     const auto work = [&] {
         try {
             for (std::size_t index = next++; index < chunks.size(); index = next++) {
+                JobHandle(stop.get_token()).check_cancelled();
                 heard[index] = sender.hear(chunks[index], stop.get_token());
                 const std::lock_guard lock(mutex);
                 ++done;

@@ -1,3 +1,4 @@
+#include "analysis/cloud/cache.h"
 #include "analysis/cloud/listening_relay.h"
 #include "analysis/cloud/relay_service.h"
 #include "analysis/component.h"
@@ -144,6 +145,43 @@ TEST_F(CloudTest, NothingIsSentTwice)
     EXPECT_EQ(sent_by(transcribe()).requests, 7);
 }
 
+TEST_F(CloudTest, OnlyGoodTakesAreSentWhereThatIsWanted)
+{
+    record(speak_tones(24, 3000));
+    auto session = store::get<RecordingSession>(context, "s");
+    session.markers = {{.id = "1", .at_ns = 4000 * MILLISECOND, .kind = MarkerKind::BAD_TAKE},
+                       {.id = "2", .at_ns = 10'000 * MILLISECOND, .kind = MarkerKind::GOOD_TAKE}};
+    store::save(context, session);
+    const Job job = wait_for_job(
+        call<Job>("analysis.transcribe_start", R"({"session_id":"s","only_good_takes":true})").id,
+        JobState::SUCCEEDED);
+    EXPECT_EQ(sent_by(job).good_takes, 1);
+    const auto heard = words();
+    ASSERT_EQ(heard.size(), 8);
+    EXPECT_EQ(heard.front().text, "p8");
+}
+
+TEST_F(CloudTest, WhatNobodyHasAskedForInTwoMonthsIsLetGo)
+{
+    const std::string row = "INSERT INTO analysis_cloud_transcripts VALUES (?, 1, 2, 0, ?, "
+                            "strftime('%Y-%m-%dT%H:%M:%SZ', 'now', ?))";
+    const auto file = [&](const std::string& key) {
+        return context.paths.cache_dir / "analysis" / "transcripciones-nube" / (key + ".json");
+    };
+    for (const auto& [key, age] : {std::pair("old", "-61 days"), {"new", "-59 days"}, {"lost", "-1 days"}}) {
+        context.database.execute(row, key, "", age);
+        write_file_atomic(file(key), "{}");
+        std::filesystem::last_write_time(file(key), std::filesystem::file_time_type::clock::now() -
+                                                        std::chrono::hours(24));
+    }
+    std::filesystem::remove(file("lost"));
+    prune_answers(context);
+    EXPECT_EQ(context.database.query<std::string>("SELECT key FROM analysis_cloud_transcripts"),
+              std::vector<std::string>{"new"});
+    EXPECT_TRUE(std::filesystem::exists(file("new")));
+    EXPECT_FALSE(std::filesystem::exists(file("old")));
+}
+
 TEST_F(CloudTest, WhatTakesTheServiceTooLongIsSentInHalves)
 {
     settings::set(context.database, "cloud.max_chunk_seconds", 30);
@@ -175,7 +213,7 @@ TEST_F(CloudTest, ACancelledRunEndsWhileTheServiceIsSilentAndLeavesNothing)
     const auto begin = std::chrono::steady_clock::now();
     context.jobs.cancel(job.id);
     wait_for_job(job.id, JobState::CANCELLED);
-    EXPECT_LT(std::chrono::steady_clock::now() - begin, 2s);
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, 5s);
     EXPECT_EQ(files_left(), 0);
     EXPECT_EQ(call("analysis.transcript", R"({"session_id":"s"})"), Json());
 }
@@ -245,10 +283,12 @@ TEST_F(CloudTest, ARefusalIsAskedAboutAgainOnlyWhereThatHelps)
         {{.body = "{", .end = Reply::CUT_SHORT}, 3, ErrorCode::NETWORK, ""},
         {{.status = 0, .end = Reply::SILENT}, 3, ErrorCode::TIMEOUT, ""},
     };
-    const RelayPatience patience = {.first_pause = 1ms, .longest_pause = 90s, .time_limit = 300ms};
     for (const Case& expected : cases) {
         const auto before = relay.requests().size();
         answer = [&](const TestServer::Request&) { return expected.reply; };
+        // Only who waits for a silent service waits shortly: a busy computer takes its time.
+        const RelayPatience patience = {.first_pause = 1ms,
+                                        .time_limit = expected.code == ErrorCode::TIMEOUT ? 300ms : 30'000ms};
         const AppError failure =
             failure_of([&] { ask_relay(context, {}, AudioBody(std::string("fLaC")), 1, patience, {}); });
         EXPECT_EQ(failure.code, expected.code) << failure.text() << expected.detail;

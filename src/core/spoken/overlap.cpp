@@ -20,11 +20,6 @@ std::vector<std::string> telling_words(std::string_view text)
 
 }
 
-double share_said_in(std::string_view text, std::string_view other)
-{
-    return SaidTexts({other}).shares(text).front();
-}
-
 SaidTexts::SaidTexts(const std::vector<std::string_view>& texts) : count(texts.size())
 {
     for (std::size_t index = 0; index < texts.size(); ++index)

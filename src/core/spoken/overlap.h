@@ -8,16 +8,14 @@
 namespace vellamor::spoken
 {
 
-// How much of what a text says another one says too, from 0 to 1. Stop words don't count.
-double share_said_in(std::string_view text, std::string_view other);
-
-// The same for many texts at once, as the sentences of a talk.
+// Texts, such as the sentences of a talk, in which is looked for what another one says. Stop words don't
+// count.
 class SaidTexts
 {
 public:
     explicit SaidTexts(const std::vector<std::string_view>& texts);
 
-    // What each of them says of the text.
+    // How much of the text each of them says, from 0 to 1.
     std::vector<double> shares(std::string_view text) const;
     // The words that tell something and that none of them says.
     std::vector<std::string> unsaid_words(std::string_view text) const;

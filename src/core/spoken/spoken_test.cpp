@@ -88,10 +88,12 @@ TEST(Fillers, AreFoundWhereTheyFillAPause)
 
 TEST(Overlap, CountsWordsThatTellSomething)
 {
-    EXPECT_EQ(share_said_in("La hipertensión daña el corazón", "El corazón sufre con la hipotensión"),
-              1 / 3.0);
-    EXPECT_EQ(share_said_in("Los médicos", "un medico dijo"), 1);
-    EXPECT_EQ(share_said_in("de la", "de la"), 0);
+    const SaidTexts said({"El corazón sufre con la hipotensión", "un medico dijo", "de la", ""});
+    EXPECT_EQ(said.shares("La hipertensión daña el corazón"), (std::vector<double>{1 / 3.0, 0, 0, 0}));
+    EXPECT_EQ(said.shares("Los médicos"), (std::vector<double>{0, 1, 0, 0}));
+    EXPECT_EQ(said.shares("de la"), (std::vector<double>(4)));
+    EXPECT_EQ(said.unsaid_words("La hipertensión daña el corazón"),
+              (std::vector<std::string>{"hipertension", "dana"}));
 }
 
 TEST(Topics, BeginWhereTheyAreAnnouncedOrMarked)

@@ -134,9 +134,11 @@ private:
         const auto [session_start, session_end] = proposal.session_range;
         if (!is_range(proposal.session_range))
             skip_as_gone();
-        // Where a stretch ends there is nothing left of what begins there, only the place where it was.
-        const auto start = session_start == session_end ? edge_in_piece(stretches, session_start)
-                                                        : timeline::piece_time(stretches, session_start);
+        // Where a stretch ends there is nothing left of what began there; only a transition still has its
+        // place.
+        const auto start = proposal.kind == AssistantOpKind::TRANSITION
+                               ? edge_in_piece(stretches, session_start)
+                               : timeline::piece_time(stretches, session_start);
         if (!start)
             skip_as_gone();
         const auto mapped = edge_in_piece(stretches, session_end);

@@ -88,6 +88,8 @@ TEST_F(AssistantApply, ACardFillsTheGapThatIsOpenedForIt)
         .title = "Tarjeta", .variant = ContextCardVariant::FULL, .duration_ns = 3 * SECOND};
     // 50 ms after the cut: nothing so short may stay between the cut and the card.
     EXPECT_EQ(apply(edl, proposal(card, seconds(6.05, 6.05))), "4.0-7.0 of 21.0");
+    // The sentence before which it was to stand has been cut.
+    EXPECT_EQ(apply(edl, proposal(card, seconds(4, 4))), GONE);
     const auto result =
         apply_proposals(context, {edl,
                                   {proposal(card, seconds(8, 8)), proposal(CutParams{}, seconds(10, 12)),

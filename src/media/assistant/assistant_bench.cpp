@@ -62,8 +62,8 @@ const Bench
                   store::save(context, RecordingSession{.id = "s",
                                                         .tracks = {{.id = "t",
                                                                     .kind = TrackKind::MICROPHONE,
-                                                                    .segments = {{.end_ns = THREE_HOURS}},
-                                                                    .sample_rate = 48'000}}});
+                                                                    .sample_rate = 48'000,
+                                                                    .segments = {{.end_ns = THREE_HOURS}}}}});
                   EdlCreateArgs args = {.session_id = "s", .range = {0, THREE_HOURS}, .title = "Charla"};
                   for (std::size_t sentence = 0; sentence + 1 < said.size(); sentence += 3)
                       args.cuts.push_back(

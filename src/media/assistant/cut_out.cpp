@@ -5,6 +5,7 @@
 #include "core/spoken_text.h"
 #include "core/text.h"
 #include "core/time_ranges.h"
+#include "media/edls/spoken_words.h"
 
 #include <algorithm>
 
@@ -34,7 +35,7 @@ CutOut::Words CutOut::cut_words(const Stretches& stretches, const std::vector<Tr
     for (const TranscriptSegment& segment : segments) {
         bool is_whole = true;
         bool opens_sentence = true;
-        for (const Word& word : segment.words) {
+        for (const Word& word : timed_words(segment)) {
             std::string folded = spoken::fold(word.text);
             if (timeline::piece_time(stretches, ranges::midpoint({word.start_ns, word.end_ns}))) {
                 kept.insert(std::move(folded));

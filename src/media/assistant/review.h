@@ -13,8 +13,8 @@ struct Reviewed {
     std::vector<AssistantRejection> rejected;
 };
 
-// Each operation becomes a proposal, or is rejected with a reason that its author's reader understands. They
-// are judged by what the piece says and has, and by those accepted before them.
+// Each operation becomes a proposal, or is rejected with a reason for the user. They are judged by what the
+// piece says and has, and by those accepted before them.
 Reviewed review_operations(const KnownPiece& piece, const std::vector<Operation>& operations);
 
 AssistantRejection reject(const Operation& operation, std::string_view rule, std::string reason);

@@ -199,6 +199,11 @@ AssistantProposal check_card(Reviewing& review, const Operation& operation)
     if (is_full) {
         const TimeRange wanted = range_of(review.duration, operation, Length::MAY_BE_NOTHING);
         const Anchor start = sentence_start_of(review, operation);
+        // The piece ends with its last picture.
+        if (start.piece_ns == review.duration)
+            throw Refusal{"TIME_OUT_OF_RANGE",
+                          "Una tarjeta a pantalla completa va entre dos frases: al final de "
+                          "la pieza no se vería."};
         const std::int64_t length = std::clamp(ranges::length(wanted), 2'500 * MILLISECOND, 6 * SECOND);
         span = {{start.piece_ns, start.piece_ns + length}, {start.session_ns, start.session_ns}};
     } else {

@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <limits>
 
 namespace vellamor::media
 {
@@ -54,42 +55,25 @@ bool is_cut(const SpokenWord& word, const Cuts& cuts)
         cuts, [&](const TimeRange& cut) { return ranges::contains(cut, ranges::midpoint(word.session)); });
 }
 
-const timeline::Stretch* stretch_with(const Stretches& stretches, const SpokenWord& word)
-{
-    const auto found = std::ranges::find_if(stretches, [&](const timeline::Stretch& stretch) {
-        return ranges::contains(stretch.source, ranges::midpoint(word.session));
-    });
-    return found == stretches.end() ? nullptr : &*found;
-}
-
-// From the first word up to the next one that stays, so that the pause goes too. Neither edge leaves the
-// stretch of the recording in which its word lies: where silences are cut, the next word is in another.
+// From the first word up to the next one that stays, so that the pause goes too. Where silences are cut, that
+// one lies in another stretch of the recording: the cut ends with the stretch of its last word.
 Span extent_of(const KnownPiece& piece, const TimeRange& aligned)
 {
     constexpr std::int64_t LONGEST_PAUSE = 1'500 * MILLISECOND;
-    const SpokenWord* first = nullptr;
     const SpokenWord* last = nullptr;
-    std::int64_t end = aligned.end_ns;
-    std::int64_t next = aligned.end_ns + LONGEST_PAUSE + 1;
+    std::int64_t next = std::numeric_limits<std::int64_t>::max();
     for (const PieceSentence& sentence : piece.sentences)
         for (const SpokenWord& word : sentence.words) {
+            if (ranges::contains(aligned, ranges::midpoint(word.piece)))
+                last = &word;
             if (word.piece.start_ns >= aligned.end_ns - MILLISECOND)
                 next = std::min(next, word.piece.start_ns);
-            if (!ranges::contains(aligned, ranges::midpoint(word.piece)))
-                continue;
-            first = first ? first : &word;
-            last = &word;
         }
-    if (next <= aligned.end_ns + LONGEST_PAUSE)
-        end = next;
+    Span span = {{aligned.start_ns, next <= aligned.end_ns + LONGEST_PAUSE ? next : aligned.end_ns}, {}};
+    for (const timeline::Stretch& stretch : piece.stretches)
+        if (last && ranges::contains(stretch.source, ranges::midpoint(last->session)))
+            span.piece.end_ns = std::min(span.piece.end_ns, stretch.timeline.end_ns);
 
-    Span span = {{aligned.start_ns, end}, {}};
-    const timeline::Stretch* opening = first ? stretch_with(piece.stretches, *first) : nullptr;
-    const timeline::Stretch* closing = last ? stretch_with(piece.stretches, *last) : nullptr;
-    if (opening && closing) {
-        span.piece.start_ns = std::max(span.piece.start_ns, opening->timeline.start_ns);
-        span.piece.end_ns = std::min(span.piece.end_ns, closing->timeline.end_ns);
-    }
     const auto session_start = timeline::session_time(piece.stretches, span.piece.start_ns);
     const auto session_end = end_in_recording(piece.stretches, span.piece.end_ns);
     if (!session_start || !session_end)
@@ -194,11 +178,12 @@ void check_meaning(const KnownPiece& piece, const Cuts& cuts)
         return std::ranges::all_of(sentence.words,
                                    [&](const SpokenWord& word) { return is_cut(word, cuts); });
     };
+    const Cuts newest = {cuts.back()};
     std::vector<const PieceSentence*> touched;
     const PieceSentence* last_whole = nullptr;
     for (const PieceSentence& sentence : piece.sentences) {
         if (std::ranges::none_of(sentence.words,
-                                 [&](const SpokenWord& word) { return is_cut(word, {cuts.back()}); }))
+                                 [&](const SpokenWord& word) { return is_cut(word, newest); }))
             continue;
         touched.push_back(&sentence);
         if (goes_whole(sentence)) {
@@ -224,12 +209,12 @@ void check_meaning(const KnownPiece& piece, const Cuts& cuts)
                                   *phrase, quote(next->text))};
 }
 
-std::string text_of(const KnownPiece& piece, const TimeRange& cut)
+std::string text_of(const KnownPiece& piece, const Cuts& cuts)
 {
     std::vector<std::string_view> texts;
     for (const PieceSentence& sentence : piece.sentences)
         for (const SpokenWord& word : sentence.words)
-            if (is_cut(word, {cut}))
+            if (is_cut(word, cuts))
                 texts.push_back(word.text);
     return text::join(texts, " ");
 }
@@ -252,7 +237,7 @@ AssistantProposal check_cut(Reviewing& review, const Operation& operation)
     }
 
     review.accepted_cuts.push_back(span.session);
-    const std::string text = text_of(piece, span.session);
+    const std::string text = text_of(piece, {span.session});
     return propose(operation, span,
                    fmt::format("Cortar {:.1f} s en {}: {}",
                                static_cast<double>(ranges::length(span.piece)) / SECOND,

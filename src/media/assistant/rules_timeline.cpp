@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <limits>
 
 namespace vellamor::media
 {
@@ -14,9 +15,12 @@ namespace vellamor::media
 namespace
 {
 
-bool is_any_near(const std::vector<std::int64_t>& times, std::int64_t time, std::int64_t distance)
+std::int64_t distance_to_nearest(const std::vector<std::int64_t>& times, std::int64_t time)
 {
-    return std::ranges::any_of(times, [&](std::int64_t other) { return std::abs(other - time) < distance; });
+    std::int64_t distance = std::numeric_limits<std::int64_t>::max();
+    for (const std::int64_t other : times)
+        distance = std::min(distance, std::abs(other - time));
+    return distance;
 }
 
 // Where one idea ends and the next begins.
@@ -29,7 +33,7 @@ bool is_change_of_idea(const Reviewing& review, std::int64_t time)
     for (const PieceMarker& marker : piece.markers)
         changes.push_back(marker.at_ns);
     changes.insert(changes.end(), review.chapters.begin(), review.chapters.end());
-    return is_any_near(changes, time, 400 * MILLISECOND + 1);
+    return distance_to_nearest(changes, time) <= 400 * MILLISECOND;
 }
 
 }
@@ -47,7 +51,7 @@ AssistantProposal check_chapter(Reviewing& review, const Operation& operation)
         throw Refusal{"CHAPTER_NEW_FIGURE",
                       fmt::format("El título introduce cifras que no se dicen en la pieza: {}.",
                                   fmt::join(figures, ", "))};
-    if (is_any_near(review.chapters, start.piece_ns, 8 * SECOND))
+    if (distance_to_nearest(review.chapters, start.piece_ns) < 8 * SECOND)
         throw Refusal{"CHAPTER_DENSITY", "Ya hay un capítulo a menos de 8 segundos de este."};
 
     review.chapters.push_back(start.piece_ns);
@@ -81,10 +85,10 @@ AssistantProposal check_transition(Reviewing& review, const Operation& operation
                       fmt::format("En {} no hay un cambio de idea (tema, capítulo o marcador): una "
                                   "transición ahí distrae.",
                                   clock(at))};
-    if (style == TransitionStyle::CROSSFADE && !is_any_near(review.piece.cuts, at, 150 * MILLISECOND + 1))
+    if (style == TransitionStyle::CROSSFADE && distance_to_nearest(review.piece.cuts, at) > 150 * MILLISECOND)
         throw Refusal{"CROSSFADE_NEEDS_CUT",
                       "El fundido cruzado une dos tramos: solo se propone donde ya hay un corte."};
-    if (is_any_near(review.transitions, at, 6 * SECOND))
+    if (distance_to_nearest(review.transitions, at) < 6 * SECOND)
         throw Refusal{"TRANSITION_DENSITY", "Ya hay una transición a menos de 6 segundos de esta."};
 
     review.transitions.push_back(at);

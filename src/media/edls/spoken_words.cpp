@@ -8,10 +8,7 @@
 namespace vellamor::media
 {
 
-namespace
-{
-
-std::vector<Word> words_of(const TranscriptSegment& segment)
+std::vector<Word> timed_words(const TranscriptSegment& segment)
 {
     if (!segment.words.empty())
         return segment.words;
@@ -35,13 +32,11 @@ std::vector<Word> words_of(const TranscriptSegment& segment)
     return words;
 }
 
-}
-
 std::vector<SpokenWord> words_in_piece(const std::vector<timeline::Stretch>& stretches,
                                        const TranscriptSegment& segment)
 {
     std::vector<SpokenWord> found;
-    for (Word& word : words_of(segment)) {
+    for (Word& word : timed_words(segment)) {
         const TimeRange said = {word.start_ns, word.end_ns};
         const auto stretch = std::ranges::find_if(stretches, [&](const timeline::Stretch& kept) {
             return ranges::contains(kept.source, ranges::midpoint(said));

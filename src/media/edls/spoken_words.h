@@ -12,8 +12,10 @@ struct SpokenWord {
     TimeRange piece;
 };
 
-// Those of which the piece keeps the middle, and how much of them is heard. A sentence that was corrected by
-// hand has no words: its text is spread over its time.
+// A sentence that was corrected by hand has none: its text is spread over its time.
+std::vector<Word> timed_words(const TranscriptSegment& segment);
+
+// Those of which the piece keeps the middle, and how much of them is heard.
 std::vector<SpokenWord> words_in_piece(const std::vector<timeline::Stretch>& stretches,
                                        const TranscriptSegment& segment);
 

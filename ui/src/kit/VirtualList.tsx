@@ -25,7 +25,7 @@ export function VirtualList<Item>({ label, items, height, keyOf, handle, childre
         getScrollElement: () => area.current,
         estimateSize: () => height,
         getItemKey: (index) => keyOf(items[index]),
-        overscan: 6,
+        overscan: 4,
     });
     useImperativeHandle(
         handle,

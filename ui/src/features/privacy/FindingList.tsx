@@ -48,14 +48,18 @@ function detailsOf(finding: PrivacyFinding) {
         .join(" · ");
 }
 
+// What was pressed may go once this is decided; the first button of the entry stays.
+function keepFocus() {
+    const entry = document.activeElement?.closest(".findings-list > li");
+    entry?.querySelector("button")?.focus();
+}
+
 type RiskFormProps = { scope: string; busy: boolean; onSubmit: (note: string) => void };
 
 function RiskForm({ scope, busy, onSubmit }: RiskFormProps) {
     const [note, setNote] = useState("");
     function submit(event: SyntheticEvent) {
         event.preventDefault();
-        // The form goes once this is decided, the first button of the entry stays.
-        event.currentTarget.closest("li")?.querySelector("button")?.focus();
         onSubmit(note);
     }
     return (
@@ -76,15 +80,7 @@ function RiskForm({ scope, busy, onSubmit }: RiskFormProps) {
     );
 }
 
-type Choice = { label: string; icon?: IconName; run: () => void };
-
-type Props = {
-    findings: PrivacyFinding[];
-    label?: string;
-    canAcceptRisk?: boolean;
-    // What an accepted risk is accepted for.
-    scope?: string;
-    describe?: (finding: PrivacyFinding) => string;
+type Ways = {
     // Hides what is seen on the screen. Where nobody can, the user says that it is hidden already.
     onMask?: (finding: PrivacyFinding) => Promise<unknown>;
     // Why there is nothing to hide, such as that it is hidden already.
@@ -93,15 +89,54 @@ type Props = {
     wayTo?: (finding: PrivacyFinding) => (() => void) | null;
 };
 
+type Choice = { label: string; icon?: IconName; run: () => void };
+
+// What can be done about a finding at once.
+function choicesFor(
+    finding: PrivacyFinding,
+    { onMask, whyNoMask, wayTo }: Ways,
+    decide: (work: () => Promise<unknown>) => void,
+): Choice[] {
+    const { id, location } = finding;
+    const resolve = (label: string, resolution: FindingResolution, icon?: IconName): Choice => ({
+        label,
+        icon,
+        run: () => decide(() => rpc("privacy.finding_resolve", { id, resolution })),
+    });
+    const mask: Choice | false = onMask !== undefined &&
+        !whyNoMask?.(finding) && {
+            label: "Enmascarar en el montaje",
+            icon: "mask",
+            run: () => decide(() => onMask(finding)),
+        };
+    const isMaskable = location.type === "FRAME";
+    const show = wayTo?.(finding);
+    return [
+        isPending(finding) && isMaskable && mask,
+        show && ({ label: "Ver", icon: "eye", run: show } as const),
+        isPending(finding)
+            ? resolve("No es un dato personal", "DISMISSED_FALSE_POSITIVE")
+            : resolve("Reabrir", "PENDING", "undo"),
+        isPending(finding) && isMaskable && !onMask && resolve("Ya está enmascarado", "REDACTED"),
+    ].filter((choice) => !!choice);
+}
+
+type Props = Ways & {
+    findings: PrivacyFinding[];
+    label?: string;
+    canAcceptRisk?: boolean;
+    // What an accepted risk is accepted for.
+    scope?: string;
+    describe?: (finding: PrivacyFinding) => string;
+};
+
 export function FindingList({
     findings,
     label = "Hallazgos de privacidad",
     canAcceptRisk,
     scope = "este contenido",
     describe = detailsOf,
-    onMask,
-    whyNoMask,
-    wayTo,
+    ...ways
 }: Props) {
     const [explained, setExplained] = useState<string>();
     const [decided, setDecided] = useState<string>();
@@ -114,30 +149,14 @@ export function FindingList({
     return (
         <ul className="findings-list" aria-label={label}>
             {findings.map((finding) => {
-                const { id, severity, category, resolution, location } = finding;
+                const { id, severity, category, resolution } = finding;
                 const pending = isPending(finding);
                 const busy = decide.busy && decided === id;
-                const obstacle = whyNoMask?.(finding);
-                const resolve = (resolution: FindingResolution, note?: string) =>
-                    decide.run(id, () => rpc("privacy.finding_resolve", { id, resolution, note }));
-                const choices: Choice[] = [];
-                if (!pending) choices.push({ label: "Reabrir", icon: "undo", run: () => resolve("PENDING") });
-                else {
-                    if (onMask && !obstacle)
-                        choices.push({
-                            label: "Enmascarar en el montaje",
-                            icon: "mask",
-                            run: () => decide.run(id, () => onMask(finding)),
-                        });
-                    choices.push({
-                        label: "No es un dato personal",
-                        run: () => resolve("DISMISSED_FALSE_POSITIVE"),
-                    });
-                    if (!onMask && location.type === "FRAME")
-                        choices.push({ label: "Ya está enmascarado", run: () => resolve("REDACTED") });
-                }
-                const show = wayTo?.(finding);
-                if (show) choices.push({ label: "Ver", icon: "eye", run: show });
+                const obstacle = pending && ways.whyNoMask?.(finding);
+                const settle = (work: () => Promise<unknown>) => {
+                    keepFocus();
+                    void decide.run(id, work);
+                };
                 return (
                     <li key={id} data-severity={severity} data-decided={!pending || undefined}>
                         <p className="findings-head">
@@ -145,12 +164,12 @@ export function FindingList({
                             <strong>{privacySeverities[severity]}</strong>
                             <span>{privacyCategories[category]}</span>
                             {!pending && <span>· {findingResolutions[resolution]}</span>}
-                            {pending && obstacle && <span>· {obstacle}</span>}
+                            {obstacle && <span>· {obstacle}</span>}
                         </p>
                         <p className="findings-excerpt">{finding.excerpt_masked}</p>
                         <p className="findings-details">{describe(finding)}</p>
                         <div className="vm-row">
-                            {choices.map(({ label, icon, run }, index) => (
+                            {choicesFor(finding, ways, settle).map(({ label, icon, run }, index) => (
                                 // biome-ignore lint/suspicious/noArrayIndexKey: the first stays, with the focus, whatever it offers
                                 <Button key={index} size="sm" icon={icon} busy={busy} onClick={run}>
                                     {label}
@@ -170,7 +189,15 @@ export function FindingList({
                             <RiskForm
                                 scope={scope}
                                 busy={busy}
-                                onSubmit={(note) => resolve("ACCEPTED_RISK", note)}
+                                onSubmit={(note) =>
+                                    settle(() =>
+                                        rpc("privacy.finding_resolve", {
+                                            id,
+                                            resolution: "ACCEPTED_RISK",
+                                            note,
+                                        }),
+                                    )
+                                }
                             />
                         )}
                     </li>

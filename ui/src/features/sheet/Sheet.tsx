@@ -36,12 +36,13 @@ export function Sheet({
         let told: SheetSelection | null = null;
         editor.setRootElement(element.current);
         const stop = editor.registerUpdateListener(({ editorState, dirtyElements, dirtyLeaves }) => {
-            if (dirtyElements.size || dirtyLeaves.size)
-                tell.current.onChange(editorState.read(sheet.$writer));
+            const isChanged = dirtyElements.size > 0 || dirtyLeaves.size > 0;
+            if (isChanged) tell.current.onChange(editorState.read(sheet.$writer));
             editorState.read(() => {
                 const selection = $getSelection();
                 if (!$isRangeSelection(selection)) return;
                 lines.setSelected($lineOf(selection.focus.getNode())?.getKey());
+                if (isChanged && element.current === document.activeElement) lines.keepInSight();
                 const next = $readSelection(sheet, selection);
                 if (!next || isSame(next, told)) return;
                 told = next;

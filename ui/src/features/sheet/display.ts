@@ -71,6 +71,11 @@ export function showLines({ editor, $find }: OpenSheet) {
             element?.setAttribute("data-selected", "");
             selected = element;
         },
+        // Nobody likes to write on the last line of the window. What is longer stays where the editor has put it.
+        keepInSight() {
+            if (selected && selected.clientHeight < window.innerHeight / 2)
+                selected.scrollIntoView({ block: "nearest" });
+        },
     };
 }
 

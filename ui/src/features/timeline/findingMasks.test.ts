@@ -7,7 +7,7 @@ import type {
     MaskProposal,
     RecordingSession,
 } from "../../api/contracts";
-import { masksForExport, masksForRecording } from "./findingMasks";
+import { masksForExport, masksForRecording, usesOf } from "./findingMasks";
 import { framing, toFrame } from "./framing";
 
 const SECOND = 1_000_000_000;
@@ -131,6 +131,8 @@ test("each use of a recorded stretch gets a mask at its own time", () => {
         [3, 4, 0.1, 0.1, 0.1, 0.1],
         [5, 7, 0.2, 0.2, 0.2, 0.2],
     ]);
+    const seen = { track_id: "screen", range: moving.range, rect: { x: 0.1, y: 0.1, w: 0.1, h: 0.1 } };
+    expect(usesOf(list, seen)).toEqual(masks.map(({ timeline }) => timeline));
     expect(masks[1].kind).toMatchObject({
         x: [{ value: 0.2 }, { at_ns: 7 * SECOND, value: expect.closeTo(0.6, 6) }],
     });

@@ -160,11 +160,13 @@ function isAlike(one: NormRect, other: NormRect) {
     return (["x", "y", "w", "h"] as const).every((side) => Math.abs(one[side] - other[side]) < 1e-6);
 }
 
-function overlap(one: NormRect, other: NormRect): NormRect | null {
-    const [x, y] = [Math.max(one.x, other.x), Math.max(one.y, other.y)];
-    const w = Math.min(one.x + one.w, other.x + other.w) - x;
-    const h = Math.min(one.y + one.h, other.y + other.h) - y;
-    return w > 0 && h > 0 ? { x, y, w, h } : null;
+function overlap(one: NormRect, other: NormRect) {
+    return (
+        one.x < other.x + other.w &&
+        other.x < one.x + one.w &&
+        one.y < other.y + other.h &&
+        other.y < one.y + one.h
+    );
 }
 
 // For what a recorded track shows: one mask for each stretch of it that is used. What a crop leaves out is seen in no
@@ -190,15 +192,38 @@ export function masksForRecording(
     });
 }
 
-// When a stretch of a recorded track begins to be seen in the piece.
-export function firstUse(list: EditDecisionList, track: string, range: TimeRange): number | null {
-    const moments = list.tracks
+type Seen = { track_id: string; range: TimeRange; rect: NormRect };
+
+// When the piece shows what was seen in a recorded track.
+export function usesOf(list: EditDecisionList, { track_id: track, range, rect }: Seen): TimeRange[] {
+    return list.tracks
         .filter(({ kind, hidden }) => PICTURES.includes(kind) && !hidden)
         .flatMap(({ items }) => items)
         .flatMap(({ enabled, kind, timeline }) => {
-            const used =
-                enabled && kind.type === "MEDIA" && kind.track_id === track && common(kind.source, range);
-            return used ? [timeline.start_ns + used.start_ns - kind.source.start_ns] : [];
-        });
-    return moments.length > 0 ? Math.min(...moments) : null;
+            if (!enabled || kind.type !== "MEDIA" || kind.track_id !== track) return [];
+            const used = overlap(rect, kind.crop ?? WHOLE) && common(kind.source, range);
+            if (!used) return [];
+            const shift = timeline.start_ns - kind.source.start_ns;
+            return [{ start_ns: used.start_ns + shift, end_ns: used.end_ns + shift }];
+        })
+        .sort((one, other) => one.start_ns - other.start_ns);
+}
+
+// Whether one mask for the finding lasts as long as that.
+export function isMasked(
+    list: EditDecisionList,
+    finding: string,
+    { start_ns: start, end_ns: end }: TimeRange,
+) {
+    return list.tracks
+        .filter(({ hidden }) => !hidden)
+        .flatMap(({ items }) => items)
+        .some(
+            ({ enabled, kind, timeline }) =>
+                enabled &&
+                kind.type === "MASK" &&
+                kind.privacy_finding_id === finding &&
+                timeline.start_ns <= start &&
+                end <= timeline.end_ns,
+        );
 }

@@ -25,7 +25,7 @@ function Connection() {
                     )}
                 </span>
             }
-            description="Con tu clave, Vellamor Cloud redacta y contrasta textos contigo. Sin ella sigues trabajando con plantillas y reglas."
+            description="Con tu clave, Vellamor Cloud transcribe tus grabaciones, y redacta y contrasta textos contigo. Sin ella sigues trabajando con plantillas y reglas."
         >
             <Loaded from={providers} label="Comprobando la conexión…">
                 {() => cloud && <ProviderAccess provider={cloud} />}

@@ -1,3 +1,4 @@
+import { useRef } from "react";
 import type { Audience, ScriptBlockKind } from "../../api/contracts";
 import type { BoundCommand } from "../../hooks/commands";
 import { Button, ToolButton } from "../../kit/Button";
@@ -13,7 +14,25 @@ type Commands = Record<"shelf" | "tools" | keyof (typeof scriptCommands)["comman
 
 const kinds = Object.entries(scriptBlocks).map(([value, { label }]) => ({ value, label }));
 
+// Whoever has picked something with the mouse goes on writing: the keys of his next word would pick something else.
+function usePicked() {
+    const { sheet } = useDesk();
+    const isByMouse = useRef(false);
+    return {
+        list: {
+            onPointerDown: () => {
+                isByMouse.current = true;
+            },
+            onKeyDown: () => {
+                isByMouse.current = false;
+            },
+        },
+        goOn: () => isByMouse.current && sheet.current?.focus(),
+    };
+}
+
 function KindChoice({ commands }: { commands: Commands }) {
+    const { list, goOn } = usePicked();
     const kind = useSelection((selection) => selection?.block?.kind ?? "");
     return (
         <Select
@@ -23,7 +42,11 @@ function KindChoice({ commands }: { commands: Commands }) {
             options={kinds}
             disabled={!kind}
             value={kind}
-            onChange={({ target }) => void commands[target.value as ScriptBlockKind].run()}
+            {...list}
+            onChange={({ target }) => {
+                void commands[target.value as ScriptBlockKind].run();
+                goOn();
+            }}
         />
     );
 }
@@ -49,6 +72,7 @@ function Format({ name, letter, commands }: FormatProps) {
 
 function EditingTools({ commands }: { commands: Commands }) {
     const { script, change } = useDesk();
+    const { list, goOn } = usePicked();
     const canUndo = useSelection((selection) => selection?.canUndo ?? false);
     const canRedo = useSelection((selection) => selection?.canRedo ?? false);
     return (
@@ -82,7 +106,11 @@ function EditingTools({ commands }: { commands: Commands }) {
                 hideLabel
                 options={optionsOf(audiences)}
                 value={script.audience}
-                onChange={({ target }) => change({ audience: target.value as Audience })}
+                {...list}
+                onChange={({ target }) => {
+                    change({ audience: target.value as Audience });
+                    goOn();
+                }}
             />
         </>
     );

@@ -26,6 +26,7 @@ export function useScriptActions(
             // An archived script takes no changes: what was typed while somebody archived it is stored afterwards.
             await set();
             await refetch();
+            await flush();
         }
         notify.ok(done[next]);
     });

@@ -1,13 +1,14 @@
-import type { EditDecisionList, EdlItem, MaskProposal } from "../../../api/contracts";
+import type { EditDecisionList, EdlItem, EdlTrack, MaskProposal } from "../../../api/contracts";
 import { RpcError, rpc } from "../../../api/rpc";
 import { withNewItem } from "../../../features/timeline/items";
 import type { OpenList } from "./openList";
 
 function failure(message: string, recovery?: string) {
-    return new RpcError({ code: "NOT_FOUND", message, recovery, retryable: false });
+    return new RpcError({ code: "CONFLICT", message, recovery, retryable: false });
 }
 
-// Hides in the piece what a scan has found. The masks are those that the function makes of the proposal for it.
+// Hides in the piece what a scan has found, and returns once that is stored. The masks are those that the function
+// makes of the proposal for it.
 export async function maskFinding(
     open: OpenList,
     label: string,
@@ -24,7 +25,15 @@ export async function maskFinding(
             "Lo que enseñaba el aviso ya no se ve en esta pieza.",
             "Si has cambiado el montaje, expórtalo de nuevo: el reescaneo mira el vídeo nuevo.",
         );
-    open.edit(label, (edl) => masks.reduce((list, mask) => withNewItem(list, "MASKS", mask), edl));
+    const holdsMasks = ({ items }: EdlTrack) => items.some(({ id }) => id === masks[0].id);
+    const { tracks } = open.edit(label, (edl) => {
+        const masked = masks.reduce((list, mask) => withNewItem(list, "MASKS", mask), edl);
+        // On a hidden track they would hide nothing.
+        const seen = (track: EdlTrack) => (holdsMasks(track) ? { ...track, hidden: false } : track);
+        return { ...masked, tracks: masked.tracks.map(seen) };
+    });
+    if (!tracks.some(holdsMasks))
+        throw failure("El montaje está cambiando en este momento.", "Vuelve a intentarlo cuando termine.");
     await open.save();
     return masks;
 }

@@ -11,7 +11,8 @@ export function ExportList({ session, piece }: { session: RecordingSession; piec
     const records = useMethod("store.exports", { key: "piece_id", value: piece.id }, { changes: ["export"] });
     const jobs = useShell((state) => state.jobs);
     return (
-        <section className="export-list" aria-labelledby="exportaciones-titulo">
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: without the focus the keys would not scroll it
+        <section className="export-list" aria-labelledby="exportaciones-titulo" tabIndex={0}>
             <h2 id="exportaciones-titulo">Exportaciones de «{piece.title}»</h2>
             {piece.edl_id && <ExportReview session={session} pieceId={piece.id} edlId={piece.edl_id} />}
             <Loaded from={records} label="Buscando exportaciones…">

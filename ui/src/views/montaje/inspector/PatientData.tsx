@@ -3,8 +3,7 @@ import type { Job, PrivacyFinding, SessionOverview, Track } from "../../../api/c
 import { rpc } from "../../../api/rpc";
 import { FindingList } from "../../../features/privacy/FindingList";
 import { useFindings } from "../../../features/privacy/findings";
-import { firstUse, masksForRecording } from "../../../features/timeline/findingMasks";
-import { itemsOf } from "../../../features/timeline/items";
+import { isMasked, masksForRecording, usesOf } from "../../../features/timeline/findingMasks";
 import { isActive } from "../../../hooks/jobs";
 import { useAction } from "../../../hooks/useAction";
 import { useJob } from "../../../hooks/useJob";
@@ -81,15 +80,15 @@ export function PatientData({ open, overview, player }: InspectorProps) {
     const { session } = overview;
     const subject = { subject_type: "session_frames", subject_id: session.id };
     const found = useFindings(subject);
-    const masked = new Set(
-        itemsOf(open.list).map(({ kind }) => (kind.type === "MASK" ? kind.privacy_finding_id : null)),
-    );
-    const shownAt = ({ location }: PrivacyFinding) =>
-        location.type === "FRAME" ? firstUse(open.list, location.track_id, location.range) : null;
+    const usesIn = ({ location }: PrivacyFinding) =>
+        location.type === "FRAME" ? usesOf(open.list, location) : [];
     const actions: Actions = {
         whyNoMask(finding) {
-            if (masked.has(finding.id)) return "Enmascarado en esta pieza";
-            return shownAt(finding) === null ? "No sale en esta pieza" : null;
+            const uses = usesIn(finding);
+            if (uses.length === 0) return "No sale en esta pieza";
+            return uses.every((use) => isMasked(open.list, finding.id, use))
+                ? "Enmascarado en esta pieza"
+                : null;
         },
         async onMask({ id }) {
             const [first] = await maskFinding(open, "Máscara de privacidad", subject, id, (list, proposal) =>
@@ -98,8 +97,8 @@ export function PatientData({ open, overview, player }: InspectorProps) {
             player.seek(first.timeline.start_ns);
         },
         wayTo(finding) {
-            const at = shownAt(finding);
-            return at === null ? null : () => player.seek(at);
+            const [first] = usesIn(finding);
+            return first ? () => player.seek(first.start_ns) : null;
         },
     };
     const tracks = session.tracks.filter(({ kind }) => kind === "CAMERA" || kind === "SCREEN");
