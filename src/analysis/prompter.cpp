@@ -43,14 +43,17 @@ public:
     {
         auto next = std::make_unique<Run>();
         const std::lock_guard lock(mutex);
-        std::unique_ptr<Run>& run = runs[session_id];
-        next->thread = std::jthread([run = next.get(), before = std::move(run),
+        auto before = runs.extract(session_id);
+        if (before)
+            before.mapped()->thread.request_stop();
+        next->thread = std::jthread([run = next.get(), before = std::move(before),
                                      work = std::move(work)](const std::stop_token& stop) mutable {
-            before.reset();
-            work(stop);
+            before = {};
+            if (!stop.stop_requested())
+                work(stop);
             run->has_ended = true;
         });
-        run = std::move(next);
+        runs.emplace(session_id, std::move(next));
     }
 
     // Returns once it has ended. Says whether there was anything to stop.

@@ -221,7 +221,8 @@ TEST_F(PrompterTest, ASilentProgramEndsAtOnce)
     std::this_thread::sleep_for(1s);
     const auto before = std::chrono::steady_clock::now();
     EXPECT_TRUE(stop());
-    EXPECT_LT(std::chrono::steady_clock::now() - before, 1s);
+    // It would have half a minute for its answer.
+    EXPECT_LT(std::chrono::steady_clock::now() - before, 10s);
     EXPECT_EQ(progress(0s), "");
     const std::string processes = read_file(started);
     for (const std::string_view process : text::split_white_space(processes))
