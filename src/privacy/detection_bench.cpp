@@ -57,7 +57,7 @@ public:
         const auto& [text, data] = marked;
         std::vector<Span> hidden;
         bool is_critical = false;
-        for (const auto& [finding, fingerprint, spans] : scanner.find({"script", "1"}, text)) {
+        for (const auto& [finding, fingerprint, spans, track] : scanner.find({"script", "1"}, text)) {
             if (finding.severity == PrivacySeverity::LOW)
                 continue;
             is_critical |= finding.severity == PrivacySeverity::CRITICAL;
