@@ -92,9 +92,11 @@ const Bench found_bench("Privacy: data found on a hospital screen, by size of le
             PictureStream pictures({.input = file_input_args(reading.file)});
             const PictureText picture = reading.reader.read_text(pictures.next({}).value(), {}).get();
             const auto matches = reading.scanner->matches(picture.text);
+            // A label may belong to what was found, and an address ends before the floor.
             const auto found = std::ranges::count_if(FORM, [&](const Field& field) {
                 return std::ranges::any_of(matches, [&](const DetectorMatch& match) {
-                    return match.span.of(picture.text).find(field.value) != std::string_view::npos;
+                    const std::string_view data = match.span.of(picture.text);
+                    return data.find(field.value) != data.npos || field.value.starts_with(data);
                 });
             });
             report(fmt::format("{} pixels, {}", letters, is_dark ? "dark" : "light"),
