@@ -1,5 +1,5 @@
-# Writes the lists of src/privacy/words, one word a line, into one C++ table.
-file(GLOB files CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/privacy/words/*.txt)
+# Writes the lists of src/privacy/detector/words, one word a line, into one C++ table.
+file(GLOB files CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/privacy/detector/words/*.txt)
 set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${files})
 set(entries "")
 foreach(file ${files})
@@ -9,7 +9,7 @@ foreach(file ${files})
 endforeach()
 set(word_lists_table ${CMAKE_BINARY_DIR}/word_lists_table.cpp)
 file(CONFIGURE OUTPUT ${word_lists_table} @ONLY CONTENT [[
-#include "privacy/word_lists.h"
+#include "privacy/detector/word_lists.h"
 
 using namespace std::string_view_literals;
 

@@ -7,11 +7,11 @@
 #include "privacy/decisions.h"
 #include "privacy/diagnostics.h"
 #include "privacy/edit_texts.h"
-#include "privacy/export_review.h"
 #include "privacy/findings.h"
-#include "privacy/mask_proposals.h"
-#include "privacy/picture_reader.h"
-#include "privacy/scan_jobs.h"
+#include "privacy/pictures/export_review.h"
+#include "privacy/pictures/mask_proposals.h"
+#include "privacy/pictures/picture_reader.h"
+#include "privacy/pictures/scan_jobs.h"
 #include "privacy/storage.h"
 
 namespace vellamor::privacy

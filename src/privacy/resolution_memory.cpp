@@ -2,7 +2,7 @@
 
 #include "core/hash.h"
 #include "core/text.h"
-#include "privacy/words.h"
+#include "privacy/detector/words.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "privacy/detector.h"
+#include "privacy/detector/detector.h"
 #include "privacy/resolution_memory.h"
 
 namespace vellamor::privacy

@@ -1,0 +1,114 @@
+#include "core/text.h"
+#include "privacy/detector/name_word.h"
+#include "privacy/detector/passes.h"
+#include "privacy/detector/rules.h"
+#include "privacy/detector/surroundings.h"
+
+#include <algorithm>
+
+namespace vellamor::privacy
+{
+
+namespace
+{
+
+// "calle Mayor 5" is an address, "la calle de la paz 5" is none.
+bool has_proper_name(std::string_view address)
+{
+    const auto words = text::split_white_space(address);
+    return text::lower(words.front()).starts_with("c/") ||
+           std::any_of(words.begin() + 1, words.end(), [](std::string_view word) {
+               return text::is_upper_case(text::first_character(word));
+           });
+}
+
+// Where everybody may go: "la sede está en la calle Mayor 5", "Ministerio de Sanidad. Paseo del Prado, 18".
+bool is_public_place(std::string_view text, std::size_t address)
+{
+    static const Pattern told(R"( (?i) \b (?: sede | oficinas? | museo | ministerio | congreso | charla
+        | jornadas? | inscripci[oó]n | auditorio | sal[oó]n\ de\ actos | biblioteca | librer[ií]a | teatro | hotel
+        | centro\ (?: c[ií]vico | cultural ) | (?: hospital | ambulatorio | centro\ de\ salud ) [^.\n]{1,50}
+        (?: , | est[aá] | se\ encuentra | situad[oa] | sito ) \ en ) \b [^.\n]*+ $ )");
+    // A letterhead: nothing but its name may stand between, since a patient of the hospital has a home as
+    // well.
+    static const Pattern letterhead(
+        R"( \R \h*+ (?i: ministerio | consejer[ií]a | hospital | cl[ií]nica | centro\ de\ salud | ambulatorio
+        | consultorio | farmacia | universidad | facultad | colegio | instituto | fundaci[oó]n | asociaci[oó]n
+        | federaci[oó]n | sociedad | ayuntamiento | biblioteca | palacio | teatro | hotel | librer[ií]a )
+        (?: \h (?: \p{Lu} [\p{L}\d.]* | de | del | la | las | los | el | y | e | i ) )*+ [\s,.(–-]{0,3} $ )");
+    const std::string_view window = before(text, address, 90);
+    const std::string beginning = window.size() == address ? "\n" : "";
+    return told.occurs_in(before(text, address, 90)) || letterhead.occurs_in(beginning + std::string(window));
+}
+
+const std::string TOWN = "(?-i:" + NAME_WORD +
+                         R"( (?: \h (?: (?: de | del | la | las | los | el | do | da ) \h ){0,2} )" +
+                         NAME_WORD + "){0,3} )";
+
+void find_spanish(std::string_view text, Matches& matches)
+{
+    // The blanks before the name are passed once. The name may begin with the last of them, or be nothing but
+    // the last two, which is how "Calle 12 B" is found.
+    static const Pattern pattern(R"( (?i)
+        (?: \b (?: calle | avenida | avda\.? | av\. | plaza | pza\.? | paseo | camino | carretera | ctra\.?
+            | ronda
+                 | travesía | travesia | urbanización | urbanizacion | glorieta | rambla | pasaje | bulevar
+                 | urb\. | carrer | rúa | rua | praza | plaça | passeig | avinguda | travessera | camí
+            | gran\s+v[ií]a | barriada | barrio | bda\.? | partida | caserío | polígono
+                 | callejón | cuesta | costanilla | p\.?º | bº | pl\. ) (?! \p{L} )
+          | \b c/ | (?-i: \b C\. (?=\ \p{Lu}\p{Ll} ) ) | \b lugar (?=\ ) )
+        \s*+ (?: de\s++ | del\s++ | de\s+la\s++ | de\s+los\s++ | de\s+las\s++ )?
+        (?: (?<= v[ií]a ) | (?<= v[ií]a\ ) | [\p{L}0-9'ºª.\ ]{2,48}? | (?<=\ ) [\p{L}0-9'ºª.\ ]{1,47}? | (?<=\ \ ) )
+        ,? \s*+ (?: n\.?[ºo°]?\s* | núm\.?\s* | numero\s+ | número\s+ )? (?: \d{1,4} | s/n\b ) (?: \s? (?: bis | [A-D] ) \b )?
+        (?: ,? \s* (?: \d{1,2} \s? \.? [ºª°] (?: \s? (?: izquierda | derecha | [A-Z] ) \b )? | piso\s+\d{1,2} | portal\s+\d{1,2}
+                     | esc(?:alera)?\.?\s*\w{1,3} | puerta\s+\w{1,3} | (?: pta | blq?\.? | bloque | local
+            | km )\.? \s? \d{1,3} | \d{1,2} \s? - \s? \d{1,2} \b | bajo\s?[A-D]? | ático | \d{1,2} (?: n
+            | r | a | è )\b ) ){0,3}
+        (?: (?: [\s,.–(-]{0,3} (?: (?: izq | izda | dcha
+            | der )\p{Ll}{0,6} )? [\s,.–(-]{0,3} \b \d{5} \b (?! [.,/-] \d )
+            (?: [\h,–(-]{1,3} )" +
+                                 TOWN + R"( )? ) | , \h )" + TOWN +
+                                 R"( (?= \h*+ (?: [.;)] | \R | $ ) ) )? )");
+    for (const Match& match : pattern.find_all(text))
+        if (has_proper_name(match[0].of(text)) && !is_public_place(text, match[0].start))
+            matches.push_back({&rules::ADDRESS_ES, match[0]});
+
+    // "Mesón de Paredes 61, 2º": the floor tells that the number is a house's.
+    static const Pattern with_floor(
+        TOWN + R"( ,? \h \d{1,3} ,? \h \d{1,2} \.? [º°ª] (?: \h? (?: [A-H] \b | int\. | izq\p{L}*
+        | izda | dcha | der\p{L}* ) \.? ){0,2} )");
+    for (const Match& match : with_floor.find_all(text))
+        if (!is_public_place(text, match[0].start) &&
+            std::ranges::none_of(matches, [&](const auto& known) { return known.span.overlaps(match[0]); }))
+            matches.push_back({&rules::ADDRESS_ES, match[0]});
+}
+
+void find_english(std::string_view text, Matches& matches)
+{
+    static const Pattern pattern(R"( \b \d{1,5} \s+ (?: [A-Z][a-z]+ \s ){1,3}
+        (?: Street | St\.? | Avenue | Ave\.? | Road | Rd\.? | Boulevard | Blvd\.? | Lane | Ln\.? | Drive | Dr\.?
+          | Court | Ct\.? | Way | Place | Pl\.? ) \b
+        (?: ,? \s* (?: Apt | Apartment | Suite | Unit | \# ) \.? \s* \w{1,5} )? )");
+    for (const Match& match : pattern.find_all(text))
+        matches.push_back({&rules::ADDRESS_EN, match[0]});
+}
+
+void find_postcodes(std::string_view text, Matches& matches)
+{
+    static const Pattern pattern(R"( (?i) \b
+        (?: c\.?\s?p\.? | código\ postal | codigo\ postal | zip(?:\ code)? | postcode )
+        \s*+ (?: : \s*+ )? \d{5} \b )");
+    for (const Match& match : pattern.find_all(text))
+        matches.push_back({&rules::POSTCODE, match[0]});
+}
+
+}
+
+void find_addresses(std::string_view text, Matches& matches)
+{
+    find_spanish(text, matches);
+    find_english(text, matches);
+    find_postcodes(text, matches);
+}
+
+}

@@ -1,0 +1,125 @@
+#include "core/text.h"
+#include "privacy/detector/name_words.h"
+#include "privacy/detector/passes.h"
+#include "privacy/detector/rules.h"
+#include "privacy/detector/surroundings.h"
+
+#include <algorithm>
+
+namespace vellamor::privacy
+{
+
+namespace
+{
+
+// What the words before a date say that happened then; none when they say nothing.
+const Rule* event_rule(std::string_view text, const Span& date)
+{
+    static constexpr std::string_view births[] = {"nacid", "nacimiento", "f. nac", "f.nac", "fecha nac",
+                                                  "born",  "birth",      "dob",    "nació", "nacio"};
+    static constexpr std::string_view clinical_events[] = {
+        "ingres",   "alta",       "intervenid", "operad",   "falleci",  "consulta", "cita",
+        "admitted", "discharged", "surgery",    "visto el", "vista el", "atendid",  "diagnosticad",
+        "exitus",   "defunción",  "defuncion",  "died",     "seen on",  "acudió",   "acudio"};
+
+    static const Pattern abbreviated_birth(
+        R"( \b (?: f (?: ec (?: ha )? )? \.? \s* (?: de \s+ )? n (?: ac )? \b | nac \b ) )");
+    // Nobody alive
+    static const Pattern long_ago(R"( \b 1 [0-8] \d\d $ )");
+    if (long_ago.occurs_in(date.of(text)))
+        return nullptr;
+    const std::string window = lower_before(text, date.start, 36);
+    if (contains_any(window, births) || abbreviated_birth.occurs_in(window))
+        return &rules::BIRTH_DATE;
+    return contains_any(window, clinical_events) ? &rules::CLINICAL_EVENT_DATE : nullptr;
+}
+
+// Day and month in either order.
+bool is_plausible(std::uint32_t first, std::uint32_t second)
+{
+    return 1 <= first && first <= 31 && 1 <= second && (second <= 12 || (first <= 12 && second <= 31));
+}
+
+// "Anselmo Torres, 30/06/1941": what lists give beside a name, when it is of the last century or in brackets.
+bool stands_behind_name(std::string_view text, const Span& date)
+{
+    static const Pattern last_century(R"( \b 19\d\d \b )");
+    std::string_view said = before(text, date.start, 64);
+    if (const std::size_t line = said.rfind('\n'); line != std::string_view::npos)
+        said.remove_prefix(line + 1);
+    if (!said.ends_with('(') && !last_century.occurs_in(date.of(text)))
+        return false;
+    return std::ranges::any_of(text::words(said), [](std::string_view word) {
+        return text::is_upper_case(text::first_character(word)) && known_word(word).is_sure_name();
+    });
+}
+
+void find_numeric(std::string_view text, Matches& matches)
+{
+    static const Pattern pattern(R"( \b ( \d{1,2} ) [/.-] ( \d{1,2} ) [/.-] (?: \d{4} | \d{2} ) \b
+        | \b (?: 19 | 20 ) \d{2} - \d{2} - \d{2} \b )");
+    for (const Match& match : pattern.find_all(text)) {
+        const bool year_first = match[1].size() == 0;
+        if (!year_first &&
+            !is_plausible(to_number(match[1].of(text)).value_or(0), to_number(match[2].of(text)).value_or(0)))
+            continue;
+        if (touches_digit(text, match[0]))
+            continue;
+        const Rule* event = event_rule(text, match[0]);
+        if (!event && stands_behind_name(text, match[0]))
+            event = &rules::BIRTH_DATE_UNSURE;
+        matches.push_back({event ? event : &rules::DATE, match[0]});
+    }
+}
+
+void find_written(std::string_view text, Matches& matches)
+{
+    static const std::string months = R"( (?:
+        enero | febrero | marzo | abril | mayo | junio | julio | agosto | septiembre | setiembre | octubre
+        | noviembre | diciembre | january | february | march | april | may | june | july | august | september
+        | october | november | december ) )";
+    static const Pattern pattern(R"( (?i) \b \d{1,2} \s+ (?: de\s+ )? )" + months +
+                                 R"( (?: \s+ (?: de | del ) \s+ \d{4} | ,? \s+ \d{4} )? \b | \b )" + months +
+                                 R"( \s+ \d{1,2} (?: st | nd | rd | th )? ,? \s+ \d{4} \b )");
+    for (const Match& match : pattern.find_all(text)) {
+        const std::string_view date = match[0].of(text);
+        // "3 de mayo" alone is no personal date.
+        const bool has_year = std::ranges::all_of(date.substr(date.size() - 4), text::is_digit);
+        const Rule* event = event_rule(text, match[0]);
+        if (event || has_year)
+            matches.push_back({event ? event : &rules::DATE_TEXT, match[0]});
+    }
+}
+
+// "9 de enero del 58", "2-VII-1939": of a birth only
+void find_odd_births(std::string_view text, Matches& matches)
+{
+    static const Pattern pattern(R"( (?i) \b \d{1,2} (?: \s de \s \p{L}{4,10} \s del? \s [’']? \d{2}
+        | ( [-/.] ) (?-i: I{1,3} | IV | VI{0,3} | IX | XI{0,2} ) \1 (?: \d{4} | \d{2} ) ) \b )");
+    for (const Match& match : pattern.find_all(text))
+        if (event_rule(text, match[0]) == &rules::BIRTH_DATE)
+            matches.push_back({&rules::BIRTH_DATE, match[0]});
+}
+
+// "nacido en 1965"
+void find_birth_years(std::string_view text, Matches& matches)
+{
+    static const Pattern pattern(
+        R"( (?i) \b (?: nacid[oa] | naci[oó] | nac\.? | nacimiento | born ) \s*+ :? \s*+ (?: (?: en | in
+            | el\s+año ) \s++ (?: el\s+año\s++ )? )?+
+        ( (?: 19[2-9] | 20[0-9] ) \d ) \b (?! [/.-] \d ) )");
+    for (const Match& match : pattern.find_all(text))
+        matches.push_back({&rules::BIRTH_DATE_UNSURE, match[1]});
+}
+
+}
+
+void find_dates(std::string_view text, Matches& matches)
+{
+    find_birth_years(text, matches);
+    find_numeric(text, matches);
+    find_written(text, matches);
+    find_odd_births(text, matches);
+}
+
+}

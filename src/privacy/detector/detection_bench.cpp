@@ -1,0 +1,143 @@
+#include "core/bench.h"
+#include "core/text.h"
+#include "privacy/detector/judgement.h"
+#include "privacy/detector/learning.h"
+#include "privacy/scanner.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <map>
+
+namespace vellamor::privacy
+{
+
+namespace
+{
+
+// What is left of it once the spans are hidden: of a name a word is too much, of anything else a quarter.
+bool is_readable(std::string_view text, const MarkedDatum& datum, const std::vector<Span>& hidden)
+{
+    std::string rest;
+    for (std::size_t at = datum.span.start; at < datum.span.end; ++at)
+        rest += std::ranges::any_of(hidden,
+                                    [&](const Span& span) {
+                                        return span.contains({at, at + 1});
+                                    })
+                    ? ' '
+                    : text[at];
+    std::size_t left = 0;
+    for (const std::string_view word : text::words(rest)) {
+        if (datum.kind == "nombre" && text::length(word) > 2 &&
+            text::is_upper_case(text::first_character(word)))
+            return true;
+        left += word.size();
+    }
+    return left * 4 > datum.span.size();
+}
+
+struct Tally {
+    std::size_t all = 0;
+    std::size_t bad = 0;
+
+    void add(bool is_bad)
+    {
+        ++all;
+        bad += is_bad;
+    }
+
+    void print(const std::string& what) const { fmt::print("  {:<52}{:>5} of {}\n", what, bad, all); }
+};
+
+class Results
+{
+public:
+    void add(const MarkedText& marked, bool with_details)
+    {
+        const auto& [text, data] = marked;
+        std::vector<Span> hidden;
+        bool is_critical = false;
+        for (const auto& [finding, fingerprint, spans, track] : scanner.find({"script", "1"}, text)) {
+            if (finding.severity == PrivacySeverity::LOW)
+                continue;
+            is_critical |= finding.severity == PrivacySeverity::CRITICAL;
+            hidden.insert(hidden.end(), spans.begin(), spans.end());
+            const bool is_true = std::ranges::any_of(data, [&](const MarkedDatum& datum) {
+                return std::ranges::any_of(spans,
+                                           [&](const Span& span) { return span.overlaps(datum.span); });
+            });
+            // When a patient was seen is theirs too.
+            const bool is_of_patient = !data.empty() && finding.category != PrivacyCategory::PERSON_NAME;
+            if (is_true || is_of_patient)
+                continue;
+            const std::string what = fmt::format(
+                "{} {}", finding.severity == PrivacySeverity::CRITICAL ? "CRITICAL" : "MEDIUM", finding.rule);
+            ++false_reports[what];
+            if (with_details)
+                fmt::print("    false {}: {}\n", what, spans.front().of(text));
+        }
+        bool is_any_readable = false;
+        for (const MarkedDatum& datum : data) {
+            if (datum.kind == "?")
+                continue;
+            const bool is_left = is_readable(text, datum, hidden);
+            is_any_readable |= is_left;
+            readable[datum.kind].add(is_left);
+            if (is_left && with_details)
+                fmt::print("    readable {}: {}\n", datum.kind, datum.span.of(text));
+        }
+        if (data.empty()) {
+            alarming_texts.add(is_critical);
+        } else {
+            readable_texts.add(is_any_readable);
+            silent_texts.add(!is_critical);
+        }
+    }
+
+    void print(const std::string& title) const
+    {
+        fmt::print("  {}\n", title);
+        readable_texts.print("texts with data that keep some readable");
+        silent_texts.print("texts with data and no critical finding");
+        alarming_texts.print("innocent texts with a critical finding");
+        for (const auto& [kind, tally] : readable)
+            tally.print("readable: " + kind);
+        for (const auto& [what, count] : false_reports)
+            fmt::print("  {:<52}{:>5}\n", "false: " + what, count);
+    }
+
+private:
+    Scanner scanner{std::make_shared<ResolutionMemory>("salt", std::vector<RememberedDecision>())};
+    Tally readable_texts;
+    Tally silent_texts;
+    Tally alarming_texts;
+    std::map<std::string, Tally> readable;
+    std::map<std::string, std::size_t> false_reports;
+};
+
+// Each text is judged by what was learned from others. After the newest no rule was made yet.
+const Bench detection_bench("Privacy: what is hidden, and what is reported for nothing", [] {
+    constexpr std::size_t PARTS = 5;
+    constexpr std::size_t NEWEST = 510;
+    const std::vector<MarkedText> texts = read_marked_texts();
+    Results all;
+    Results newest;
+    for (std::size_t part = 0; part < PARTS; ++part) {
+        std::vector<MarkedText> others;
+        for (std::size_t text = 0; text < texts.size(); ++text)
+            if (text % PARTS != part)
+                others.push_back(texts[text]);
+        replace_clues(learn_clues(others));
+        for (std::size_t text = part; text < texts.size(); text += PARTS) {
+            all.add(texts[text], false);
+            if (text + NEWEST >= texts.size())
+                newest.add(texts[text], true);
+        }
+    }
+    all.print("all");
+    newest.print("the newest");
+});
+
+}
+
+}

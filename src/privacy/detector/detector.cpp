@@ -1,0 +1,162 @@
+#include "privacy/detector/detector.h"
+
+#include "core/error.h"
+#include "core/text.h"
+#include "privacy/detector/passes.h"
+#include "privacy/detector/surroundings.h"
+
+#include <unicode/bytestream.h>
+#include <unicode/edits.h>
+#include <unicode/normalizer2.h>
+
+#include <algorithm>
+#include <map>
+
+namespace vellamor::privacy
+{
+
+namespace
+{
+
+bool has_priority(const DetectorMatch& first, const DetectorMatch& second)
+{
+    if (first.severity() != second.severity())
+        return first.severity() > second.severity();
+    if (first.rule->confidence != second.rule->confidence)
+        return first.rule->confidence > second.rule->confidence;
+    if (first.span.size() != second.span.size())
+        return first.span.size() > second.span.size();
+    return first.span.start < second.span.start;
+}
+
+// Patterns of names, addresses and long numbers may take in what follows: "Ana López" above "Calle Mayor 5".
+bool may_go_too_far(const DetectorMatch& match, std::string_view rest)
+{
+    switch (match.rule->category) {
+    case PrivacyCategory::PERSON_NAME:
+        return true;
+    case PrivacyCategory::ADDRESS:
+    case PrivacyCategory::HEALTH_CARD_NUMBER:
+    case PrivacyCategory::OTHER:
+        return std::ranges::any_of(rest, text::is_digit);
+    default:
+        return false;
+    }
+}
+
+// Ends such a match where the next begins. Otherwise one of the two would be dropped for what both claim, and
+// the rest of it would stay readable.
+void separate(std::string_view text, Matches& matches)
+{
+    Matches in_order = matches;
+    std::ranges::sort(in_order, {}, &DetectorMatch::span);
+    const auto start_of = [](const DetectorMatch& match) { return match.span.start; };
+    for (DetectorMatch& match : matches) {
+        auto next = std::ranges::upper_bound(in_order, match.span.start, {}, start_of);
+        for (; next != in_order.end() && next->span.start < match.span.end; ++next) {
+            const std::string_view rest = text::trim(Span{match.span.start, next->span.start}.of(text));
+            if ((next->span.end > match.span.end || has_priority(*next, match)) &&
+                may_go_too_far(match, rest))
+                match.span.end = match.span.start + rest.size();
+        }
+    }
+}
+
+// Of several finds in one place the first by priority stays, whole. The result is in the order of the text.
+Matches without_overlaps(Matches matches)
+{
+    std::ranges::stable_sort(matches, has_priority);
+    std::map<std::size_t, DetectorMatch*> kept;
+    for (DetectorMatch& match : matches) {
+        const auto next = kept.lower_bound(match.span.start);
+        const bool is_free = (next == kept.end() || match.span.end <= next->first) &&
+                             (next == kept.begin() || std::prev(next)->second->span.end <= match.span.start);
+        if (is_free)
+            kept.emplace(match.span.start, &match);
+    }
+
+    Matches result;
+    for (const auto& [start, match] : kept)
+        result.push_back(std::move(*match));
+    return result;
+}
+
+// Paco "el Churrero"
+void take_in_nicknames(std::string_view text, Matches& kept)
+{
+    static const Pattern nickname(R"( ^ ,? \s [“”"«'] (?: (?: el | la ) \s )? \p{Lu}\p{L}+ [“”"»'] )");
+    for (DetectorMatch& match : kept)
+        if (match.rule->category == PrivacyCategory::PERSON_NAME)
+            if (const auto found = nickname.find(after(text, match.span.end, 32)))
+                match.span.end += found->front().end;
+}
+
+Matches detect_composed(std::string_view text, const std::vector<std::string>& own_names)
+{
+    const NameReader reader(text);
+    Matches found = find_by_rules(reader);
+    weigh(reader, found);
+    drop_own_names(text, own_names, found);
+    separate(text, found);
+
+    Matches kept = without_overlaps(std::move(found));
+    take_in_nicknames(text, kept);
+    std::ranges::move(find_names_again(reader, kept), std::back_inserter(kept));
+    std::ranges::stable_sort(kept, {}, &DetectorMatch::span);
+    for (DetectorMatch& combination : find_combinations(text, kept))
+        kept.push_back(std::move(combination));
+    std::ranges::stable_sort(kept, {}, &DetectorMatch::span);
+    return kept;
+}
+
+void require(UErrorCode status)
+{
+    if (U_FAILURE(status))
+        throw AppError::internal(u_errorName(status));
+}
+
+}
+
+Matches find_by_rules(const NameReader& reader)
+{
+    Matches found;
+    for (const auto pass :
+         {find_identifiers, find_phones, find_addresses, find_dates, find_ages, find_in_tables})
+        pass(reader.text, found);
+    find_names(reader, found);
+    return found;
+}
+
+std::vector<DetectorMatch> detect(std::string_view text, const std::vector<std::string>& own_names)
+{
+    UErrorCode status = U_ZERO_ERROR;
+    const icu::Normalizer2* composition = icu::Normalizer2::getNFCInstance(status);
+    require(status);
+    const icu::StringPiece source(text.data(), static_cast<std::int32_t>(text.size()));
+    if (composition->isNormalizedUTF8(source, status) && U_SUCCESS(status))
+        return detect_composed(text, own_names);
+
+    // Text out of PDF files often has its accents as characters of their own, which the patterns don't know.
+    std::string composed;
+    icu::StringByteSink<std::string> sink(&composed);
+    icu::Edits edits;
+    composition->normalizeUTF8(0, source, sink, &edits, status);
+    require(status);
+
+    auto position = edits.getFineIterator();
+    const auto in_source = [&](const Span& span) {
+        const auto move = [&](std::size_t offset) -> std::size_t {
+            return position.sourceIndexFromDestinationIndex(static_cast<std::int32_t>(offset), status);
+        };
+        return Span{move(span.start), move(span.end)};
+    };
+    Matches matches = detect_composed(composed, own_names);
+    for (DetectorMatch& match : matches) {
+        match.span = in_source(match.span);
+        std::ranges::transform(match.parts, match.parts.begin(), in_source);
+    }
+    require(status);
+    return matches;
+}
+
+}

@@ -1,0 +1,271 @@
+#include "privacy/detector/detector.h"
+
+#include <fmt/format.h>
+#include <gtest/gtest.h>
+
+#include <future>
+
+namespace vellamor::privacy
+{
+
+namespace
+{
+
+// "RULE «matched text»" for each match, in order; a combination with its parts.
+std::string found_in(std::string_view text)
+{
+    std::string found;
+    for (const auto& [rule, span, parts, is_doubted] : detect(text)) {
+        found += fmt::format("{}{} «{}»", found.empty() ? "" : ", ", rule->name, span.of(text));
+        for (const Span& part : parts)
+            found += fmt::format(" + {}", part.of(text));
+    }
+    return found;
+}
+
+}
+
+TEST(Detector, WorkedExamples)
+{
+    const struct {
+        std::string_view text;
+        std::string_view found;
+    } cases[] = {
+        {"", ""},
+        {"   \n ", ""},
+
+        {"Escribe a ana.perez+alta@salud.example.es.", "EMAIL «ana.perez+alta@salud.example.es»"},
+        {"12345678Z", "ES_DNI «12345678Z»"},
+        {"12.345.678-Z", "ES_DNI «12.345.678-Z»"},
+        {"12345678A", "ES_DNI_LETRA_NO_VALIDA «12345678A»"},
+        {"DNI: 12345678A", "ES_DNI_ETIQUETADO «12345678A»"},
+        {"12345678 A", ""},
+        {"X1234567L y Y1234567X", "ES_NIE «X1234567L», ES_NIE «Y1234567X»"},
+        {"X1234567A", "ES_NIE_LETRA_NO_VALIDA «X1234567A»"},
+        {"X 1234567 A", ""},
+        {"NHC: 123456", "MRN «NHC: 123456»"},
+        {"Nº de historia clínica AB-12345", "MRN «Nº de historia clínica AB-12345»"},
+        {"N.º de historia: 12345", "MRN «N.º de historia: 12345»"},
+        {"episodio # 998877", "HOSPITAL_EPISODE_ID «episodio # 998877»"},
+        {"colegiada nº 2812345", "PROFESSIONAL_LICENSE «colegiada nº 2812345»"},
+        {"en la cama 12B", "BED_ROOM «cama 12B»"},
+        {"Tarjeta sanitaria nº: AB 1234567890", "HEALTH_CARD «Tarjeta sanitaria nº: AB 1234567890»"},
+        {"CIPA 1234567890", "HEALTH_CARD «CIPA 1234567890»"},
+        {"GOPE 850403 123456", "ES_CIP «GOPE 850403 123456»"},
+        {"123-45-6789", "US_SSN «123-45-6789»"},
+        {"1123-45-6789", ""},
+        {"123-45-6789-1", ""},
+        {"ES91 2100 0418 4502 0005 1332", "IBAN «ES91 2100 0418 4502 0005 1332»"},
+        {"pasaporte nº AAA123456", "PASSPORT «pasaporte nº AAA123456»"},
+        {"la matrícula del coche, 1234 BCD", "ES_CAR_PLATE «1234 BCD»"},
+        {"1234 BCD", ""},
+        {"Tarjeta: 4111 1111 1111 1111 ", "PAYMENT_CARD «4111 1111 1111 1111»"},
+        {"Tarjeta: 4111 1111 1111 1112", ""},
+        {"4111 1111 1111 1111", ""},
+
+        {"+34 600 123 456", "PHONE_INTL «+34 600 123 456»"},
+        {"600 123 456", "PHONE_ES «600 123 456»"},
+        {"Tel. 600123456", "PHONE_ES_CONTEXTO «600123456»"},
+        {"91 234 56 78", "PHONE_ES «91 234 56 78»"},
+        {"85 912 34 56 78", "PHONE_ES «912 34 56 78»"},
+        {"600123456", "PHONE_ES_SIN_FORMATO «600123456»"},
+        {"600 000 000 habitantes", ""},
+        {"600 123 456 ext. 3", "PHONE_ES «600 123 456»"},
+        {"DOI 10.1000/600123456", ""},
+        {"(555) 123-4567", "PHONE_US «(555) 123-4567»"},
+
+        {"calle de la paz 5", ""},
+        {"calle Mayor 5", "ADDRESS_ES «calle Mayor 5»"},
+        {"c/ mayor 5", "ADDRESS_ES «c/ mayor 5»"},
+        {"Avda. de la Constitución, nº 12 B, 3º C", "ADDRESS_ES «Avda. de la Constitución, nº 12 B, 3º C»"},
+        {"Calle 12 B", "ADDRESS_ES «Calle 12 B»"},
+        {"Calle Mayor, n.º 5, 4.º D", "ADDRESS_ES «Calle Mayor, n.º 5, 4.º D»"},
+        {"Calle Mayor 5, 2º izq.", "ADDRESS_ES «Calle Mayor 5, 2º»"},
+        {"221 Baker Street, Apt 2", "ADDRESS_EN «221 Baker Street, Apt 2»"},
+        {"código postal: 28001", "POSTCODE «código postal: 28001»"},
+
+        {"nacido el 03/04/1985", "BIRTH_DATE «03/04/1985»"},
+        {"ingresó el 03/04/2021", "CLINICAL_EVENT_DATE «03/04/2021»"},
+        {"03/04/2021", "DATE «03/04/2021»"},
+        {"2021-04-03", "DATE «2021-04-03»"},
+        {"32/13/2020", ""},
+        {"12/31/2020", "DATE «12/31/2020»"},
+        {"3 de mayo", ""},
+        {"3 de mayo de 2020", "DATE_TEXT «3 de mayo de 2020»"},
+        {"alta el 3 de mayo", "CLINICAL_EVENT_DATE «3 de mayo»"},
+
+        {"Paciente de 45 años", "AGE «de 45 años»"},
+        {"tiene 45 años", "AGE «45 años»"},
+        {"con 45 años", ""},
+        {"45 años de seguimiento", ""},
+        {"Pacientes, paciente con una media de 45 años", ""},
+        {"45 years", ""},
+        {"45 years old", "AGE «45 years old»"},
+        {"92 años de edad", "AGE_OVER_89 «92 años de edad»"},
+        {"Varón, 45 años", "AGE «45 años»"},
+        {"Varón, 45 meses", ""},
+        {"Paciente de 200 meses", "AGE «de 200 meses»"},
+        {"Paciente de 200 años", ""},
+        {"edad: 45", "AGE «edad: 45»"},
+        {"edad: 45 años de edad", "AGE «45 años de edad»"},
+
+        {"Sr. García", "NAME_TITLE_SINGLE «García»"},
+        {"Sra. Ana López", "NAME_TITLE_PRIVATE «Ana López»"},
+        {"Remito a M.ª Luz Gil", "NAME_GIVEN_SURNAME «M.ª Luz Gil»"},
+        {"D.ª Zoe Gil", "NAME_TITLE_PRIVATE «Zoe Gil»"},
+        {"Sr. Hospital Clínico", ""},
+        {"Dr. Pérez", "NAME_TITLE_PROFESSIONAL «Pérez»"},
+        {"Dr. Pérez et al.", ""},
+        {"Dr. Pérez (2019)", ""},
+        {"Dra. Ana López, paciente del servicio", "NAME_GIVEN_SURNAME_CLINICAL «Ana López»"},
+        {"paciente llamado Ramón", "NAME_PATIENT_CONTEXT «Ramón»"},
+        {"La paciente Refiere", ""},
+        {"Nombre y apellidos: Zoe O'Brien-Castillo", "NAME_FIELD «Zoe O'Brien-Castillo»"},
+        {"se llama Zoe", "NAME_CALLED «Zoe»"},
+        {"María López", "NAME_GIVEN_SURNAME «María López»"},
+        {"María López, ingresada", "NAME_GIVEN_SURNAME_CLINICAL «María López»"},
+        {"Ayer María López, mi vecina", "NAME_GIVEN_SURNAME «María López»"},
+        {"Hospital Ramón y Cajal", ""},
+        {"En el Hospital Universitario Ramón y Cajal", ""},
+        {"Nombre: Ana\nApellidos: García López\nFecha de ingreso: ayer",
+         "NAME_FIELD «Ana», NAME_FIELD «García López»"},
+        {"Nombre: Zoe Apellidos: Gil Mora", "NAME_FIELD «Zoe», NAME_FIELD «Gil Mora»"},
+        {"Paciente:\nZoe Gil Edad: 45", "NAME_FIELD «Zoe Gil», AGE «Edad: 45»"},
+        {"Firmado: Dra. Zoe Gil", "NAME_FIELD «Zoe Gil»"},
+        {"Sr. Zoilo Gil\nSra. Zoe Mora", "NAME_TITLE_PRIVATE «Zoilo Gil», NAME_TITLE_PRIVATE «Zoe Mora»"},
+        {"Centro de Salud Los Olivos\nAna Gil Mora", "NAME_GIVEN_SURNAME «Ana Gil Mora»"},
+        {"Servicio de Cardiología\nAna Gil Mora", "NAME_GIVEN_SURNAME «Ana Gil Mora»"},
+        {"Ana Gil Mora\nCalle Mayor 5", "NAME_GIVEN_SURNAME «Ana Gil Mora», ADDRESS_ES «Calle Mayor 5»"},
+        {"Paciente Zoe Gil\nPasaporte AAA123456",
+         "NAME_PATIENT_CONTEXT «Zoe Gil», PASSPORT «Pasaporte AAA123456»"},
+        {"CIPA 1234567890 12345678Z", "HEALTH_CARD «CIPA 1234567890», ES_DNI «12345678Z»"},
+        {"Tel. +34 600 123 456\nConsulta Dr. Gil",
+         "PHONE_ES_CONTEXTO «600 123 456», NAME_TITLE_PROFESSIONAL «Gil»"},
+        {"NOMBRE: ZOE GIL EDAD: 45", "NAME_FIELD «ZOE GIL», AGE «EDAD: 45»"},
+        {"PACIENTE: GIL MORA, ANA. SEXO: MUJER", "NAME_FIELD «GIL MORA, ANA»"},
+        {"Paciente JOSÉ GIL DE LA MORA, HTA", "NAME_PATIENT_CONTEXT «JOSÉ GIL DE LA MORA»"},
+        {"Dª ANA GIL", "NAME_TITLE_PRIVATE «ANA GIL»"},
+        {"Paciente: EPOC GRAVE", ""},
+        {"PACIENTE CON ANA POSITIVOS", ""},
+        {"enfermedad de Carlos López", ""},
+        {"Juan Pérez y col.", ""},
+
+        {"Varón de 45 años, vecino de Alcalá, ingresó el 03/04/2021.",
+         "AGE «de 45 años», QUASI_IDENTIFIERS_3 «de 45 años, vecino de Alcalá, ingresó el 03/04/2021» "
+         "+ de 45 años + Alcalá + 03/04/2021, CLINICAL_EVENT_DATE «03/04/2021»"},
+        {"El 03/04/2021 cumplió 45 años.", "DATE «03/04/2021», AGE «45 años»"},
+        {"Paciente del Hospital General, cama 12.", "BED_ROOM «cama 12»"},
+        {"Mujer atendida en el Hospital de la Paz, de profesión maestra.",
+         "QUASI_IDENTIFIERS_2 «Hospital de la Paz, de profesión maestra» + Hospital de la Paz + de profesión "
+         "maestra"},
+    };
+
+    for (const auto& [text, found] : cases)
+        EXPECT_EQ(found_in(text), found) << text;
+}
+
+TEST(Detector, FindsWhatCliniciansWrite)
+{
+    const struct {
+        std::string_view text;
+        std::string_view found;
+    } cases[] = {
+        {"Atendimos a Ana Ruiz y Pedro Gómez Soler",
+         "NAME_GIVEN_SURNAME_CLINICAL «Ana Ruiz», NAME_GIVEN_SURNAME_CLINICAL «Pedro Gómez Soler»"},
+        {"María del Carmen Rodríguez de la Fuente García",
+         "NAME_GIVEN_SURNAME «María del Carmen Rodríguez de la Fuente García»"},
+        {"GARCÍA LÓPEZ, MARÍA", "NAME_GIVEN_SURNAME «GARCÍA LÓPEZ, MARÍA»"},
+        {"Benítez Ocaña, Rigoberto", "NAME_GIVEN_SURNAME «Benítez Ocaña, Rigoberto»"},
+        {"Hoy, Xulián García López", "NAME_GIVEN_SURNAME «Xulián García López»"},
+        {"vino la señora García", "NAME_TITLE_SINGLE «García»"},
+        {"vino don Evelio", "NAME_TITLE_SINGLE «Evelio»"},
+        {"Rosalía Cantero reía. Rosalía lloraba. La señora Cantero también.",
+         "NAME_GIVEN_SURNAME «Rosalía Cantero», NAME_CALLED «Rosalía», NAME_TITLE_SINGLE «Cantero»"},
+        {"ha venido carmen garcia lopez", "NAME_GIVEN_SURNAME «carmen garcia lopez»"},
+        {"VALLADARES RUIBAL JOSE", "NAME_GIVEN_SURNAME «VALLADARES RUIBAL JOSE»"},
+        {"Operamos a Osayande Igbinedion", "NAME_CALLED «Osayande Igbinedion»"},
+        {"Ana Ruiz\tPedro Gómez", "NAME_GIVEN_SURNAME «Ana Ruiz», NAME_GIVEN_SURNAME «Pedro Gómez»"},
+
+        {"NHC nº 458213", "MRN «NHC nº 458213»"},
+        {"HC: 458213", "MRN «HC: 458213»"},
+        {"Nº Hª Clínica:\n458213", "MRN «Nº Hª Clínica:\n458213»"},
+        {"NHC (458213)", "MRN «NHC (458213»"},
+        {"Nº SS: 281234567840", "HEALTH_CARD «Nº SS: 281234567840»"},
+        {"SIP 1234567", "HEALTH_CARD «SIP 1234567»"},
+        {"CIP-SNS: BBBBBBBBQR648597", "HEALTH_CARD «CIP-SNS: BBBBBBBBQR648597»"},
+        {"DNI 12345678", "ES_DNI_ETIQUETADO «12345678»"},
+        {"Paciente\tNHC\nZoe Gil\t458213", "NAME_FIELD «Zoe Gil», MRN «458213»"},
+
+        {"658\u00A0332\u00A0109", "PHONE_ES «658\u00A0332\u00A0109»"},
+        {"600123456/601234567", "PHONE_ES_SIN_FORMATO «600123456», PHONE_ES_SIN_FORMATO «601234567»"},
+
+        {"Fec. Nac.: 14/02/1951", "BIRTH_DATE «14/02/1951»"},
+        {"F. nac. 14/02/1951", "BIRTH_DATE «14/02/1951»"},
+        {"nacido en 1965", "BIRTH_DATE «1965»"},
+        {"nació el 9 de enero del 58", "BIRTH_DATE «9 de enero del 58»"},
+        {"nacida el 2-VII-1939", "BIRTH_DATE «2-VII-1939»"},
+
+        {"Carrer de Balmes 112", "ADDRESS_ES «Carrer de Balmes 112»"},
+        {"Gran Vía 41", "ADDRESS_ES «Gran Vía 41»"},
+        {"Pº de la Castellana 187, 4º D, 28046 Madrid",
+         "ADDRESS_ES «Pº de la Castellana 187, 4º D, 28046 Madrid»"},
+        {"ClinicalTrials 2021", ""},
+        {"a las 10:22:31.12345678Z", ""},
+    };
+
+    for (const auto& [text, found] : cases)
+        EXPECT_EQ(found_in(text), found) << text;
+}
+
+TEST(Detector, CallsNoWolf)
+{
+    for (const std::string_view text : {
+             "Según Ramón Estruch, los pacientes que caminan viven más.",
+             "Edward Jenner vacunó a un niño.",
+             "Nombre: TAC",
+             "El síndrome de Guillain-Barré y la enfermedad de Carlos López.",
+             "Estruch R, García López M. Dieta y pacientes. 2018.",
+             "Dolores de cabeza en la consulta.",
+             "El Hospital Universitario Gregorio Marañón abre una consulta.",
+         })
+        for (const DetectorMatch& match : detect(text))
+            EXPECT_EQ(match.severity(), PrivacySeverity::LOW) << text;
+}
+
+TEST(Detector, KnowsLettersWhoseAccentsStandApart)
+{
+    EXPECT_EQ(found_in("Se llama Ine\u0301s Marti\u0301n y tiene 45 an\u0303os."),
+              "NAME_CALLED «Ine\u0301s Marti\u0301n», AGE «45 an\u0303os»");
+    EXPECT_EQ(found_in("\xFF\xC3 Ine\u0301s Marti\u0301n\xFF"),
+              "NAME_GIVEN_SURNAME «Ine\u0301s Marti\u0301n»");
+}
+
+TEST(Detector, ServesManyThreadsAtOnce)
+{
+    const std::string text = "Paciente María López, NHC 123456, nacida el 03/04/1985, tel. 600 123 456. ";
+    std::vector<std::future<std::string>> results;
+    for (int thread = 0; thread < 4; ++thread)
+        results.push_back(std::async(std::launch::async, [&] {
+            std::string found;
+            for (int round = 0; round < 50; ++round)
+                found = found_in(text);
+            return found;
+        }));
+    for (auto& result : results)
+        EXPECT_EQ(result.get(), found_in(text));
+}
+
+TEST(Detector, FinishesOnAnyText)
+{
+    const std::pair<std::string_view, std::string_view> texts[] = {
+        {"NHC", " "}, {"calle", " "}, {"a@", "a."}, {"Paciente del Hospital", " de la"},
+        {"", "a."},   {"", "1"}};
+    for (const auto& [start, unit] : texts) {
+        std::string text(start);
+        while (text.size() < 200'000)
+            text += unit;
+        EXPECT_EQ(found_in(text), "") << start << unit;
+    }
+}
+
+}

@@ -1,0 +1,218 @@
+#include "core/text.h"
+#include "privacy/detector/passes.h"
+#include "privacy/detector/rules.h"
+#include "privacy/detector/surroundings.h"
+
+#include <algorithm>
+
+namespace vellamor::privacy
+{
+
+namespace
+{
+
+// "nº", "núm."
+const std::string NUMBER_SIGN = R"( (?: n\.?[ºo°]\.? | n[uú]m(?:ero|\.)? | nro\.? | no\. ) )";
+// What may stand between a label and its number.
+const std::string COLON = R"( \s*+ (?: )" + NUMBER_SIGN + R"( \s*+ )?+ (?: [:#=(|–-] \s*+ )?+ )";
+const std::string RECORD_NUMBER =
+    COLON + R"( [A-Z]{0,3} [-/]? (?: \d{2,4} [-/\h] \d{4,8} | \d{4,12} | \d{1,3} (?: \.\d{3} ){1,3} ) \b )";
+
+// Every match of these counts, label included.
+void find_plain(std::string_view text, Matches& matches)
+{
+    static const struct {
+        const Rule& rule;
+        Pattern pattern;
+    } plain[] = {
+        // (*SKIP): where no "@" follows, none of the characters passed can begin an address either.
+        {rules::EMAIL, Pattern(R"( (?i) \b [a-z0-9] [a-z0-9._%+-]*+ (*SKIP)
+            @ [a-z0-9-]+ (?: \. [a-z0-9-]+ )* \. [a-z]{2,} \b )")},
+        {rules::MRN, Pattern(R"( (?i) \b (?:
+              N\.?\s?H\.?\s?C\.?
+            | n\.?[ºo°]?\s*(?:de\s+)?historia(?:\s+cl[ií]nica)?
+            | (?:n[uú]mero|n[uú]m\.?|nro\.?)\s+(?:de\s+)?historia(?:\s+cl[ií]nica)?
+            | historia\s+cl[ií]nica(?:\s+(?:n\.?[ºo°]?|n[uú]mero))?
+            | n\.?[ºo°]\s*(?:de\s+)?H\.?ª\.?
+            | (?:n\.?[ºo°]\s*(?:de\s+)?)?H\.?[ªa]\.?\s*C(?:l[ií]n(?:ica|\.)?|l?\.?[ªa]?\.?)
+            | historia (?= \s*+ (?: n\.?[ºo°]\.? \s*+ [:=#]? | [:=#] ) \s*+ [A-Z]{0,3} [-/]? \d [\d.]{4} )
+            | H\.?C\.? (?= \s*+ (?: - \d | n\.?[ºo°]\.? \s*+ [:=#]? | [:=#] | \d{5} ) )
+            | H\.?C\.?\s*n\.?[ºo°]?
+            | (?:id|n\.?[ºo°]|n[uú]mero)\s+(?:de(?:l)?\s+)?paciente
+            | MRN
+            | medical\s+record(?:\s+(?:number|no\.?|\#))?
+            | chart\s+(?:number|no\.?|\#)
+            ) )" + RECORD_NUMBER)},
+        {rules::HOSPITAL_EPISODE_ID, Pattern(R"( (?i) \b (?:
+              n\.?[ºo°]?\s*(?:de\s+)?(?:episodio|ingreso|petici[oó]n|muestra|volante)
+            | episodio
+            | accession(?:\s+(?:number|no\.?))?
+            | encounter(?:\s+(?:id|number))?
+            | visit\s+(?:id|number)
+            ) )" + RECORD_NUMBER)},
+        {rules::HOSPITAL_EPISODE_ID,
+         Pattern(R"( (?i) \b (?: biopsia | citolog[ií]a | anatom[ií]a\s+patol[oó]gica | muestra
+            | expediente | reclamaci[oó]n | n\.?[ºo°]\s*(?:de\s+)?expediente ) )" +
+                 COLON + R"( (?= [A-Z\d/-]* \d{4} ) [A-Z]{0,3} \d{2,8} (?: [/-] \d{3,8} )? \b )")},
+        {rules::PROFESSIONAL_LICENSE, Pattern(R"( (?i) \b (?:
+              n\.?[ºo°]?\s*(?:de\s+)?colegiad[oa]
+            | colegiad[oa]\s+n\.?[ºo°]?
+            | n[uú]mero\s+de\s+colegiad[oa]
+            ) )" + COLON + R"( \d{4,10} \b )")},
+        {rules::BED_ROOM, Pattern(R"( (?i) \b (?: cama | habitaci[oó]n | box | room | bed )
+            \s* (?: n\.?[ºo°]? \s* )? \d{1,4} [A-Z]? \b )")},
+        {rules::HEALTH_CARD, Pattern(R"( (?i) \b (?:
+              tarjeta\s+sanitaria(?:\s+individual)?
+            | T\.?S\.?I\.? | CIPA? | C\.I\.P\. | SIP | N\.?U\.?S\.?S\.? | N\.?A\.?S\.?S\.?
+            | n\.?[ºo°]?\s*(?:de\s+(?:la\s+)?)?(?:seguridad\s+social|afiliaci[oó]n)
+            | seguridad\s+social
+            | NHS\s+(?:number|no\.?)
+            | health\s+card(?:\s+(?:number|no\.?))?
+            | insurance\s+(?:id|number)
+            ) \s*+ (?: n\.?[ºo°]? )? )" +
+                                     COLON + R"( [A-Z]{0,4} [ -]? \d [\d /-]{6,18} \d [A-Z]{0,2} )")},
+        // The codes of the regions, each with a form of its own.
+        {rules::HEALTH_CARD, Pattern(R"( (?i) \b (?:
+              (?: n\.?[ºo°]?\s*(?:de\s+)? )? tarjeta(?:\s+sanitaria)?(?:\s+individual)?
+            | TSI | TIS | NAF | p[oó]liza | CIPA? (?: [\s-]* (?: SNS | aut[oó]n[oó]mico ) )? | SIP | NUHSA
+            | CITE | CIC | NUSS | NASS
+            | (?: n\.?[ºo°]\.? | n[uú]m(?:ero|\.)? ) \s* (?:de\s+)? (?: la\s+)? (?: S\.?\s?S\.?
+            | afiliaci[oó]n )
+            ) )" + COLON + R"( (?: CIP \s*+ )?+ (?-i:
+              [A-Z]{4} \d{6} [A-Z]{2} \d{4} | [A-Z]{10} \d{6} | [A-Z]{4} \h? \d (?: \h? \d ){9}
+            | [A-Z]{2,4} [\h-]? \d{4} (?: [\h-]? \d{2,4} ){1,3} | \d{2} [\h/-]{0,3} \d{7,8} [\h/-]{0,3} \d{2}
+            | \d{7,16} ) \b )")},
+        {rules::ES_CIP, Pattern(R"( \b [A-Z]{4} \s? \d{6} \s? \d{6} \b | \b [A-Z]{4} \d{10} \b
+            | \b [A-Z]{10} \d{6} \b | \b [A-Z]{4} \d{6} [A-Z]{2} \d{4} \b )")},
+        {rules::PASSPORT, Pattern(R"( (?i) \b (?: pasaporte | passport )
+            \s*+ (?: n\.?[ºo°]? | number | no\.? )? )" +
+                                  COLON + R"( [A-Z]{1,3} \d{6,8} \b )")},
+    };
+
+    // "NHC: 0000000" in an example
+    static const Pattern other_digit(R"( [1-9] )");
+    for (const auto& [rule, pattern] : plain)
+        for (const Match& match : pattern.find_all(text))
+            if (&rule != &rules::MRN || other_digit.occurs_in(match[0].of(text)))
+                matches.push_back({&rule, match[0]});
+}
+
+// The last letter of a DNI or NIE follows from its number.
+bool has_check_letter(std::string_view letter, std::uint32_t number)
+{
+    return letter.size() == 1 && (letter[0] & ~0x20) == "TRWAGMYFPDXBNJZSQVHLCKE"[number % 23];
+}
+
+bool is_one_word(std::string_view text)
+{
+    return text::split_white_space(text).size() == 1;
+}
+
+void find_dni(std::string_view text, Matches& matches)
+{
+    // Not within "10:22:31.12345678Z"
+    static const Pattern pattern(
+        R"( (?i) (?<! : \d\d \. ) \b ( \d{2} \.? \d{3} \.? \d{3} ) \s? [-–]? \s? ( [A-Z] ) \b )");
+    static constexpr std::string_view labels[] = {"dni", "nif", "d.n.i", "n.i.f", "documento", "identidad"};
+
+    for (const Match& match : pattern.find_all(text)) {
+        std::string digits(match[1].of(text));
+        std::erase(digits, '.');
+        const auto number = to_number(digits);
+        if (!number)
+            continue;
+        if (has_check_letter(match[2].of(text), *number))
+            matches.push_back({&rules::ES_DNI, match[0]});
+        else if (contains_any(lower_before(text, match[0].start, 24), labels))
+            matches.push_back({&rules::ES_DNI_LABELLED, match[0]});
+        else if (is_one_word(match[0].of(text)))
+            matches.push_back({&rules::ES_DNI_WRONG_LETTER, match[0]});
+    }
+
+    static const Pattern without_letter(
+        R"( (?i) \b (?: D\.?N\.?I\.? | N\.?I\.?F\.? | documento\s+(?:nacional\s+)?de\s+identidad )
+        (?: \s* / \s* NIE )? )" +
+        COLON + R"( ( \d{1,2} \.? \d{3} \.? \d{3} (?: [\h-]? [A-Z] )? ) \b )");
+    for (const Match& match : without_letter.find_all(text))
+        matches.push_back({&rules::ES_DNI_LABELLED, match[1]});
+}
+
+void find_nie(std::string_view text, Matches& matches)
+{
+    static const Pattern pattern(R"( (?i) \b ( [XYZ] ) \s? [-–]? \s? ( \d{7} ) \s? [-–]? \s? ( [A-Z] ) \b )");
+
+    for (const Match& match : pattern.find_all(text)) {
+        const auto number = to_number(match[2].of(text));
+        if (!number)
+            continue;
+        const std::uint32_t prefix = (text[match[1].start] & ~0x20) - 'X';
+        if (has_check_letter(match[3].of(text), prefix * 10'000'000 + *number))
+            matches.push_back({&rules::ES_NIE, match[0]});
+        else if (is_one_word(match[0].of(text)))
+            matches.push_back({&rules::ES_NIE_WRONG_LETTER, match[0]});
+    }
+}
+
+void find_social_security_numbers(std::string_view text, Matches& matches)
+{
+    static const Pattern pattern(R"( (?<! [0-9-] ) \b \d{3} - \d{2} - \d{4} \b (?! [0-9-] ) )");
+    for (const Match& match : pattern.find_all(text))
+        matches.push_back({&rules::US_SSN, match[0]});
+}
+
+void find_bank_accounts(std::string_view text, Matches& matches)
+{
+    static const Pattern pattern(R"( \b [A-Z]{2} \d{2} (?: \s? \d{4} ){4,5} (?: \s? \d{1,4} )? \b )");
+    for (const Match& match : pattern.find_all(text))
+        matches.push_back({&rules::IBAN, match[0]});
+}
+
+void find_number_plates(std::string_view text, Matches& matches)
+{
+    static const Pattern pattern(R"( \b \d{4} [ -]? [BCDFGHJKLMNPRSTVWXYZ]{3} \b )");
+    static constexpr std::string_view labels[] = {"matrícula", "matricula", "vehículo",  "vehiculo",
+                                                  "coche",     "plate",     "ambulancia"};
+    for (const Match& match : pattern.find_all(text))
+        if (contains_any(lower_before(text, match[0].start, 40), labels))
+            matches.push_back({&rules::ES_CAR_PLATE, match[0]});
+}
+
+// The check that every card number passes: from the right, every second digit counts twice.
+bool is_card_number(std::string_view text)
+{
+    int digits = 0;
+    int sum = 0;
+    for (std::size_t at = text.size(); at-- > 0;) {
+        if (!text::is_digit(text[at]))
+            continue;
+        const int digit = (text[at] - '0') * (digits++ % 2 + 1);
+        sum += digit > 9 ? digit - 9 : digit;
+    }
+    return digits >= 13 && sum % 10 == 0;
+}
+
+void find_payment_cards(std::string_view text, Matches& matches)
+{
+    static const Pattern pattern(R"( \b (?: \d [ -]? ){12,18} \d (?= [ -]? \b ) )");
+    static constexpr std::string_view labels[] = {"tarjeta", "card",    "visa",   "mastercard",
+                                                  "crédito", "credito", "débito", "debito"};
+    for (const Match& match : pattern.find_all(text))
+        if (is_card_number(match[0].of(text)) && !touches_digit(text, match[0]) &&
+            contains_any(lower_before(text, match[0].start, 40), labels))
+            matches.push_back({&rules::PAYMENT_CARD, match[0]});
+}
+
+}
+
+void find_identifiers(std::string_view text, Matches& matches)
+{
+    find_plain(text, matches);
+    find_dni(text, matches);
+    find_nie(text, matches);
+    find_social_security_numbers(text, matches);
+    find_bank_accounts(text, matches);
+    find_number_plates(text, matches);
+    find_payment_cards(text, matches);
+}
+
+}

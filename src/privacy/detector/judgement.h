@@ -1,0 +1,142 @@
+#pragma once
+
+#include "privacy/detector/name_words.h"
+#include "privacy/detector/passes.h"
+
+// What no single rule can tell is judged by all that stands around it together: the word itself, its
+// neighbours, what else is said nearby. How much each of these clues counts was learned from marked texts and
+// stands in words/clues.txt.
+namespace vellamor::privacy
+{
+
+enum class Question : char {
+    // Does this word name somebody who must not be recognised?
+    NAME = 'n',
+    // Does this number tell who somebody is?
+    NUMBER = '#',
+    // Is what a rule has found really about such a person?
+    FIND = '!',
+};
+
+// A word that a clue is made of, folded.
+struct ClueWord {
+    ClueWord(std::string word = "");
+
+    std::string text;
+    std::uint64_t hash = 0;
+};
+
+struct Asked {
+    Question question{};
+    Span span;
+    // How it is written, and the same of the name words that it joins; of a find its rule.
+    ClueWord form;
+    ClueWord form_before;
+    ClueWord form_after;
+};
+
+std::vector<Asked> asked_names(const std::vector<NameWord>& words);
+std::vector<Asked> asked_numbers(std::string_view text);
+std::vector<Asked> asked_finds(const Matches& found);
+
+struct Clue {
+    std::string_view kind;
+    const ClueWord& first;
+    const ClueWord& second;
+};
+
+class Clues
+{
+public:
+    Clues(std::string_view text, const Matches& found);
+
+    // Calls take(clue) for each that there is.
+    template <class Take>
+    void of(const Asked& asked, const Take& take) const;
+
+private:
+    struct Token {
+        std::size_t start = 0;
+        ClueWord word;
+    };
+
+    std::size_t token_at(std::size_t place) const;
+
+    const ClueWord& word(std::size_t token) const
+    {
+        return token < tokens.size() ? tokens[token].word : EDGE;
+    }
+
+    // How many words before and after are looked at in any order, and within how many bytes other data count.
+    static constexpr std::size_t NEAR = 12;
+    static constexpr std::size_t FAR = 800;
+    static const ClueWord NOTHING;
+    static const ClueWord EDGE;
+
+    std::string_view text;
+    std::vector<Token> tokens;
+    // Other data than names, in the order of the text.
+    std::vector<std::pair<std::size_t, ClueWord>> others;
+};
+
+template <class Take>
+void Clues::of(const Asked& asked, const Take& take) const
+{
+    const std::size_t here = token_at(asked.span.start);
+    const std::size_t next = token_at(asked.span.end);
+    // Before the first token the place wraps around, which is no token either.
+    const auto before = [&](std::size_t by) -> const ClueWord& { return word(here - by); };
+    const auto after = [&](std::size_t by) -> const ClueWord& { return word(next + by - 1); };
+
+    take(Clue{"any", NOTHING, NOTHING});
+    take(Clue{"form", asked.form, NOTHING});
+    take(Clue{"joined", asked.form_before, asked.form});
+    take(Clue{"joins", asked.form, asked.form_after});
+    take(Clue{"-1", before(1), NOTHING});
+    take(Clue{"-2", before(2), NOTHING});
+    take(Clue{"-3", before(3), NOTHING});
+    take(Clue{"+1", after(1), NOTHING});
+    take(Clue{"+2", after(2), NOTHING});
+    take(Clue{"+3", after(3), NOTHING});
+    take(Clue{"-2-1", before(2), before(1)});
+    take(Clue{"+1+2", after(1), after(2)});
+    take(Clue{"-1+1", before(1), after(1)});
+    take(Clue{"-1form", before(1), asked.form});
+    take(Clue{"form+1", asked.form, after(1)});
+    if (asked.question == Question::NAME) {
+        const std::string& name = word(here).text;
+        take(Clue{"word", word(here), NOTHING});
+        if (name.size() > 3)
+            take(Clue{"ending", ClueWord(name.substr(name.size() - 3)), NOTHING});
+    }
+
+    std::array<std::uint64_t, 2 * NEAR> known{};
+    std::size_t count = 0;
+    const auto take_once = [&](std::string_view kind, const ClueWord& word) {
+        if (count == known.size() ||
+            std::find(known.begin(), known.begin() + count, word.hash) != known.begin() + count)
+            return;
+        known[count++] = word.hash;
+        take(Clue{kind, word, NOTHING});
+    };
+    for (std::size_t token = here - std::min(here, NEAR); token < here; ++token)
+        take_once("near", word(token));
+    for (std::size_t token = next; token < std::min(next + NEAR, tokens.size()); ++token)
+        take_once("near", word(token));
+
+    count = 0;
+    const std::size_t first = asked.span.start - std::min(asked.span.start, FAR);
+    for (auto other = std::ranges::lower_bound(others, first, {}, &std::pair<std::size_t, ClueWord>::first);
+         other != others.end() && other->first < asked.span.end + FAR && count < 8; ++other)
+        if (!asked.span.contains({other->first, other->first + 1}))
+            take_once("with", other->second);
+}
+
+// Takes other clues than those of words/clues.txt, to measure what is found in texts that weren't learned
+// from.
+void replace_clues(std::string_view lines);
+
+// The logarithm of the odds that the answer is yes.
+std::vector<double> judge(const Clues& clues, const std::vector<Asked>& asked);
+
+}

@@ -1,0 +1,42 @@
+#include "privacy/detector/marked_texts.h"
+
+#include "core/files.h"
+
+namespace vellamor::privacy
+{
+
+namespace
+{
+
+MarkedText read_marks(std::string_view source)
+{
+    static const Pattern mark(R"( \{ ( [^:{}]+ ) : ( [^{}]+ ) \} )");
+    MarkedText marked;
+    std::size_t position = 0;
+    for (const Match& match : mark.find_all(source)) {
+        marked.text += source.substr(position, match[0].start - position);
+        const std::size_t start = marked.text.size();
+        marked.text += match[2].of(source);
+        marked.data.push_back({std::string(match[1].of(source)), {start, marked.text.size()}});
+        position = match[0].end;
+    }
+    marked.text += source.substr(position);
+    return marked;
+}
+
+}
+
+std::vector<MarkedText> read_marked_texts(const std::filesystem::path& path)
+{
+    const std::string file = read_file(path);
+    std::vector<MarkedText> texts;
+    std::string_view rest = file;
+    while (!rest.empty()) {
+        const std::size_t end = rest.find("\n%%\n");
+        texts.push_back(read_marks(rest.substr(0, end)));
+        rest = end == std::string_view::npos ? std::string_view() : rest.substr(end + 4);
+    }
+    return texts;
+}
+
+}

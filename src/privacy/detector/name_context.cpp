@@ -1,0 +1,123 @@
+#include "privacy/detector/name_context.h"
+
+#include "privacy/detector/name_words.h"
+#include "privacy/detector/surroundings.h"
+
+namespace vellamor::privacy
+{
+
+bool is_cited(std::string_view text, const Span& name)
+{
+    static const Pattern citation(R"( ^ \s* (?: (?i: et\ al | y\ col | &\  )
+        | \( (?: [0-9]{4} | [0-9]{0,3} $ )
+        | (?! (?: DNI | NIF | NIE | NHC | NSS | TSI | TIS | CIP | SIP | HC | TF | TEL | TLF | FN ) \b | F\.\h?(?i:n) )
+          [A-Z]{1,3} (?: [,.;:] | \ and\b | \ y\b ) ) )");
+    return citation.occurs_in(after(text, name.end, 16));
+}
+
+bool names_a_thing(std::string_view text, const Span& name)
+{
+    static const Pattern thing(R"( (?i) \b (?:
+          (?: enfermedad | s[ií]ndrome | escala | [ií]ndice | signo | prueba | test | maniobra | criterios
+            | clasificaci[oó]n | ley | score | puntuación | m[eé]todo | técnica | reflejo | fenómeno | células
+            | ganglio | ecuación | fórmula | tr[ií]ada | linfoma | teorema | efecto | virus | bacilo | puntos?
+            | triángulo | ligamento | trompas? | aparato | tumor | mal | fractura ) \ del?
+        | disease | syndrome | scale | score | sign | criteria | law | university
+        | (?: hospital | universidad | fundaci[oó]n | instituto | cl[ií]nica | premio | calle | avenida | plaza
+            | paseo | colegio | residencia | centro\ de\ salud | ambulatorio | c/ | ies | ceip | biblioteca
+            | parque
+            | teatro | estadio | aeropuerto )
+          (?: \ (?: de | del | la | el | los | las | nacional | general | clínico | universitari[oa] | virgen ) ){0,3}
+        ) \s* $ )");
+    return thing.occurs_in(before(text, name.start, 48));
+}
+
+namespace
+{
+
+bool is_in_clinical_context(std::string_view text, const Span& name)
+{
+    // Of several people nobody in particular is told: "los pacientes", "diagnosticados".
+    static const Pattern clinical(
+        R"( (?i) \b (?: paciente | historia\ cl\p{L}* | nhc | ingres(?! \p{L}*s\b )\p{L}*
+        | diagn[oó]stic(?! \p{L}*s\b )\p{L}* | habitaci[oó]n | cama | alta | urgencias | intervenid[oa]
+            | operad[oa]
+        | oper[eéó] | consulta | tratad[oa] | patient | admitted | discharged | diagnosed | medical\ record
+            | ward
+        | derivad[oa] | derivo | remitid[oa] | atendid[oa] | atend[ií]\p{L}* | falleci\p{L}* | [eé]xitus
+        | operamos | operaron | ingresamos | lista\ de\ espera | caso\ de | dolor | lesi[oó]n | fiebre | alergia | gestante | embarazad[oa] | enferm[oa]
+        | melanoma | fractura | operaci[oó]n | quimio(?:terapia)? | diálisis | TAC | RMN | ecograf[ií]a | resonancia | radiograf[ií]a | sonda
+        | tumor | ictus | infarto | le\ (?: quit | oper | diagnostic )\p{L}+ | s[ií]ntomas? | antibi[oó]tico | padece | sufr[ei]\p{L}* | medicaci[oó]n | receta | biopsia | quirófano | planta | informe
+            | anal[ií]tica | UCI | box | cita | acude | acudi[oó] | refiere | visit[eé] ) \b )");
+    return clinical.occurs_in(before(text, name.start, 70)) || clinical.occurs_in(after(text, name.end, 70));
+}
+
+// Who is told of for what they found, wrote or said, or for their office.
+bool has_public_role(std::string_view text, const Span& name)
+{
+    static const std::string ROLE = R"( (?: autor(?:a|es)? | investigadora? | profesora? | catedr[aá]tic[oa]
+        | doctora? | dra?\. | ministr[oa] | consellera? | consejer[oa] | president[ea] | directora? | periodista
+        | escritora? | actor | actriz | cantante | (?:ex)?futbolista | fil[oó]sof[oa] | cirujan[oa]
+            | cient[ií]fic[oa]
+        | \p{L}+[oó]log[oa] | m[eé]dic[oa]s? | psiquiatra | pediatra | nobel | coordinadora? | jef[ea]
+            | decan[oa]
+        | portavoz | alcalde(?:sa)? | juez[a]? | gerente ) )";
+    // "La ministra de Sanidad, "
+    static const Pattern before_name(R"( (?i) \b (?: seg[uú]n | )" + ROLE +
+                                     R"( (?: \ del? (?: \ [\p{L}.]+ ){1,6} )?
+        | entrevista (?: \ a | \ con )? | modera | moderadora? | ponentes? | (?: libro | equipo | estudio
+            | documental ) \ de
+        | (?: liderad | dirigid | publicad | escrit | descubiert | inventad | descrit )[oa] \ por
+        | [»”"] ,? \ de | dec[ií]a | (?<! nacid[oa]\ ) en\ 1 (?: [5-8]\d | 9[0-6] ) \d ) \s* [:,]? \s* $ )");
+    static const Pattern after_name(R"( (?i) ^ (?:
+          \s* , \s* (?: (?: el | la | un | una | actual | ex ) \s+ )* )" +
+                                    ROLE + R"( \b
+        | \h+ (?: lo\ | la\ | se\ )? (?: descubr | describi | demostr | public | invent | escrib | afirm
+            | señal | advi[er]
+            | defiend | sostien | propus | desarroll | gan[oó]\b | acuñ | dibuj | investig | lider | dirig
+            | vacun[oó]\b
+            | anunci | trasplant ) ) )");
+    return before_name.occurs_in(before(text, name.start, 90)) ||
+           after_name.occurs_in(after(text, name.end, 48));
+}
+
+// What is told of science, the arts or the past rarely stands beside a patient's name.
+bool is_among_public_matters(std::string_view text, const Span& name)
+{
+    static const Pattern matters(
+        R"( (?i) \b (?: universidad | investigador\p{L}* | cient[ií]fic\p{L}* | ensayo\ cl[ií]nico
+        | revista | nobel | public(?: ó | aron | ado ) | descubri\p{L}* | invent(?: ó | aron | or ) | OMS
+            | ministeri\p{L}*
+        | congreso | pel[ií]cula | libro | novela | documental | siglo | famos[oa]s? | futbol\p{L}*
+            | actriz | actor
+        | cantante | gala | premios? | torneos? | campe[oó]n\p{L}* | r[eé]cord | concierto | cr[eé]ditos
+            | montaje | ponen\p{L}*
+        | inaugura\p{L}* | el\ mundo | (?: en | de ) \ 1[5-9]\d\d ) \b )");
+    return matters.occurs_in(before(text, name.start, 120)) || matters.occurs_in(after(text, name.end, 120));
+}
+
+}
+
+bool is_told_as_patient(std::string_view text, const Span& name)
+{
+    static const Pattern before_name(
+        R"( (?i) \b (?: paciente | mujer | var[oó]n | hombre | niñ[oa] | chic[oa] | señora?
+        | beb[eé] (?: \ de )? ) (?: \ de\ \d+\ \p{L}+ )? \s* [,:(]? \s* $ )");
+    static const Pattern after_name(
+        R"( (?i) ^ [\s,(]* (?: paciente | ingresad[oa] | nacid[oa] | gestante | embarazada | hab\.? \s? \d
+        | (?: de\ )? \d{1,3} \s (?: años | a\. | meses ) ) )");
+    return before_name.occurs_in(before(text, name.start, 48)) ||
+           after_name.occurs_in(after(text, name.end, 24));
+}
+
+Bearer bearer_of(std::string_view text, const Span& name)
+{
+    if (is_told_as_patient(text, name))
+        return Bearer::PATIENT;
+    const bool is_clinical = is_in_clinical_context(text, name);
+    if (has_public_role(text, name) || is_public_person(name.of(text)))
+        return is_clinical && !is_public_person(name.of(text)) ? Bearer::ANYBODY : Bearer::PUBLIC;
+    return is_clinical && !is_among_public_matters(text, name) ? Bearer::PATIENT : Bearer::ANYBODY;
+}
+
+}

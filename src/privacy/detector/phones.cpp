@@ -1,0 +1,123 @@
+#include "core/text.h"
+#include "privacy/detector/passes.h"
+#include "privacy/detector/rules.h"
+#include "privacy/detector/surroundings.h"
+
+#include <algorithm>
+
+namespace vellamor::privacy
+{
+
+namespace
+{
+
+// One blank, dot or dash between groups of digits. Word and the web put blanks and dashes that don't break.
+const std::string GAP = R"( [\ \x{A0}\x{2002}-\x{200A}\x{202F}.·\x{2010}-\x{2013}-] )";
+
+// A landline that is offered to everybody: "Información toxicológica: 915 620 420".
+bool is_offered(std::string_view text, const Span& number)
+{
+    static const Pattern offer(R"( (?i) \b (?: centralita | cita\ previa
+        | (?: tel[eé]fono | l[ií]nea )\ de\ (?: informaci[oó]n | atenci[oó]n | ayuda | urgencias ) ) \b [^.\n]*+ $ )");
+    return (text[number.start] == '8' || text[number.start] == '9') &&
+           offer.occurs_in(before(text, number.start, 60));
+}
+
+// 900, 902, 803 …: lines of companies and services, which belong to nobody.
+bool is_service_line(std::string_view number)
+{
+    static const Pattern service(R"( ^ (?: (?: \+ | 00 ) \h* 34 [^\d]* )? [89] 0 \d )");
+    return service.occurs_in(number);
+}
+
+void find_international(std::string_view text, Matches& matches)
+{
+    static const Pattern pattern(R"( (?: \+ | (?<! [\d.,] ) \b 00 ) \d{1,3} (?: \) )?+ )" + GAP +
+                                 "? (?: \\( \\d{1,4} \\) " + GAP + "? )? \\d{2,4} (?: " + GAP +
+                                 "? \\d{2,4} ){1,4} \\b");
+    for (const Match& match : pattern.find_all(text)) {
+        const auto digits = std::ranges::count_if(match[0].of(text), text::is_digit);
+        if (9 <= digits && digits <= 15 && !touches_digit(text, match[0]) &&
+            !is_service_line(match[0].of(text)))
+            matches.push_back({&rules::PHONE_INTL, match[0]});
+    }
+}
+
+// Nine digits that are part of something else: a longer number, a formula, an identifier of the literature.
+bool is_part_of_more(std::string_view text, const Span& number)
+{
+    static constexpr std::string_view references[] = {"isbn", "issn", "doi", "pmid", "nct", "ref."};
+    return touches_digit(text, number) ||
+           std::string_view(",-./=_").find(byte_before(text, number.start)) != std::string_view::npos ||
+           (byte_at(text, number.end) == '-' && text::is_digit(byte_at(text, number.end + 1))) ||
+           contains_any(lower_before(text, number.start, 12), references);
+}
+
+// A round number, or one that a word follows, rather counts something.
+bool looks_like_amount(std::string_view text, const Span& number)
+{
+    if (number.of(text).ends_with("000"))
+        return true;
+    const std::string window = lower_after(text, number.end, 16);
+    const std::string_view next = text::trim(window);
+    return text::is_letter(text::first_character(next)) && !next.starts_with("ext");
+}
+
+const Rule* spanish_phone(std::string_view text, const Span& number)
+{
+    static constexpr std::string_view labels[] = {"tel",  "tfno",    "tlf",      "móvil",  "movil",
+                                                  "llam", "contact", "whatsapp", "phone",  "call",
+                                                  "cell", "mobile",  "fax",      "celular"};
+    static constexpr std::string_view units[] = {
+        "célula", "celula",     "habitante", "persona",     "euro",      "dosis",    "unidades", "copias",
+        "ui",     "mg",         "ml",        "kg",          "pacientes", "casos",    "cells",    "people",
+        "doses",  "reproducci", "visita",    "visualizaci", "seguidor",  "descarga", "vidas"};
+    if (is_part_of_more(text, number) || is_service_line(number.of(text)) || is_offered(text, number))
+        return nullptr;
+    if (contains_any(lower_before(text, number.start, 40), labels))
+        return &rules::PHONE_ES_LABELLED;
+    if (std::ranges::all_of(number.of(text), text::is_digit))
+        return &rules::PHONE_ES_BARE;
+    if (looks_like_amount(text, number) && contains_any(lower_after(text, number.end, 16), units))
+        return nullptr;
+    return &rules::PHONE_ES;
+}
+
+void find_spanish(std::string_view text, Matches& matches)
+{
+    static const Pattern pattern("\\b [6789] \\d{2} (?: " + GAP +
+                                 "? \\d{3} ){2} \\b | \\b [6789] \\d{2} (?: " + GAP +
+                                 "? \\d{2} ){3} \\b | \\b [6789] \\d (?: " + GAP + "? \\d{3} ){2} " + GAP +
+                                 "? \\d \\b | \\b [89] \\d " + GAP + " \\d{3} (?: " + GAP +
+                                 " \\d{2} ){2} \\b (?! " + GAP + " \\d{2} \\b )");
+    const Rule* last = nullptr;
+    std::size_t last_end = 0;
+    for (const Match& match : pattern.find_all(text)) {
+        // "600123456/601234567" are two.
+        const bool is_second = last && match[0].start == last_end + 1 && byte_at(text, last_end) == '/';
+        last = is_second ? last : spanish_phone(text, match[0]);
+        last_end = match[0].end;
+        if (last)
+            matches.push_back({last, match[0]});
+    }
+}
+
+void find_north_american(std::string_view text, Matches& matches)
+{
+    static const Pattern pattern(
+        R"( \( \d{3} \) \s? \d{3} [ .-] \d{4} \b | \b \d{3} [.-] \d{3} [.-] \d{4} \b )");
+    for (const Match& match : pattern.find_all(text))
+        if (!touches_digit(text, match[0]))
+            matches.push_back({&rules::PHONE_US, match[0]});
+}
+
+}
+
+void find_phones(std::string_view text, Matches& matches)
+{
+    find_international(text, matches);
+    find_spanish(text, matches);
+    find_north_american(text, matches);
+}
+
+}

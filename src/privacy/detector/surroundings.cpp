@@ -1,0 +1,77 @@
+#include "privacy/detector/surroundings.h"
+
+#include "core/text.h"
+
+#include <algorithm>
+#include <charconv>
+
+namespace vellamor::privacy
+{
+
+namespace
+{
+
+bool continues_character(char byte)
+{
+    return (static_cast<unsigned char>(byte) & 0xC0) == 0x80;
+}
+
+}
+
+std::string_view before(std::string_view text, std::size_t position, std::size_t width)
+{
+    std::size_t start = position - std::min(position, width);
+    while (start > 0 && continues_character(text[start]))
+        --start;
+    return text.substr(start, position - start);
+}
+
+std::string_view after(std::string_view text, std::size_t position, std::size_t width)
+{
+    std::size_t end = std::min(text.size(), position + width);
+    while (end < text.size() && continues_character(text[end]))
+        ++end;
+    return text.substr(position, end - position);
+}
+
+std::string lower_before(std::string_view text, std::size_t position, std::size_t width)
+{
+    return text::lower(before(text, position, width));
+}
+
+std::string lower_after(std::string_view text, std::size_t position, std::size_t width)
+{
+    return text::lower(after(text, position, width));
+}
+
+char byte_before(std::string_view text, std::size_t position)
+{
+    return position > 0 ? text[position - 1] : '\0';
+}
+
+char byte_at(std::string_view text, std::size_t position)
+{
+    return position < text.size() ? text[position] : '\0';
+}
+
+bool touches_digit(std::string_view text, const Span& span)
+{
+    return text::is_digit(byte_before(text, span.start)) || text::is_digit(byte_at(text, span.end));
+}
+
+bool contains_any(std::string_view text, std::span<const std::string_view> words)
+{
+    return std::ranges::any_of(
+        words, [&](std::string_view word) { return text.find(word) != std::string_view::npos; });
+}
+
+std::optional<std::uint32_t> to_number(std::string_view digits)
+{
+    std::uint32_t number = 0;
+    const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), number);
+    if (error != std::errc() || end != digits.data() + digits.size())
+        return std::nullopt;
+    return number;
+}
+
+}

@@ -1,9 +1,0 @@
-#include "core/files.h"
-#include "privacy/learning.h"
-
-// Learns anew from the marked texts, from the root of the project.
-int main()
-{
-    using namespace vellamor;
-    write_file_atomic("src/privacy/words/clues.txt", privacy::learn_clues(privacy::read_marked_texts()));
-}

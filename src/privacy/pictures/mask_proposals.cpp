@@ -1,0 +1,109 @@
+#include "privacy/pictures/mask_proposals.h"
+
+#include "privacy/findings.h"
+
+namespace vellamor::privacy
+{
+
+namespace
+{
+
+struct TrackRow {
+    std::int64_t at_ns = 0;
+    double x = 0;
+    double y = 0;
+    double w = 0;
+    double h = 0;
+};
+RECORD(TrackRow, at_ns, x, y, w, h)
+
+struct FrameRow {
+    std::string format;
+    std::uint32_t frame_width = 0;
+    std::uint32_t frame_height = 0;
+};
+RECORD(FrameRow, format, frame_width, frame_height)
+
+// Room on each side, of the width and the height.
+constexpr double ROOM = 0.15;
+
+std::string note_for(const std::optional<FrameRow>& frame)
+{
+    std::string note = "Propuesta a partir de fotogramas muestreados: comprueba que la máscara cubre el dato "
+                       "durante todo el intervalo.";
+    if (frame)
+        note +=
+            fmt::format(" Calculada sobre el formato {} ({}×{}): al exportar en otro formato el encuadre "
+                        "cambia y esta máscara puede no coincidir con el dato; cada formato se reescanea al "
+                        "exportarlo.",
+                        frame->format, frame->frame_width, frame->frame_height);
+    return note;
+}
+
+// The data was there before the first picture that showed it, for up to an interval, and after the last.
+std::vector<FrameTrackPoint> whole_track(Queries& database, const PrivacyFinding& finding,
+                                         const FrameLocation& place)
+{
+    auto track = frame_track(database, finding.id);
+    if (track.empty())
+        track.push_back({place.range.start_ns, place.rect});
+    const std::int64_t interval_ns = place.range.end_ns - track.back().at_ns;
+    if (const std::int64_t begin = std::max<std::int64_t>(track.front().at_ns - interval_ns, 0);
+        begin < track.front().at_ns)
+        track.insert(track.begin(), {begin, track.front().rect});
+    if (track.back().at_ns < place.range.end_ns)
+        track.push_back({place.range.end_ns, track.back().rect});
+    return track;
+}
+
+}
+
+std::vector<FrameTrackPoint> frame_track(Queries& database, const std::string& finding_id)
+{
+    std::vector<FrameTrackPoint> track;
+    for (const auto& [at_ns, x, y, w, h] : database.query<TrackRow>(
+             "SELECT at_ns, x, y, w, h FROM privacy_frame_tracks WHERE finding_id = ? ORDER BY at_ns",
+             finding_id))
+        track.push_back({at_ns, {x, y, w, h}});
+    return track;
+}
+
+std::vector<MaskProposal> mask_proposals(Queries& database, const SubjectArgs& args)
+{
+    std::vector<MaskProposal> proposals;
+    for (const PrivacyFinding& finding :
+         list_findings(database, {args.subject_type, args.subject_id, /*only_pending*/ true})) {
+        const auto* const place = std::get_if<FrameLocation>(&finding.location);
+        if (!place)
+            continue;
+        const auto frame = database.query_first<FrameRow>(
+            "SELECT format, frame_width, frame_height FROM privacy_finding_meta WHERE finding_id = ? AND "
+            "format "
+            "IS NOT NULL AND frame_width IS NOT NULL AND frame_height IS NOT NULL",
+            finding.id);
+        if (args.format && (!frame || frame->format != *args.format))
+            continue;
+        MaskProposal proposal{.finding_id = finding.id,
+                              .track_id = place->track_id,
+                              .effect = MaskEffect::BLUR,
+                              .note = note_for(frame)};
+        if (frame) {
+            proposal.format = frame->format;
+            proposal.frame_width = frame->frame_width;
+            proposal.frame_height = frame->frame_height;
+        }
+        for (const auto& [at_ns, rect] : whole_track(database, finding, *place)) {
+            const double x = std::max(rect.x - ROOM * rect.w, 0.0);
+            const double y = std::max(rect.y - ROOM * rect.h, 0.0);
+            proposal.x.push_back({at_ns, x, Easing::LINEAR});
+            proposal.y.push_back({at_ns, y, Easing::LINEAR});
+            proposal.w.push_back({at_ns, std::min((1 + 2 * ROOM) * rect.w, 1 - x), Easing::LINEAR});
+            proposal.h.push_back({at_ns, std::min((1 + 2 * ROOM) * rect.h, 1 - y), Easing::LINEAR});
+        }
+        proposal.range = {proposal.x.front().at_ns, proposal.x.back().at_ns};
+        proposals.push_back(std::move(proposal));
+    }
+    return proposals;
+}
+
+}

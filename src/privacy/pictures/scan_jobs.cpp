@@ -1,0 +1,80 @@
+#include "privacy/pictures/scan_jobs.h"
+
+#include "core/sessions/session_pictures.h"
+#include "privacy/findings.h"
+#include "privacy/pictures/export_scans.h"
+#include "privacy/pictures/picture_scan.h"
+
+namespace vellamor::privacy
+{
+
+namespace
+{
+
+ExportScanSummary scan_frames(AppContext& context, PictureReader& reader, const Scanner& scanner,
+                              const JobHandle& job, const ScanFramesArgs& args)
+{
+    const auto recording = context.services.find<SessionPictures>();
+    if (!recording)
+        throw AppError(ErrorCode::UNSUPPORTED,
+                       "El procesado de vídeo no está disponible para extraer fotogramas.")
+            .with_recovery("Analiza el archivo exportado o revisa la pista a mano.");
+    const ScanSubject subject = session_subject(args.session_id);
+    const std::uint32_t every_ms = effective_interval_ms(args.every_ms);
+    PictureScan scan(reader, scanner, {.subject = subject, .track_id = args.track_id, .every_ms = every_ms},
+                     job.token);
+    recording->each(args.session_id, args.track_id, every_ms,
+                    job.stretch(0, 1, "Leyendo texto en pantalla (OCR local)"),
+                    [&](std::int64_t at_ns, GreyPicture picture) { scan.add(at_ns, std::move(picture)); });
+    const auto found = scan.findings();
+    job.check_cancelled();
+    const auto kept = context.database.write([&](Transaction& transaction) {
+        return replace_findings(context, transaction, subject, TrackFindings{args.track_id}, found);
+    });
+    return {.findings = static_cast<std::uint32_t>(kept.size()),
+            .critical = count_critical_pending(kept),
+            .frames_analyzed = scan.pictures(),
+            .every_ms = every_ms,
+            .note = std::string(SAMPLING_NOTICE)};
+}
+
+}
+
+ScanSubject export_subject(const std::string& piece_id)
+{
+    return {"export", piece_id};
+}
+
+ScanSubject session_subject(const std::string& session_id)
+{
+    return {"session_frames", session_id};
+}
+
+void register_scans(AppContext& context, Router& router, const std::shared_ptr<PictureReader>& reader,
+                    const std::shared_ptr<const Scanner>& scanner)
+{
+    close_interrupted_scans(context);
+    context.jobs.add(SCAN_EXPORT, [reader, scanner](AppContext& context, const JobHandle& job,
+                                                    const ScanExportArgs& args) {
+        return scan_export(context, *reader, *scanner, job, args);
+    });
+    context.jobs.add(SCAN_FRAMES, [reader, scanner](AppContext& context, const JobHandle& job,
+                                                    const ScanFramesArgs& args) {
+        return scan_frames(context, *reader, *scanner, job, args);
+    });
+    router.add("privacy.scan_export_start", [](AppContext& context, const ScanExportArgs& args) {
+        context.folders.authorize_path(args.file);
+        return context.jobs.enqueue(SCAN_EXPORT,
+                                    {.title = "Buscar datos personales en el vídeo exportado",
+                                     .subject = fmt::format("export:{}:{}", args.piece_id, args.file)},
+                                    args);
+    });
+    router.add("privacy.scan_frames_start", [](AppContext& context, const ScanFramesArgs& args) {
+        return context.jobs.enqueue(SCAN_FRAMES,
+                                    {.title = "Buscar datos personales en la grabación de pantalla",
+                                     .subject = fmt::format("session:{}:{}", args.session_id, args.track_id)},
+                                    args);
+    });
+}
+
+}

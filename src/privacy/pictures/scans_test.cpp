@@ -1,0 +1,165 @@
+#include "core/audit.h"
+#include "privacy/findings.h"
+#include "privacy/pictures/mask_proposals.h"
+#include "privacy/pictures/scan_fixture.h"
+#include "privacy/pictures/scan_jobs.h"
+
+namespace vellamor::privacy
+{
+
+TEST_F(Scans, FindDataByTheLabelThatStandsFarBesideIt)
+{
+    const auto file = video({{40, 10, "Paciente Teresa Molina Sanz"},
+                             {40, 60, "Nombre"},
+                             {400, 60, "Rosario García Molina"},
+                             {40, 100, "NHC"},
+                             {400, 100, "458213", 0.9, 1.9},
+                             {40, 140, "Fecha de nacimiento"},
+                             {400, 140, "14/03/1957"}},
+                            "1280x720");
+    exported(file);
+    EXPECT_EQ(review().unread.at(0).file, file);
+    const Job job = scan({.piece_id = "pieza", .file = file});
+    ASSERT_EQ(job.state, JobState::SUCCEEDED) << to_json(job);
+    const auto summary = from_value<ExportScanSummary>(job.result.value());
+    EXPECT_EQ(summary.frames_analyzed, 3);
+    EXPECT_EQ(summary.critical, 4) << to_json(review());
+
+    const ExportPrivacyReview found = review();
+    EXPECT_TRUE(found.unread.empty());
+    EXPECT_EQ(found.last_scan.value().format, "16:9");
+    const auto number = std::ranges::find(found.findings, PrivacyCategory::MEDICAL_RECORD_NUMBER,
+                                          [](const auto& item) { return item.finding.category; });
+    ASSERT_NE(number, found.findings.end());
+    const auto& place = std::get<FrameLocation>(number->finding.location);
+    EXPECT_EQ(place.range.start_ns, 1'000'000'000);
+    EXPECT_EQ(place.range.end_ns, 2'000'000'000);
+    EXPECT_NEAR(place.rect.y, 100 / 720.0, 0.01);
+    EXPECT_GT(place.rect.x + place.rect.w, 450 / 1280.0);
+    EXPECT_LT(place.rect.x + place.rect.w, 500 / 1280.0);
+    EXPECT_LT(place.rect.h, 0.04);
+    EXPECT_EQ(audit::list(context, {.kind = AuditKind::PRIVACY_BLOCKED}).at(0).subject, "piece:pieza");
+
+    // It came between two pictures, so the mask begins with the one that didn't show it yet.
+    const auto masks = mask_proposals(context, {"export", "pieza", "16:9"});
+    const auto mask = std::ranges::find(masks, number->finding.id, &MaskProposal::finding_id);
+    ASSERT_NE(mask, masks.end());
+    EXPECT_EQ(mask->range.start_ns, 0);
+    EXPECT_EQ(mask->range.end_ns, 2'000'000'000);
+    EXPECT_EQ(mask->x.size(), 3);
+}
+
+TEST_F(Scans, LeaveTheVideoUnreadWhenTheyFail)
+{
+    answer_with_line("DNI 12345678Z");
+    const auto file = video();
+    exported(file);
+    ASSERT_EQ(scan({.piece_id = "pieza", .file = file}).state, JobState::SUCCEEDED);
+    ASSERT_EQ(review().pending, 1);
+
+    const auto other = video();
+    const auto whole = video({{40, 60, "Nada"}}, "320x180", 4);
+    const auto half = [&](const std::filesystem::path& file) {
+        std::filesystem::resize_file(file, std::filesystem::file_size(file) / 2);
+        return file;
+    };
+    const auto mkv = context.paths.exports_dir / "video.mkv";
+    run_ffmpeg({.arguments = {"-i", whole, "-c", "copy", mkv}});
+
+    struct Case {
+        std::string_view tesseract;
+        std::filesystem::path file;
+        std::string_view reason;
+    };
+
+    const Case cases[] = {
+        {"exit 1", other, "Tesseract ha terminado con error."},
+        {"cat > /dev/null", other, "Tesseract ha terminado con error."},
+        {"echo level", other, "Tesseract ha terminado con error."},
+        {"", half(whole), "FFmpeg ha terminado con error."},
+        {"", half(mkv), "FFmpeg ha terminado con error."},
+    };
+    for (const auto& [tesseract, video, reason] : cases) {
+        if (tesseract.empty())
+            answer_with_line("Nada");
+        else
+            answer_with(tesseract);
+        exported(video);
+        const Job job = scan({.piece_id = "pieza", .file = video});
+        EXPECT_EQ(job.state, JobState::FAILED) << to_json(job);
+        EXPECT_EQ(job.error.value_or(AppError()).message, reason);
+        const ExportPrivacyReview left = review();
+        EXPECT_EQ(left.pending, 1);
+        const auto unread = std::ranges::find(left.unread, video.string(), &UnreadExport::file);
+        ASSERT_NE(unread, left.unread.end());
+        EXPECT_EQ(unread->job.value().id, job.id);
+    }
+}
+
+TEST_F(Scans, EndAtOnceWhenTheyAreCancelled)
+{
+    const auto waits = folder.path() / "waits";
+    answer_with(fmt::format("touch '{}'; exec sleep 100", waits.string()));
+    const auto file = video();
+    exported(file);
+    const auto id = call<Job>("privacy.scan_export_start", to_json(ScanExportArgs{"pieza", file})).id;
+    while (!std::filesystem::exists(waits))
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    const auto begin = std::chrono::steady_clock::now();
+    context.jobs.cancel(id);
+    EXPECT_EQ(ended(id).state, JobState::CANCELLED);
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(3));
+    EXPECT_EQ(review().unread.at(0).job.value().id, id);
+}
+
+TEST_F(Scans, KeepWhatWasDecidedAndWhatOtherFormatsShow)
+{
+    answer_with_line("DNI 12345678Z");
+    const auto wide = video();
+    const auto upright = video({}, "180x320");
+    const auto scan_version = [&](const std::filesystem::path& file, std::uint32_t revision) {
+        const Job job =
+            scan({.piece_id = "pieza", .file = file, .edl_id = "montaje", .edl_revision = revision});
+        return from_value<ExportScanSummary>(job.result.value());
+    };
+    scan_version(wide, 2);
+    const auto first = review().findings;
+    call("privacy.finding_resolve",
+         fmt::format(R"({{"id": "{}", "resolution": "ACCEPTED_RISK", "note": "Es un ejemplo"}})",
+                     first.at(0).finding.id));
+    EXPECT_FALSE(scan_version(upright, 1).superseded);
+    EXPECT_EQ(review().findings.size(), 2);
+    EXPECT_EQ(scan_version(wide, 2).critical, 0);
+    EXPECT_EQ(review().findings.at(0).finding.id, first.at(0).finding.id);
+
+    answer_with_line("Nada");
+    EXPECT_TRUE(scan_version(wide, 1).superseded);
+    EXPECT_EQ(review().findings.size(), 2);
+    scan_version(wide, 3);
+    const auto left = review();
+    ASSERT_EQ(left.findings.size(), 1);
+    EXPECT_EQ(left.findings.at(0).format, "9:16");
+    EXPECT_EQ(left.last_scans.size(), 2);
+}
+
+TEST_F(Scans, SetAsideOnlyTitlesWhoseDataIsKnown)
+{
+    answer_with_line("DNI 12345678Z");
+    ScanExportArgs args{.piece_id = "pieza",
+                        .file = video(),
+                        .edl_id = "montaje",
+                        .burned_text = {{{{0, 10'000'000'000}, "Su DNI: 12345678Z"}}}};
+    // The title was deleted after the export, and its findings with it.
+    scan(args);
+    EXPECT_EQ(review().pending, 1);
+    call("privacy.scan_text",
+         R"({"subject_type": "edl", "subject_id": "montaje", "text": "Su DNI: 12345678Z", "persist": true})");
+    const auto summary = from_value<ExportScanSummary>(scan(args).result.value());
+    EXPECT_EQ(summary.discounted_burned, 3);
+    EXPECT_EQ(review().pending, 0);
+    args.burned_text->front().range = {9'000'000'000, 10'000'000'000};
+    scan(args);
+    EXPECT_EQ(review().pending, 1);
+}
+
+}

@@ -1,0 +1,113 @@
+#include "privacy/pictures/tesseract.h"
+
+#include "core/process/tools.h"
+#include "core/text.h"
+#include "privacy/pictures/prepared_picture.h"
+
+#include <cmath>
+
+namespace vellamor::privacy
+{
+
+namespace
+{
+
+constexpr double LEAST_CONFIDENCE = 20;
+
+double number_in(std::string_view field, double otherwise = 0)
+{
+    const auto number = text::to_number<double>(text::trim(field));
+    return number && std::isfinite(*number) ? *number : otherwise;
+}
+
+// Of a program that ends early, the answer tells why.
+void send(ChildProcess& tesseract, std::string_view bytes, const std::stop_token& stop)
+{
+    try {
+        tesseract.write(bytes, stop);
+    } catch (const std::system_error& failure) {
+        if (failure.code() != std::errc::broken_pipe)
+            throw;
+    }
+}
+
+}
+
+std::vector<std::string> tesseract_languages()
+{
+    const auto program = find_tool("tesseract");
+    const auto listing = program ? ask_tool(*program, {"--list-langs"}) : std::nullopt;
+    std::vector<std::string> languages;
+    if (!listing)
+        return languages;
+    for (const std::string_view line : text::split(listing->output, '\n'))
+        if (const auto language = text::trim(line);
+            !language.empty() && language.find(' ') == std::string_view::npos)
+            languages.emplace_back(language);
+    return languages;
+}
+
+std::optional<ReadPage> parse_tesseract_table(std::string_view table)
+{
+    enum Column { LEVEL, PAGE, BLOCK, PARAGRAPH, LINE, WORD, LEFT, TOP, WIDTH, HEIGHT, CONFIDENCE, TEXT };
+
+    std::optional<ReadPage> page;
+    std::map<std::array<double, 3>, std::vector<ReadWord>> lines;
+    for (const std::string_view row : text::split(table, '\n')) {
+        const auto fields = text::split(row, '\t');
+        if (fields.size() <= CONFIDENCE)
+            continue;
+        if (fields[LEVEL] == "1")
+            page = ReadPage{number_in(fields[WIDTH]), number_in(fields[HEIGHT]), {}};
+        if (fields[LEVEL] != "5" || fields.size() <= TEXT)
+            continue;
+        ReadWord word{.text = std::string(text::trim(fields[TEXT])),
+                      .left = number_in(fields[LEFT]),
+                      .top = number_in(fields[TOP]),
+                      .width = number_in(fields[WIDTH]),
+                      .height = number_in(fields[HEIGHT]),
+                      .confidence = number_in(fields[CONFIDENCE], -1)};
+        if (!word.text.empty() && word.confidence >= LEAST_CONFIDENCE)
+            lines[{number_in(fields[BLOCK]), number_in(fields[PARAGRAPH]), number_in(fields[LINE])}]
+                .push_back(std::move(word));
+    }
+    if (!page || page->width <= 0 || page->height <= 0)
+        return std::nullopt;
+    for (auto& [place, words] : lines)
+        page->lines.push_back(std::move(words));
+    return page;
+}
+
+ReadPage read_with_tesseract(const GreyPicture& picture, Haste haste, const std::stop_token& stop)
+{
+    return read_as_it_is(prepared(picture), haste, stop);
+}
+
+ReadPage read_as_it_is(const GreyPicture& picture, Haste haste, const std::stop_token& stop)
+{
+    const auto program = find_tool("tesseract");
+    if (!program)
+        throw AppError(ErrorCode::EXTERNAL_TOOL, "No se ha encontrado Tesseract para el OCR local.")
+            .with_recovery("Instala Tesseract con el idioma español o revisa los fotogramas a mano.");
+    // It goes on without a language that isn't installed. Mode 11 looks for text anywhere in the picture.
+    ChildProcess tesseract({.program = *program,
+                            .arguments = {"stdin", "stdout", "-l", "spa+eng", "--psm", "11", "tsv"},
+                            .environment = {{"OMP_THREAD_LIMIT", "1"}},
+                            .takes_input = true,
+                            .gives_output = true,
+                            .gives_way = haste == Haste::NONE});
+    send(tesseract, fmt::format("P5\n{} {}\n255\n", picture.width, picture.height), stop);
+    send(tesseract, picture.pixels, stop);
+    tesseract.close_input();
+    std::string table;
+    for (std::string_view read = tesseract.read(stop); !read.empty(); read = tesseract.read(stop))
+        table += read;
+    const int exit_code = tesseract.wait(stop).value();
+    auto page = exit_code == 0 ? parse_tesseract_table(text::valid_utf8(table)) : std::nullopt;
+    if (!page)
+        throw tool_error("Tesseract",
+                         {.output = {}, .errors = tesseract.error_output(), .exit_code = exit_code});
+    return *std::move(page);
+}
+
+}
