@@ -28,7 +28,8 @@ std::vector<GreyPicture> pictures_of(const RecordingSession& session)
 
 const Bench reading("assistant: 24 pictures of a recorded screen, found and read", [] {
     const TemporaryFolder folder;
-    Backend backend({.data_dir = folder.path(), .secrets = std::make_shared<MemoryStore>()});
+    Backend backend(
+        {.data_dir = folder.path(), .secrets = std::make_shared<MemoryStore>(), .dev_mode = true});
     const auto call = [&](std::string_view method, const Json& args) {
         return parse_json(backend.router.dispatch(backend.context, method, args));
     };
