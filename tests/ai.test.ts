@@ -119,7 +119,9 @@ test("the question follows what happens meanwhile, and goes with its view", asyn
 
 test("offline mode holds back what would leave the computer, as long as it lasts", async () => {
     const [{ config, task_models }] = await backend.call("ai.providers");
+    const key = { provider_id: config.id, key: "clave-de-prueba" };
     await backend.call("ai.provider_save", { ...config, task_models, base_url: "https://nube.example/v1" });
+    await backend.call("ai.key_set", key);
     await goTo("/kit#ia");
     await button("Un texto corriente").click();
     await expect.poll(() => button("Autorizar y enviar").isEnabled()).toBe(true);
@@ -131,6 +133,7 @@ test("offline mode holds back what would leave the computer, as long as it lasts
     await expect.poll(() => button("Autorizar y enviar").isEnabled()).toBe(true);
     await page.keyboard.press("Escape");
     await backend.call("ai.provider_save", { ...config, task_models });
+    await backend.call("ai.key_set", key);
 });
 
 test("what is allowed for a project is sent without a question until that is taken back", async () => {

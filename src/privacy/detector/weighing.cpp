@@ -23,6 +23,8 @@ constexpr double SURE_FIND = 2.5;
 constexpr double FOUND_NAME = 1;
 
 constexpr std::size_t MOST_JOINED = 8;
+// Within how many bytes data are of one patient.
+constexpr std::size_t ONE_PATIENT = 200;
 constexpr std::size_t FEWEST_LETTERS = 4;
 
 // Where less is said, there is nothing to judge by.
@@ -60,18 +62,26 @@ public:
                       find + 1);
     }
 
-    // What rather belongs to an institution, a colleague or somebody known is no reason to stop a text.
+    // What rather belongs to an institution, a colleague or somebody known is no reason to stop a text. Where
+    // one datum is surely a patient's, those around it are as well.
     void doubt()
     {
         const auto odds = judge(clues, asked_finds(found));
+        std::vector<std::size_t> sure;
         for (std::size_t find = 0; find < odds.size(); ++find) {
             DetectorMatch& match = found[find];
-            const std::string_view data = match.span.of(text);
-            const bool is_name = match.rule->category == PrivacyCategory::PERSON_NAME;
-            match.is_doubted =
-                match.severity() == PrivacySeverity::CRITICAL &&
-                (odds[find] < SURE_FIND || (match.rule == &rules::EMAIL && is_of_office(data)) ||
-                 (is_name && (is_public_person(data) || odds_of_name(match.span) < FOUND_NAME)));
+            if (match.severity() != PrivacySeverity::CRITICAL)
+                continue;
+            match.is_doubted = odds[find] < SURE_FIND || is_public(match);
+            if (!match.is_doubted)
+                sure.push_back(match.span.start);
+        }
+        std::ranges::sort(sure);
+        for (DetectorMatch& match : found) {
+            const std::size_t first = match.span.start - std::min(match.span.start, ONE_PATIENT);
+            const auto near = std::ranges::lower_bound(sure, first);
+            if (match.is_doubted && near != sure.end() && *near < match.span.end + ONE_PATIENT)
+                match.is_doubted = is_public(match);
         }
     }
 
@@ -105,7 +115,7 @@ public:
             const bool is_place = first == word && !words[word].known.is_given_name && is_home(text, name);
             if (!is_place && !is_public_person(name.of(text)) && !names_a_thing(text, name) &&
                 !is_cited(text, name))
-                add_name(name, odds_of_name(name) > SURE_NAME);
+                add_name(name, odds_of_name(name) > SURE_NAME && !is_heading(first, word));
         }
     }
 
@@ -121,6 +131,21 @@ private:
         const auto& [span, shape, link, known] = words[word];
         return name_odds[word] > least && !known.is_no_name &&
                (known.is_name() || text::length(span.of(text)) >= FEWEST_LETTERS);
+    }
+
+    // "CORTES YA HECHOS": a word in capitals may be anything.
+    bool is_heading(std::size_t first, std::size_t last) const
+    {
+        return first == last && words[first].shape == NameWord::Shape::CAPITALS &&
+               !words[first].known.is_given_name;
+    }
+
+    bool is_public(const DetectorMatch& match) const
+    {
+        const std::string_view data = match.span.of(text);
+        return (match.rule == &rules::EMAIL && is_of_office(data)) ||
+               (match.rule->category == PrivacyCategory::PERSON_NAME &&
+                (is_public_person(data) || odds_of_name(match.span) < FOUND_NAME));
     }
 
     // Those of its best word.
