@@ -132,27 +132,31 @@ test("an AI is sent what is left in the piece, and its proposals stay with their
             [9, 10.45],
         ],
     });
-    await button(page, "Asistente de montaje").click();
-    await button(page, "Proponer con IA").click();
-    await button(page, "Autorizar y enviar").click();
+    await button(page, "Asistente de montaje").press("Enter");
+    await button(page, "Proponer con IA").press("Enter");
+    await button(page, "Autorizar y enviar").press("Enter");
     await expect.poll(() => provider.received.length).toBe(1);
     const [{ body }] = provider.received;
     expect(body).toContain("La hipertensión arterial afecta a 1 de cada 3 adultos.");
     expect(body).not.toContain("140 mmHg");
 
-    // Meanwhile the first sentence goes, and a marker comes.
+    // Meanwhile the first sentence goes, and a marker comes and gets its name.
     await page.keyboard.press("Home");
     await page.keyboard.press("i");
     for (let second = 0; second < 5; second++) await page.keyboard.press("Shift+ArrowRight");
     await page.keyboard.press("o");
     await page.keyboard.press("Delete");
     await page.keyboard.press("m");
+    await button(page, "Cerrar el asistente").press("Enter");
+    await page.getByLabel("Nombre", { exact: true }).press("Control+a");
+    await page.keyboard.type("Dicho con calma");
+    await button(page, "Asistente de montaje").press("Enter");
     await page.getByText("Con IA · ").waitFor();
-    await page.getByText("propuesta descartada por la validación").click();
+    await page.getByText("propuesta descartada por la validación").press("Enter");
     await page.getByText("Ese tramo ya no está en la pieza (se ha cortado o movido).").waitFor();
     await expectAccessible(page);
 
-    await button(page, "Aceptar todas las de este tipo").first().click();
+    await button(page, "Aceptar todas las de este tipo").first().press("Enter");
     await page.getByText("Aceptada", { exact: true }).first().waitFor();
     await page.keyboard.press("Control+s");
     await expect
