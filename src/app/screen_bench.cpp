@@ -3,9 +3,12 @@
 #include "core/process/ffmpeg.h"
 #include "core/process/picture_stream.h"
 #include "core/records/edls.h"
+#include "core/records/jobs.h"
 #include "core/screen_text_reader.h"
 #include "core/sessions/session_folder.h"
 #include "core/temporary_folder.h"
+
+#include <thread>
 
 namespace vellamor::app
 {
@@ -35,6 +38,10 @@ const Bench reading("assistant: 24 pictures of a recorded screen, found and read
     };
     const auto session = from_value<RecordingSession>(
         call("media.dev_fixture_session", {{"seconds", 90}, {"tutorial", true}}));
+    // As after "Procesar sesión"
+    const Json copies = call("media.build_derivatives", {{"session_id", session.id}});
+    while (from_value<Job>(call("jobs.get", {{"id", copies.at("id")}})).state != JobState::SUCCEEDED)
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
     const Json created = call("media.edl_create", {{"session_id", session.id},
                                                    {"range", {{"start_ns", 0}, {"end_ns", 90'000'000'000}}},
                                                    {"aspect", "HORIZONTAL16X9"},
