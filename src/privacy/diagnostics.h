@@ -1,19 +1,13 @@
 #pragma once
 
 #include "core/context.h"
+#include "core/records/privacy.h"
 #include "privacy/scanner.h"
 
 // What somebody who helps needs to know of an installation. It leaves the computer only when the user sends
 // it, so it holds versions, counts and codes, and nothing of anybody's work.
 namespace vellamor::privacy
 {
-
-struct DiagnosticsReport {
-    std::string text;
-    std::uint32_t redactions = 0;
-    std::string generated_at;
-};
-RECORD(DiagnosticsReport, text, redactions, generated_at)
 
 DiagnosticsReport diagnostics(AppContext& context, const Scanner& scanner);
 
