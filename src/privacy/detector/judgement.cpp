@@ -127,7 +127,7 @@ ClueWord::ClueWord(std::string word) : text(std::move(word)), hash(hash_of(text)
 const ClueWord Clues::NOTHING;
 const ClueWord Clues::EDGE("EDGE");
 
-Clues::Clues(std::string_view text, const Matches& found) : text(text)
+Clues::Clues(std::string_view text, const Matches& found)
 {
     for (std::size_t at = 0; at < text.size();) {
         const std::size_t end = end_of_token(text, at);

@@ -73,7 +73,6 @@ private:
     static const ClueWord NOTHING;
     static const ClueWord EDGE;
 
-    std::string_view text;
     std::vector<Token> tokens;
     // Other data than names, in the order of the text.
     std::vector<std::pair<std::size_t, ClueWord>> others;
