@@ -44,7 +44,7 @@ void end_soon()
 {
     std::thread([] {
         std::this_thread::sleep_for(std::chrono::seconds(3));
-        std::_Exit(0);
+        std::_Exit(1);
     }).detach();
 }
 

@@ -21,7 +21,7 @@ struct Backend {
 };
 
 // A method that still waits for something must not keep a closed program alive. Nothing is lost: what is
-// stored is whole at every moment.
+// stored is whole at every moment. The exit code 1 tells that something had to be cut off.
 void end_soon();
 
 }
