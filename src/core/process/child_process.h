@@ -33,7 +33,9 @@ public:
         std::filesystem::path folder = {};
         // On top of what this program has.
         std::vector<std::pair<std::string, std::string>> environment = {};
+        // What it reads is either written to it, or stands in a file that is read from its beginning.
         bool takes_input = false;
+        const FileHandle* input_file = nullptr;
         // Whoever asks for the output reads it to its end, or the program stands still. Else it goes nowhere.
         bool gives_output = false;
         // Gets only the processor time that nobody else wants. Tests on a busy machine can't wait for that:

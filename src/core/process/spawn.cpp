@@ -206,14 +206,19 @@ Spawned spawn(const ChildProcess::Options& options)
     Pipe errors = Pipe::create();
     std::optional failure = Pipe::create();
 
+    if (options.input_file)
+        options.input_file->seek(0);
+    const FileHandle& input_end = input                ? input->reader
+                                  : options.input_file ? *options.input_file
+                                                       : null_device;
+
     const pid_t process = fork_and_exec({
         .parent = getpid(),
         .program = program.c_str(),
         .folder = options.folder.empty() ? nullptr : options.folder.c_str(),
         .arguments = argument_pointers.data(),
         .environment = environment_pointers.data(),
-        .streams = {(input ? input->reader : null_device).get(),
-                    (output ? output->writer : null_device).get(), errors.writer.get()},
+        .streams = {input_end.get(), (output ? output->writer : null_device).get(), errors.writer.get()},
         .failure = failure->writer.get(),
         .undertaker = undertaker().descriptor(),
         .gives_way = options.gives_way && !std::getenv("VELLAMOR_EQUAL_PRIORITY"),

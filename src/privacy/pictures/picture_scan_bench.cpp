@@ -105,7 +105,7 @@ const Bench found_bench("Privacy: data found on a hospital screen, by size of le
 });
 
 const Bench time_bench("Privacy: the pictures of a video, beside Tesseract alone on all processors", [] {
-    constexpr int SECONDS = 16;
+    constexpr int SECONDS = 40;
     Reading reading;
     draw({.has_clock = true, .seconds = SECONDS}, reading.file);
     std::vector<GreyPicture> pictures;

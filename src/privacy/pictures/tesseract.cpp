@@ -6,6 +6,8 @@
 
 #include <cmath>
 
+#include <sys/mman.h>
+
 namespace vellamor::privacy
 {
 
@@ -20,15 +22,13 @@ double number_in(std::string_view field, double otherwise = 0)
     return number && std::isfinite(*number) ? *number : otherwise;
 }
 
-// Of a program that ends early, the answer tells why.
-void send(ChildProcess& tesseract, std::string_view bytes, const std::stop_token& stop)
+// A file that lies in no folder and on no disk. Tesseract takes it in at once, a pipe letter by letter.
+FileHandle file_in_memory(const GreyPicture& picture)
 {
-    try {
-        tesseract.write(bytes, stop);
-    } catch (const std::system_error& failure) {
-        if (failure.code() != std::errc::broken_pipe)
-            throw;
-    }
+    FileHandle file = FileHandle::take(memfd_create("picture", MFD_CLOEXEC), "memfd_create");
+    file.write(fmt::format("P5\n{} {}\n255\n", picture.width, picture.height));
+    file.write(picture.pixels);
+    return file;
 }
 
 }
@@ -89,16 +89,14 @@ ReadPage read_as_it_is(const GreyPicture& picture, Haste haste, const std::stop_
     if (!program)
         throw AppError(ErrorCode::EXTERNAL_TOOL, "No se ha encontrado Tesseract para el OCR local.")
             .with_recovery("Instala Tesseract con el idioma español o revisa los fotogramas a mano.");
+    const FileHandle input = file_in_memory(picture);
     // It goes on without a language that isn't installed. Mode 11 looks for text anywhere in the picture.
     ChildProcess tesseract({.program = *program,
-                            .arguments = {"stdin", "stdout", "-l", "spa+eng", "--psm", "11", "tsv"},
+                            .arguments = {"/dev/stdin", "stdout", "-l", "spa+eng", "--psm", "11", "tsv"},
                             .environment = {{"OMP_THREAD_LIMIT", "1"}},
-                            .takes_input = true,
+                            .input_file = &input,
                             .gives_output = true,
                             .gives_way = haste == Haste::NONE});
-    send(tesseract, fmt::format("P5\n{} {}\n255\n", picture.width, picture.height), stop);
-    send(tesseract, picture.pixels, stop);
-    tesseract.close_input();
     std::string table;
     for (std::string_view read = tesseract.read(stop); !read.empty(); read = tesseract.read(stop))
         table += read;
