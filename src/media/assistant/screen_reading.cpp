@@ -1,5 +1,6 @@
 #include "media/assistant/screen_reading.h"
 
+#include "core/platform.h"
 #include "core/process/ffmpeg.h"
 #include "core/process/picture_stream.h"
 #include "core/text.h"
@@ -68,7 +69,7 @@ void ScreenReading::find_changes(const TimeRange& stretch, std::vector<std::int6
     std::vector<std::string> arguments = {"-hide_banner", "-nostdin", "-nostats", "-loglevel", "error"};
     if (light_copy) {
         // It begins with the recording and has two key frames a second, which are enough.
-        std::ranges::copy(std::initializer_list<std::string>{"-skip_frame", "nokey", "-ss",
+        std::ranges::copy(std::initializer_list<std::string>{"-discard", "nokey", "-ss",
                                                              seconds_of(stretch.start_ns), "-t",
                                                              seconds_of(stretch.end_ns - stretch.start_ns)},
                           std::back_inserter(arguments));
@@ -91,7 +92,7 @@ std::vector<ReadFrame> ScreenReading::frames(const std::vector<std::int64_t>& ti
                                              ScreenTextReader& reader) const
 {
     // The next ones are decoded while the last ones are read.
-    constexpr std::size_t AHEAD = 4;
+    const std::size_t ahead = platform::processors();
     // Long enough to hold a picture, whatever the frame rate is.
     constexpr std::int64_t LOOK_NS = 2'000'000'000;
     std::vector<std::unique_ptr<PictureStream>> streams(times.size());
@@ -99,9 +100,12 @@ std::vector<ReadFrame> ScreenReading::frames(const std::vector<std::int64_t>& ti
     const auto decode = [&](std::size_t index) {
         const std::int64_t time = times[index];
         const std::string list = fmt::format("f{}.ffconcat", index);
+        // One thread each, as there are as many at once as processors.
+        std::vector<std::string> input = {"-threads", "1"};
+        std::ranges::move(track_input_args(context, session, *track, {time, time + LOOK_NS}, work.path, list),
+                          std::back_inserter(input));
         streams[index] = std::make_unique<PictureStream>(PictureStream::Options{
-            .input = track_input_args(context, session, *track, {time, time + LOOK_NS}, work.path, list),
-            .folder = work.path});
+            .input = std::move(input), .filter = "trim=end_frame=1", .folder = work.path});
     };
     const auto read = [&](std::size_t index) {
         if (const auto stream = std::move(streams[index]))
@@ -109,11 +113,11 @@ std::vector<ReadFrame> ScreenReading::frames(const std::vector<std::int64_t>& ti
                 readings[index] = reader.read(*std::move(picture), stop);
     };
     constexpr std::string_view FAILURE = "no se pudo leer un fotograma de la pantalla";
-    for (std::size_t index = 0; track && index < times.size() + AHEAD; ++index) {
+    for (std::size_t index = 0; track && index < times.size() + ahead; ++index) {
         if (index < times.size())
             attempt(FAILURE, [&] { decode(index); });
-        if (index >= AHEAD)
-            attempt(FAILURE, [&] { read(index - AHEAD); });
+        if (index >= ahead)
+            attempt(FAILURE, [&] { read(index - ahead); });
     }
     std::vector<ReadFrame> frames;
     for (std::size_t index = 0; index < times.size(); ++index)
