@@ -157,30 +157,23 @@ ClipsAiPrepareResult prepare_ai_clips(AppContext& context, const SessionArg& arg
 
 std::vector<ClipCandidate> run_ai_clips(AppContext& context, const TokenArg& args)
 {
-    const auto gateway = context.services.find<AiGateway>();
-    if (!gateway)
-        throw AppError(ErrorCode::UNSUPPORTED, "Vellamor Cloud no está conectado.");
-    const auto sent = gateway->take<SentClips>(args.token);
-    if (!sent)
-        throw AppError(ErrorCode::NOT_FOUND, "La petición ha caducado o ya se ha usado.")
-            .with_recovery("Vuelve a pedir las propuestas.");
-    const AiResponse response = gateway->execute(args.token);
+    const auto [sent, response] = ask_ai<SentClips>(context, args.token);
     if (!response.output)
         throw wrong_answer();
-    const auto proposed = read_ai_clips(*response.output, sent->transcript);
+    const auto proposed = read_ai_clips(*response.output, sent.transcript);
 
     std::vector<ClipCandidate> clips;
-    change_session_clips(context, sent->transcript.session_id, [&](SessionClips& session) {
+    change_session_clips(context, sent.transcript.session_id, [&](SessionClips& session) {
         if (!session.transcript)
             throw AppError::not_found("transcripción");
         clips.clear();
         for (const AiClip& chosen : proposed) {
-            ClipCandidate clip = clip_of(sent->transcript, chosen.first, chosen.last);
+            ClipCandidate clip = clip_of(sent.transcript, chosen.first, chosen.last);
             clip.title = chosen.title;
             clip.rationale =
                 fmt::format("Propuesto por {} ({}). Motivo indicado por el modelo: {} · Seguridad y "
                             "puntuaciones calculadas en local con reglas.",
-                            sent->provider, to_text(response.provider_kind), chosen.reason);
+                            sent.provider, to_text(response.provider_kind), chosen.reason);
             clip.proposed_by = "ai";
             session.judge(clip);
             clips.push_back(std::move(clip));

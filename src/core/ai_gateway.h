@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/jobs/job_handle.h"
+#include "core/context.h"
 #include "core/records/ai.h"
 
 #include <any>
@@ -13,8 +13,7 @@ namespace vellamor
 //
 //     return gateway->prepare(request, ClipContext{session_id, sentences});
 //
-//     const auto context = gateway->take<ClipContext>(args.token);
-//     const AiResponse answer = gateway->execute(args.token);
+//     const auto [asked, answer] = ask_ai<ClipContext>(context, args.token);
 class AiGateway
 {
 public:
@@ -56,5 +55,19 @@ private:
     virtual PendingAiRequest keep(AiRequest request, std::any context) = 0;
     virtual std::any take(const std::string& token, const std::type_info& type) = 0;
 };
+
+// Sends what the user has allowed, and returns what the feature kept for the answer beside it.
+template <class Context>
+std::pair<Context, AiResponse> ask_ai(AppContext& context, const std::string& token)
+{
+    const auto gateway = context.services.find<AiGateway>();
+    if (!gateway)
+        throw AppError(ErrorCode::UNSUPPORTED, "Vellamor Cloud no está conectado.");
+    auto asked = gateway->take<Context>(token);
+    if (!asked)
+        throw AppError(ErrorCode::NOT_FOUND, "La petición ha caducado o ya se ha usado.")
+            .with_recovery("Vuelve a pedir las propuestas.");
+    return {*std::move(asked), gateway->execute(token)};
+}
 
 }

@@ -68,19 +68,12 @@ AssistantPrepareResult prepare_assistant(AppContext& context, const EdlIdArg& ar
 
 AssistantRunResult run_assistant(AppContext& context, const TokenArg& args)
 {
-    const auto gateway = context.services.find<AiGateway>();
-    if (!gateway)
-        throw AppError(ErrorCode::UNSUPPORTED, "Vellamor Cloud no está conectado.");
-    const auto sent = gateway->take<SentPiece>(args.token);
-    if (!sent)
-        throw AppError(ErrorCode::NOT_FOUND, "La petición ha caducado o ya se ha usado.")
-            .with_recovery("Vuelve a pedir las propuestas.");
-    const AiResponse response = gateway->execute(args.token);
+    const auto [sent, response] = ask_ai<SentPiece>(context, args.token);
     if (!response.output)
         throw wrong_answer();
     auto operations = read_operations(*response.output);
 
-    const KnownPiece& asked = **sent;
+    const KnownPiece& asked = *sent;
     KnownPiece present = know_piece(context, store::get<EditDecisionList>(context, asked.edl.id));
     // It was read for the question, and its texts and clicks keep the names that they have there.
     add_screen(context, present, asked.screen);
