@@ -31,4 +31,3 @@ set_target_properties(whisper PROPERTIES
 
 build_whisper(whisper-yardstick yardstick "whisper-cli whisper-quantize" bin/whisper-cli
     -DWHISPER_BUILD_EXAMPLES=ON -DBUILD_SHARED_LIBS=OFF)
-add_dependencies(vellamor-bench whisper-yardstick)
