@@ -339,7 +339,8 @@ void JobRunner::finish(const std::shared_ptr<Launched>& job, const Outcome& outc
     } catch (const std::exception& failure) {
         spdlog::error("no se pudo persistir el estado final del trabajo job={} error={}", job->id,
                       failure.what());
-        // Often the disk is full. Without its end it would seem to run for ever, and could not be tried again.
+        // Often the disk is full. Without its end it would seem to run for ever, and could not be tried
+        // again.
         if (!closing)
             reporter.post_at(std::chrono::steady_clock::now() + BETWEEN_TRIES_TO_TELL,
                              [this, job, outcome] { finish(job, outcome); });
