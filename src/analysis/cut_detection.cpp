@@ -47,7 +47,7 @@ Hearing hear(AppContext& context, const JobHandle& job, const std::filesystem::p
 {
     if (auto heard = hear_voice(context, job, wav))
         return std::move(*heard);
-    const Sound sound = read_wav(wav);
+    const Sound sound = read_wav(wav, job.token);
     return {find_loud_parts(sound, sessions::recorded_ranges(track)), duration_ms(sound), "vad-energy"};
 }
 

@@ -49,11 +49,12 @@ float from_pcm32(const char* bytes)
 template <float (*convert)(const char*), std::size_t width>
 void mix(const char* bytes, std::size_t frames, std::size_t channels, std::vector<float>& samples)
 {
-    for (; frames > 0; --frames) {
-        float sum = 0;
+    const std::size_t before = samples.size();
+    samples.resize(before + frames);
+    for (float& sample : std::span(samples).subspan(before)) {
         for (std::size_t channel = 0; channel < channels; ++channel, bytes += width)
-            sum += convert(bytes);
-        samples.push_back(sum / static_cast<float>(channels));
+            sample += convert(bytes);
+        sample /= static_cast<float>(channels);
     }
 }
 
@@ -82,7 +83,10 @@ struct Format {
 class WavReader
 {
 public:
-    explicit WavReader(const std::filesystem::path& path) : file(path, O_RDONLY) {}
+    WavReader(const std::filesystem::path& path, std::stop_token stop)
+        : file(path, O_RDONLY), stop(std::move(stop))
+    {
+    }
 
     Sound read()
     {
@@ -200,6 +204,8 @@ private:
 
         buffer.resize(std::max(buffer.size() / frame_size, std::size_t{1}) * frame_size);
         while (size > 0) {
+            if (stop.stop_requested())
+                throw AppError::cancelled();
             const std::size_t wanted = std::min<std::uint64_t>(buffer.size(), size);
             const std::size_t count = read_up_to(buffer.data(), wanted);
             encoding.mix(buffer.data(), count / frame_size, format.channels, samples);
@@ -210,6 +216,7 @@ private:
     }
 
     FileHandle file;
+    const std::stop_token stop;
     std::vector<char> buffer = std::vector<char>(1 << 16);
 };
 
@@ -221,9 +228,9 @@ void append(std::string& bytes, Number number)
 
 }
 
-Sound read_wav(const std::filesystem::path& path)
+Sound read_wav(const std::filesystem::path& path, const std::stop_token& stop)
 {
-    return WavReader(path).read();
+    return WavReader(path, stop).read();
 }
 
 void write_wav(const std::filesystem::path& path, std::uint32_t sample_rate,

@@ -54,18 +54,19 @@ struct PreparedSound {
     std::int64_t end_ns = 0;
 };
 
-PreparedSound prepare(const TranscriptionRequest& request)
+PreparedSound prepare(const TranscriptionRequest& request, const JobHandle& job)
 {
-    const Sound sound = read_wav(request.wav);
+    const Sound sound = read_wav(request.wav, job.token);
     PreparedSound prepared = {.samples = {.values = {}, .rate = sound.sample_rate},
                               .speech = {},
                               .end_ns = duration_ms(sound) * MILLISECOND};
     for (const VadRegion& region : find_loud_parts(sound, request.recorded))
         prepared.speech.push_back({region.t0_ms * MILLISECOND, region.t1_ms * MILLISECOND});
-    prepared.samples.values.reserve(sound.samples.size());
-    for (const float sample : sound.samples)
-        prepared.samples.values.push_back(
-            static_cast<std::int16_t>(std::lround(std::clamp(sample, -1.0F, 1.0F) * 32767)));
+    job.check_cancelled();
+    prepared.samples.values.resize(sound.samples.size());
+    std::ranges::transform(sound.samples, prepared.samples.values.begin(), [](float sample) {
+        return static_cast<std::int16_t>(std::lround(std::clamp(sample, -1.0F, 1.0F) * 32767));
+    });
     return prepared;
 }
 
@@ -182,7 +183,7 @@ Transcription CloudEngine::transcribe(AppContext& context, const TranscriptionRe
 {
     const RelayQuestion question = question_for(context.database, request);
     job.progress(0.02, "Preparando los tramos de audio");
-    const PreparedSound sound = prepare(request);
+    const PreparedSound sound = prepare(request, job);
     const GoodSpeech good = good_takes(sound.speech, request.good_takes);
     const auto chunks = plan_chunks(good.speech, sound.end_ns, longest_chunk_ns(context.database));
     try {

@@ -16,6 +16,7 @@ namespace
 
 constexpr std::chrono::milliseconds LEAST_BETWEEN_REPORTS{200};
 constexpr std::chrono::milliseconds BETWEEN_LOOKS_AT_THE_RECORDING{500};
+constexpr std::chrono::seconds BETWEEN_TRIES_TO_TELL{1};
 
 const std::string ACTIVE_JOB =
     "SELECT id FROM jobs WHERE kind = ? AND subject = ? AND state IN ('QUEUED', 'RUNNING')";
@@ -338,6 +339,12 @@ void JobRunner::finish(const std::shared_ptr<Launched>& job, const Outcome& outc
     } catch (const std::exception& failure) {
         spdlog::error("no se pudo persistir el estado final del trabajo job={} error={}", job->id,
                       failure.what());
+        // Often the disk is full. Without its end it would seem to run for ever, and could not be tried
+        // again.
+        if (!closing)
+            reporter.post_at(std::chrono::steady_clock::now() + BETWEEN_TRIES_TO_TELL,
+                             [this, job, outcome] { finish(job, outcome); });
+        return;
     }
     {
         const std::lock_guard lock(mutex);

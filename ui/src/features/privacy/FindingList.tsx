@@ -162,9 +162,11 @@ export function FindingList({
                         <p className="findings-head">
                             <Icon name={icons[severity]} size={14} />
                             <strong>{privacySeverities[severity]}</strong>
-                            <span>{privacyCategories[category]}</span>
-                            {!pending && <span>· {findingResolutions[resolution]}</span>}
-                            {obstacle && <span>· {obstacle}</span>}
+                            <span>
+                                {privacyCategories[category]}
+                                {!pending && ` · ${findingResolutions[resolution]}`}
+                                {obstacle && ` · ${obstacle}`}
+                            </span>
                         </p>
                         <p className="findings-excerpt">{finding.excerpt_masked}</p>
                         <p className="findings-details">{describe(finding)}</p>
