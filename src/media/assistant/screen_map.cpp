@@ -13,6 +13,7 @@
 #include <spdlog/spdlog.h>
 
 #include <deque>
+#include <future>
 #include <numeric>
 
 namespace vellamor::media
@@ -123,9 +124,12 @@ private:
         const Turns::Turn turn(turns, session_id, stop);
         if (auto known = find(session_id, shown))
             return *std::move(known);
-        const ScreenReading reading(context, media, stop);
-        const auto times = sample_times(shown, clicks, reading.changes(joined(shown)));
-        ReadScreen read = {session_id, shown, reading.frames(times, reader)};
+        ScreenReading reading(context, media, stop);
+        auto changes = std::async(std::launch::async, [&] { return reading.changes(joined(shown)); });
+        reading.begin(click_times(shown, clicks), reader);
+        const auto times = sample_times(shown, clicks, changes.get());
+        reading.begin(times, reader);
+        ReadScreen read = {session_id, shown, reading.frames()};
         read.failed = times.size() - read.frames.size();
         if (!read.frames.empty())
             keep(read);

@@ -2,18 +2,25 @@
 
 #include "core/platform.h"
 #include "core/process/ffmpeg.h"
-#include "core/process/picture_stream.h"
 #include "core/text.h"
 #include "media/light_copies.h"
 #include "media/track_input.h"
 
 #include <spdlog/spdlog.h>
 
+#include <deque>
+
 namespace vellamor::media
 {
 
 namespace
 {
+
+constexpr std::string_view FAILURE = "no se pudo leer un fotograma de la pantalla";
+
+// So near, it costs less to decode what lies between two pictures than to begin anew: most are taken before
+// and after a click.
+constexpr std::int64_t LONGEST_GROUP_NS = 1'500'000'000;
 
 std::optional<std::string> light_copy_of(AppContext& context, const RecordingSession& session)
 {
@@ -88,41 +95,62 @@ void ScreenReading::find_changes(const TimeRange& stretch, std::vector<std::int6
               }});
 }
 
-std::vector<ReadFrame> ScreenReading::frames(const std::vector<std::int64_t>& times,
-                                             ScreenTextReader& reader) const
+void ScreenReading::begin(const std::vector<std::int64_t>& times, ScreenTextReader& reader)
 {
     // The next ones are decoded while the last ones are read.
     const std::size_t ahead = platform::processors();
+    std::deque<std::pair<std::vector<std::int64_t>, std::unique_ptr<PictureStream>>> decoded;
+    const auto hand_over = [&] {
+        const auto [group, pictures] = std::move(decoded.front());
+        decoded.pop_front();
+        attempt(FAILURE, [&] {
+            for (const std::int64_t time : group)
+                if (auto picture = pictures->next(stop))
+                    readings[time] = reader.read(*std::move(picture), stop);
+        });
+    };
+    // What failed isn't tried again.
+    std::vector<std::int64_t> wanted;
+    std::ranges::copy_if(times, std::back_inserter(wanted),
+                         [&](std::int64_t time) { return track && readings.try_emplace(time).second; });
+    for (auto first = wanted.begin(); first != wanted.end();) {
+        const auto next = std::find_if(first, wanted.end(),
+                                       [&](std::int64_t time) { return time - *first > LONGEST_GROUP_NS; });
+        if (decoded.size() == ahead)
+            hand_over();
+        const std::vector group(first, next);
+        attempt(FAILURE, [&] { decoded.emplace_back(group, pictures_at(group)); });
+        first = next;
+    }
+    while (!decoded.empty())
+        hand_over();
+}
+
+std::unique_ptr<PictureStream> ScreenReading::pictures_at(const std::vector<std::int64_t>& group) const
+{
     // Long enough to hold a picture, whatever the frame rate is.
     constexpr std::int64_t LOOK_NS = 2'000'000'000;
-    std::vector<std::unique_ptr<PictureStream>> streams(times.size());
-    std::vector<std::future<std::vector<ScreenPhrase>>> readings(times.size());
-    const auto decode = [&](std::size_t index) {
-        const std::int64_t time = times[index];
-        const std::string list = fmt::format("f{}.ffconcat", index);
-        // One thread each, as there are as many at once as processors.
-        std::vector<std::string> input = {"-threads", "1"};
-        std::ranges::move(track_input_args(context, session, *track, {time, time + LOOK_NS}, work.path, list),
-                          std::back_inserter(input));
-        streams[index] = std::make_unique<PictureStream>(PictureStream::Options{
-            .input = std::move(input), .filter = "trim=end_frame=1", .folder = work.path});
-    };
-    const auto read = [&](std::size_t index) {
-        if (const auto stream = std::move(streams[index]))
-            if (auto picture = stream->next(stop))
-                readings[index] = reader.read(*std::move(picture), stop);
-    };
-    constexpr std::string_view FAILURE = "no se pudo leer un fotograma de la pantalla";
-    for (std::size_t index = 0; track && index < times.size() + ahead; ++index) {
-        if (index < times.size())
-            attempt(FAILURE, [&] { decode(index); });
-        if (index >= ahead)
-            attempt(FAILURE, [&] { read(index - ahead); });
-    }
+    // One thread each, as there are as many at once as processors.
+    std::vector<std::string> input = {"-threads", "1"};
+    std::ranges::move(track_input_args(context, session, *track, {group.front(), group.back() + LOOK_NS},
+                                       work.path, fmt::format("{}.ffconcat", group.front())),
+                      std::back_inserter(input));
+    // Of each time the first picture from then on.
+    std::string wanted = "isnan(prev_selected_t)";
+    for (const std::int64_t time : std::span(group).subspan(1))
+        wanted += fmt::format("+gte(t,{0})*lt(prev_selected_t,{0})", seconds_of(time - group.front()));
+    return std::make_unique<PictureStream>(
+        PictureStream::Options{.input = std::move(input),
+                               .filter = fmt::format("select='{}',trim=end_frame={}", wanted, group.size()),
+                               .folder = work.path});
+}
+
+std::vector<ReadFrame> ScreenReading::frames()
+{
     std::vector<ReadFrame> frames;
-    for (std::size_t index = 0; index < times.size(); ++index)
-        if (readings[index].valid())
-            attempt(FAILURE, [&] { frames.push_back({times[index], readings[index].get()}); });
+    for (auto& [time, reading] : readings)
+        if (reading.valid())
+            attempt(FAILURE, [&] { frames.push_back({time, reading.get()}); });
     return frames;
 }
 

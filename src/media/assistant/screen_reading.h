@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/process/picture_stream.h"
 #include "media/assistant/screen_elements.h"
 #include "media/session_media.h"
 
@@ -20,11 +21,15 @@ public:
     // When the screen begins to show something else. Where that can't be found out, nothing has changed.
     std::vector<std::int64_t> changes(const std::vector<TimeRange>& stretches) const;
 
-    // Those that can be read.
-    std::vector<ReadFrame> frames(const std::vector<std::int64_t>& times, ScreenTextReader& reader) const;
+    // Takes the pictures of these times, unless they were taken before, and hands them over to be read.
+    void begin(const std::vector<std::int64_t>& times, ScreenTextReader& reader);
+
+    // Waits for all that were begun. Those that can be read, in their order.
+    std::vector<ReadFrame> frames();
 
 private:
     void find_changes(const TimeRange& stretch, std::vector<std::int64_t>& found) const;
+    std::unique_ptr<PictureStream> pictures_at(const std::vector<std::int64_t>& group) const;
     void attempt(std::string_view what, const std::function<void()>& work) const;
 
     AppContext& context;
@@ -33,6 +38,7 @@ private:
     const std::optional<std::string> light_copy;
     const WorkFolder work;
     const std::stop_token stop;
+    std::map<std::int64_t, std::future<std::vector<ScreenPhrase>>> readings;
 };
 
 }

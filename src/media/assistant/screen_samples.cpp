@@ -34,6 +34,14 @@ public:
             times.push_back(time);
     }
 
+    void add_around(const std::vector<ScreenClick>& clicks)
+    {
+        for (const ScreenClick& click : clicks) {
+            add(click.at_ns - BEFORE_CLICK);
+            add(click.at_ns + AFTER_CLICK);
+        }
+    }
+
     // What isn't shown at the time is seen when the piece goes on.
     void add_from(std::int64_t time)
     {
@@ -68,15 +76,20 @@ std::vector<TimeRange> joined(const std::vector<TimeRange>& shown)
     return whole;
 }
 
+std::vector<std::int64_t> click_times(const std::vector<TimeRange>& shown,
+                                      const std::vector<ScreenClick>& clicks)
+{
+    Samples samples(shown);
+    samples.add_around(clicks);
+    return std::move(samples).first();
+}
+
 std::vector<std::int64_t> sample_times(const std::vector<TimeRange>& shown,
                                        const std::vector<ScreenClick>& clicks,
                                        const std::vector<std::int64_t>& changes)
 {
     Samples samples(shown);
-    for (const ScreenClick& click : clicks) {
-        samples.add(click.at_ns - BEFORE_CLICK);
-        samples.add(click.at_ns + AFTER_CLICK);
-    }
+    samples.add_around(clicks);
     const auto stretches = joined(shown);
     for (const TimeRange& stretch : stretches) {
         samples.add(stretch.start_ns + AFTER_START);

@@ -15,4 +15,8 @@ std::vector<std::int64_t> sample_times(const std::vector<TimeRange>& shown,
                                        const std::vector<ScreenClick>& clicks,
                                        const std::vector<std::int64_t>& changes);
 
+// Those of them around clicks, which are certain before anybody knows what has changed.
+std::vector<std::int64_t> click_times(const std::vector<TimeRange>& shown,
+                                      const std::vector<ScreenClick>& clicks);
+
 }

@@ -93,7 +93,10 @@ ReadPage read_as_it_is(const GreyPicture& picture, Haste haste, const std::stop_
     // It goes on without a language that isn't installed. Mode 11 looks for text anywhere in the picture.
     ChildProcess tesseract({.program = *program,
                             .arguments = {"/dev/stdin", "stdout", "-l", "spa+eng", "--psm", "11", "tsv"},
-                            .environment = {{"OMP_THREAD_LIMIT", "1"}},
+                            // It takes and gives back large pieces of memory all the time.
+                            .environment = {{"OMP_THREAD_LIMIT", "1"},
+                                            {"MALLOC_MMAP_THRESHOLD_", "1073741824"},
+                                            {"MALLOC_TRIM_THRESHOLD_", "1073741824"}},
                             .input_file = &input,
                             .gives_output = true,
                             .gives_way = haste == Haste::NONE});
