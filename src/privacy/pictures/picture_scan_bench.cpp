@@ -105,7 +105,7 @@ const Bench found_bench("Privacy: data found on a hospital screen, by size of le
 });
 
 const Bench time_bench("Privacy: the pictures of a video, beside Tesseract alone on all processors", [] {
-    constexpr int SECONDS = 40;
+    constexpr int SECONDS = 120;
     Reading reading;
     draw({.has_clock = true, .seconds = SECONDS}, reading.file);
     std::vector<GreyPicture> pictures;
@@ -121,11 +121,10 @@ const Bench time_bench("Privacy: the pictures of a video, beside Tesseract alone
                     read_as_it_is(pictures[at], Haste::NONE, {});
             });
     };
-    compare(
-        "a picture that changes every second", [&] { reading.scan(); }, tesseract_alone, 1.2, 2);
-    const double alone = best_ms(tesseract_alone, 1);
+    const double changing = best_ms([&] { reading.scan(); }, 2);
+    compare("a picture that changes every second", changing, best_ms(tesseract_alone, 2), 1.2);
     draw({.seconds = SECONDS}, reading.file);
-    compare("a still screen", best_ms([&] { reading.scan(); }, 2), alone, 0.25);
+    compare("a still screen, beside that", best_ms([&] { reading.scan(); }, 2), changing, 0.25);
 });
 
 }
