@@ -1,4 +1,5 @@
 import { useEffect, useState, useSyncExternalStore } from "react";
+import { jump } from "./jump";
 
 const SECOND = 1_000_000_000;
 const SPEEDS = [1, 2, 4];
@@ -21,7 +22,15 @@ export type PlayerState = {
 // A media element, or what plays like one.
 export type Playable = Pick<
     HTMLMediaElement,
-    "currentTime" | "duration" | "ended" | "muted" | "pause" | "play" | "playbackRate" | "readyState"
+    | "currentTime"
+    | "duration"
+    | "ended"
+    | "muted"
+    | "pause"
+    | "paused"
+    | "play"
+    | "playbackRate"
+    | "readyState"
 > &
     Pick<EventTarget, "addEventListener">;
 
@@ -123,7 +132,7 @@ export class PlayerControl {
         this.#wanted = Math.round(
             Math.min(Math.max(0, time), this.state.duration || Number.POSITIVE_INFINITY),
         );
-        if (!isUnderWay) this.#media.currentTime = this.#wanted / SECOND;
+        if (!isUnderWay) jump(this.#media, this.#wanted / SECOND);
         this.#tell();
     }
 
@@ -229,7 +238,7 @@ export class PlayerControl {
         if (!media || this.#wanted === null) return;
         // Somebody has asked for another place meanwhile.
         if (Math.abs(media.currentTime * SECOND - this.#wanted) > 1_000_000) {
-            media.currentTime = this.#wanted / SECOND;
+            jump(media, this.#wanted / SECOND);
             // Where the recording ends sooner than it says, there is no more to wait for.
             if (media.ended) this.#wanted = null;
             return;
