@@ -1,5 +1,4 @@
 import { useEffect, useState, useSyncExternalStore } from "react";
-import { jump } from "./jump";
 
 const SECOND = 1_000_000_000;
 const SPEEDS = [1, 2, 4];
@@ -22,15 +21,7 @@ export type PlayerState = {
 // A media element, or what plays like one.
 export type Playable = Pick<
     HTMLMediaElement,
-    | "currentTime"
-    | "duration"
-    | "ended"
-    | "muted"
-    | "pause"
-    | "paused"
-    | "play"
-    | "playbackRate"
-    | "readyState"
+    "currentTime" | "duration" | "ended" | "muted" | "pause" | "play" | "playbackRate" | "readyState"
 > &
     Pick<EventTarget, "addEventListener">;
 
@@ -132,7 +123,7 @@ export class PlayerControl {
         this.#wanted = Math.round(
             Math.min(Math.max(0, time), this.state.duration || Number.POSITIVE_INFINITY),
         );
-        if (!isUnderWay) jump(this.#media, this.#wanted / SECOND);
+        if (!isUnderWay) this.#media.currentTime = this.#wanted / SECOND;
         this.#tell();
     }
 
@@ -238,7 +229,7 @@ export class PlayerControl {
         if (!media || this.#wanted === null) return;
         // Somebody has asked for another place meanwhile.
         if (Math.abs(media.currentTime * SECOND - this.#wanted) > 1_000_000) {
-            jump(media, this.#wanted / SECOND);
+            media.currentTime = this.#wanted / SECOND;
             // Where the recording ends sooner than it says, there is no more to wait for.
             if (media.ended) this.#wanted = null;
             return;

@@ -217,7 +217,7 @@ export class PieceMedia extends EventTarget {
         if (this.#time < this.#plan.duration) return;
         this.#time = this.#plan.duration;
         this.pause();
-        this.#tell("ended");
+        this.#tell("timeupdate");
     }
 
     // Gives every need a reel, and gets those ready that come next.

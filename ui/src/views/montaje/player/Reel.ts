@@ -1,5 +1,4 @@
 import { isInWebview } from "../../../api/connection";
-import { jump } from "../../../kit/jump";
 
 const SECOND = 1_000_000_000;
 // Rounding must not lead to the picture before.
@@ -138,11 +137,13 @@ export class Reel {
 
     #seek() {
         if (this.#target === null || this.#isSeeking || this.element.readyState === 0) return;
+        // Once at its end, the program's window goes nowhere before it plays. Loaded again, it comes back here.
+        if (this.element.ended) return this.element.load();
         this.#isSeeking = true;
         this.#seekedAt = performance.now();
         // At the very end there is no picture.
         const last = this.element.duration * SECOND - WITHIN;
-        jump(this.element, Math.min(this.#target + WITHIN, last) / SECOND);
+        this.element.currentTime = Math.min(this.#target + WITHIN, last) / SECOND;
     }
 
     #arrive() {
