@@ -68,6 +68,61 @@ test("plays recordings", async () => {
     expect(await desktop.close()).toBe(0);
 });
 
+test("plays an edited piece again from its end, and its pictures without interruption", async () => {
+    const backend = await Backend.start({ dataDir: join(folder, "pieza") });
+    const { id } = await backend.call("media.dev_fixture_session", { seconds: 8, with_screen: true });
+    await backend.call("media.build_derivatives", { session_id: id });
+    await expect
+        .poll(async () => (await backend.call("media.session_overview", { session_id: id })).derivatives, {
+            timeout: 40_000,
+        })
+        .toBeTruthy();
+    const { piece } = await backend.call("media.edl_create", {
+        session_id: id,
+        range: { start_ns: 0, end_ns: 8e9 },
+        cuts: [],
+        aspect: "HORIZONTAL16X9",
+        title: "Hasta el final",
+    });
+    await backend.stop();
+
+    const desktop = new Desktop({ DISPLAY: screen.name, VELLAMOR_DATA_DIR: backend.dataDir });
+    await desktop.run(async (piece) => {
+        while (!document.querySelector("#contenido h1")) await new Promise(requestAnimationFrame);
+        // What plays stands nowhere in the page.
+        const { play } = HTMLMediaElement.prototype;
+        const films = new Set<HTMLMediaElement>();
+        HTMLMediaElement.prototype.play = function () {
+            films.add(this);
+            return play.call(this);
+        };
+        Object.assign(window, { films });
+        history.pushState({}, "", `/montaje?pieza=${piece}`);
+        dispatchEvent(new PopStateEvent("popstate", { state: {} }));
+        while (!document.querySelector("[aria-label='Vista previa']"))
+            await new Promise(requestAnimationFrame);
+    }, piece.id);
+    const waitFor = (time: string) =>
+        desktop.run(async (time) => {
+            while (!document.querySelector(".picture__time")?.textContent?.startsWith(time))
+                await new Promise(requestAnimationFrame);
+        }, time);
+    await desktop.press("End");
+    await waitFor("00:08");
+    await desktop.press("space");
+    await waitFor("00:01");
+    const interruptions = await desktop.run(async () => {
+        const { films } = window as unknown as { films: Set<HTMLMediaElement> };
+        let count = 0;
+        // This window stops for a moment what changes its speed, and so it would come later and later.
+        for (const film of films) film.addEventListener("ratechange", () => ++count);
+        await new Promise((resume) => setTimeout(resume, 2000));
+        return films.size < 2 ? null : count;
+    });
+    expect(interruptions).toBe(0);
+    expect(await desktop.close()).toBe(0);
+});
+
 test("the kit works in the engine that users have", async () => {
     const backend = await Backend.start();
     const film = join(backend.dataDir, "película.mp4");

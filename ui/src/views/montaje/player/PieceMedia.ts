@@ -9,6 +9,8 @@ const MILLISECOND = 1_000_000;
 const TOGETHER = 25 * MILLISECOND;
 const APART = 400 * MILLISECOND;
 const SOON = 700 * MILLISECOND;
+// For how many milliseconds it goes on as it is, once it plays.
+const CALM = 1000;
 
 // What is to be seen at a moment.
 export type Moment = {
@@ -98,6 +100,8 @@ export class PieceMedia extends EventTarget {
     }
 
     set playbackRate(speed) {
+        // Elements don't change their speed at the same moment, but start together.
+        if (speed !== this.#speed && this.#isPlaying) this.#isSeeking = true;
         this.#speed = speed;
     }
 
@@ -213,7 +217,7 @@ export class PieceMedia extends EventTarget {
         if (this.#time < this.#plan.duration) return;
         this.#time = this.#plan.duration;
         this.pause();
-        this.#tell("ended");
+        this.#tell("timeupdate");
     }
 
     // Gives every need a reel, and gets those ready that come next.
@@ -229,7 +233,7 @@ export class PieceMedia extends EventTarget {
         const clock = clockOf(needs);
         for (const need of needs) {
             // The others begin with the clock.
-            const mayRun = need === clock || !clock || this.#taken.get(clock.key)?.isRunning;
+            const mayRun = need === clock || !clock || this.#taken.get(clock.key)?.isReady;
             const known = this.#taken.get(need.key);
             const role = { mayRun: Boolean(known && mayRun), isClock: need === clock };
             this.#follow(known ?? this.#take(need), need, role, wall);
@@ -279,16 +283,21 @@ export class PieceMedia extends EventTarget {
         if (!this.#isPlaying || this.#isSeeking) return reel.stand(time);
         if (!mayRun) return reel.stand(time);
         if (!moves) return reel.stand(time, APART);
-        const late = time - reel.time(wall);
+        // As long as whoever watches would have to wait.
+        const late = (time - reel.time(wall)) / this.#speed;
         if (isClock) return Math.abs(late) > APART ? reel.stand(time) : reel.run(this.#speed);
         // Brought back to where the clock will be by then, it waits there.
-        if (late > 2 * APART || (reel.isRunning && late < -APART))
-            return reel.stand(time + 1.5 * Reel.jump * MILLISECOND * this.#speed);
-        if (!reel.isRunning && late < -Reel.delay * MILLISECOND * this.#speed) return;
+        const meet = () => reel.stand(time + 1.5 * Reel.jump * MILLISECOND * this.#speed);
+        if (late > 2 * APART || (reel.isRunning && late < -APART)) return meet();
+        if (!reel.isRunning) return late < -Reel.delay * MILLISECOND ? undefined : reel.run(this.#speed);
+        if (Reel.stopsToChangeSpeed) {
+            // A busy machine would else show nothing but jumps.
+            if (wall - reel.since < CALM) return;
+            if (late < -TOGETHER) return reel.stop();
+            return late > 2 * TOGETHER ? meet() : undefined;
+        }
         const correction =
-            !reel.isRunning || Math.abs(late) < TOGETHER
-                ? 0
-                : Math.sign(late) * (Math.abs(late) < APART / 2 ? 0.2 : 0.5);
+            Math.abs(late) < TOGETHER ? 0 : Math.sign(late) * (Math.abs(late) < APART / 2 ? 0.2 : 0.5);
         reel.run(this.#speed * (1 + correction));
     }
 

@@ -1,3 +1,5 @@
+import { isInWebview } from "../../../api/connection";
+
 const SECOND = 1_000_000_000;
 // Rounding must not lead to the picture before.
 const WITHIN = 1_000_000;
@@ -24,6 +26,8 @@ export class Reel {
     static delay = 40;
     // How long a jump takes.
     static jump = 150;
+    // The program's window jumps to where it is to change the speed of what plays.
+    static readonly stopsToChangeSpeed = isInWebview;
     #gain: GainNode | null = null;
     #target: number | null = null;
     #isSeeking = false;
@@ -60,6 +64,11 @@ export class Reel {
 
     get isRunning() {
         return this.#run?.hasMoved ?? false;
+    }
+
+    // When it was told to run.
+    get since() {
+        return this.#run?.ordered ?? Number.POSITIVE_INFINITY;
     }
 
     // Where it is now, or will be when it has got there.
@@ -128,9 +137,13 @@ export class Reel {
 
     #seek() {
         if (this.#target === null || this.#isSeeking || this.element.readyState === 0) return;
+        // Once at its end, the program's window goes nowhere before it plays. Loaded again, it comes back here.
+        if (this.element.ended) return this.element.load();
         this.#isSeeking = true;
         this.#seekedAt = performance.now();
-        this.element.currentTime = (this.#target + WITHIN) / SECOND;
+        // At the very end there is no picture.
+        const last = this.element.duration * SECOND - WITHIN;
+        this.element.currentTime = Math.min(this.#target + WITHIN, last) / SECOND;
     }
 
     #arrive() {
