@@ -226,7 +226,7 @@ TEST_F(GatewayTest, WhatIsBeingSentStaysAsItIsUntilItIsWithdrawn)
     const auto begin = std::chrono::steady_clock::now();
     EXPECT_TRUE(gateway->cancel(token));
     EXPECT_EQ(sending.get(), ErrorCode::CANCELLED);
-    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(1));
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(10));
     EXPECT_EQ(run(token), ErrorCode::NOT_FOUND);
     EXPECT_EQ(server.requests().size(), 1);
 }

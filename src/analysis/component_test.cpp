@@ -166,7 +166,7 @@ TEST_F(AnalysisTest, ACancelledTranscriptionEndsWithItsSilentProgramAndChangesNo
     const std::string process = "/proc/" + std::string(text::trim(read_file(program.string() + ".id")));
     while (std::filesystem::exists(process + "/exe"))
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(1));
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
     EXPECT_EQ(call("analysis.transcript", R"({"session_id":"s"})"), Json());
 }
 

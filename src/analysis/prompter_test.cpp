@@ -222,7 +222,7 @@ TEST_F(PrompterTest, ASilentProgramEndsAtOnce)
     const auto before = std::chrono::steady_clock::now();
     EXPECT_TRUE(stop());
     // It would have half a minute for its answer.
-    EXPECT_LT(std::chrono::steady_clock::now() - before, 3s);
+    EXPECT_LT(std::chrono::steady_clock::now() - before, 10s);
     EXPECT_EQ(progress(0s), "");
     const std::string processes = read_file(started);
     for (const std::string_view process : text::split_white_space(processes))

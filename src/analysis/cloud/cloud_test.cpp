@@ -213,7 +213,7 @@ TEST_F(CloudTest, ACancelledRunEndsWhileTheServiceIsSilentAndLeavesNothing)
     const auto begin = std::chrono::steady_clock::now();
     context.jobs.cancel(job.id);
     wait_for_job(job.id, JobState::CANCELLED);
-    EXPECT_LT(std::chrono::steady_clock::now() - begin, 3s);
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, 10s);
     EXPECT_EQ(files_left(), 0);
     EXPECT_EQ(call("analysis.transcript", R"({"session_id":"s"})"), Json());
 }

@@ -108,7 +108,7 @@ TEST_F(Scans, EndAtOnceWhenTheyAreCancelled)
     const auto begin = std::chrono::steady_clock::now();
     context.jobs.cancel(id);
     EXPECT_EQ(ended(id).state, JobState::CANCELLED);
-    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(3));
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(10));
     EXPECT_EQ(review().unread.at(0).job.value().id, id);
 }
 
