@@ -1,7 +1,10 @@
 import { useEffect, useState, useSyncExternalStore } from "react";
 
 const SECOND = 1_000_000_000;
+const MILLISECOND = 1_000_000;
 const SPEEDS = [1, 2, 4];
+// After so many milliseconds a jump from the end won't arrive any more.
+const PATIENCE = 300;
 
 export type Range = { start: number; end: number };
 
@@ -23,6 +26,7 @@ export type Playable = Pick<
     HTMLMediaElement,
     "currentTime" | "duration" | "ended" | "muted" | "pause" | "play" | "playbackRate" | "readyState"
 > &
+    Partial<Pick<HTMLMediaElement, "load" | "paused" | "seeking">> &
     Pick<EventTarget, "addEventListener">;
 
 const unloaded: PlayerState = {
@@ -45,6 +49,7 @@ export class PlayerControl {
     // Where it goes once the last jump is done: a jump that nobody waits for holds up the next one.
     #wanted: number | null = null;
     #isWaitingToPlay = false;
+    #isLoadedAgain = false;
     #drawing = 0;
     #lastDrawn = 0;
     #until: number | null = null;
@@ -53,6 +58,11 @@ export class PlayerControl {
 
     get now() {
         return this.#wanted ?? Math.round((this.#media?.currentTime ?? 0) * SECOND);
+    }
+
+    // Sent to the very end of a file, the program's window can lock up.
+    protected get last() {
+        return this.state.duration - MILLISECOND;
     }
 
     subscribe = (listener: () => void) => {
@@ -81,7 +91,7 @@ export class PlayerControl {
         this.#listening = new AbortController();
         const on = (type: string, listener: () => void) =>
             media.addEventListener(type, listener, { signal: this.#listening?.signal });
-        on("emptied", () => this.#set({ ...unloaded, isMuted: media.muted }));
+        on("emptied", () => this.#isLoadedAgain || this.#set({ ...unloaded, isMuted: media.muted }));
         on("loadedmetadata", () => this.#load(media));
         on("durationchange", () => this.#set({ duration: this.#durationOf(media) }));
         on("play", () => this.#start());
@@ -121,10 +131,21 @@ export class PlayerControl {
         if (!this.#media) return;
         const isUnderWay = this.#wanted !== null;
         this.#wanted = Math.round(
-            Math.min(Math.max(0, time), this.state.duration || Number.POSITIVE_INFINITY),
+            Math.min(Math.max(0, time), this.state.duration ? this.last : Number.POSITIVE_INFINITY),
         );
-        if (!isUnderWay) this.#media.currentTime = this.#wanted / SECOND;
+        if (!isUnderWay) this.#jump(this.#media, this.#wanted / SECOND);
         this.#tell();
+    }
+
+    // Once at its end, the program's window goes nowhere before it plays or is loaded again.
+    #jump(media: Playable, seconds: number) {
+        if (media.ended)
+            setTimeout(() => {
+                if (this.#media !== media || !media.paused || !media.seeking) return;
+                this.#isLoadedAgain = true;
+                media.load?.();
+            }, PATIENCE);
+        media.currentTime = seconds;
     }
 
     step(frames: number) {
@@ -179,6 +200,8 @@ export class PlayerControl {
             duration: this.#durationOf(media),
             isMuted: media.muted,
         });
+        if (this.#isLoadedAgain && this.#wanted !== null) media.currentTime = this.#wanted / SECOND;
+        this.#isLoadedAgain = false;
         if (this.#isWaitingToPlay) this.play();
         this.#isWaitingToPlay = false;
     }

@@ -14,6 +14,10 @@ export class PiecePlayer extends PlayerControl {
         return this.state.isPlaying ? super.now : this.#onFrame(super.now, Math.floor);
     }
 
+    protected override get last() {
+        return this.state.duration;
+    }
+
     override seek(time: number) {
         super.seek(this.state.isPlaying ? time : this.#onFrame(time, Math.round));
     }
