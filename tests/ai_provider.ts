@@ -3,8 +3,13 @@ import { createServer, type IncomingHttpHeaders, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { text as read } from "node:stream/consumers";
 
-// The text may depend on what was sent.
-type Answer = { text?: string | ((body: string) => string); status?: number; seconds?: number };
+// The text may depend on what was sent. It comes after some seconds, or after whatever the test does meanwhile.
+type Answer = {
+    text?: string | ((body: string) => string);
+    status?: number;
+    seconds?: number;
+    after?: Promise<void>;
+};
 
 const replies = {
     completions: (text: string) => ({
@@ -38,10 +43,11 @@ export class AiProvider {
         const provider = new AiProvider(server);
         server.on("request", async (request, response) => {
             const path = request.url ?? "";
-            const { text = "OK", status = 200, seconds = 0 } = provider.answer;
+            const { text = "OK", status = 200, seconds = 0, after } = provider.answer;
             const body = await read(request);
             provider.received.push({ path, headers: request.headers, body });
             await new Promise((resume) => setTimeout(resume, seconds * 1000));
+            await after;
             response.writeHead(status, { "content-type": "application/json" });
             const said = typeof text === "string" ? text : text(body);
             response.end(JSON.stringify(status === 200 ? replies[kindOf(path)](said) : {}));

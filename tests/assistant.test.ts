@@ -123,7 +123,13 @@ test("an AI is sent what is left in the piece, and its proposals stay with their
     const [{ config, task_models }] = await backend.call("ai.providers");
     await backend.call("ai.provider_save", { ...config, task_models, base_url: provider.url });
     await backend.call("ai.key_set", { provider_id: config.id, key: "clave-de-prueba" });
-    provider.answer = { text: stressedIn, seconds: 3 };
+    let answer = () => {};
+    provider.answer = {
+        text: stressedIn,
+        after: new Promise((resume) => {
+            answer = resume;
+        }),
+    };
     // The silences, and the last figure of the second sentence.
     const { page, stored } = await openPiece({
         seconds: 16,
@@ -151,6 +157,9 @@ test("an AI is sent what is left in the piece, and its proposals stay with their
     await page.getByLabel("Nombre", { exact: true }).press("Control+a");
     await page.keyboard.type("Dicho con calma");
     await button(page, "Asistente de montaje").press("Enter");
+    await page.keyboard.press("Control+s");
+    await expect.poll(async () => JSON.stringify(await stored())).toContain("Dicho con calma");
+    answer();
     await page.getByText("Con IA · ").waitFor();
     await page.getByText("propuesta descartada por la validación").press("Enter");
     await page.getByText("Ese tramo ya no está en la pieza (se ha cortado o movido).").waitFor();
