@@ -112,6 +112,18 @@ TEST_F(Scans, EndAtOnceWhenTheyAreCancelled)
     EXPECT_EQ(review().unread.at(0).job.value().id, id);
 }
 
+TEST_F(Scans, BeginNoPictureWhileARecordingRuns)
+{
+    using namespace std::chrono_literals;
+    answer_with_line("Nada");
+    const auto reader = context.services.find<ScreenTextReader>();
+    context.recording_active = true;
+    auto read = reader->read({.width = 8, .height = 8, .pixels = std::string(64, ' ')}, {});
+    EXPECT_EQ(read.wait_for(500ms), std::future_status::timeout);
+    context.recording_active = false;
+    EXPECT_EQ(read.get().size(), 1);
+}
+
 TEST_F(Scans, KeepWhatWasDecidedAndWhatOtherFormatsShow)
 {
     answer_with_line("DNI 12345678Z");
