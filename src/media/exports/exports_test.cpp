@@ -9,6 +9,8 @@
 #include "media/exports/output_check.h"
 #include "media/recorded_session.h"
 
+#include <future>
+
 namespace vellamor::media
 {
 
@@ -94,9 +96,9 @@ protected:
 TEST_F(Exports, LeaveACheckedVideoWithAllThatBelongsBesideIt)
 {
     provide_reviewer();
-    std::vector<ScanExportArgs> scans;
+    std::promise<ScanExportArgs> scanned;
     context.jobs.add(SCAN_EXPORT, [&](AppContext&, const JobHandle&, const ScanExportArgs& scan) {
-        scans.push_back(scan);
+        scanned.set_value(scan);
         return ExportScanSummary();
     });
     const EdlCreated created = create("El 25%de los casos");
@@ -120,7 +122,7 @@ TEST_F(Exports, LeaveACheckedVideoWithAllThatBelongsBesideIt)
     EXPECT_EQ(manifest.at("archivo").at("sha256").as_string(), record.validation.value().sha256);
     EXPECT_EQ(manifest.at("acompanantes").as_array().size(), 4);
     EXPECT_EQ(manifest.at("reescaneo_privacidad").at("estado"), "enviado");
-    EXPECT_EQ(scans.at(0).file, *record.output_file);
+    EXPECT_EQ(scanned.get_future().get().file, *record.output_file);
 
     const ContentPiece piece = store::get_piece(context, created.piece.id);
     EXPECT_EQ(piece.status, WorkflowStatus::EXPORTED);
