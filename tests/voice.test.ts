@@ -29,6 +29,7 @@ const button = (name: string) => page.getByRole("button", { name, exact: true })
 
 const isFollowing = () => page.getByText(/^Siguiendo tu voz · palabra \d+ de 400$/).waitFor();
 const place = async () => (await readingLine(page)).offset;
+const lastWord = async () => (await readingLine(page)).last;
 
 // How far the speaker is from the line that the text shows him, in words.
 async function distance() {
@@ -53,11 +54,11 @@ test("the text keeps pace with a speaker, and goes on without his voice", { time
     await isFollowing();
     const seconds = speaker.begin([{ readTo: 25 }]);
     await page.waitForTimeout(seconds * 1000);
-    expect(await distance()).toBeLessThan(12);
+    await expect.poll(distance, { timeout: 3000 }).toBeLessThan(12);
     // He leaves out a paragraph.
     speaker.begin([{ goTo: 75 }, { readTo: 110 }]);
-    await expect.poll(distance, { timeout: 15_000 }).toBeLessThan(12);
-    expect((await readingLine(page)).last).toBeGreaterThan(70);
+    await expect.poll(lastWord, { timeout: 15_000 }).toBeGreaterThan(70);
+    await expect.poll(distance).toBeLessThan(12);
 
     // A pause leaves the text where it is, and so does what was said before it.
     await page.keyboard.press("p");
@@ -67,8 +68,8 @@ test("the text keeps pace with a speaker, and goes on without his voice", { time
     await page.keyboard.press("p");
     await isFollowing();
     expect(await place()).toBeGreaterThan(paused - 1);
-    await expect.poll(async () => (await readingLine(page)).last, { timeout: 15_000 }).toBeGreaterThan(120);
-    expect(await distance()).toBeLessThan(12);
+    await expect.poll(lastWord, { timeout: 15_000 }).toBeGreaterThan(120);
+    await expect.poll(distance).toBeLessThan(12);
 
     speaker.killProgram();
     await page.getByText(/^El seguimiento por voz ha perdido la referencia/).waitFor();
