@@ -9,8 +9,6 @@ const MILLISECOND = 1_000_000;
 const TOGETHER = 25 * MILLISECOND;
 const APART = 400 * MILLISECOND;
 const SOON = 700 * MILLISECOND;
-// An element shows its first pictures late: by the cut it has been running for so long.
-const LEAD = 200 * MILLISECOND;
 // For how many milliseconds it goes on as it is, once it plays.
 const CALM = 1000;
 
@@ -269,11 +267,8 @@ export class PieceMedia extends EventTarget {
 
     #prepare(reel: Reel, need: Need, remaining: number) {
         reel.hear(0);
-        if (!need.moves) return reel.stand(need.time);
-        const lead = Math.min(LEAD * this.#speed, need.time);
-        if (remaining >= lead + reel.delay * MILLISECOND * this.#speed) return reel.stand(need.time - lead);
-        reel.run(this.#speed);
-        reel.watch();
+        if (need.moves && remaining < Reel.delay * MILLISECOND * this.#speed) reel.run(this.#speed);
+        else reel.stand(need.time);
     }
 
     #follow(
@@ -294,7 +289,7 @@ export class PieceMedia extends EventTarget {
         // Brought back to where the clock will be by then, it waits there.
         const meet = () => reel.stand(time + 1.5 * Reel.jump * MILLISECOND * this.#speed);
         if (late > 2 * APART || (reel.isRunning && late < -APART)) return meet();
-        if (!reel.isRunning) return late < -reel.delay * MILLISECOND ? undefined : reel.run(this.#speed);
+        if (!reel.isRunning) return late < -Reel.delay * MILLISECOND ? undefined : reel.run(this.#speed);
         if (Reel.stopsToChangeSpeed) {
             // A busy machine would else show nothing but jumps.
             if (wall - reel.since < CALM) return;

@@ -6,11 +6,6 @@ const WITHIN = 1_000_000;
 // No element tells the same time for longer while it plays.
 const STANDS = 300;
 
-// After so many milliseconds it's seen how much later than ordered an element plays.
-const SETTLED = 150;
-
-type Run = { ordered: number; from: number; speed: number; hasMoved: boolean; isKnown: boolean };
-
 let sound: AudioContext | undefined;
 
 function amplify(element: HTMLMediaElement) {
@@ -27,8 +22,8 @@ function amplify(element: HTMLMediaElement) {
 export class Reel {
     readonly element = document.createElement("video");
     hasFailed = false;
-    // How much later than ordered an element plays.
-    delay = 40;
+    // How long an element takes from the order to play until it does.
+    static delay = 40;
     // How long a jump takes.
     static jump = 150;
     // The program's window jumps to where it is to change the speed of what plays.
@@ -37,7 +32,7 @@ export class Reel {
     #target: number | null = null;
     #isSeeking = false;
     #seekedAt = 0;
-    #run: Run | null = null;
+    #run: { ordered: number; from: number; hasMoved: boolean } | null = null;
     #told = 0;
     #time = 0;
     #toldAt = 0;
@@ -85,9 +80,9 @@ export class Reel {
         if (!run.hasMoved) {
             if (told === run.from) return told;
             run.hasMoved = true;
+            Reel.delay += (Math.min(wall - run.ordered, 1000) - Reel.delay) / 4;
             [this.#told, this.#time, this.#toldAt] = [told, told, wall];
         }
-        this.#learn(run, told, wall);
         // Elements tell their time in steps. Between them it goes on by the wall clock.
         const speed = this.element.playbackRate * 1_000_000;
         const expected = this.#time + (wall - this.#toldAt) * speed;
@@ -97,15 +92,6 @@ export class Reel {
         this.#time = Math.abs(error) > 60_000_000 ? told : expected + error / 8;
         [this.#told, this.#toldAt] = [told, wall];
         return this.#time;
-    }
-
-    // Some move at once and then stand a little longer.
-    #learn(run: Run, told: number, wall: number) {
-        if (run.isKnown || wall - run.ordered < SETTLED || told === this.#told) return;
-        run.isKnown = true;
-        if (this.element.playbackRate !== run.speed) return;
-        const delay = wall - run.ordered - (told - run.from) / run.speed / 1_000_000;
-        this.delay += (Math.min(Math.max(0, delay), 1000) - this.delay) / 4;
     }
 
     stand(time: number, tolerance = 0) {
@@ -125,24 +111,12 @@ export class Reel {
         const { element } = this;
         if (element.playbackRate !== speed) element.playbackRate = speed;
         if (this.#run || !this.isReady || this.hasFailed) return;
-        const run = {
-            ordered: performance.now(),
-            from: element.currentTime * SECOND,
-            speed,
-            hasMoved: false,
-            isKnown: false,
-        };
+        const run = { ordered: performance.now(), from: element.currentTime * SECOND, hasMoved: false };
         this.#run = run;
         // Unless it was stopped meanwhile, it is tried again with the next frame.
         element.play().catch(() => {
             if (this.#run === run) this.#run = null;
         });
-    }
-
-    // For one that runs and isn't drawn yet: it learns how long it takes to begin, and has its pictures in time.
-    watch() {
-        this.time();
-        this.element.requestVideoFrameCallback?.(() => {});
     }
 
     hear(volume: number) {
