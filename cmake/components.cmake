@@ -38,7 +38,7 @@ list(APPEND components ${found})
 list(REMOVE_DUPLICATES components)
 
 set(declarations "")
-set(entries "&vellamor::register_core")
+set(entries "&vellamor::register_core, &vellamor::register_domain")
 foreach(component ${components})
     string(APPEND declarations "#include \"${component}/component.h\"\n")
     string(APPEND entries ", &vellamor::${component}::register_component")
@@ -47,6 +47,7 @@ set(components_table ${CMAKE_BINARY_DIR}/components_table.cpp)
 file(CONFIGURE OUTPUT ${components_table} @ONLY CONTENT [[
 #include "app/components.h"
 #include "core/methods.h"
+#include "domain/methods.h"
 @declarations@
 static constexpr vellamor::app::RegisterComponent table[] = {@entries@};
 

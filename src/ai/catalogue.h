@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/records/ai.h"
+#include "domain/records/ai.h"
 
 // What is known of the services beforehand.
 namespace vellamor::ai

@@ -4,9 +4,9 @@
 #include "ai/service.h"
 #include "core/audit.h"
 #include "core/error.h"
-#include "core/records/privacy.h"
 #include "core/store/store.h"
 #include "core/text.h"
+#include "domain/records/privacy.h"
 
 #include <boost/algorithm/string/replace.hpp>
 #include <fmt/format.h>

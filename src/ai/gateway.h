@@ -1,7 +1,7 @@
 #pragma once
 
 #include "ai/judgement.h"
-#include "core/ai_gateway.h"
+#include "domain/services/ai_gateway.h"
 
 namespace vellamor::ai
 {

@@ -1,8 +1,8 @@
 #include "ai/component.h"
-#include "core/ai_gateway.h"
 #include "core/context_fixture.h"
 #include "core/egress/test_server.h"
-#include "core/text_scanner.h"
+#include "domain/services/ai_gateway.h"
+#include "domain/services/text_scanner.h"
 
 #include <boost/algorithm/string/replace.hpp>
 #include <fmt/format.h>

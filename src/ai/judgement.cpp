@@ -3,7 +3,7 @@
 #include "ai/service.h"
 #include "core/error.h"
 #include "core/text.h"
-#include "core/text_scanner.h"
+#include "domain/services/text_scanner.h"
 
 #include <fmt/format.h>
 

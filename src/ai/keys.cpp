@@ -1,9 +1,9 @@
 #include "ai/keys.h"
 
 #include "core/error.h"
-#include "core/records/ai.h"
 #include "core/records/events.h"
-#include "core/relay.h"
+#include "domain/records/ai.h"
+#include "domain/relay.h"
 
 #include <algorithm>
 

@@ -4,7 +4,7 @@
 #include "core/audit.h"
 #include "core/error.h"
 #include "core/id.h"
-#include "core/text_scanner.h"
+#include "domain/services/text_scanner.h"
 
 #include <fmt/format.h>
 

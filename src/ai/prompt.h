@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/records/ai.h"
+#include "domain/records/ai.h"
 
 namespace vellamor::ai
 {

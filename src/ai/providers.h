@@ -1,7 +1,7 @@
 #pragma once
 
 #include "ai/keys.h"
-#include "core/records/ai.h"
+#include "domain/records/ai.h"
 
 // The AI services that the user has connected: what is stored of them, and which serves which task.
 namespace vellamor::ai

@@ -2,8 +2,8 @@
 #include "ai/catalogue.h"
 #include "ai/service.h"
 #include "core/hash.h"
-#include "core/relay.h"
 #include "core/text.h"
+#include "domain/relay.h"
 
 #include <fmt/format.h>
 

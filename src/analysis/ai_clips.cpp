@@ -2,12 +2,12 @@
 
 #include "analysis/clip_proposals.h"
 #include "analysis/session_clips.h"
-#include "core/ai_gateway.h"
 #include "core/error.h"
-#include "core/records/sessions.h"
-#include "core/sessions/transcripts.h"
 #include "core/store/store.h"
 #include "core/text.h"
+#include "domain/records/sessions.h"
+#include "domain/services/ai_gateway.h"
+#include "domain/sessions/transcripts.h"
 
 #include <boost/json.hpp>
 #include <fmt/format.h>

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "core/context.h"
-#include "core/records/ai.h"
-#include "core/records/clips.h"
-#include "core/records/transcripts.h"
+#include "domain/records/ai.h"
+#include "domain/records/clips.h"
+#include "domain/records/transcripts.h"
 
 // Clips that an AI service chooses by the numbers of their sentences. Whether they are safe, and how good, is
 // judged here by the same rules as for all others.

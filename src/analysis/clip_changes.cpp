@@ -4,10 +4,10 @@
 #include "analysis/session_clips.h"
 #include "core/error.h"
 #include "core/id.h"
-#include "core/records/sessions.h"
 #include "core/store/store.h"
 #include "core/text.h"
 #include "core/time.h"
+#include "domain/records/sessions.h"
 
 #include <fmt/format.h>
 

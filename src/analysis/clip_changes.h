@@ -1,8 +1,8 @@
 #pragma once
 
 #include "core/context.h"
-#include "core/records/analysis.h"
-#include "core/records/clips.h"
+#include "domain/records/analysis.h"
+#include "domain/records/clips.h"
 
 // What becomes of the clips that were proposed for a recording.
 namespace vellamor::analysis

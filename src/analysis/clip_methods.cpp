@@ -4,9 +4,9 @@
 #include "analysis/clip_changes.h"
 #include "analysis/clip_evaluation.h"
 #include "analysis/cut_changes.h"
-#include "core/records/analysis.h"
-#include "core/sessions/session_jobs.h"
-#include "core/sessions/transcripts.h"
+#include "domain/records/analysis.h"
+#include "domain/sessions/session_jobs.h"
+#include "domain/sessions/transcripts.h"
 
 namespace vellamor::analysis
 {

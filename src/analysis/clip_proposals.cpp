@@ -2,13 +2,13 @@
 
 #include "analysis/clip_evaluation.h"
 #include "core/id.h"
-#include "core/spoken/phrases.h"
-#include "core/spoken/safety.h"
-#include "core/spoken/topics.h"
-#include "core/spoken_text.h"
 #include "core/text.h"
 #include "core/time.h"
-#include "core/time_ranges.h"
+#include "domain/spoken/phrases.h"
+#include "domain/spoken/safety.h"
+#include "domain/spoken/topics.h"
+#include "domain/spoken_text.h"
+#include "domain/time_ranges.h"
 
 #include <fmt/format.h>
 

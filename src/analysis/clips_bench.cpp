@@ -1,7 +1,7 @@
 #include "analysis/clip_proposals.h"
 #include "core/bench.h"
 #include "core/json.h"
-#include "core/spoken/transcript_fixture.h"
+#include "domain/spoken/transcript_fixture.h"
 
 namespace vellamor::analysis
 {

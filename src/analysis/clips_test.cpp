@@ -6,11 +6,11 @@
 #include "analysis/session_clips.h"
 #include "analysis/spoken_cuts.h"
 #include "analysis/transcripts.h"
-#include "core/ai_gateway_fixture.h"
 #include "core/context_fixture.h"
-#include "core/records/sessions.h"
-#include "core/spoken/transcript_fixture.h"
 #include "core/store/store.h"
+#include "domain/records/sessions.h"
+#include "domain/services/ai_gateway_fixture.h"
+#include "domain/spoken/transcript_fixture.h"
 
 #include <algorithm>
 

@@ -12,9 +12,9 @@
 #include "analysis/transcription.h"
 #include "analysis/transcripts.h"
 #include "core/closing.h"
-#include "core/sessions/session_jobs.h"
-#include "core/sessions/transcripts.h"
-#include "core/vocabulary.h"
+#include "domain/sessions/session_jobs.h"
+#include "domain/sessions/transcripts.h"
+#include "domain/vocabulary.h"
 
 namespace vellamor::analysis
 {

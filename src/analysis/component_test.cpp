@@ -7,13 +7,14 @@
 #include "core/context_fixture.h"
 #include "core/egress/test_server.h"
 #include "core/process/tools.h"
-#include "core/records/analysis.h"
 #include "core/settings.h"
 #include "core/store/history.h"
 #include "core/store/store.h"
 #include "core/text.h"
-#include "core/vocabulary.h"
 #include "core/wav.h"
+#include "domain/records/analysis.h"
+#include "domain/records/events.h"
+#include "domain/vocabulary.h"
 
 #include <cmath>
 

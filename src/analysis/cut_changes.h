@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/context.h"
-#include "core/records/clips.h"
+#include "domain/records/clips.h"
 
 // What the user does with the cuts of a recording.
 namespace vellamor::analysis

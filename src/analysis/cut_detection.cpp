@@ -6,10 +6,10 @@
 #include "analysis/speech_program.h"
 #include "analysis/spoken_cuts.h"
 #include "analysis/transcription.h"
-#include "core/sessions/timeline.h"
-#include "core/sessions/transcripts.h"
 #include "core/store/store.h"
-#include "core/time_ranges.h"
+#include "domain/sessions/timeline.h"
+#include "domain/sessions/transcripts.h"
+#include "domain/time_ranges.h"
 
 #include <spdlog/spdlog.h>
 

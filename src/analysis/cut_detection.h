@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/context.h"
-#include "core/records/analysis.h"
+#include "domain/records/analysis.h"
 
 namespace vellamor::analysis
 {

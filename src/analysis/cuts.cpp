@@ -4,7 +4,7 @@
 #include "core/id.h"
 #include "core/json.h"
 #include "core/time.h"
-#include "core/time_ranges.h"
+#include "domain/time_ranges.h"
 
 namespace vellamor::analysis
 {

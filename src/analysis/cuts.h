@@ -1,8 +1,8 @@
 #pragma once
 
 #include "core/context.h"
-#include "core/records/clips.h"
-#include "core/records/transcripts.h"
+#include "domain/records/clips.h"
+#include "domain/records/transcripts.h"
 
 #include <span>
 

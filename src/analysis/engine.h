@@ -2,8 +2,8 @@
 
 #include "analysis/words.h"
 #include "core/context.h"
-#include "core/records/analysis.h"
 #include "core/records/platform.h"
+#include "domain/records/analysis.h"
 
 namespace vellamor::analysis
 {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/error.h"
-#include "core/sessions/session_sound.h"
+#include "domain/services/session_sound.h"
 
 namespace vellamor::analysis
 {

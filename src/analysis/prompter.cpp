@@ -5,10 +5,10 @@
 #include "analysis/voice_following.h"
 #include "core/closing.h"
 #include "core/id.h"
-#include "core/records/events.h"
-#include "core/records/scripts.h"
 #include "core/store/store.h"
-#include "core/vocabulary.h"
+#include "domain/records/events.h"
+#include "domain/records/scripts.h"
+#include "domain/vocabulary.h"
 
 namespace vellamor::analysis
 {

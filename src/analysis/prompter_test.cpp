@@ -1,9 +1,10 @@
 #include "analysis/component.h"
 #include "core/context_fixture.h"
 #include "core/process/ffmpeg.h"
-#include "core/records/scripts.h"
 #include "core/store/store.h"
 #include "core/text.h"
+#include "domain/records/events.h"
+#include "domain/records/scripts.h"
 
 namespace vellamor::analysis
 {

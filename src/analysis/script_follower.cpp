@@ -1,7 +1,7 @@
 #include "analysis/script_follower.h"
 
-#include "core/spoken_text.h"
 #include "core/text.h"
+#include "domain/spoken_text.h"
 
 #include <algorithm>
 #include <cmath>

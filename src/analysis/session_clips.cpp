@@ -1,10 +1,10 @@
 #include "analysis/session_clips.h"
 
 #include "analysis/clip_evaluation.h"
-#include "core/records/events.h"
-#include "core/sessions/transcripts.h"
 #include "core/store/store.h"
-#include "core/time_ranges.h"
+#include "domain/records/events.h"
+#include "domain/sessions/transcripts.h"
+#include "domain/time_ranges.h"
 
 #include <algorithm>
 

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "core/records/frame.h"
-#include "core/records/speech.h"
 #include "core/wav.h"
+#include "domain/records/frame.h"
+#include "domain/records/speech.h"
 
 #include <span>
 

@@ -2,7 +2,7 @@
 
 #include "core/jobs/job_handle.h"
 #include "core/process/child_process.h"
-#include "core/records/speech.h"
+#include "domain/records/speech.h"
 
 namespace vellamor::analysis
 {

@@ -1,10 +1,10 @@
 #include "analysis/spoken_cuts.h"
 
-#include "core/spoken/fillers.h"
-#include "core/spoken/phrases.h"
-#include "core/spoken_text.h"
 #include "core/text.h"
-#include "core/time_ranges.h"
+#include "domain/spoken/fillers.h"
+#include "domain/spoken/phrases.h"
+#include "domain/spoken_text.h"
+#include "domain/time_ranges.h"
 
 #include <algorithm>
 

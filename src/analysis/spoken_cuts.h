@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/records/clips.h"
-#include "core/records/transcripts.h"
+#include "domain/records/clips.h"
+#include "domain/records/transcripts.h"
 
 namespace vellamor::analysis
 {

@@ -3,11 +3,11 @@
 #include "analysis/engine.h"
 #include "analysis/models.h"
 #include "analysis/speech_program.h"
-#include "core/ai_gateway.h"
 #include "core/json.h"
 #include "core/platform.h"
-#include "core/relay.h"
 #include "core/settings.h"
+#include "domain/relay.h"
+#include "domain/services/ai_gateway.h"
 
 namespace vellamor::analysis
 {

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "core/context.h"
-#include "core/records/analysis.h"
 #include "core/router.h"
+#include "domain/records/analysis.h"
 
 namespace vellamor::analysis
 {

@@ -3,12 +3,12 @@
 #include "core/hash.h"
 #include "core/id.h"
 #include "core/process/probed_file.h"
-#include "core/sessions/session_folder.h"
 #include "core/settings.h"
-#include "core/store/projects.h"
 #include "core/store/store.h"
 #include "core/text.h"
 #include "core/version.h"
+#include "domain/projects.h"
+#include "domain/sessions/session_folder.h"
 
 #include <fcntl.h>
 #include <spdlog/spdlog.h>

@@ -3,10 +3,10 @@
 #include "core/context_fixture.h"
 #include "core/hash.h"
 #include "core/process/ffmpeg.h"
-#include "core/sessions/session_folder.h"
 #include "core/settings.h"
-#include "core/store/projects.h"
 #include "core/store/store.h"
+#include "domain/projects.h"
+#include "domain/sessions/session_folder.h"
 
 namespace vellamor::analysis
 {

@@ -5,16 +5,16 @@
 #include "analysis/silence.h"
 #include "analysis/status.h"
 #include "core/id.h"
-#include "core/records/scripts.h"
-#include "core/sessions/session_sound.h"
-#include "core/sessions/timeline.h"
-#include "core/sessions/transcripts.h"
-#include "core/spoken_text.h"
 #include "core/store/history.h"
 #include "core/store/store.h"
 #include "core/text.h"
-#include "core/time_ranges.h"
-#include "core/vocabulary.h"
+#include "domain/records/scripts.h"
+#include "domain/services/session_sound.h"
+#include "domain/sessions/timeline.h"
+#include "domain/sessions/transcripts.h"
+#include "domain/spoken_text.h"
+#include "domain/time_ranges.h"
+#include "domain/vocabulary.h"
 
 #include <spdlog/spdlog.h>
 

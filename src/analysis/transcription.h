@@ -1,8 +1,8 @@
 #pragma once
 
 #include "core/context.h"
-#include "core/records/analysis.h"
-#include "core/records/sessions.h"
+#include "domain/records/analysis.h"
+#include "domain/records/sessions.h"
 
 namespace vellamor::analysis
 {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/context.h"
-#include "core/records/transcripts.h"
+#include "domain/records/transcripts.h"
 
 namespace vellamor::analysis
 {

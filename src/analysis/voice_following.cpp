@@ -3,10 +3,10 @@
 #include "analysis/speech_program.h"
 #include "core/id.h"
 #include "core/process/ffmpeg.h"
-#include "core/records/events.h"
-#include "core/sessions/segment_files.h"
-#include "core/sessions/session_folder.h"
 #include "core/store/store.h"
+#include "domain/records/events.h"
+#include "domain/sessions/segment_files.h"
+#include "domain/sessions/session_folder.h"
 
 #include <spdlog/spdlog.h>
 

@@ -2,7 +2,7 @@
 
 #include "analysis/script_follower.h"
 #include "core/context.h"
-#include "core/records/sessions.h"
+#include "domain/records/sessions.h"
 
 namespace vellamor::analysis
 {

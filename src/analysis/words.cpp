@@ -1,8 +1,8 @@
 #include "analysis/words.h"
 
 #include "core/id.h"
-#include "core/spoken_text.h"
 #include "core/text.h"
+#include "domain/spoken_text.h"
 
 #include <algorithm>
 #include <map>

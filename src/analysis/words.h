@@ -1,9 +1,9 @@
 #pragma once
 
-#include "core/records/frame.h"
-#include "core/records/speech.h"
-#include "core/records/transcripts.h"
-#include "core/vocabulary.h"
+#include "domain/records/frame.h"
+#include "domain/records/speech.h"
+#include "domain/records/transcripts.h"
+#include "domain/vocabulary.h"
 
 #include <span>
 

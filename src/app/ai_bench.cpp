@@ -1,9 +1,9 @@
 #include "app/backend.h"
-#include "core/ai_gateway.h"
 #include "core/bench.h"
 #include "core/egress/test_server.h"
 #include "core/temporary_folder.h"
-#include "core/text_scanner.h"
+#include "domain/services/ai_gateway.h"
+#include "domain/services/text_scanner.h"
 
 namespace vellamor::app
 {

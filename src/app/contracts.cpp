@@ -3,6 +3,7 @@
 #include "app/dev_methods.h"
 #include "app/dialogs.h"
 #include "core/temporary_folder.h"
+#include "domain/records/events.h"
 
 namespace vellamor::app
 {
@@ -13,7 +14,8 @@ std::string page_contracts()
     Backend backend({.data_dir = folder.path()});
     register_dialogs(backend.router, {});
     add_dev_methods(backend);
-    return backend.router.contracts(backend.context.jobs.result_types());
+    return backend.router.contracts(backend.context.jobs.result_types(),
+                                    {&description<CoreEvent>, &description<DomainEvent>});
 }
 
 }

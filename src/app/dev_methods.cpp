@@ -1,6 +1,6 @@
 #include "app/dev_methods.h"
 
-#include "core/ai_gateway.h"
+#include "domain/services/ai_gateway.h"
 
 #include <fmt/format.h>
 

@@ -1,7 +1,7 @@
 #include "app/backend.h"
 #include "core/bench.h"
 #include "core/temporary_folder.h"
-#include "core/text_scanner.h"
+#include "domain/services/text_scanner.h"
 
 #include <fmt/format.h>
 

@@ -2,9 +2,10 @@
 #include "core/bench.h"
 #include "core/process/tools.h"
 #include "core/records/events.h"
-#include "core/records/scripts.h"
 #include "core/store/store.h"
 #include "core/temporary_folder.h"
+#include "domain/records/events.h"
+#include "domain/records/scripts.h"
 
 namespace vellamor::app
 {

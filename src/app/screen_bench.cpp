@@ -2,11 +2,11 @@
 #include "core/bench.h"
 #include "core/process/ffmpeg.h"
 #include "core/process/picture_stream.h"
-#include "core/records/edls.h"
 #include "core/records/jobs.h"
-#include "core/screen_text_reader.h"
-#include "core/sessions/session_folder.h"
 #include "core/temporary_folder.h"
+#include "domain/records/edls.h"
+#include "domain/services/screen_text_reader.h"
+#include "domain/sessions/session_folder.h"
 
 #include <thread>
 

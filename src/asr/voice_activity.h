@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/records/speech.h"
+#include "domain/records/speech.h"
 
 #include <filesystem>
 

@@ -1,9 +1,9 @@
 #include "capture/capture_arguments.h"
 
 #include "capture/devices.h"
-#include "core/sessions/segment_files.h"
-#include "core/sessions/session_folder.h"
 #include "core/text.h"
+#include "domain/sessions/segment_files.h"
+#include "domain/sessions/session_folder.h"
 
 #include <fmt/format.h>
 

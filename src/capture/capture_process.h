@@ -2,7 +2,7 @@
 
 #include "core/context.h"
 #include "core/process/child_process.h"
-#include "core/records/sessions.h"
+#include "domain/records/sessions.h"
 
 #include <atomic>
 

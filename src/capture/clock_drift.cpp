@@ -6,10 +6,10 @@
 #include "core/json.h"
 #include "core/process/ffmpeg.h"
 #include "core/process/tools.h"
-#include "core/sessions/segment_files.h"
-#include "core/sessions/session_folder.h"
 #include "core/text.h"
 #include "core/time.h"
+#include "domain/sessions/segment_files.h"
+#include "domain/sessions/session_folder.h"
 
 #include <spdlog/spdlog.h>
 #include <sys/stat.h>

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "core/records/clock_sync.h"
-#include "core/records/sessions.h"
 #include "core/worker.h"
+#include "domain/records/clock_sync.h"
+#include "domain/records/sessions.h"
 
 #include <atomic>
 #include <filesystem>

@@ -8,10 +8,10 @@
 #include "core/hash.h"
 #include "core/id.h"
 #include "core/process/ffmpeg.h"
-#include "core/sessions/journal.h"
-#include "core/sessions/segment_files.h"
-#include "core/sessions/session_folder.h"
 #include "core/store/store.h"
+#include "domain/sessions/journal.h"
+#include "domain/sessions/segment_files.h"
+#include "domain/sessions/session_folder.h"
 
 #include <fcntl.h>
 

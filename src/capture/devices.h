@@ -2,7 +2,7 @@
 
 #include "core/error.h"
 #include "core/records/platform.h"
-#include "core/records/sessions.h"
+#include "domain/records/sessions.h"
 
 #include <memory>
 

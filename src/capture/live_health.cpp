@@ -2,9 +2,9 @@
 
 #include "core/error.h"
 #include "core/files.h"
-#include "core/records/events.h"
-#include "core/sessions/session_folder.h"
-#include "core/sessions/timeline.h"
+#include "domain/records/events.h"
+#include "domain/sessions/session_folder.h"
+#include "domain/sessions/timeline.h"
 
 #include <fmt/format.h>
 

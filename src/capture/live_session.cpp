@@ -2,10 +2,10 @@
 
 #include "core/audit.h"
 #include "core/error.h"
-#include "core/sessions/session_folder.h"
-#include "core/sessions/timeline.h"
 #include "core/store/store.h"
 #include "core/text.h"
+#include "domain/sessions/session_folder.h"
+#include "domain/sessions/timeline.h"
 
 #include <fmt/format.h>
 #include <spdlog/spdlog.h>

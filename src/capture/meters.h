@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/records/sessions.h"
 #include "core/time.h"
+#include "domain/records/sessions.h"
 
 #include <deque>
 #include <filesystem>

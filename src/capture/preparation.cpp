@@ -5,11 +5,11 @@
 #include "core/id.h"
 #include "core/process/ffmpeg.h"
 #include "core/process/tools.h"
-#include "core/sessions/journal.h"
-#include "core/sessions/session_folder.h"
-#include "core/store/projects.h"
 #include "core/text.h"
 #include "core/version.h"
+#include "domain/projects.h"
+#include "domain/sessions/journal.h"
+#include "domain/sessions/session_folder.h"
 
 #include <fmt/format.h>
 

@@ -1,8 +1,8 @@
 #include "capture/recorder.h"
 #include "core/bench.h"
 #include "core/files.h"
-#include "core/sessions/session_folder.h"
 #include "core/temporary_folder.h"
+#include "domain/sessions/session_folder.h"
 
 #include <sys/resource.h>
 

@@ -1,7 +1,7 @@
 #include "capture/recording_run.h"
 
 #include "core/error.h"
-#include "core/sessions/session_folder.h"
+#include "domain/sessions/session_folder.h"
 
 #include <fcntl.h>
 #include <fmt/format.h>

@@ -4,7 +4,7 @@
 #include "capture/capture_process.h"
 #include "capture/meters.h"
 #include "capture/session_record.h"
-#include "core/sessions/segment_files.h"
+#include "domain/sessions/segment_files.h"
 
 #include <deque>
 

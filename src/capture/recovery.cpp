@@ -4,12 +4,12 @@
 #include "capture/segments.h"
 #include "core/audit.h"
 #include "core/error.h"
-#include "core/records/events.h"
-#include "core/sessions/journal.h"
-#include "core/sessions/session_folder.h"
-#include "core/sessions/timeline.h"
 #include "core/store/store.h"
 #include "core/time.h"
+#include "domain/records/events.h"
+#include "domain/sessions/journal.h"
+#include "domain/sessions/session_folder.h"
+#include "domain/sessions/timeline.h"
 
 #include <fmt/format.h>
 #include <spdlog/spdlog.h>

@@ -3,9 +3,9 @@
 #include "capture/capture_arguments.h"
 #include "core/error.h"
 #include "core/process/probed_file.h"
-#include "core/sessions/segment_files.h"
-#include "core/sessions/session_folder.h"
 #include "core/text.h"
+#include "domain/sessions/segment_files.h"
+#include "domain/sessions/session_folder.h"
 
 #include <spdlog/spdlog.h>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/records/sessions.h"
+#include "domain/records/sessions.h"
 
 #include <functional>
 #include <map>

@@ -2,11 +2,11 @@
 
 #include "core/error.h"
 #include "core/id.h"
-#include "core/records/events.h"
-#include "core/sessions/journal.h"
-#include "core/sessions/segment_files.h"
-#include "core/sessions/session_folder.h"
 #include "core/store/store.h"
+#include "domain/records/events.h"
+#include "domain/sessions/journal.h"
+#include "domain/sessions/segment_files.h"
+#include "domain/sessions/session_folder.h"
 
 #include <spdlog/spdlog.h>
 

@@ -3,8 +3,8 @@
 #include "capture/clock_drift.h"
 #include "capture/segments.h"
 #include "core/context.h"
-#include "core/records/journal.h"
 #include "core/time.h"
+#include "domain/records/journal.h"
 
 namespace vellamor::capture
 {

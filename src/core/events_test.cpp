@@ -66,8 +66,6 @@ TEST(AppEvent, IsWrittenAsThePageReadsIt)
 {
     EXPECT_EQ(to_event_json(Notice{"info", "Hola"}),
               R"({"type":"NOTICE","payload":{"level":"info","message":"Hola"}})");
-    EXPECT_EQ(to_event_json(ReviewInvalidated{{}, "r"}),
-              R"({"type":"REVIEW_INVALIDATED","payload":{"piece_ids":[],"reason":"r"}})");
 }
 
 }

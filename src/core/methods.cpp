@@ -5,16 +5,11 @@
 #include "core/jobs/jobs.h"
 #include "core/platform.h"
 #include "core/records/events.h"
-#include "core/records/profiles.h"
 #include "core/settings.h"
-#include "core/store/assets.h"
 #include "core/store/documents.h"
 #include "core/store/history.h"
-#include "core/store/pieces.h"
-#include "core/store/projects.h"
 #include "core/store/search_index.h"
 #include "core/store/store.h"
-#include "core/store/summaries.h"
 #include "core/text.h"
 
 namespace vellamor
@@ -22,67 +17,6 @@ namespace vellamor
 
 namespace
 {
-
-// What the page needs before it shows anything.
-struct Bootstrap {
-    std::uint32_t schema_version = 1;
-    PlatformReport platform;
-    Identity identity;
-    Project default_project;
-    std::optional<std::string> local_base_url;
-    std::string local_token;
-    std::string data_dir;
-    bool offline_mode = false;
-    std::uint32_t interrupted_jobs = 0;
-};
-RECORD(Bootstrap, schema_version, platform, identity, default_project, local_base_url, local_token, data_dir,
-       offline_mode, interrupted_jobs)
-
-Bootstrap bootstrap(AppContext& context)
-{
-    return {
-        .platform = platform::report(context),
-        .identity = projects::current_identity(context),
-        .default_project = projects::default_project(context),
-        .local_base_url = context.local.address(),
-        .local_token = context.local.token,
-        .data_dir = text::valid_utf8(context.paths.root.string()),
-        .offline_mode = context.egress.is_offline(),
-        .interrupted_jobs =
-            context.database
-                .query_first<std::uint32_t>("SELECT count(*) FROM jobs WHERE state = 'INTERRUPTED'")
-                .value_or(0),
-    };
-}
-
-struct HistoryArgs {
-    std::string entity_type;
-    std::string entity_id;
-};
-RECORD(HistoryArgs, entity_type, entity_id)
-
-void register_store(Router& router)
-{
-    for (const store::DocumentKind* kind : store::document_kinds())
-        kind->register_methods(router);
-    router.add("store.script_summaries", store::script_summaries);
-    router.add("store.session_summaries", store::session_summaries);
-    router.add("store.brand_profile", [](AppContext& context) {
-        return store::find<BrandProfile>(context, projects::current_identity(context).id);
-    });
-    router.add("store.piece",
-               [](AppContext& context, const IdArg& args) { return store::get_piece(context, args.id); });
-    router.add("store.pieces", [](AppContext& context, const StoreListArgs& args) {
-        return store::list_pieces(context, args.filter());
-    });
-    router.add("store.asset",
-               [](AppContext& context, const IdArg& args) { return assets::get(context, args.id); });
-    router.add("store.assets",
-               [](AppContext& context, const StoreListArgs& args) { return assets::list(context, args); });
-    router.add("store.history", [](AppContext& context, const HistoryArgs& args) {
-        return store::history(context, args.entity_type, args.entity_id);
-    });
-}
 
 struct KeyArg {
     std::string key;
@@ -152,54 +86,6 @@ void register_egress(Router& router)
     });
 }
 
-struct IdentityUpdateArgs {
-    std::string display_name;
-    std::optional<std::string> orcid_id;
-};
-RECORD(IdentityUpdateArgs, display_name, orcid_id)
-
-Identity update_identity(AppContext& context, const IdentityUpdateArgs& args)
-{
-    const std::string orcid_id(text::trim(args.orcid_id.value_or("")));
-    return projects::update_identity(context, std::string(text::trim(args.display_name)),
-                                     orcid_id.empty() ? std::nullopt : std::optional(orcid_id));
-}
-
-struct ProjectListArgs {
-    bool include_archived = false;
-};
-RECORD(ProjectListArgs, DEFAULTED(include_archived))
-
-struct ProjectUpdateArgs {
-    std::string id;
-    ProjectPatch patch;
-};
-RECORD(ProjectUpdateArgs, id, patch)
-
-Project announced(AppContext& context, Project project)
-{
-    entity_changed(context.events, EntityKind::PROJECT, project.id);
-    return project;
-}
-
-void register_projects(Router& router)
-{
-    router.add("identity.get", [](AppContext& context) { return projects::current_identity(context); });
-    router.add("identity.update", update_identity);
-    router.add("projects.create", [](AppContext& context, const projects::NewProject& args) {
-        return announced(context, projects::create(context, args));
-    });
-    router.add("projects.list", [](AppContext& context, const ProjectListArgs& args) {
-        return projects::list(context, args.include_archived);
-    });
-    router.add("projects.get",
-               [](AppContext& context, const IdArg& args) { return projects::get(context, args.id); });
-    router.add("projects.update", [](AppContext& context, const ProjectUpdateArgs& args) {
-        return announced(context, projects::update(context, args.id, args.patch));
-    });
-    router.add("projects.default", projects::default_project);
-}
-
 struct DirArg {
     std::string dir;
 };
@@ -219,11 +105,8 @@ std::string authorize_typed_folder(AppContext& context, const DirArg& args)
 
 }
 
-void register_core(AppContext& context, Router& router)
+void register_core(AppContext&, Router& router)
 {
-    projects::remove_abandoned_folders(context);
-    register_store(router);
-    router.add("app.bootstrap", bootstrap);
     router.add("app.platform", [](AppContext& context) { return platform::report(context); });
     register_settings(router);
     register_jobs(router);
@@ -231,7 +114,6 @@ void register_core(AppContext& context, Router& router)
         return audit::list(context, args);
     });
     register_egress(router);
-    register_projects(router);
     router.add("search.query", [](AppContext& context, const projects::SearchArgs& args) {
         return projects::search(context, args);
     });

@@ -50,7 +50,8 @@ std::vector<std::string> Router::names() const
     return names;
 }
 
-std::string Router::contracts(const std::map<std::string, const Type*>& job_results) const
+std::string Router::contracts(const std::map<std::string, const Type*>& job_results,
+                              const std::vector<const VariantType*>& events) const
 {
     TypeScript types;
     const auto result = [&](const Type* type) { return type ? types.result(*type) : "null"; };
@@ -60,7 +61,9 @@ std::string Router::contracts(const std::map<std::string, const Type*>& job_resu
     std::string jobs;
     for (const auto& [kind, type] : job_results)
         jobs += fmt::format("    \"{}\": {};\n", kind, result(type));
-    const std::string events = event_typescript(types);
+    std::string event_types;
+    for (const VariantType* const some : events)
+        event_types += event_typescript(types, *some);
     std::string list;
     for (const auto& [name, method] : methods)
         list += fmt::format("    \"{}\": {{ args: {}; result: {} }};\n", name,
@@ -68,7 +71,7 @@ std::string Router::contracts(const std::map<std::string, const Type*>& job_resu
     return fmt::format("// Written by ./dev build from the records and methods of the backend.\n\n"
                        "{}export type AppEvent ={};\n\nexport type Methods = {{\n{}}};\n\n"
                        "// What the jobs of each kind leave behind.\nexport type JobResults = {{\n{}}};\n",
-                       types.declarations(), events, list, jobs);
+                       types.declarations(), event_types, list, jobs);
 }
 
 }

@@ -29,7 +29,8 @@ public:
     std::vector<std::string> names() const;
 
     // The text of ui/src/api/contracts.ts.
-    std::string contracts(const std::map<std::string, const Type*>& job_results) const;
+    std::string contracts(const std::map<std::string, const Type*>& job_results,
+                          const std::vector<const VariantType*>& events) const;
 
 private:
     struct Method {

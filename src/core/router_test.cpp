@@ -99,7 +99,7 @@ TEST_F(RouterTest, NameIsTakenOnce)
 
 TEST_F(RouterTest, ContractsLetArgumentsLeaveOutWhatTheReaderDoesNotNeed)
 {
-    const std::string contracts = router.contracts({});
+    const std::string contracts = router.contracts({}, {});
     for (const std::string_view expected : {
              "export type Clip = {\n    id: string;\n    speed: number;\n    note: string | null;\n    "
              "parts: Clip[];\n};",
@@ -125,7 +125,7 @@ RECORD(Clip, is_another)
 TEST_F(RouterTest, TwoRecordsOfOneNameAreNotTakenForOne)
 {
     router.add("other.clip", [](AppContext&) { return other::Clip(); });
-    EXPECT_THROW(router.contracts({}), std::logic_error);
+    EXPECT_THROW(router.contracts({}, {}), std::logic_error);
 }
 
 }

@@ -4,11 +4,11 @@
 #include "core/id.h"
 #include "core/records/arguments.h"
 #include "core/records/events.h"
-#include "core/records/scripts.h"
 #include "core/router.h"
 #include "core/store/store.h"
 #include "core/text.h"
 #include "core/time.h"
+#include "domain/records/scripts.h"
 
 namespace vellamor::editorial
 {

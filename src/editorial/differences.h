@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/records/scripts.h"
+#include "domain/records/scripts.h"
 
 namespace vellamor::editorial
 {

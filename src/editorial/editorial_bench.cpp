@@ -3,7 +3,7 @@
 #include "core/id.h"
 #include "core/router.h"
 #include "core/store/bare_database.h"
-#include "core/store/scripts.h"
+#include "domain/scripts.h"
 #include "editorial/component.h"
 
 #include <fmt/format.h>

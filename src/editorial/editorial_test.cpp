@@ -2,9 +2,9 @@
 
 #include "core/context_fixture.h"
 #include "core/files.h"
-#include "core/records/transcripts.h"
 #include "core/store/history.h"
 #include "core/store/store.h"
+#include "domain/records/transcripts.h"
 #include "editorial/differences.h"
 #include "editorial/script_export.h"
 #include "editorial/transcript_scripts.h"

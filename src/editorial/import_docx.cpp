@@ -1,8 +1,8 @@
 #include "editorial/import_docx.h"
 
 #include "core/error.h"
-#include "core/prose.h"
 #include "core/text.h"
+#include "domain/prose.h"
 
 #include <pugixml.hpp>
 #include <zip.h>

@@ -2,7 +2,7 @@
 
 #include "core/context_fixture.h"
 #include "core/files.h"
-#include "core/records/scripts.h"
+#include "domain/records/scripts.h"
 #include "editorial/import_docx.h"
 #include "editorial/import_text.h"
 

@@ -1,7 +1,7 @@
 #include "editorial/import_text.h"
 
-#include "core/prose.h"
 #include "core/text.h"
+#include "domain/prose.h"
 
 #include <fmt/format.h>
 

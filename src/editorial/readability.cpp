@@ -1,7 +1,7 @@
 #include "editorial/readability.h"
 
-#include "core/prose.h"
 #include "core/text.h"
+#include "domain/prose.h"
 
 #include <algorithm>
 #include <map>

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "core/records/scripts.h"
-#include "core/records/sources.h"
 #include "core/store/store.h"
+#include "domain/records/scripts.h"
+#include "domain/records/sources.h"
 
 namespace vellamor::editorial
 {

@@ -4,9 +4,9 @@
 #include "core/context.h"
 #include "core/files.h"
 #include "core/router.h"
-#include "core/store/projects.h"
 #include "core/store/store.h"
 #include "core/text.h"
+#include "domain/projects.h"
 #include "editorial/references.h"
 
 #include <fmt/format.h>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/records/scripts.h"
-#include "core/records/sources.h"
+#include "domain/records/scripts.h"
+#include "domain/records/sources.h"
 
 #include <filesystem>
 

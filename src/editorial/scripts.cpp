@@ -6,8 +6,8 @@
 #include "core/router.h"
 #include "core/store/history.h"
 #include "core/store/members.h"
-#include "core/store/scripts.h"
 #include "core/time.h"
+#include "domain/scripts.h"
 
 #include <fmt/format.h>
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/records/scripts.h"
 #include "core/store/store.h"
+#include "domain/records/scripts.h"
 
 namespace vellamor
 {

@@ -1,8 +1,8 @@
 #include "editorial/style.h"
 
 #include "core/pattern.h"
-#include "core/prose.h"
 #include "core/text.h"
+#include "domain/prose.h"
 
 #include <fmt/format.h>
 

@@ -3,9 +3,9 @@
 #include "core/context.h"
 #include "core/id.h"
 #include "core/router.h"
-#include "core/store/projects.h"
-#include "core/store/scripts.h"
 #include "core/text.h"
+#include "domain/projects.h"
+#include "domain/scripts.h"
 
 #include <algorithm>
 

@@ -2,13 +2,13 @@
 
 #include "core/context.h"
 #include "core/records/arguments.h"
-#include "core/records/profiles.h"
-#include "core/records/scripts.h"
 #include "core/router.h"
-#include "core/store/projects.h"
 #include "core/store/store.h"
 #include "core/text.h"
-#include "core/variant_check.h"
+#include "domain/projects.h"
+#include "domain/records/profiles.h"
+#include "domain/records/scripts.h"
+#include "domain/variant_check.h"
 #include "editorial/readability.h"
 #include "editorial/style.h"
 

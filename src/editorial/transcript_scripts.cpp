@@ -2,13 +2,13 @@
 
 #include "core/context.h"
 #include "core/id.h"
-#include "core/prose.h"
 #include "core/records/arguments.h"
-#include "core/records/sessions.h"
 #include "core/router.h"
-#include "core/sessions/transcripts.h"
-#include "core/store/scripts.h"
 #include "core/text.h"
+#include "domain/prose.h"
+#include "domain/records/sessions.h"
+#include "domain/scripts.h"
+#include "domain/sessions/transcripts.h"
 
 #include <fmt/format.h>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/records/transcripts.h"
+#include "domain/records/transcripts.h"
 
 namespace vellamor
 {

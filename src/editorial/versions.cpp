@@ -4,9 +4,9 @@
 #include "core/records/arguments.h"
 #include "core/router.h"
 #include "core/store/history.h"
-#include "core/store/scripts.h"
 #include "core/text.h"
 #include "core/time.h"
+#include "domain/scripts.h"
 #include "editorial/differences.h"
 
 #include <fmt/format.h>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/records/clock_sync.h"
+#include "domain/records/clock_sync.h"
 
 // Each device has a clock of its own. Where its drift was measured, sound is stretched to stay with the
 // picture.

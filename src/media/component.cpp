@@ -1,8 +1,8 @@
 #include "media/component.h"
 
 #include "core/closing.h"
-#include "core/sessions/session_jobs.h"
 #include "core/store/store.h"
+#include "domain/sessions/session_jobs.h"
 #include "media/assistant/methods.h"
 #include "media/assistant/screen_map.h"
 #include "media/edls/methods.h"

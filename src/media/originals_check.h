@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/context.h"
-#include "core/records/session_media.h"
+#include "domain/records/session_media.h"
 
 namespace vellamor::media
 {

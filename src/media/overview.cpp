@@ -1,9 +1,9 @@
 #include "media/overview.h"
 
-#include "core/sessions/timeline.h"
-#include "core/sessions/transcripts.h"
-#include "core/store/pieces.h"
 #include "core/store/store.h"
+#include "domain/pieces.h"
+#include "domain/sessions/timeline.h"
+#include "domain/sessions/transcripts.h"
 #include "media/light_copies.h"
 #include "media/pipeline.h"
 #include "media/session_state.h"

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "core/context.h"
-#include "core/records/pieces.h"
-#include "core/records/session_media.h"
+#include "domain/records/pieces.h"
+#include "domain/records/session_media.h"
 
 namespace vellamor::media
 {

@@ -1,9 +1,9 @@
 #include "media/pipeline.h"
 
-#include "core/records/analysis.h"
 #include "core/records/events.h"
-#include "core/sessions/session_jobs.h"
 #include "core/store/store.h"
+#include "domain/records/analysis.h"
+#include "domain/sessions/session_jobs.h"
 #include "media/session_media.h"
 #include "media/session_state.h"
 

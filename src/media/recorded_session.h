@@ -1,9 +1,9 @@
 #pragma once
 
 #include "core/context_fixture.h"
-#include "core/sessions/session_folder.h"
-#include "core/store/projects.h"
 #include "core/store/store.h"
+#include "domain/projects.h"
+#include "domain/sessions/session_folder.h"
 #include "media/component.h"
 #include "media/synthetic_session.h"
 

@@ -1,10 +1,10 @@
 #include "media/session_media.h"
 
 #include "core/id.h"
-#include "core/sessions/segment_files.h"
-#include "core/sessions/session_folder.h"
-#include "core/store/projects.h"
 #include "core/store/store.h"
+#include "domain/projects.h"
+#include "domain/sessions/segment_files.h"
+#include "domain/sessions/session_folder.h"
 #include "media/session_state.h"
 
 #include <fcntl.h>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/context.h"
-#include "core/records/clock_sync.h"
+#include "domain/records/clock_sync.h"
 
 namespace vellamor::media
 {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/records/session_media.h"
 #include "core/store/database.h"
+#include "domain/records/session_media.h"
 
 // What is known of each recording beyond the recording itself, in one row for each.
 namespace vellamor::media

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "core/records/clicks.h"
-#include "core/records/clips.h"
-#include "core/records/sessions.h"
-#include "core/records/transcripts.h"
+#include "domain/records/clicks.h"
+#include "domain/records/clips.h"
+#include "domain/records/sessions.h"
+#include "domain/records/transcripts.h"
 
 // What a recording made by the program itself shows and says. Patients in it are invented.
 namespace vellamor::media

@@ -2,13 +2,13 @@
 
 #include "core/id.h"
 #include "core/process/ffmpeg.h"
-#include "core/sessions/click_log.h"
-#include "core/sessions/segment_files.h"
-#include "core/sessions/session_folder.h"
-#include "core/sessions/timeline.h"
-#include "core/store/projects.h"
 #include "core/store/store.h"
 #include "core/version.h"
+#include "domain/projects.h"
+#include "domain/sessions/click_log.h"
+#include "domain/sessions/segment_files.h"
+#include "domain/sessions/session_folder.h"
+#include "domain/sessions/timeline.h"
 #include "media/synthetic_content.h"
 
 namespace vellamor::media

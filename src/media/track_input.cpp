@@ -1,7 +1,7 @@
 #include "media/track_input.h"
 
 #include "core/process/ffmpeg.h"
-#include "core/sessions/session_folder.h"
+#include "domain/sessions/session_folder.h"
 
 namespace vellamor::media
 {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/context.h"
-#include "core/records/sessions.h"
+#include "domain/records/sessions.h"
 
 namespace vellamor::media
 {

@@ -1,7 +1,7 @@
 #include "media/track_pictures.h"
 
 #include "core/process/picture_stream.h"
-#include "core/sessions/timeline.h"
+#include "domain/sessions/timeline.h"
 #include "media/session_media.h"
 #include "media/track_input.h"
 

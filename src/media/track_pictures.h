@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/context.h"
-#include "core/sessions/session_pictures.h"
+#include "domain/services/session_pictures.h"
 
 namespace vellamor::media
 {

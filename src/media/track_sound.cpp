@@ -2,7 +2,7 @@
 
 #include "core/hash.h"
 #include "core/process/ffmpeg.h"
-#include "core/sessions/timeline.h"
+#include "domain/sessions/timeline.h"
 #include "media/clock_drift.h"
 #include "media/light_copies.h"
 #include "media/track_input.h"

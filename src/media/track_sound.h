@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/context.h"
-#include "core/sessions/session_sound.h"
+#include "domain/services/session_sound.h"
 #include "media/turns.h"
 
 namespace vellamor::media

@@ -1,9 +1,9 @@
 #include "privacy/component.h"
 
 #include "core/settings.h"
-#include "core/store/projects.h"
 #include "core/temporary_folder.h"
-#include "core/text_scanner.h"
+#include "domain/projects.h"
+#include "domain/services/text_scanner.h"
 #include "privacy/resolution_memory.h"
 
 #include <gtest/gtest.h>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/context.h"
-#include "core/records/privacy.h"
+#include "domain/records/privacy.h"
 #include "privacy/resolution_memory.h"
 
 namespace vellamor::privacy

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/context.h"
-#include "core/records/privacy.h"
+#include "domain/records/privacy.h"
 #include "privacy/scanner.h"
 
 // What somebody who helps needs to know of an installation. It leaves the computer only when the user sends

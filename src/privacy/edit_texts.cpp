@@ -3,7 +3,7 @@
 #include "core/store/record_watch.h"
 #include "core/store/store.h"
 #include "core/text.h"
-#include "core/timeline/reading.h"
+#include "domain/timeline/reading.h"
 #include "privacy/findings.h"
 
 #include <algorithm>
@@ -33,7 +33,7 @@ std::string edit_texts(const EditDecisionList& edl)
 void watch_edit_texts(AppContext& context, const std::shared_ptr<const Scanner>& scanner)
 {
     store::watch(context, {.name = "privacy.edit_texts",
-                           .kinds = {EntityKind::EDL},
+                           .kinds = {&store::kind_of<EditDecisionList>()},
                            .look = [scanner](AppContext& context, EntityKind, const std::string& id) {
                                if (const auto edl = store::find<EditDecisionList>(context, id))
                                    scan_text(context, *scanner, {"edl", id, edit_texts(*edl), true});

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/context.h"
-#include "core/records/edls.h"
+#include "domain/records/edls.h"
 #include "privacy/scanner.h"
 
 namespace vellamor::privacy

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/text_scanner.h"
+#include "domain/services/text_scanner.h"
 
 #include <mutex>
 #include <set>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/context.h"
-#include "core/records/privacy.h"
+#include "domain/records/privacy.h"
 
 // How much room the user's work takes, and what of it can go.
 namespace vellamor::privacy

@@ -1,6 +1,6 @@
 #include "analysis/cloud/chunks.h"
 
-#include "core/time_ranges.h"
+#include "domain/time_ranges.h"
 
 #include <algorithm>
 #include <limits>

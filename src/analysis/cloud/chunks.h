@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/records/frame.h"
+#include "domain/records/frame.h"
 
 // What of a recording is sent, and in which pieces. All times are those of the recording.
 namespace vellamor::analysis::cloud

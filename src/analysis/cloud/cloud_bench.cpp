@@ -5,10 +5,10 @@
 #include "core/bench.h"
 #include "core/egress/test_server.h"
 #include "core/process/ffmpeg.h"
-#include "core/records/ai.h"
 #include "core/settings.h"
 #include "core/store/store.h"
 #include "core/temporary_folder.h"
+#include "domain/records/ai.h"
 
 #include <future>
 

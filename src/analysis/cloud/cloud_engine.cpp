@@ -3,9 +3,9 @@
 #include "analysis/cloud/cache.h"
 #include "analysis/cloud/speech_sender.h"
 #include "analysis/silence.h"
-#include "core/relay.h"
 #include "core/settings.h"
 #include "core/text.h"
+#include "domain/relay.h"
 
 #include <spdlog/spdlog.h>
 

@@ -4,13 +4,14 @@
 #include "analysis/component.h"
 #include "analysis/prepared_sound.h"
 #include "core/context_fixture.h"
-#include "core/records/ai.h"
-#include "core/records/analysis.h"
-#include "core/records/transcripts.h"
 #include "core/settings.h"
 #include "core/store/store.h"
 #include "core/text.h"
 #include "core/wav.h"
+#include "domain/records/ai.h"
+#include "domain/records/analysis.h"
+#include "domain/records/events.h"
+#include "domain/records/transcripts.h"
 
 #include <spdlog/sinks/ostream_sink.h>
 #include <spdlog/spdlog.h>

@@ -1,8 +1,8 @@
 #include "analysis/cloud/heard_words.h"
 
-#include "core/spoken_text.h"
 #include "core/text.h"
-#include "core/time_ranges.h"
+#include "domain/spoken_text.h"
+#include "domain/time_ranges.h"
 
 #include <algorithm>
 #include <cmath>

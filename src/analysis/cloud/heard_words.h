@@ -2,7 +2,7 @@
 
 #include "analysis/cloud/chunks.h"
 #include "analysis/cloud/relay_service.h"
-#include "core/records/transcripts.h"
+#include "domain/records/transcripts.h"
 
 // From the answers of Vellamor Cloud to the words of a recording.
 namespace vellamor::analysis::cloud

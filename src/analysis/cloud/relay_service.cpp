@@ -2,8 +2,8 @@
 
 #include "core/egress/retry_after.h"
 #include "core/error.h"
-#include "core/relay.h"
 #include "core/text.h"
+#include "domain/relay.h"
 
 #include <spdlog/spdlog.h>
 

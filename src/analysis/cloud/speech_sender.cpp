@@ -4,7 +4,7 @@
 #include "analysis/scratch_file.h"
 #include "core/error.h"
 #include "core/process/ffmpeg.h"
-#include "core/time_ranges.h"
+#include "domain/time_ranges.h"
 
 #include <spdlog/spdlog.h>
 

@@ -7,19 +7,19 @@
 namespace vellamor
 {
 
-std::string to_event_json(const AppEvent& event)
+std::string event_json(const VariantType& events, const void* event)
 {
-    const auto [index, payload] = description<AppEvent>.held(&event);
-    const Alternative& alternative = description<AppEvent>.alternatives()[index];
+    const auto [index, payload] = events.held(event);
+    const Alternative& alternative = events.alternatives()[index];
     std::string text = R"({"type":")" + std::string(alternative.tag) + R"(","payload":)";
     alternative.type->write(text, payload);
     return text + "}";
 }
 
-std::string event_typescript(TypeScript& types)
+std::string event_typescript(TypeScript& types, const VariantType& events)
 {
     std::string text;
-    for (const Alternative& alternative : description<AppEvent>.alternatives())
+    for (const Alternative& alternative : events.alternatives())
         text += fmt::format("\n    | {{ type: \"{}\"; payload: {} }}", alternative.tag,
                             types.result(*alternative.type));
     return text;

@@ -2,35 +2,9 @@
 
 #include "core/events.h"
 #include "core/records/jobs.h"
-#include "core/records/sessions.h"
 
 namespace vellamor
 {
-
-struct RecordingStateChanged {
-    std::string session_id;
-    SessionState state{};
-};
-RECORD(RecordingStateChanged, session_id, state)
-
-struct IncidentRecorded {
-    std::string session_id;
-    CaptureIncident incident;
-};
-RECORD(IncidentRecorded, session_id, incident)
-
-// What moves the text that is read aloud.
-CHOICE(PrompterMode, (VOICE, "voice"), (FIXED, "fixed"))
-
-// Which word of the script the text shows now. The mode is fixed once nobody listens to the speaker any more.
-struct PrompterProgress {
-    std::string session_id;
-    std::string script_id;
-    std::uint32_t word_index = 0;
-    float confidence = 0;
-    PrompterMode mode{};
-};
-RECORD(PrompterProgress, session_id, script_id, word_index, confidence, mode)
 
 // Something that is stored was written or deleted.
 struct EntityChanged {
@@ -38,17 +12,6 @@ struct EntityChanged {
     std::string id;
 };
 RECORD(EntityChanged, entity, id)
-
-struct ReviewInvalidated {
-    std::vector<std::string> piece_ids;
-    std::string reason;
-};
-RECORD(ReviewInvalidated, piece_ids, reason)
-
-struct GuardianAlertRaised {
-    std::string alert_id;
-};
-RECORD(GuardianAlertRaised, alert_id)
 
 struct ConnectivityChanged {
     bool online = false;
@@ -61,22 +24,24 @@ struct Notice {
 };
 RECORD(Notice, level, message)
 
-VARIANT(AppEvent, "type", (JOB_UPDATED, Job), (RECORDING_STATE_CHANGED, RecordingStateChanged),
-        (CAPTURE_METERS, CaptureMeters), (CAPTURE_INCIDENT, IncidentRecorded),
-        (PROMPTER_PROGRESS, PrompterProgress), (ENTITY_CHANGED, EntityChanged),
-        (REVIEW_INVALIDATED, ReviewInvalidated), (GUARDIAN_ALERT_RAISED, GuardianAlertRaised),
+VARIANT(CoreEvent, "type", (JOB_UPDATED, Job), (ENTITY_CHANGED, EntityChanged),
         (CONNECTIVITY_CHANGED, ConnectivityChanged), (NOTICE, Notice))
 
 // {"type": "ENTITY_CHANGED", "payload": {…}}, as the page receives it.
-std::string to_event_json(const AppEvent& event);
+std::string event_json(const VariantType& events, const void* event);
 
-// The same form as a TypeScript type.
-std::string event_typescript(TypeScript& types);
+inline std::string to_event_json(const CoreEvent& event)
+{
+    return event_json(description<CoreEvent>, &event);
+}
 
 // publish(context.events, ConnectivityChanged{.online = true})
-inline void publish(EventBus& bus, const AppEvent& event)
+inline void publish(EventBus& bus, const CoreEvent& event)
 {
     bus.publish(to_event_json(event));
 }
+
+// The same form as a TypeScript type.
+std::string event_typescript(TypeScript& types, const VariantType& events);
 
 }

@@ -27,9 +27,6 @@ struct DocumentKind {
     std::function<void(Router& router)> register_methods;
 };
 
-// All of them, in the order of their tables.
-std::vector<const DocumentKind*> document_kinds();
-
 template <Record T>
 const DocumentKind& kind_of()
 {

@@ -70,18 +70,16 @@ private:
         if (told.at("type") != "ENTITY_CHANGED")
             return;
         auto [kind, id] = from_value<EntityChanged>(told.at("payload"));
-        if (watch.kinds.contains(kind))
+        if (std::ranges::find(watch.kinds, kind, &DocumentKind::entity) != watch.kinds.end())
             due.emplace(Changed{kind, std::move(id)}, std::chrono::steady_clock::now() + A_MOMENT);
     }
 
     void note_saved_since(const std::string& moment)
     {
-        for (const DocumentKind* const kind : document_kinds())
-            if (watch.kinds.contains(kind->entity))
-                for (auto& id : context.database.query<std::string>(
-                         fmt::format("SELECT {} FROM {} WHERE updated_at > ?", kind->id, kind->table),
-                         moment))
-                    due.emplace(Changed{kind->entity, std::move(id)}, std::chrono::steady_clock::now());
+        for (const DocumentKind* const kind : watch.kinds)
+            for (auto& id : context.database.query<std::string>(
+                     fmt::format("SELECT {} FROM {} WHERE updated_at > ?", kind->id, kind->table), moment))
+                due.emplace(Changed{kind->entity, std::move(id)}, std::chrono::steady_clock::now());
     }
 
     void look_at_due(const std::stop_token& stop)

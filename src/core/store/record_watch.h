@@ -1,8 +1,7 @@
 #pragma once
 
 #include "core/context.h"
-
-#include <set>
+#include "core/store/documents.h"
 
 namespace vellamor::store
 {
@@ -10,11 +9,12 @@ namespace vellamor::store
 // Looks at the records of some kinds a moment after they were saved or deleted, however often that was. What
 // nobody came to look at, because the program ended, is looked at after the next start.
 //
-//     store::watch(context, {.name = "privacy.edit_texts", .kinds = {EntityKind::EDL}, .look = check_texts});
+//     store::watch(context, {.name = "privacy.edit_texts", .kinds = {&kind_of<EditDecisionList>()}, .look =
+//     check_texts});
 struct RecordWatch {
     // Its own, for it remembers by it how far it has come.
     std::string name;
-    std::set<EntityKind> kinds;
+    std::vector<const DocumentKind*> kinds;
     // Called on one thread, one after the other. A failure is logged.
     std::function<void(AppContext& context, EntityKind kind, const std::string& id)> look;
 };

@@ -1,9 +1,9 @@
 #include "core/bench.h"
 #include "core/json.h"
-#include "core/records/claims.h"
-#include "core/spoken/transcript_fixture.h"
 #include "core/store/store.h"
 #include "core/temporary_folder.h"
+#include "domain/records/claims.h"
+#include "domain/spoken/transcript_fixture.h"
 #include "media/assistant/runs.h"
 #include "media/edls/creation.h"
 

@@ -2,8 +2,8 @@
 
 #include "core/json.h"
 #include "core/text.h"
-#include "core/time_ranges.h"
-#include "core/timeline/edits.h"
+#include "domain/time_ranges.h"
+#include "domain/timeline/edits.h"
 #include "media/assistant/known_piece.h"
 #include "media/assistant/methods.h"
 #include "media/assistant/review.h"

@@ -1,10 +1,10 @@
 #include "media/assistant/cut_out.h"
 
-#include "core/prose.h"
-#include "core/spoken/phrases.h"
-#include "core/spoken_text.h"
 #include "core/text.h"
-#include "core/time_ranges.h"
+#include "domain/prose.h"
+#include "domain/spoken/phrases.h"
+#include "domain/spoken_text.h"
+#include "domain/time_ranges.h"
 #include "media/edls/spoken_words.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/timeline/reading.h"
+#include "domain/timeline/reading.h"
 
 // Where something begins or ends, in the piece and in the recording. Unlike a moment of which a picture is
 // shown, an edge may also be the one at which a stretch of the recording ends.

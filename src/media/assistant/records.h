@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/records/ai.h"
-#include "core/records/edls.h"
+#include "domain/records/ai.h"
+#include "domain/records/edls.h"
 
 // What the editing assistant proposes and the user decides on.
 namespace vellamor::media

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/records/ai.h"
+#include "domain/records/ai.h"
 #include "media/assistant/known_piece.h"
 #include "media/assistant/operations.h"
 

@@ -1,8 +1,8 @@
 #include "media/assistant/assistant_fixture.h"
 
-#include "core/records/claims.h"
-#include "core/records/profiles.h"
-#include "core/store/projects.h"
+#include "domain/projects.h"
+#include "domain/records/claims.h"
+#include "domain/records/profiles.h"
 
 namespace vellamor::media
 {

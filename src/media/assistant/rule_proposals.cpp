@@ -1,9 +1,9 @@
 #include "media/assistant/rule_proposals.h"
 
-#include "core/spoken/phrases.h"
-#include "core/spoken_text.h"
 #include "core/text.h"
-#include "core/time_ranges.h"
+#include "domain/spoken/phrases.h"
+#include "domain/spoken_text.h"
+#include "domain/time_ranges.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -1,9 +1,9 @@
-#include "core/spoken/phrases.h"
-#include "core/spoken/safety.h"
-#include "core/spoken_text.h"
 #include "core/text.h"
-#include "core/time_ranges.h"
-#include "core/variant_check.h"
+#include "domain/spoken/phrases.h"
+#include "domain/spoken/safety.h"
+#include "domain/spoken_text.h"
+#include "domain/time_ranges.h"
+#include "domain/variant_check.h"
 #include "media/assistant/reviewing.h"
 
 #include <fmt/format.h>

@@ -1,4 +1,4 @@
-#include "core/time_ranges.h"
+#include "domain/time_ranges.h"
 #include "media/assistant/apply.h"
 #include "media/assistant/reviewing.h"
 

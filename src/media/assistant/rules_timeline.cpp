@@ -1,5 +1,5 @@
 #include "core/text.h"
-#include "core/time_ranges.h"
+#include "domain/time_ranges.h"
 #include "media/assistant/reviewing.h"
 
 #include <fmt/format.h>

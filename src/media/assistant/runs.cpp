@@ -1,9 +1,9 @@
 #include "media/assistant/runs.h"
 
-#include "core/ai_gateway.h"
 #include "core/error.h"
-#include "core/store/pieces.h"
 #include "core/store/store.h"
+#include "domain/pieces.h"
+#include "domain/services/ai_gateway.h"
 #include "media/assistant/known_piece.h"
 #include "media/assistant/request.h"
 #include "media/assistant/rule_proposals.h"

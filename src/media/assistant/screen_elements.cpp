@@ -1,8 +1,8 @@
 #include "media/assistant/screen_elements.h"
 
-#include "core/spoken_text.h"
 #include "core/text.h"
-#include "core/time_ranges.h"
+#include "domain/spoken_text.h"
+#include "domain/time_ranges.h"
 
 #include <cmath>
 #include <tuple>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/screen_text_reader.h"
+#include "domain/services/screen_text_reader.h"
 #include "media/assistant/screen_map.h"
 
 namespace vellamor::media

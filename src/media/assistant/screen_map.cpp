@@ -1,10 +1,10 @@
 #include "media/assistant/screen_map.h"
 
 #include "core/closing.h"
-#include "core/sessions/click_log.h"
 #include "core/store/store.h"
-#include "core/time_ranges.h"
-#include "core/timeline/reading.h"
+#include "domain/sessions/click_log.h"
+#include "domain/time_ranges.h"
+#include "domain/timeline/reading.h"
 #include "media/assistant/screen_reading.h"
 #include "media/assistant/screen_samples.h"
 #include "media/edls/storage.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/records/edls.h"
 #include "core/router.h"
+#include "domain/records/edls.h"
 
 namespace vellamor::media
 {

@@ -1,4 +1,4 @@
-#include "core/timeline/edits.h"
+#include "domain/timeline/edits.h"
 #include "media/assistant/screen_elements.h"
 #include "media/assistant/screen_samples.h"
 

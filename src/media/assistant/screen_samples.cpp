@@ -1,6 +1,6 @@
 #include "media/assistant/screen_samples.h"
 
-#include "core/time_ranges.h"
+#include "domain/time_ranges.h"
 
 #include <cstdlib>
 

@@ -1,6 +1,6 @@
 #include "media/assistant/sent_piece.h"
 
-#include "core/time_ranges.h"
+#include "domain/time_ranges.h"
 #include "media/assistant/reviewing.h"
 
 #include <fmt/format.h>

@@ -1,12 +1,12 @@
 #include "media/edls/auto_zoom.h"
 
 #include "core/error.h"
-#include "core/records/sessions.h"
-#include "core/sessions/click_log.h"
 #include "core/store/store.h"
-#include "core/time_ranges.h"
-#include "core/timeline/edits.h"
-#include "core/timeline/reading.h"
+#include "domain/records/sessions.h"
+#include "domain/sessions/click_log.h"
+#include "domain/time_ranges.h"
+#include "domain/timeline/edits.h"
+#include "domain/timeline/reading.h"
 #include "media/edls/screen.h"
 #include "media/edls/storage.h"
 

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "core/ass/writing.h"
 #include "core/context.h"
-#include "core/records/clicks.h"
-#include "core/records/edls.h"
+#include "domain/ass/writing.h"
+#include "domain/records/clicks.h"
+#include "domain/records/edls.h"
 
 namespace vellamor::media
 {

@@ -3,8 +3,8 @@
 #include "core/error.h"
 #include "core/store/store.h"
 #include "core/text.h"
-#include "core/time_ranges.h"
-#include "core/timeline/edits.h"
+#include "domain/time_ranges.h"
+#include "domain/timeline/edits.h"
 #include "media/edls/storage.h"
 
 #include <fmt/format.h>

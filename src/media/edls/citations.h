@@ -1,8 +1,8 @@
 #pragma once
 
 #include "core/context.h"
-#include "core/records/edls.h"
-#include "core/records/sources.h"
+#include "domain/records/edls.h"
+#include "domain/records/sources.h"
 
 namespace vellamor::media
 {

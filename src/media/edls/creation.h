@@ -1,9 +1,9 @@
 #pragma once
 
 #include "core/context.h"
-#include "core/records/edls.h"
-#include "core/records/pieces.h"
-#include "core/records/sessions.h"
+#include "domain/records/edls.h"
+#include "domain/records/pieces.h"
+#include "domain/records/sessions.h"
 
 namespace vellamor::media
 {

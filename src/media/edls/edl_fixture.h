@@ -1,9 +1,9 @@
 #pragma once
 
 #include "core/context_fixture.h"
-#include "core/records/sessions.h"
-#include "core/spoken/transcript_fixture.h"
 #include "core/store/store.h"
+#include "domain/records/sessions.h"
+#include "domain/spoken/transcript_fixture.h"
 #include "media/edls/creation.h"
 #include "media/edls/methods.h"
 

@@ -1,9 +1,9 @@
 #include "core/bench.h"
 #include "core/id.h"
-#include "core/records/sessions.h"
 #include "core/store/store.h"
 #include "core/temporary_folder.h"
-#include "core/timeline/edits.h"
+#include "domain/records/sessions.h"
+#include "domain/timeline/edits.h"
 #include "media/edls/storage.h"
 
 #include <fmt/format.h>

@@ -1,7 +1,7 @@
 #include "media/edls/merge.h"
 
 #include "core/json.h"
-#include "core/timeline/edits.h"
+#include "domain/timeline/edits.h"
 
 #include <boost/json.hpp>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/records/edls.h"
+#include "domain/records/edls.h"
 
 namespace vellamor::media
 {

@@ -1,8 +1,8 @@
 #include "media/edls/palette.h"
 
-#include "core/ass/piece_script.h"
-#include "core/ass/visual_style.h"
 #include "core/error.h"
+#include "domain/ass/piece_script.h"
+#include "domain/ass/visual_style.h"
 
 namespace vellamor::media
 {

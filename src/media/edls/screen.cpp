@@ -1,8 +1,8 @@
 #include "media/edls/screen.h"
 
-#include "core/time_ranges.h"
-#include "core/timeline/framing.h"
-#include "core/timeline/reading.h"
+#include "domain/time_ranges.h"
+#include "domain/timeline/framing.h"
+#include "domain/timeline/reading.h"
 
 #include <algorithm>
 

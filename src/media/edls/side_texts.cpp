@@ -1,7 +1,7 @@
 #include "media/edls/side_texts.h"
 
 #include "core/text.h"
-#include "core/timeline/reading.h"
+#include "domain/timeline/reading.h"
 
 #include <fmt/format.h>
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/records/edls.h"
-#include "core/records/export_scans.h"
+#include "domain/records/edls.h"
+#include "domain/records/export_scans.h"
 
 // The texts of a piece beside its picture.
 namespace vellamor::media

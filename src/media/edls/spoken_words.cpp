@@ -1,7 +1,7 @@
 #include "media/edls/spoken_words.h"
 
 #include "core/text.h"
-#include "core/time_ranges.h"
+#include "domain/time_ranges.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/records/transcripts.h"
-#include "core/timeline/reading.h"
+#include "domain/records/transcripts.h"
+#include "domain/timeline/reading.h"
 
 namespace vellamor::media
 {

@@ -1,10 +1,10 @@
 #include "media/edls/storage.h"
 
-#include "core/records/sessions.h"
 #include "core/store/history.h"
 #include "core/store/store.h"
 #include "core/time.h"
-#include "core/timeline/reading.h"
+#include "domain/records/sessions.h"
+#include "domain/timeline/reading.h"
 #include "media/edls/merge.h"
 #include "media/edls/validation.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/context.h"
-#include "core/records/edls.h"
+#include "domain/records/edls.h"
 
 // Each change of a list is one transaction, in which it is read, changed, checked and stored with its
 // version.

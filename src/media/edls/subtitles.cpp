@@ -2,9 +2,9 @@
 
 #include "core/error.h"
 #include "core/text.h"
-#include "core/time_ranges.h"
-#include "core/timeline/edits.h"
-#include "core/timeline/reading.h"
+#include "domain/time_ranges.h"
+#include "domain/timeline/edits.h"
+#include "domain/timeline/reading.h"
 #include "media/edls/spoken_words.h"
 
 #include <algorithm>

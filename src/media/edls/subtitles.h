@@ -1,9 +1,9 @@
 #pragma once
 
-#include "core/ass/line_layout.h"
-#include "core/records/edls.h"
-#include "core/records/transcripts.h"
-#include "core/records/visual_identity.h"
+#include "domain/ass/line_layout.h"
+#include "domain/records/edls.h"
+#include "domain/records/transcripts.h"
+#include "domain/records/visual_identity.h"
 
 namespace vellamor::media
 {

@@ -1,5 +1,5 @@
-#include "core/ass/visual_style.h"
-#include "core/timeline/edits.h"
+#include "domain/ass/visual_style.h"
+#include "domain/timeline/edits.h"
 #include "media/edls/auto_zoom.h"
 #include "media/edls/edl_fixture.h"
 #include "media/edls/screen.h"

@@ -1,9 +1,9 @@
 #include "media/edls/validation.h"
 
 #include "core/error.h"
-#include "core/sessions/timeline.h"
 #include "core/text.h"
-#include "core/time_ranges.h"
+#include "domain/sessions/timeline.h"
+#include "domain/time_ranges.h"
 
 #include <fmt/format.h>
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/records/edls.h"
-#include "core/records/sessions.h"
+#include "domain/records/edls.h"
+#include "domain/records/sessions.h"
 
 namespace vellamor::media
 {

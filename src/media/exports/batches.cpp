@@ -1,11 +1,11 @@
 #include "media/exports/batches.h"
 
 #include "core/id.h"
-#include "core/store/projects.h"
 #include "core/store/store.h"
 #include "core/taken_name.h"
 #include "core/text.h"
 #include "core/time.h"
+#include "domain/projects.h"
 #include "media/formats.h"
 
 #include <fmt/format.h>

@@ -1,7 +1,7 @@
 #include "media/exports/clearance.h"
 
 #include "core/audit.h"
-#include "core/timeline/reading.h"
+#include "domain/timeline/reading.h"
 
 #include <fmt/format.h>
 

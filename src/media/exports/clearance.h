@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/export_hooks.h"
-#include "core/records/edls.h"
+#include "domain/records/edls.h"
+#include "domain/services/export_hooks.h"
 
 namespace vellamor::media
 {

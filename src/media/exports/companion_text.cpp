@@ -1,7 +1,7 @@
 #include "media/exports/companion_text.h"
 
 #include "core/text.h"
-#include "core/timeline/reading.h"
+#include "domain/timeline/reading.h"
 #include "media/edls/side_texts.h"
 #include "media/formats.h"
 

@@ -3,8 +3,8 @@
 #include "core/json.h"
 #include "core/process/ffmpeg.h"
 #include "core/time.h"
-#include "core/timeline/reading.h"
 #include "core/version.h"
+#include "domain/timeline/reading.h"
 #include "media/edls/side_texts.h"
 
 #include <fmt/format.h>

@@ -1,7 +1,7 @@
 #include "media/exports/methods.h"
 
 #include "core/platform.h"
-#include "core/store/pieces.h"
+#include "domain/pieces.h"
 #include "media/edls/storage.h"
 #include "media/exports/batches.h"
 #include "media/exports/capabilities.h"

@@ -3,8 +3,8 @@
 #include "core/hash.h"
 #include "core/process/probed_file.h"
 #include "core/text.h"
-#include "core/time_ranges.h"
-#include "core/timeline/reading.h"
+#include "domain/time_ranges.h"
+#include "domain/timeline/reading.h"
 
 #include <fcntl.h>
 #include <fmt/format.h>

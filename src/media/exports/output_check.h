@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/records/exports.h"
+#include "domain/records/exports.h"
 
 #include <filesystem>
 #include <stop_token>

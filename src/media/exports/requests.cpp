@@ -1,7 +1,7 @@
 #include "media/exports/requests.h"
 
-#include "core/store/pieces.h"
 #include "core/store/store.h"
+#include "domain/pieces.h"
 #include "media/edls/validation.h"
 #include "media/exports/clearance.h"
 #include "media/exports/export_run.h"

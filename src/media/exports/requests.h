@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/export_hooks.h"
-#include "core/records/exports.h"
+#include "domain/records/exports.h"
+#include "domain/services/export_hooks.h"
 #include "media/session_media.h"
 
 namespace vellamor::media

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/timeline/keys.h"
+#include "domain/timeline/keys.h"
 
 #include <string>
 #include <string_view>

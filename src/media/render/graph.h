@@ -1,9 +1,9 @@
 #pragma once
 
-#include "core/records/clicks.h"
-#include "core/records/clock_sync.h"
-#include "core/records/exports.h"
-#include "core/records/visual_identity.h"
+#include "domain/records/clicks.h"
+#include "domain/records/clock_sync.h"
+#include "domain/records/exports.h"
+#include "domain/records/visual_identity.h"
 
 #include <string>
 #include <vector>

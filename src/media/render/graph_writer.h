@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/ass/writing.h"
+#include "domain/ass/writing.h"
 #include "media/render/expressions.h"
 #include "media/render/graph.h"
 

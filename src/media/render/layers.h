@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/timeline/framing.h"
-#include "core/timeline/windows.h"
+#include "domain/timeline/framing.h"
+#include "domain/timeline/windows.h"
 #include "media/render/graph_writer.h"
 #include "media/render/reels.h"
 

@@ -1,7 +1,7 @@
 #include "media/render/masks.h"
 
-#include "core/time_ranges.h"
-#include "core/timeline/reading.h"
+#include "domain/time_ranges.h"
+#include "domain/timeline/reading.h"
 
 #include <algorithm>
 #include <cmath>

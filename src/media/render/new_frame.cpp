@@ -1,9 +1,9 @@
 #include "media/render/new_frame.h"
 
-#include "core/time_ranges.h"
-#include "core/timeline/framing.h"
-#include "core/timeline/keys.h"
-#include "core/timeline/reading.h"
+#include "domain/time_ranges.h"
+#include "domain/timeline/framing.h"
+#include "domain/timeline/keys.h"
+#include "domain/timeline/reading.h"
 #include "media/render/reels.h"
 
 #include <algorithm>

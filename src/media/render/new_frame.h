@@ -1,8 +1,8 @@
 #pragma once
 
-#include "core/ass/writing.h"
-#include "core/records/edls.h"
-#include "core/records/sessions.h"
+#include "domain/ass/writing.h"
+#include "domain/records/edls.h"
+#include "domain/records/sessions.h"
 
 namespace vellamor::media
 {

@@ -1,4 +1,4 @@
-#include "core/timeline/reading.h"
+#include "domain/timeline/reading.h"
 #include "media/render/layers.h"
 #include "media/render/masks.h"
 

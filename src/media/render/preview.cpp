@@ -1,8 +1,8 @@
 #include "media/render/preview.h"
 
 #include "core/id.h"
-#include "core/time_ranges.h"
-#include "core/timeline/edits.h"
+#include "domain/time_ranges.h"
+#include "domain/timeline/edits.h"
 #include "media/edls/validation.h"
 #include "media/render/render.h"
 #include "media/session_media.h"

@@ -2,7 +2,7 @@
 
 #include "core/error.h"
 #include "core/json.h"
-#include "core/time_ranges.h"
+#include "domain/time_ranges.h"
 #include "media/track_input.h"
 
 #include <fmt/format.h>

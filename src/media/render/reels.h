@@ -1,8 +1,8 @@
 #pragma once
 
-#include "core/records/edls.h"
-#include "core/records/sessions.h"
-#include "core/timeline/crossfades.h"
+#include "domain/records/edls.h"
+#include "domain/records/sessions.h"
+#include "domain/timeline/crossfades.h"
 #include "media/render/expressions.h"
 
 namespace vellamor::media

@@ -2,7 +2,7 @@
 
 #include "core/context.h"
 #include "core/process/ffmpeg.h"
-#include "core/records/exports.h"
+#include "domain/records/exports.h"
 
 #include <string_view>
 

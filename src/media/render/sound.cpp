@@ -1,5 +1,5 @@
-#include "core/time_ranges.h"
-#include "core/timeline/windows.h"
+#include "domain/time_ranges.h"
+#include "domain/timeline/windows.h"
 #include "media/clock_drift.h"
 #include "media/render/graph_writer.h"
 #include "media/render/reels.h"

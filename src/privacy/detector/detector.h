@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/pattern.h"
-#include "core/records/privacy.h"
+#include "domain/records/privacy.h"
 
 namespace vellamor::privacy
 {

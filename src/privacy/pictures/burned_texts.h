@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/records/export_scans.h"
 #include "core/store/database.h"
+#include "domain/records/export_scans.h"
 #include "privacy/scanner.h"
 
 namespace vellamor::privacy

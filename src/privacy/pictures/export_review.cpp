@@ -1,8 +1,8 @@
 #include "privacy/pictures/export_review.h"
 
 #include "core/jobs/jobs.h"
-#include "core/records/exports.h"
 #include "core/store/store.h"
+#include "domain/records/exports.h"
 #include "privacy/findings.h"
 #include "privacy/pictures/scan_jobs.h"
 

@@ -2,7 +2,7 @@
 
 #include "core/records/arguments.h"
 #include "core/records/jobs.h"
-#include "core/records/privacy.h"
+#include "domain/records/privacy.h"
 #include "privacy/pictures/export_scans.h"
 
 namespace vellamor::privacy

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/jobs/job_handle.h"
-#include "core/records/export_scans.h"
+#include "domain/records/export_scans.h"
 #include "privacy/pictures/picture_reader.h"
 
 // Every search of an exported video is a row, which tells what was searched, and whether to its end.

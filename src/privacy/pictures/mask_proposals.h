@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/context.h"
-#include "core/records/edl_items.h"
+#include "domain/records/edl_items.h"
 #include "privacy/scanner.h"
 
 namespace vellamor::privacy

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/context.h"
-#include "core/screen_text_reader.h"
+#include "domain/services/screen_text_reader.h"
 #include "privacy/pictures/picture_text.h"
 #include "privacy/scanner.h"
 

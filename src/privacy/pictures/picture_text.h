@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/pattern.h"
-#include "core/screen_text_reader.h"
+#include "domain/services/screen_text_reader.h"
 #include "privacy/detector/detector.h"
 #include "privacy/pictures/tesseract.h"
 

@@ -2,10 +2,10 @@
 
 #include "core/context_fixture.h"
 #include "core/process/ffmpeg.h"
-#include "core/records/exports.h"
 #include "core/store/store.h"
 #include "core/text.h"
 #include "core/time.h"
+#include "domain/records/exports.h"
 #include "privacy/component.h"
 #include "privacy/pictures/export_review.h"
 

@@ -1,6 +1,6 @@
 #include "privacy/pictures/scan_jobs.h"
 
-#include "core/sessions/session_pictures.h"
+#include "domain/services/session_pictures.h"
 #include "privacy/findings.h"
 #include "privacy/pictures/export_scans.h"
 #include "privacy/pictures/picture_scan.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/records/export_scans.h"
 #include "core/router.h"
+#include "domain/records/export_scans.h"
 #include "privacy/pictures/picture_reader.h"
 
 // Searches what is seen in videos for personal data: in those that were exported, and in recordings.

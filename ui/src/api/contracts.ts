@@ -2685,15 +2685,15 @@ export type ZoomItemInput = {
 
 export type AppEvent =
     | { type: "JOB_UPDATED"; payload: Job }
+    | { type: "ENTITY_CHANGED"; payload: EntityChanged }
+    | { type: "CONNECTIVITY_CHANGED"; payload: ConnectivityChanged }
+    | { type: "NOTICE"; payload: Notice }
     | { type: "RECORDING_STATE_CHANGED"; payload: RecordingStateChanged }
     | { type: "CAPTURE_METERS"; payload: CaptureMeters }
     | { type: "CAPTURE_INCIDENT"; payload: IncidentRecorded }
     | { type: "PROMPTER_PROGRESS"; payload: PrompterProgress }
-    | { type: "ENTITY_CHANGED"; payload: EntityChanged }
     | { type: "REVIEW_INVALIDATED"; payload: ReviewInvalidated }
-    | { type: "GUARDIAN_ALERT_RAISED"; payload: GuardianAlertRaised }
-    | { type: "CONNECTIVITY_CHANGED"; payload: ConnectivityChanged }
-    | { type: "NOTICE"; payload: Notice };
+    | { type: "GUARDIAN_ALERT_RAISED"; payload: GuardianAlertRaised };
 
 export type Methods = {
     "ai.authorize": { args: AuthorizeArgs; result: ConsentDecision };

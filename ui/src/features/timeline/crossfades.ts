@@ -2,7 +2,7 @@ import type { EditDecisionList, EdlItem } from "../../api/contracts";
 import { PICTURES } from "./edits";
 import { type TransitionWindow, transitionWindows } from "./windows";
 
-// How crossfades join the items of a piece, as the backend works it out (src/core/timeline, whose cases.json
+// How crossfades join the items of a piece, as the backend works it out (src/domain/timeline, whose cases.json
 // holds both to it).
 
 // Around a crossfade the first picture of an item stands still before its start, and the last one after its end,

@@ -9,7 +9,7 @@ import type {
 } from "../../api/contracts";
 import { keysWithGap, keysWithout, moveKeys } from "./keys";
 
-// Cutting, inserting and splitting as the backend does it (src/core/timeline, whose cases.json holds both to
+// Cutting, inserting and splitting as the backend does it (src/domain/timeline, whose cases.json holds both to
 // it). Each returns a new list. No change leaves a picture or sound that lasts less than a tenth of a second.
 
 export type List = Pick<EditDecisionList, "tracks" | "duration_ns">;

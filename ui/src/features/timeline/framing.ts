@@ -2,7 +2,7 @@ import type { MediaItem, NormRect } from "../../api/contracts";
 
 // How a recorded picture stands in the frame of a piece. Each format frames it anew, so what lies on a picture
 // is carried through it: from the frame of the list into the picture, and from there into another frame. The
-// backend works it out in the same way (src/core/timeline, whose cases.json holds both to it).
+// backend works it out in the same way (src/domain/timeline, whose cases.json holds both to it).
 
 const WHOLE: NormRect = { x: 0, y: 0, w: 1, h: 1 };
 

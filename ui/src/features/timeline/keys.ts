@@ -1,6 +1,6 @@
 import type { Keyframe, TimeRange } from "../../api/contracts";
 
-// Values that change over the time of a piece, as the backend works them out (src/core/timeline, whose
+// Values that change over the time of a piece, as the backend works them out (src/domain/timeline, whose
 // cases.json holds both to it).
 
 const TOLERANCE = 1e-4;

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import cases from "../../../../src/core/timeline/cases.json";
+import cases from "../../../../src/domain/timeline/cases.json";
 import type { EdlItem, EdlItemKind, EdlTrack, EdlTrackKind, Keyframe, NormRect } from "../../api/contracts";
 import { crossfades } from "./crossfades";
 import { cut, insertGap, split } from "./edits";

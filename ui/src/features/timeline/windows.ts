@@ -10,7 +10,7 @@ import type {
 } from "../../api/contracts";
 import { largestValue, valueAt } from "./keys";
 
-// What a zoom shows, a mask hides, a region highlights and a transition takes, as the backend works it out (src/core/timeline,
+// What a zoom shows, a mask hides, a region highlights and a transition takes, as the backend works it out (src/domain/timeline,
 // whose cases.json holds both to it).
 
 export function clamp(value: number, least: number, most: number): number {

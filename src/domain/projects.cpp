@@ -1,0 +1,244 @@
+#include "domain/projects.h"
+
+#include "core/files.h"
+#include "core/id.h"
+#include "core/settings.h"
+#include "core/store/listing.h"
+#include "core/store/search_index.h"
+#include "core/text.h"
+#include "core/time.h"
+
+#include <fmt/format.h>
+
+namespace vellamor::projects
+{
+
+namespace
+{
+
+const std::string DEFAULT_PROJECT = "core.default_project_id";
+constexpr std::string_view FOLDERS[] = {"originales", "proxies", "derivados", "exportaciones", "documentos"};
+
+const std::string SELECT =
+    fmt::format("SELECT {} FROM projects WHERE deleted_at IS NULL ", WITH_READABLE_TAGS);
+
+std::optional<Identity> oldest_identity(Queries& database)
+{
+    return database.query_first<Identity>("SELECT * FROM identities ORDER BY created_at, id LIMIT 1");
+}
+
+std::string checked_name(std::string_view name)
+{
+    const std::string_view trimmed = text::trim(name);
+    if (trimmed.empty())
+        throw AppError::invalid_input("El proyecto necesita un nombre.");
+    return std::string(trimmed);
+}
+
+// The folders come first, so that no project is ever without them.
+Project make_folders(AppContext& context, const NewProject& wanted)
+{
+    const std::string name = checked_name(wanted.name);
+    Project project = {.id = new_id(),
+                       .identity_id = current_identity(context).id,
+                       .line_id = wanted.line_id,
+                       .series_id = wanted.series_id,
+                       .name = name,
+                       .description = wanted.description};
+    const auto root =
+        context.paths.projects_dir / fmt::format("{} [{}]", folder_name(project.name), project.id.substr(28));
+    for (const std::string_view folder : FOLDERS)
+        std::filesystem::create_directories(root / folder);
+    project.root_dir = root.string();
+    return project;
+}
+
+// Only what is empty goes.
+void remove_folders(const std::filesystem::path& root)
+{
+    std::error_code ignored;
+    for (const std::string_view folder : FOLDERS)
+        std::filesystem::remove(root / folder, ignored);
+    std::filesystem::remove(root, ignored);
+}
+
+// Makes the folders, then stores what they are for. They go again unless it is stored.
+template <class Store>
+Project with_folders(AppContext& context, const NewProject& wanted, const Store& store)
+{
+    Project fresh = make_folders(context, wanted);
+    std::optional<Project> stored;
+    const auto tidy_up = std::shared_ptr<void>(nullptr, [&](void*) {
+        if (!stored || stored->id != fresh.id)
+            remove_folders(fresh.root_dir);
+    });
+    stored = context.database.write([&](Transaction& transaction) { return store(transaction, fresh); });
+    return *stored;
+}
+
+void write(Transaction& transaction, Project& project)
+{
+    project.updated_at = now_rfc3339();
+    if (project.created_at.empty())
+        project.created_at = project.updated_at;
+    transaction.insert_or_update("projects", project);
+    reindex(transaction, "project", project.id,
+            {.title = project.name, .body = project.description, .project_id = project.id});
+}
+
+std::optional<Project> known_default_project(Queries& database)
+{
+    const auto id = settings::get<std::string>(database, DEFAULT_PROJECT);
+    if (!id)
+        return std::nullopt;
+    try {
+        return database.query_first<Project>(SELECT + "AND id = ?", *id);
+    } catch (const JsonError&) {
+        // Its row is damaged; quick recordings need a place all the same.
+        return std::nullopt;
+    }
+}
+
+}
+
+Identity current_identity(Database& database)
+{
+    if (auto identity = oldest_identity(database))
+        return std::move(*identity);
+    return database.write([](Transaction& transaction) { return current_identity(transaction); });
+}
+
+Identity current_identity(Transaction& transaction)
+{
+    if (auto identity = oldest_identity(transaction))
+        return std::move(*identity);
+    const std::string now = now_rfc3339();
+    const Identity identity = {.id = new_id(), .created_at = now, .updated_at = now};
+    transaction.insert("identities", identity);
+    return identity;
+}
+
+Identity update_identity(Database& database, const std::string& display_name,
+                         const std::optional<std::string>& orcid_id)
+{
+    return database.write([&](Transaction& transaction) {
+        Identity identity = current_identity(transaction);
+        identity.display_name = display_name;
+        identity.orcid_id = orcid_id;
+        identity.updated_at = now_rfc3339();
+        transaction.insert_or_update("identities", identity);
+        return identity;
+    });
+}
+
+Project create(AppContext& context, const NewProject& wanted)
+{
+    return with_folders(context, wanted, [](Transaction& transaction, Project& project) {
+        write(transaction, project);
+        return project;
+    });
+}
+
+Project get(Queries& database, const std::string& id)
+{
+    auto project = database.query_first<Project>(SELECT + "AND id = ?", id);
+    if (!project)
+        throw AppError::not_found("proyecto");
+    return std::move(*project);
+}
+
+std::vector<Project> list(Queries& database, bool include_archived)
+{
+    return database.query<Project>(SELECT + "AND (? OR archived = 0) ORDER BY updated_at DESC, id DESC",
+                                   include_archived);
+}
+
+Project update(Database& database, const std::string& id, const ProjectPatch& patch)
+{
+    return database.write([&](Transaction& transaction) {
+        Project project = get(transaction, id);
+        if (patch.name)
+            project.name = checked_name(*patch.name);
+        project.description = patch.description.value_or(project.description);
+        project.status = patch.status.value_or(project.status);
+        project.tags = patch.tags.value_or(project.tags);
+        project.archived = patch.archived.value_or(project.archived);
+        if (patch.line_id)
+            project.line_id = patch.line_id->empty() ? std::nullopt : patch.line_id;
+        if (patch.series_id)
+            project.series_id = patch.series_id->empty() ? std::nullopt : patch.series_id;
+        write(transaction, project);
+        return project;
+    });
+}
+
+Project default_project(AppContext& context)
+{
+    if (auto known = known_default_project(context))
+        return std::move(*known);
+    const NewProject wanted = {.name = "Sesiones rápidas",
+                               .description = "Proyecto por defecto para grabaciones Ziz Udir.",
+                               .line_id = {},
+                               .series_id = {}};
+    return with_folders(context, wanted, [](Transaction& transaction, Project& fresh) {
+        if (auto known = known_default_project(transaction))
+            return std::move(*known);
+        write(transaction, fresh);
+        settings::set(transaction, DEFAULT_PROJECT, fresh.id);
+        return fresh;
+    });
+}
+
+void remove_abandoned_folders(AppContext& context)
+{
+    // A folder on a disk that isn't there today is none of these.
+    const auto roots = context.database.query<std::string>("SELECT root_dir FROM projects");
+    std::error_code ignored;
+    for (const auto& entry : std::filesystem::directory_iterator(context.paths.projects_dir, ignored))
+        if (entry.is_directory(ignored) && std::ranges::find(roots, entry.path().string()) == roots.end())
+            remove_folders(entry.path());
+}
+
+namespace
+{
+
+std::string without_forbidden(std::string_view title)
+{
+    constexpr std::u32string_view FORBIDDEN(U"\0\"*/:<>?\\|", 10);
+
+    std::u32string characters = text::to_characters(title);
+    for (char32_t& character : characters) {
+        if (FORBIDDEN.find(character) != std::u32string_view::npos)
+            character = U'-';
+        else if (character < 0x20 || (character >= 0x7F && character <= 0x9F))
+            character = U' ';
+    }
+    const std::string clean = text::from_characters(characters);
+    std::string_view name = text::trim(clean);
+    const auto first = name.find_first_not_of('.');
+    name = first == std::string_view::npos ? "" : name.substr(first, name.find_last_not_of('.') + 1 - first);
+    std::string joined = text::join(text::split_white_space(name), " ");
+    return joined.empty() ? "sin-titulo" : joined;
+}
+
+}
+
+std::string folder_name(std::string_view title)
+{
+    constexpr std::size_t MOST_CHARACTERS = 120;
+    // A file system takes 255 bytes, and callers add something.
+    constexpr std::size_t MOST_BYTES = 240;
+
+    const std::string name = without_forbidden(title);
+    std::size_t count = MOST_CHARACTERS;
+    while (text::first_characters(name, count).size() > MOST_BYTES)
+        --count;
+    return std::string(text::first_characters(name, count));
+}
+
+std::string file_name(std::string_view title, std::string_view ending)
+{
+    return fitting_file_name(without_forbidden(title), ending);
+}
+
+}

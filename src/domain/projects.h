@@ -1,0 +1,45 @@
+#pragma once
+
+#include "core/context.h"
+#include "domain/records/projects.h"
+
+// Identities, and the projects under which all work is filed. Nothing here is announced on the event bus.
+namespace vellamor::projects
+{
+
+// The first call makes one without a name.
+Identity current_identity(Database& database);
+Identity current_identity(Transaction& transaction);
+Identity update_identity(Database& database, const std::string& display_name,
+                         const std::optional<std::string>& orcid_id);
+
+struct NewProject {
+    std::string name;
+    std::string description;
+    std::optional<std::string> line_id;
+    std::optional<std::string> series_id;
+};
+RECORD(NewProject, name, DEFAULTED(description), line_id, series_id)
+
+// With its folders.
+Project create(AppContext& context, const NewProject& wanted);
+// A project in the trash is not found, and not listed.
+Project get(Queries& database, const std::string& id);
+// The last changed first.
+std::vector<Project> list(Queries& database, bool include_archived);
+// A new name leaves the project's folder where it is.
+Project update(Database& database, const std::string& id, const ProjectPatch& patch);
+
+// For what is made without choosing a project. Made by the first call, and again once it is in the trash.
+Project default_project(AppContext& context);
+
+// What a program left behind that was killed while it made a project. Only to be called while nobody makes
+// one.
+void remove_abandoned_folders(AppContext& context);
+
+// The text as the name of a folder or file: never empty.
+std::string folder_name(std::string_view title);
+// The same for a file whose ending matters, which stays whatever the length of the rest.
+std::string file_name(std::string_view title, std::string_view ending);
+
+}

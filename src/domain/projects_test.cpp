@@ -1,0 +1,207 @@
+#include "domain/projects.h"
+
+#include "core/context_fixture.h"
+#include "core/settings.h"
+#include "core/store/search_index.h"
+
+#include <set>
+#include <thread>
+
+namespace vellamor::projects
+{
+
+namespace
+{
+
+class ProjectsTest : public ContextFixture
+{
+protected:
+    std::set<std::string> folders() const
+    {
+        std::set<std::string> names;
+        for (const auto& entry : std::filesystem::directory_iterator(context.paths.projects_dir))
+            names.insert(entry.path().filename());
+        return names;
+    }
+
+    void trash(const Project& project)
+    {
+        context.database.execute("UPDATE projects SET deleted_at = 'x' WHERE id = ?", project.id);
+    }
+
+    std::size_t found(const std::string& query) { return search(context, {.query = query}).size(); }
+};
+
+}
+
+TEST_F(ProjectsTest, SimultaneousFirstCallsAgree)
+{
+    std::mutex mutex;
+    std::set<std::string> identities;
+    std::set<std::string> projects;
+    {
+        std::vector<std::jthread> threads;
+        for (int index = 0; index < 20; ++index)
+            threads.emplace_back([&, index] {
+                // As the page does, in either order.
+                std::string project = index % 2 ? default_project(context).id : "";
+                const std::string identity = current_identity(context).id;
+                project = default_project(context).id;
+                const std::lock_guard lock(mutex);
+                identities.insert(identity);
+                projects.insert(project);
+            });
+    }
+    EXPECT_EQ(identities.size(), 1);
+    EXPECT_EQ(context.database.query_first<int>("SELECT count(*) FROM identities"), 1);
+    EXPECT_EQ(context.database.query_first<int>("SELECT count(*) FROM projects"), 1);
+    EXPECT_EQ(found("sesiones rapidas"), 1);
+    const std::string id = *projects.begin();
+    EXPECT_EQ(folders(), std::set<std::string>{"Sesiones rápidas [" + id.substr(28) + "]"});
+}
+
+TEST_F(ProjectsTest, ANewProjectHasItsFolders)
+{
+    const Project project = create(context, {.name = "  A/B ", .description = "Sobre el sueño"});
+    EXPECT_EQ(to_json(project), to_json(get(context, project.id)));
+    EXPECT_EQ(project.name, "A/B");
+    EXPECT_EQ(project.identity_id, current_identity(context).id);
+    EXPECT_EQ(project.root_dir, context.paths.projects_dir / ("A-B [" + project.id.substr(28) + "]"));
+    for (const auto* name : {"originales", "proxies", "derivados", "exportaciones", "documentos"})
+        EXPECT_TRUE(std::filesystem::is_directory(std::filesystem::path(project.root_dir) / name));
+    EXPECT_EQ(found("sueno"), 1);
+
+    EXPECT_THROW(create(context, {.name = " \t\u00A0"}), AppError);
+    EXPECT_EQ(folders().size(), 1);
+}
+
+TEST_F(ProjectsTest, AnUpdateChangesWhatItNames)
+{
+    context.database.execute("INSERT INTO editorial_lines VALUES ('l', NULL, '{}', '', '')");
+    const Project before = create(context, {.name = "Uno", .description = "d", .line_id = "l"});
+    Project after = update(context, before.id, {.name = " Dos ", .tags = {{"x"}}, .archived = true});
+    EXPECT_EQ(after.name, "Dos");
+    EXPECT_EQ(after.root_dir, before.root_dir);
+    EXPECT_EQ(after.line_id, "l");
+    EXPECT_EQ(to_json(after), to_json(get(context, before.id)));
+    EXPECT_EQ(found("uno"), 0);
+    EXPECT_EQ(found("dos"), 1);
+    EXPECT_TRUE(list(context, false).empty());
+    EXPECT_EQ(list(context, true).size(), 1);
+    EXPECT_EQ(update(context, before.id, {.line_id = ""}).line_id, std::nullopt);
+
+    EXPECT_THROW(update(context, before.id, {.name = " ", .archived = false}), AppError);
+    EXPECT_TRUE(get(context, before.id).archived);
+    EXPECT_THROW(update(context, "x", {.name = " "}), AppError);
+}
+
+TEST_F(ProjectsTest, UpdatesAtTheSameMomentKeepEachOther)
+{
+    const std::string id = create(context, {.name = "Uno"}).id;
+    for (int round = 0; round < 20; ++round) {
+        const std::string name = std::to_string(round);
+        const bool archived = round % 2;
+        {
+            const std::jthread renaming([&] { update(context, id, {.name = name}); });
+            const std::jthread archiving([&] { update(context, id, {.archived = archived}); });
+        }
+        const Project project = get(context, id);
+        EXPECT_EQ(project.name, name);
+        EXPECT_EQ(project.archived, archived);
+    }
+}
+
+TEST_F(ProjectsTest, TheTrashHidesAProjectAndAllThatIsFoundInIt)
+{
+    const Project project = create(context, {.name = "Sueño"});
+    context.database.write([&](Transaction& transaction) {
+        reindex(transaction, "deck", "d", {.title = "Dormir", .body = "", .project_id = project.id});
+        reindex(transaction, "source", "s", {.title = "Dormir", .body = "", .project_id = {}});
+    });
+    EXPECT_EQ(found("dormir"), 2);
+    trash(project);
+    EXPECT_THROW(get(context, project.id), AppError);
+    EXPECT_TRUE(list(context, true).empty());
+    EXPECT_EQ(found("dormir"), 1);
+    context.database.execute("UPDATE projects SET deleted_at = NULL");
+    EXPECT_EQ(found("dormir"), 2);
+    EXPECT_EQ(found("sueño"), 1);
+}
+
+TEST_F(ProjectsTest, OnlyAMissingDefaultProjectIsReplaced)
+{
+    const Project first = default_project(context);
+    trash(first);
+    const Project second = default_project(context);
+    EXPECT_NE(second.id, first.id);
+    for (const auto* damaged : {"[", "{}", "[1]", "null"}) {
+        context.database.execute("UPDATE projects SET tags = ? WHERE id = ?", damaged, second.id);
+        EXPECT_EQ(default_project(context).id, second.id) << damaged;
+    }
+    context.database.execute("UPDATE projects SET status = '?' WHERE id = ?", second.id);
+    EXPECT_NE(default_project(context).id, second.id);
+    EXPECT_EQ(folders().size(), 3);
+
+    context.database.execute("ALTER TABLE projects RENAME COLUMN deleted_at TO gone");
+    EXPECT_THROW(default_project(context), std::exception);
+    settings::set(context.database, "core.default_project_id", 5);
+    EXPECT_THROW(default_project(context), JsonError);
+    EXPECT_EQ(folders().size(), 3);
+}
+
+TEST_F(ProjectsTest, TheOldestIdentityIsTheCurrentOne)
+{
+    EXPECT_EQ(update_identity(context, "Ana", "0000-0001").orcid_id, "0000-0001");
+    context.database.execute("INSERT INTO identities VALUES ('x', 'Eva', NULL, '2000', '2000')");
+    EXPECT_EQ(update_identity(context, "Eva Gil", {}).id, "x");
+    EXPECT_EQ(current_identity(context).display_name, "Eva Gil");
+    EXPECT_EQ(context.database.query<std::string>("SELECT display_name FROM identities ORDER BY 1"),
+              (std::vector<std::string>{"Ana", "Eva Gil"}));
+}
+
+TEST(FolderName, SuitsEveryFileSystem)
+{
+    const auto repeated = [](std::string_view text, int times) {
+        std::string result;
+        while (times-- > 0)
+            result += text;
+        return result;
+    };
+    const std::pair<std::string, std::string> cases[] = {
+        {"", "sin-titulo"},
+        {"...", "sin-titulo"},
+        {" . a.b . ", "a.b"},
+        {"a/b:c", "a-b-c"},
+        {"¿Qué? <b>\"x\"|*\\", "¿Qué- -b--x----"},
+        {std::string("a\0b", 3), "a-b"},
+        {"a\tb\n\u00A0 c\u0085d", "a b c d"},
+        {repeated("ñ", 130), repeated("ñ", 120)},
+        {repeated("a", 119) + " bc", repeated("a", 119) + " "},
+        // 120 of these would be more bytes than a name may have.
+        {repeated("😀", 100), repeated("😀", 60)},
+    };
+    for (const auto& [title, name] : cases)
+        EXPECT_EQ(folder_name(title), name) << title;
+}
+
+TEST_F(ProjectsTest, NoEmptyFoldersStayOfWhatWasNeverStored)
+{
+    const Project kept = create(context, {.name = "Uno"});
+    const auto only_the_kept = std::set{std::filesystem::path(kept.root_dir).filename().string()};
+    context.database.execute(
+        "CREATE TRIGGER full BEFORE INSERT ON projects BEGIN SELECT RAISE(FAIL, 'full'); END");
+    EXPECT_ANY_THROW(create(context, {.name = "Dos"}));
+    EXPECT_EQ(folders(), only_the_kept);
+
+    // As a killed program leaves them. What holds a file is not ours to delete.
+    const auto abandoned = context.paths.projects_dir / "Tres [12345678]";
+    std::filesystem::create_directories(abandoned / "originales");
+    const auto foreign = context.paths.projects_dir / "Fotos";
+    write_file_atomic(foreign / "originales" / "a.jpg", "a");
+    remove_abandoned_folders(context);
+    EXPECT_FALSE(std::filesystem::exists(abandoned));
+    EXPECT_TRUE(std::filesystem::exists(foreign / "originales" / "a.jpg"));
+    EXPECT_TRUE(std::filesystem::exists(kept.root_dir + "/originales"));
+}
+
+}

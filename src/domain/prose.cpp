@@ -1,0 +1,277 @@
+#include "domain/prose.h"
+
+#include "core/text.h"
+
+#include <unicode/uchar.h>
+#include <unicode/utf8.h>
+
+#include <algorithm>
+
+namespace vellamor::prose
+{
+
+namespace
+{
+
+constexpr std::size_t MOST_DIGITS = 6;
+
+// A stop behind one of these ends no sentence.
+constexpr std::u32string_view ABBREVIATIONS[] = {
+    U"dr", U"dra", U"sr",  U"sra",  U"srta", U"d",   U"dña", U"prof", U"profa", U"ej",  U"p",   U"etc",
+    U"vs", U"al",  U"fig", U"figs", U"n",    U"núm", U"pág", U"págs", U"aprox", U"máx", U"mín", U"tel",
+    U"ud", U"uds", U"art", U"cap",  U"ed",   U"vol", U"cf",  U"i",    U"e",     U"mg",  U"ml",  U"kg"};
+
+char32_t lower(char32_t character)
+{
+    return static_cast<char32_t>(u_tolower(static_cast<UChar32>(character)));
+}
+
+char32_t fold(char32_t character)
+{
+    constexpr std::u32string_view ACCENTED = U"áéíóúü";
+    constexpr std::u32string_view PLAIN = U"aeiouu";
+    const char32_t small = lower(character);
+    const std::size_t accented = ACCENTED.find(small);
+    return accented == ACCENTED.npos ? small : PLAIN[accented];
+}
+
+// The one letter that becomes two characters when it is made small.
+constexpr char32_t DOTTED_I = U'İ';
+
+std::u32string fold(std::u32string_view characters, std::vector<std::size_t>* origins = nullptr)
+{
+    std::u32string folded;
+    folded.reserve(characters.size());
+    for (std::size_t place = 0; place < characters.size(); ++place) {
+        if (characters[place] != DOTTED_I) {
+            folded += fold(characters[place]);
+        } else {
+            if (origins && origins->empty())
+                for (std::size_t before = 0; before < place; ++before)
+                    origins->push_back(before);
+            folded += U"i\u0307";
+            if (origins)
+                origins->push_back(place);
+        }
+        if (origins && !origins->empty())
+            origins->push_back(place);
+    }
+    return folded;
+}
+
+bool is_small(char32_t character)
+{
+    return u_isULowercase(static_cast<UChar32>(character));
+}
+
+bool is_vowel(char32_t character)
+{
+    return std::u32string_view(U"aeiouáéíóúü").find(character) != std::u32string_view::npos;
+}
+
+bool is_hiatus(char32_t first, char32_t second)
+{
+    const auto is_one_of = [](char32_t character, std::u32string_view letters) {
+        return letters.find(character) != std::u32string_view::npos;
+    };
+    constexpr std::u32string_view STRONG = U"aeoáéó";
+    constexpr std::u32string_view STRESSED = U"íú";
+    return (is_one_of(first, STRONG) && is_one_of(second, STRONG)) || is_one_of(first, STRESSED) ||
+           is_one_of(second, STRESSED);
+}
+
+// Leaves the vowels that are heard and writes those that "y" stands for as such.
+std::u32string as_spoken(std::u32string_view word)
+{
+    std::u32string spoken;
+    for (std::size_t place = 0; place < word.size(); ++place) {
+        const char32_t before = place > 0 ? word[place - 1] : U'\0';
+        const char32_t after = place + 1 < word.size() ? word[place + 1] : U'\0';
+        const bool is_silent =
+            word[place] == U'u' &&
+            (before == U'q' ||
+             (before == U'g' && std::u32string_view(U"eiéí").find(after) != std::u32string_view::npos));
+        if (is_silent)
+            continue;
+        const bool is_y_as_vowel = word[place] == U'y' && !is_vowel(after) && (place > 0 || word.size() == 1);
+        spoken += is_y_as_vowel ? U'i' : word[place];
+    }
+    return spoken;
+}
+
+class SentenceReader
+{
+public:
+    explicit SentenceReader(std::string_view text) : characters(text::to_characters(text)) {}
+
+    std::vector<Sentence> read()
+    {
+        constexpr std::u32string_view ENDS = U"\n.?!…";
+        constexpr std::u32string_view CLOSING = U"!\"').?]»…”";
+        std::size_t position = 0;
+        while ((position = characters.find_first_of(ENDS, position)) != characters.npos) {
+            const std::size_t mark = position;
+            if (characters[mark] == U'\n') {
+                add(mark);
+                start = position = mark + 1;
+                continue;
+            }
+            position = std::min(characters.find_first_not_of(CLOSING, mark + 1), characters.size());
+            if (ends_at(mark, position)) {
+                add(position);
+                start = position;
+            }
+        }
+        add(characters.size());
+        return std::move(found);
+    }
+
+private:
+    bool ends_at(std::size_t mark, std::size_t end) const
+    {
+        if (characters[mark] == U'!' || characters[mark] == U'?')
+            return true;
+        if (characters[mark] == U'.' && !stop_may_end(mark))
+            return false;
+        const auto next = std::find_if_not(characters.begin() + static_cast<std::ptrdiff_t>(end),
+                                           characters.end(), text::is_white_space);
+        return next == characters.end() || !is_small(*next);
+    }
+
+    bool stop_may_end(std::size_t stop) const
+    {
+        if (stop > 0 && stop + 1 < characters.size() && text::is_digit(characters[stop - 1]) &&
+            text::is_digit(characters[stop + 1]))
+            return false;
+        std::size_t first = stop;
+        while (first > start && text::is_letter(characters[first - 1]))
+            --first;
+        std::u32string word = characters.substr(first, stop - first);
+        const bool is_initial = word.size() == 1 && text::is_upper_case(word[0]);
+        std::ranges::transform(word, word.begin(), lower);
+        return !is_initial && std::ranges::find(ABBREVIATIONS, word) == std::end(ABBREVIATIONS);
+    }
+
+    void add(std::size_t end)
+    {
+        std::size_t first = start;
+        while (first < end && text::is_white_space(characters[first]))
+            ++first;
+        while (end > first && text::is_white_space(characters[end - 1]))
+            --end;
+        const std::u32string_view piece = std::u32string_view(characters).substr(first, end - first);
+        if (std::ranges::any_of(piece, text::is_word_character))
+            found.push_back({.text = text::from_characters(piece), .place = {first, end}});
+    }
+
+    const std::u32string characters;
+    std::size_t start = 0;
+    std::vector<Sentence> found;
+};
+
+}
+
+std::string normalize(std::string_view text)
+{
+    return text::from_characters(fold(text::to_characters(text)));
+}
+
+std::vector<std::string_view> words(std::string_view text)
+{
+    // Most letters need no table of all scripts.
+    const auto is_plain = [](char byte) {
+        return (byte >= 'a' && byte <= 'z') || (byte >= 'A' && byte <= 'Z') || (byte >= '0' && byte <= '9');
+    };
+    std::vector<std::string_view> found;
+    const auto length = static_cast<std::int32_t>(text.size());
+    std::int32_t start = -1;
+    const auto finish = [&](std::int32_t end) {
+        if (start < 0)
+            return;
+        const std::string_view word =
+            text.substr(static_cast<std::size_t>(start), static_cast<std::size_t>(end - start));
+        found.push_back(word.substr(0, word.find_last_not_of(".,'") + 1));
+        start = -1;
+    };
+    for (std::int32_t position = 0; position < length;) {
+        const std::int32_t before = position;
+        UChar32 character = 0;
+        U8_NEXT(text.data(), position, length, character);
+        const bool goes_on = start >= 0 && (character == '\'' ||
+                                            ((character == '.' || character == ',') &&
+                                             text::is_digit(static_cast<unsigned char>(text[before - 1]))));
+        if (character >= 0 && text::is_word_character(static_cast<char32_t>(character))) {
+            if (start < 0)
+                start = before;
+            while (position < length && is_plain(text[position]))
+                ++position;
+        } else if (!goes_on) {
+            finish(before);
+        }
+    }
+    finish(length);
+    return found;
+}
+
+std::vector<Sentence> sentences(std::string_view text)
+{
+    return SentenceReader(text).read();
+}
+
+std::size_t syllables(std::string_view word)
+{
+    std::u32string letters;
+    for (const char32_t character : text::to_characters(word))
+        if (text::is_word_character(character))
+            letters += lower(character);
+    if (letters.empty())
+        return 0;
+    if (const auto digits = static_cast<std::size_t>(std::ranges::count_if(letters, text::is_digit));
+        digits > 0)
+        return std::min(digits, MOST_DIGITS);
+
+    std::size_t count = 0;
+    char32_t before = U'\0';
+    for (const char32_t character : as_spoken(letters)) {
+        if (is_vowel(character) && (!is_vowel(before) || is_hiatus(before, character)))
+            ++count;
+        before = character;
+    }
+    return std::max<std::size_t>(count, 1);
+}
+
+PhraseSearch::PhraseSearch(std::string_view text)
+    : characters(text::to_characters(text)), folded(fold(characters, &origins))
+{
+}
+
+std::vector<Place> PhraseSearch::find(std::string_view phrase) const
+{
+    const std::u32string wanted = fold(text::to_characters(text::trim(phrase)));
+    std::vector<Place> places;
+    if (wanted.empty())
+        return places;
+    const auto original = [&](std::size_t place) { return origins.empty() ? place : origins[place]; };
+    for (std::size_t place = 0; (place = folded.find(wanted, place)) != folded.npos;) {
+        const std::size_t end = place + wanted.size();
+        const bool is_whole = (place == 0 || !text::is_word_character(folded[place - 1])) &&
+                              (end == folded.size() || !text::is_word_character(folded[end]));
+        if (is_whole)
+            places.push_back({original(place), original(end - 1) + 1});
+        place = is_whole ? end : place + 1;
+    }
+    return places;
+}
+
+std::string PhraseSearch::excerpt(const Place& place) const
+{
+    return text::from_characters(
+        std::u32string_view(characters).substr(place.start, place.end - place.start));
+}
+
+std::vector<Place> find_phrase(std::string_view text, std::string_view phrase)
+{
+    return PhraseSearch(text).find(phrase);
+}
+
+}

@@ -1,0 +1,37 @@
+#include "domain/records/claims.h"
+
+#include "core/store/document_kind.h"
+#include "core/text.h"
+
+namespace vellamor
+{
+
+const store::DocumentKind& document_kind(const EvidenceSpan*)
+{
+    static const store::DocumentKind kind = store::describe<EvidenceSpan>({
+        .table = "evidence_spans",
+        .entity = EntityKind::EVIDENCE_SPAN,
+        .plural = "evidence_spans",
+        .keys = {"source_id"},
+    });
+    return kind;
+}
+
+const store::DocumentKind& document_kind(const Claim*)
+{
+    static const store::DocumentKind kind = store::describe<Claim>({
+        .table = "claims",
+        .entity = EntityKind::CLAIM,
+        .plural = "claims",
+        .keys = {"piece_id", "script_id", "session_id", "status"},
+        .index_entry =
+            [](const Claim& claim) {
+                return projects::IndexEntry{.title = std::string(text::first_characters(claim.text, 120)),
+                                            .body = claim.text,
+                                            .project_id = {}};
+            },
+    });
+    return kind;
+}
+
+}

@@ -1,0 +1,19 @@
+#include "domain/records/clips.h"
+
+#include "core/store/document_kind.h"
+
+namespace vellamor
+{
+
+const store::DocumentKind& document_kind(const ClipCandidate*)
+{
+    static const store::DocumentKind kind = store::describe<ClipCandidate>({
+        .table = "clip_candidates",
+        .entity = EntityKind::CLIP_CANDIDATE,
+        .plural = "clip_candidates",
+        .keys = {"session_id", "status"},
+    });
+    return kind;
+}
+
+}

@@ -1,0 +1,19 @@
+#include "domain/records/edls.h"
+
+#include "core/store/document_kind.h"
+
+namespace vellamor
+{
+
+const store::DocumentKind& document_kind(const EditDecisionList*)
+{
+    static const store::DocumentKind kind = store::describe<EditDecisionList>({
+        .table = "edls",
+        .entity = EntityKind::EDL,
+        .plural = "edls",
+        .keys = {"piece_id", "session_id"},
+    });
+    return kind;
+}
+
+}

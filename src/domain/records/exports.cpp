@@ -1,0 +1,19 @@
+#include "domain/records/exports.h"
+
+#include "core/store/document_kind.h"
+
+namespace vellamor
+{
+
+const store::DocumentKind& document_kind(const ExportJob*)
+{
+    static const store::DocumentKind kind = store::describe<ExportJob>({
+        .table = "export_jobs",
+        .entity = EntityKind::EXPORT,
+        .plural = "exports",
+        .keys = {"piece_id", "batch_id"},
+    });
+    return kind;
+}
+
+}

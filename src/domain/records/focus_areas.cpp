@@ -1,0 +1,19 @@
+#include "domain/records/focus_areas.h"
+
+#include "core/store/document_kind.h"
+
+namespace vellamor
+{
+
+const store::DocumentKind& document_kind(const SearchStrategy*)
+{
+    static const store::DocumentKind kind = store::describe<SearchStrategy>({
+        .table = "search_strategies",
+        .entity = EntityKind::SEARCH_STRATEGY,
+        .plural = "search_strategies",
+        .keys = {"focus_area_id", "provider"},
+    });
+    return kind;
+}
+
+}

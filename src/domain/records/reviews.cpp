@@ -1,0 +1,19 @@
+#include "domain/records/reviews.h"
+
+#include "core/store/document_kind.h"
+
+namespace vellamor
+{
+
+const store::DocumentKind& document_kind(const ReviewEvent*)
+{
+    static const store::DocumentKind kind = store::describe<ReviewEvent>({
+        .table = "review_events",
+        .entity = EntityKind::REVIEW_EVENT,
+        .plural = "review_events",
+        .keys = {"piece_id"},
+    });
+    return kind;
+}
+
+}

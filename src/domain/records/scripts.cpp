@@ -1,0 +1,35 @@
+#include "domain/records/scripts.h"
+
+#include "core/store/document_kind.h"
+#include "core/text.h"
+
+namespace vellamor
+{
+
+std::string plain_text(const Script& script)
+{
+    std::vector<std::string_view> passages;
+    for (const Scene& scene : script.scenes)
+        for (const ScriptBlock& block : scene.blocks)
+            if (const auto passage = text::trim(block.text); !passage.empty())
+                passages.push_back(passage);
+    return text::join(passages, "\n\n");
+}
+
+const store::DocumentKind& document_kind(const Script*)
+{
+    static const store::DocumentKind kind = store::describe<Script>({
+        .table = "scripts",
+        .entity = EntityKind::SCRIPT,
+        .plural = "scripts",
+        .keys = {"project_id", "line_id", "status"},
+        .index_entry =
+            [](const Script& script) {
+                return projects::IndexEntry{
+                    .title = script.title, .body = plain_text(script), .project_id = script.project_id};
+            },
+    });
+    return kind;
+}
+
+}

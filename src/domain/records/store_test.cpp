@@ -1,0 +1,226 @@
+#include "core/store/store.h"
+#include "domain/records/documents.h"
+
+#include "core/context_fixture.h"
+#include "core/router.h"
+#include "domain/records/claims.h"
+#include "domain/records/ideas.h"
+#include "domain/records/profiles.h"
+#include "domain/records/scripts.h"
+#include "domain/records/sessions.h"
+#include "domain/records/transcripts.h"
+#include "domain/summaries.h"
+
+namespace vellamor::store
+{
+
+namespace
+{
+
+using StoreTest = ContextFixture;
+
+using Row = std::map<std::string, std::string>;
+
+Script script_with(const std::vector<std::string>& texts)
+{
+    Script script{.id = "s", .title = "Estatinas"};
+    for (const std::string& text : texts)
+        script.scenes.push_back({.blocks = {{.text = text}}});
+    return script;
+}
+
+}
+
+TEST_F(StoreTest, EveryKindFitsItsTable)
+{
+    for (const DocumentKind* kind : document_kinds()) {
+        std::vector<std::string_view> expected = {"id", "data", "created_at", "updated_at"};
+        expected.insert(expected.begin() + 1, kind->keys.begin(), kind->keys.end());
+        const auto columns =
+            context.database.query<std::string>("SELECT name FROM pragma_table_info(?)", kind->table);
+        EXPECT_TRUE(std::ranges::equal(columns, expected)) << kind->table;
+        for (const std::string_view name : kind->keys)
+            EXPECT_TRUE(std::ranges::count(kind->record.members(), name, &Member::name)) << name;
+    }
+}
+
+TEST_F(StoreTest, ASaveReplacesTheRecordAndItsKeys)
+{
+    Script script = script_with({"a"});
+    script.line_id = "l";
+    script.updated_at = "2020-01-01T00:00:00Z";
+    save(context, script);
+    const auto times = [&] {
+        return context.database
+            .query_first<std::string>("SELECT created_at || ' ' || updated_at FROM scripts WHERE id = 's'")
+            .value();
+    };
+    const std::string first = times();
+    script.line_id = {};
+    script.status = ScriptStatus::APPROVED;
+    save(context, script);
+
+    EXPECT_EQ(to_json(get<Script>(context, "s")), to_json(script));
+    EXPECT_TRUE(list_by<Script>(context, "line_id", "l").empty());
+    EXPECT_TRUE(list_by<Script>(context, "line_id", "").empty());
+    EXPECT_EQ(list_by<Script>(context, "status", "APPROVED").size(), 1);
+    EXPECT_EQ(times().substr(0, first.find(' ')), first.substr(0, first.find(' ')));
+    EXPECT_NE(times(), first);
+    EXPECT_EQ(announced(), std::vector(2, changed(EntityKind::SCRIPT, "s")));
+}
+
+TEST_F(StoreTest, WhatAFailedTransactionWroteIsNeitherFoundNorAnnounced)
+{
+    save(context, script_with({"antes"}));
+    announced();
+    EXPECT_THROW(context.database.write([&](Transaction& transaction) {
+        save(context, transaction, script_with({"después"}));
+        remove<Script>(context, transaction, "s");
+        throw AppError::cancelled();
+    }),
+                 AppError);
+    EXPECT_EQ(get<Script>(context, "s").scenes[0].blocks[0].text, "antes");
+    EXPECT_EQ(projects::search(context, {.query = "antes"}).size(), 1);
+    EXPECT_TRUE(announced().empty());
+}
+
+TEST_F(StoreTest, SearchableKindsKeepOneEntryEach)
+{
+    std::string long_text;
+    for (int index = 0; index < 130; ++index)
+        long_text += "ñ";
+    const auto check = [&](const auto& record, const std::string& title, const std::string& body) {
+        save(context, record);
+        save(context, record);
+        const auto entries = context.database.query<std::string>(
+            "SELECT title || '|' || body || '|' || COALESCE(project_id, '-') FROM search_index");
+        EXPECT_EQ(entries, std::vector{title + "|" + body});
+        using Kept = std::remove_cvref_t<decltype(record)>;
+        EXPECT_TRUE(remove<Kept>(context, record.id));
+        EXPECT_EQ(context.database.query_first<int>("SELECT count(*) FROM search_index"), 0);
+    };
+    check(RecordingSession{.id = "1", .project_id = "p", .title = "Consulta"}, "Consulta", "|p");
+    check(script_with({"  uno ", "", "   ", "dos"}), "Estatinas", "uno\n\ndos|-");
+    check(TimecodedTranscript{.id = "1", .segments = {{.text = "a "}, {.text = "b"}}}, "Transcripción",
+          "a  b|-");
+    check(SourceRecord{.id = "1", .title = "T"}, "T", "    |-");
+    check(SourceRecord{.id = "1",
+                       .title = "T",
+                       .authors = {{.family = "Gil"}, {.family = "Ruiz"}},
+                       .journal = "J",
+                       .doi = "10.1/x",
+                       .pmid = "7",
+                       .abstract_text = "A"},
+          "T", "Gil Ruiz J 10.1/x 7 A|-");
+    check(Claim{.id = "1", .text = long_text}, long_text.substr(0, 240), long_text + "|-");
+    check(Idea{.id = "1", .title = "I"}, "I", " |-");
+}
+
+TEST_F(StoreTest, OneProfileIsKeptForEachIdentity)
+{
+    EXPECT_FALSE(find<BrandProfile>(context, "i"));
+    save(context, BrandProfile{.identity_id = "i", .full_name = "Ana"});
+    save(context, BrandProfile{.identity_id = "i", .full_name = "Eva"});
+    EXPECT_EQ(find<BrandProfile>(context, "i")->full_name, "Eva");
+    EXPECT_EQ(announced().back(), changed(EntityKind::BRAND_PROFILE, "i"));
+}
+
+TEST_F(StoreTest, RemovingSaysWhetherThereWasOne)
+{
+    EXPECT_FALSE(remove<Script>(context, "s"));
+    EXPECT_TRUE(announced().empty());
+    save(context, script_with({}));
+    EXPECT_TRUE(remove<Script>(context, "s"));
+    EXPECT_FALSE(find<Script>(context, "s"));
+    EXPECT_EQ(announced(), std::vector(2, changed(EntityKind::SCRIPT, "s")));
+}
+
+TEST_F(StoreTest, ListsHaveTheLastSavedFirst)
+{
+    for (const auto* id : {"a", "c", "b", "d"})
+        save(context, Claim{.id = id});
+    context.database.execute("UPDATE claims SET updated_at = 'x' WHERE id <> 'd'");
+    std::string ids;
+    for (const Claim& claim : list_recent<Claim>(context, 3))
+        ids += claim.id;
+    EXPECT_EQ(ids, "cba");
+    EXPECT_EQ(list_recent<Claim>(context, -5).size(), 1);
+    EXPECT_EQ(list_recent<Claim>(context, 20'000).size(), 4);
+}
+
+TEST_F(StoreTest, FailuresNameTheKind)
+{
+    save(context, Claim{.id = "a", .session_id = "x' OR 1 = 1 --"});
+    EXPECT_TRUE(list_by<Claim>(context, "session_id", "' OR 1 = 1 --").empty());
+    for (const auto* key : {"Status", "status ", "id", "data", "doi", "1 = 1 OR id"}) {
+        const AppError error = failure_of([&] { list_by<Claim>(context, key, ""); });
+        EXPECT_EQ(error.code, ErrorCode::INTERNAL);
+        EXPECT_EQ(error.detail, std::string("clave no indexada en claims: ") + key);
+    }
+    EXPECT_EQ(failure_of([&] { get<Claim>(context, "b"); }).text(), "NotFound: No se ha encontrado: claim");
+
+    for (const auto* damaged : {"", "{}", "null", "{", "[1] 2"}) {
+        context.database.execute("UPDATE claims SET data = ?", damaged);
+        const AppError error = failure_of([&] { get<Claim>(context, "a"); });
+        EXPECT_EQ(error.text(), "Integrity: Un registro guardado no tiene el formato esperado.");
+        EXPECT_TRUE(error.detail->starts_with("claims: ")) << *error.detail;
+        EXPECT_EQ(failure_of([&] { list_recent<Claim>(context, 9); }).code, ErrorCode::INTEGRITY);
+    }
+}
+
+TEST_F(StoreTest, ThePageReadsEveryListedKind)
+{
+    for (const DocumentKind* kind : document_kinds())
+        kind->register_methods(router);
+    const Idea idea{.id = "a", .line_id = "l"};
+    save(context, idea);
+    save(context, Idea{.id = "b"});
+    EXPECT_EQ(router.dispatch(context, "store.idea", parse_json(R"({"id":"a"})")), to_json(idea));
+    EXPECT_EQ(
+        router.dispatch(context, "store.ideas", parse_json(R"({"key":"line_id","value":"l","limit":0})")),
+        "[" + to_json(idea) + "]");
+    // A key without a value is no filter.
+    const std::string all = router.dispatch(context, "store.ideas", parse_json(R"({"key":"nothing"})"));
+    EXPECT_EQ(from_json<std::vector<Idea>>(all).size(), 2);
+}
+
+TEST_F(StoreTest, TwoChangesAtOnceAreBothKept)
+{
+    save(context, Idea{.id = "a"});
+    {
+        std::vector<std::jthread> threads;
+        for (int index = 0; index < 20; ++index)
+            threads.emplace_back(
+                [&] { update<Idea>(context, "a", [](Idea& idea) { idea.tags.emplace_back("t"); }); });
+    }
+    EXPECT_EQ(get<Idea>(context, "a").tags.size(), 20);
+    EXPECT_EQ(failure_of([&] { update<Idea>(context, "b", [](Idea&) {}); }).code, ErrorCode::NOT_FOUND);
+}
+
+TEST_F(StoreTest, ListsCanDoWithoutWholeRecords)
+{
+    Script notes = script_with({"  ", ""});
+    notes.status = ScriptStatus::APPROVED;
+    save(context, notes);
+    const auto scripts = script_summaries(context, {.key = "status", .value = "APPROVED", .limit = {}});
+    EXPECT_EQ(to_json(scripts),
+              R"([{"id":"s","title":"Estatinas","status":"APPROVED","kind":")" +
+                  std::string(to_text(notes.kind)) +
+                  R"(","estimated_seconds":0.0,"word_count":0,"project_id":null,"updated_at":"",)"
+                  R"("notes_only":true}])");
+    save(context, script_with({"", "hola"}));
+    EXPECT_FALSE(script_summaries(context, {}).at(0).notes_only);
+
+    save(context, RecordingSession{.id = "r", .tracks = {{.synthetic = false}, {.synthetic = true}}});
+    save(context, RecordingSession{.id = "otra"});
+    save(context, TimecodedTranscript{.id = "t", .session_id = "r"});
+    const auto sessions = session_summaries(context, {.key = {}, .value = {}, .limit = 2});
+    const auto of = [&](const std::string& id) {
+        return *std::ranges::find(sessions, id, &SessionSummary::id);
+    };
+    EXPECT_EQ(of("r").tracks, 2);
+    EXPECT_TRUE(of("r").synthetic && of("r").has_transcript);
+    EXPECT_FALSE(of("otra").synthetic || of("otra").has_transcript);
+}
+
+}

@@ -1,0 +1,124 @@
+#include "domain/scripts.h"
+
+#include "core/context.h"
+#include "core/id.h"
+#include "core/store/history.h"
+#include "core/text.h"
+#include "core/time.h"
+#include "domain/projects.h"
+#include "domain/prose.h"
+#include "domain/records/profiles.h"
+
+#include <spdlog/spdlog.h>
+
+#include <algorithm>
+#include <set>
+
+namespace vellamor::scripts
+{
+
+namespace
+{
+
+constexpr std::uint16_t USUAL_PACE = 150;
+constexpr std::uint16_t SLOWEST_PACE = 80;
+constexpr std::uint16_t FASTEST_PACE = 260;
+
+bool is_blank(std::string_view text)
+{
+    return text::trim(text).empty();
+}
+
+void trim(std::string& text)
+{
+    text = std::string(text::trim(text));
+}
+
+// Says whether it had to be replaced.
+bool make_unique(std::string& id, std::set<std::string>& seen)
+{
+    const bool replace = is_blank(id) || seen.contains(id);
+    if (replace)
+        id = new_id();
+    seen.insert(id);
+    return replace;
+}
+
+}
+
+void normalize_script(Script& script)
+{
+    if (script.scenes.empty())
+        script.scenes.push_back({.id = new_id(), .title = "Escena 1"});
+    std::set<std::string> seen;
+    for (Scene& scene : script.scenes) {
+        make_unique(scene.id, seen);
+        trim(scene.title);
+        for (ScriptBlock& block : scene.blocks) {
+            // Claims were made about the block that bore the id before.
+            if (make_unique(block.id, seen))
+                block.claim_ids.clear();
+            const auto repeated = std::ranges::unique(block.source_ids);
+            block.source_ids.erase(repeated.begin(), repeated.end());
+            std::erase_if(block.pronunciation,
+                          [](const PronunciationHint& hint) { return is_blank(hint.term); });
+        }
+    }
+    trim(script.title);
+    if (script.title.empty())
+        script.title = "Guion sin título";
+}
+
+std::uint16_t speaking_pace(Transaction& transaction)
+{
+    try {
+        const auto profile =
+            store::find<BrandProfile>(transaction, projects::current_identity(transaction).id);
+        if (profile && profile->voice.pace_wpm >= SLOWEST_PACE)
+            return profile->voice.pace_wpm;
+    } catch (const AppError& failure) {
+        // An estimate is no reason to refuse somebody's text.
+        spdlog::warn("no se puede leer el ritmo de lectura: {}", failure.text());
+    }
+    return USUAL_PACE;
+}
+
+void estimate_timing(Script& script, std::uint16_t pace)
+{
+    const double words_per_minute = std::clamp(pace, SLOWEST_PACE, FASTEST_PACE);
+    script.word_count = 0;
+    script.estimated_seconds = 0;
+    for (Scene& scene : script.scenes) {
+        std::size_t words = 0;
+        std::uint64_t pauses_ms = 0;
+        for (const ScriptBlock& block : scene.blocks) {
+            if (block.kind == ScriptBlockKind::NOTE)
+                continue;
+            words += prose::words(block.text).size();
+            pauses_ms += block.pause_ms.value_or(0);
+        }
+        scene.estimated_seconds =
+            static_cast<double>(pauses_ms) / 1000 + static_cast<double>(words) * 60 / words_per_minute;
+        script.word_count += static_cast<std::uint32_t>(words);
+        script.estimated_seconds += scene.estimated_seconds;
+    }
+}
+
+void apply_rules(Transaction& transaction, Script& script)
+{
+    normalize_script(script);
+    estimate_timing(script, speaking_pace(transaction));
+}
+
+Script add(AppContext& context, Transaction& transaction, Script script, std::string_view summary)
+{
+    script.id = new_id();
+    script.version = 1;
+    script.status = ScriptStatus::DRAFT;
+    script.created_at = script.updated_at = now_rfc3339();
+    store::save(context, transaction, script);
+    store::keep_version<Script>(transaction, script.id, summary);
+    return script;
+}
+
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "core/store/store.h"
+#include "domain/records/scripts.h"
+
+// What holds for a script wherever it comes from: the writing desk, a document, a recording or a proposal.
+namespace vellamor::scripts
+{
+
+// Repairs what can be repaired and refuses nothing: afterwards there is a title and a scene, and no two
+// scenes or blocks have the same id.
+void normalize_script(Script& script);
+
+// How many words the author says in a minute.
+std::uint16_t speaking_pace(Transaction& transaction);
+
+// Durations and number of words. Notes are never spoken.
+void estimate_timing(Script& script, std::uint16_t pace);
+
+// All of the above, for whatever was written or changed.
+void apply_rules(Transaction& transaction, Script& script);
+
+// Stores a new script with its first version, under an id of its own. What else belongs to it goes into the
+// same transaction.
+Script add(AppContext& context, Transaction& transaction, Script script, std::string_view summary);
+
+}

@@ -1,0 +1,63 @@
+#include "domain/sessions/timeline.h"
+
+#include "domain/time_ranges.h"
+
+#include <algorithm>
+
+namespace vellamor::sessions
+{
+
+std::int64_t media_end_ns(const RecordingSession& session)
+{
+    std::int64_t end = 0;
+    for (const Track& track : session.tracks)
+        if (track.kind != TrackKind::CLICKS)
+            for (const Segment& segment : track.segments)
+                end = std::max(end, segment.end_ns);
+    return end;
+}
+
+std::int64_t recorded_ns(const std::vector<TimeRange>& pauses, std::int64_t end_ns)
+{
+    const std::int64_t end = std::max<std::int64_t>(end_ns, 0);
+    std::int64_t recorded = end;
+    for (const TimeRange& pause : pauses) {
+        const std::int64_t from = std::clamp<std::int64_t>(pause.start_ns, 0, end);
+        const std::int64_t to = std::clamp(pause.end_ns, from, end);
+        recorded -= std::min(to - from, recorded);
+    }
+    return recorded;
+}
+
+std::vector<TimeRange> recorded_ranges(const Track& track)
+{
+    constexpr std::int64_t SHORTEST_GAP = 100'000'000;
+    std::vector<TimeRange> recorded;
+    for (const Segment& segment : track.segments)
+        recorded.push_back({segment.start_ns, segment.end_ns + SHORTEST_GAP});
+    recorded = ranges::merge(std::move(recorded));
+    for (TimeRange& range : recorded)
+        range.end_ns -= SHORTEST_GAP;
+    return recorded;
+}
+
+bool has_picture(const Track& track)
+{
+    return track.kind == TrackKind::CAMERA || track.kind == TrackKind::SCREEN;
+}
+
+const Track* audio_track(const RecordingSession& session)
+{
+    const auto first = [&](const auto& wanted) {
+        const auto found = std::ranges::find_if(
+            session.tracks, [&](const Track& track) { return !track.segments.empty() && wanted(track); });
+        return found == session.tracks.end() ? nullptr : &*found;
+    };
+    if (const auto* track = first([](const Track& track) { return track.kind == TrackKind::MICROPHONE; }))
+        return track;
+    if (const auto* track = first([](const Track& track) { return track.kind == TrackKind::SYSTEM_AUDIO; }))
+        return track;
+    return first([](const Track& track) { return has_picture(track) && track.sample_rate.has_value(); });
+}
+
+}

@@ -1,0 +1,116 @@
+#include "domain/spoken/phrases.h"
+
+#include <algorithm>
+
+namespace vellamor::spoken
+{
+
+namespace
+{
+
+constexpr std::string_view negations[] = {"no",      "nunca",   "jamas", "ni",   "tampoco", "ningun",
+                                          "ninguna", "ninguno", "nadie", "nada", "sin"};
+constexpr std::string_view conditions[] = {
+    "si",          "salvo",       "excepto",      "siempre que",      "solo si",         "solo en",
+    "solo cuando", "a menos que", "a no ser que", "en caso de",       "cuando",          "mientras",
+    "unicamente",  "depende",     "aunque",       "con la excepcion", "siempre y cuando"};
+constexpr std::string_view condition_words[] = {"si",     "solo",    "salvo",    "cuando",
+                                                "aunque", "excepto", "mientras", "unicamente"};
+constexpr std::string_view number_words[] = {
+    "uno",    "dos",     "tres",     "cuatro",    "cinco", "seis",  "siete", "ocho",   "nueve", "diez",
+    "veinte", "treinta", "cuarenta", "cincuenta", "cien",  "mitad", "doble", "triple", "tercio"};
+constexpr std::string_view risk_words[] = {"por ciento",   "de cada",    "veces",      "riesgo",
+                                           "probabilidad", "mortalidad", "incidencia", "prevalencia",
+                                           "doble",        "triple",     "mitad"};
+constexpr std::string_view nuance_openings[] = {
+    "pero",    "sin embargo", "aunque",      "salvo",       "excepto",    "siempre que",      "solo si",
+    "solo en", "a menos que", "no obstante", "eso si",      "ahora bien", "con la excepcion", "ojo",
+    "cuidado", "esto no",     "eso no",      "no en todos", "no siempre", "la excepcion"};
+constexpr std::string_view reference_openings[] = {
+    "esto",       "eso",         "este efecto",   "ese efecto", "esta",
+    "esa",        "en ese caso", "en esos casos", "en ellos",   "en ellas",
+    "ademas",     "tambien",     "lo mismo",      "y",          "o",
+    "es decir",   "dicho",       "como decia",    "lo segundo", "el segundo",
+    "la segunda", "otro",        "otra",          "lo otro",    "tampoco"};
+constexpr std::string_view conclusion_openings[] = {
+    "por tanto",      "por lo tanto",     "por eso",         "por ello",
+    "asi que",        "en conclusion",    "en resumen",      "en definitiva",
+    "de ahi que",     "por consiguiente", "en consecuencia", "entonces",
+    "como resultado", "por esta razon",   "por ese motivo",  "conclusion"};
+constexpr std::string_view relative_effects[] = {
+    "riesgo relativo", "reduce un",   "reduce el riesgo", "reduccion relativa", "el doble",     "el triple",
+    "veces mas",       "veces menos", "por ciento menos", "por ciento mas",     "menos riesgo", "mas riesgo",
+    "hazard",          "odds"};
+constexpr std::string_view absolute_data[] = {"riesgo absoluto",
+                                              "reduccion absoluta",
+                                              "terminos absolutos",
+                                              "de cada",
+                                              "puntos porcentuales",
+                                              "intervalo de confianza",
+                                              "nnt",
+                                              "numero necesario",
+                                              "en total",
+                                              "pasa de",
+                                              "pasa del"};
+
+// Where the phrase stands as whole words.
+bool contains(std::string_view text, std::string_view phrase)
+{
+    for (std::size_t at = text.find(phrase); at != std::string_view::npos; at = text.find(phrase, at + 1)) {
+        const std::size_t end = at + phrase.size();
+        if ((at == 0 || text[at - 1] == ' ') && (end == text.size() || text[end] == ' '))
+            return true;
+    }
+    return false;
+}
+
+}
+
+const Phrases NEGATIONS = negations;
+const Phrases CONDITIONS = conditions;
+const Phrases CONDITION_WORDS = condition_words;
+const Phrases NUMBER_WORDS = number_words;
+const Phrases NUANCE_OPENINGS = nuance_openings;
+const Phrases REFERENCE_OPENINGS = reference_openings;
+const Phrases CONCLUSION_OPENINGS = conclusion_openings;
+const Phrases RELATIVE_EFFECTS = relative_effects;
+const Phrases ABSOLUTE_DATA = absolute_data;
+
+std::size_t count_phrases(std::string_view normalized, Phrases phrases)
+{
+    return static_cast<std::size_t>(std::ranges::count_if(
+        phrases, [&](std::string_view phrase) { return contains(normalized, phrase); }));
+}
+
+bool contains_phrase(std::string_view normalized, Phrases phrases)
+{
+    return std::ranges::any_of(phrases,
+                               [&](std::string_view phrase) { return contains(normalized, phrase); });
+}
+
+std::optional<std::string_view> opening_phrase(std::string_view normalized, Phrases phrases)
+{
+    for (const std::string_view phrase : phrases)
+        if (normalized.starts_with(phrase) &&
+            (normalized.size() == phrase.size() || normalized[phrase.size()] == ' '))
+            return phrase;
+    return {};
+}
+
+bool is_one_of(std::string_view folded, Phrases phrases)
+{
+    return std::ranges::find(phrases, folded) != phrases.end();
+}
+
+bool has_digit(std::string_view text)
+{
+    return text.find_first_of("0123456789") != std::string_view::npos;
+}
+
+bool tells_quantity(std::string_view text, std::string_view normalized)
+{
+    return (has_digit(text) || contains_phrase(normalized, number_words)) &&
+           (text.find('%') != std::string_view::npos || contains_phrase(normalized, risk_words));
+}
+
+}

@@ -1,0 +1,362 @@
+#include "domain/spoken/safety.h"
+
+#include "core/text.h"
+#include "domain/spoken/fillers.h"
+#include "domain/spoken/phrases.h"
+#include "domain/spoken_text.h"
+#include "domain/time_ranges.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+namespace vellamor::spoken
+{
+
+namespace
+{
+
+using Segments = std::vector<TranscriptSegment>;
+
+// What follows after a longer pause is another thought.
+constexpr std::int64_t NEAR = 4'000'000'000;
+
+constexpr std::string_view NEGATION = "CUT_NEGATION";
+constexpr std::string_view RISK = "CUT_RISK_ESTIMATE";
+constexpr std::string_view CONDITION = "CUT_CONDITION";
+
+std::string quote(std::string_view text)
+{
+    const std::string_view start = text::first_characters(text, 90);
+    return fmt::format("«{}{}»", start, start.size() < text.size() ? "…" : "");
+}
+
+TimeRange range_of(const TranscriptSegment& segment)
+{
+    return {segment.start_ns, segment.end_ns};
+}
+
+std::string word_text(const TranscriptSegment& segment)
+{
+    std::vector<std::string_view> texts;
+    for (const Word& word : segment.words)
+        texts.push_back(word.text);
+    return text::join(texts, " ");
+}
+
+// What a cut may take only if it is said again.
+struct Loss {
+    std::string_view rule;
+    std::string_view kind;
+};
+
+std::optional<Loss> loss_of_part(const TranscriptSegment& segment)
+{
+    const std::string words = word_text(segment);
+    const std::string folded = normalize(words);
+    if (contains_phrase(folded, NEGATIONS))
+        return Loss{NEGATION, "una negación"};
+    if (tells_quantity(words, folded))
+        return Loss{RISK, "una cifra o estimación de riesgo"};
+    if (contains_phrase(folded, CONDITIONS))
+        return Loss{CONDITION, "una condición"};
+    return {};
+}
+
+std::optional<Loss> loss_of_word(std::string_view word)
+{
+    const std::string folded = fold(word);
+    if (is_one_of(folded, NEGATIONS))
+        return Loss{NEGATION, "una negación"};
+    if (has_digit(word) || word.find('%') != std::string_view::npos)
+        return Loss{RISK, "una cifra"};
+    if (is_one_of(folded, CONDITION_WORDS))
+        return Loss{CONDITION, "una condición"};
+    return {};
+}
+
+// The words of a sentence that a clip shows, and those of them that cuts take out.
+class ShownSentence
+{
+public:
+    ShownSentence(const TranscriptSegment& segment, const TimeRange& clip,
+                  const std::vector<TimeRange>& removed)
+    {
+        std::string_view previous;
+        for (const Word& word : segment.words) {
+            if (lies_in(word, clip)) {
+                const bool is_removed = std::ranges::any_of(
+                    removed, [&](const TimeRange& range) { return lies_in(word, range); });
+                std::string said = is_hesitation(word.text, previous) ? "" : fold(word.text);
+                if (word.text.find('%') != std::string::npos)
+                    said += '%';
+                words.push_back({&word, std::move(said), is_removed});
+            }
+            previous = word.text;
+        }
+    }
+
+    bool goes_whole() const
+    {
+        return std::ranges::all_of(words, [](const ShownWord& word) { return word.is_removed; });
+    }
+
+    // The gravest thing that the range takes out for good.
+    std::optional<Loss> loss_by(const TimeRange& range) const
+    {
+        std::optional<Loss> gravest;
+        for (std::size_t index = 0; index < words.size(); ++index) {
+            if (!lies_in(*words[index].word, range))
+                continue;
+            const auto loss = loss_of_word(words[index].word->text);
+            if (loss && (!gravest || weight(*loss) > weight(*gravest)) && !is_said_again(index))
+                gravest = loss;
+        }
+        return gravest;
+    }
+
+    std::string removed_by(const TimeRange& range) const
+    {
+        std::vector<std::string_view> texts;
+        for (const ShownWord& shown : words)
+            if (lies_in(*shown.word, range))
+                texts.push_back(shown.word->text);
+        return text::join(texts, " ");
+    }
+
+private:
+    struct ShownWord {
+        const Word* word;
+        std::string said;
+        bool is_removed;
+    };
+
+    static int weight(const Loss& loss) { return loss.rule == NEGATION ? 3 : loss.rule == RISK ? 2 : 1; }
+
+    // Whether all that is cut out around the word, or one or several repetitions of it, is left right before
+    // or behind the gap.
+    bool is_said_again(std::size_t index) const
+    {
+        const auto is_removed = [&](std::size_t at) { return words[at].is_removed; };
+        std::size_t start = index;
+        while (start > 0 && is_removed(start - 1))
+            --start;
+        std::size_t end = index + 1;
+        while (end < words.size() && is_removed(end))
+            ++end;
+        std::size_t before = start;
+        while (before > 0 && !is_removed(before - 1))
+            --before;
+        std::size_t behind = end;
+        while (behind < words.size() && !is_removed(behind))
+            ++behind;
+
+        const auto cut = said(start, end);
+        auto next = said(end, behind);
+        auto last = said(before, start);
+        if (repeats(cut, next))
+            return true;
+        std::ranges::reverse(last);
+        return repeats({cut.rbegin(), cut.rend()}, last);
+    }
+
+    std::vector<std::string_view> said(std::size_t start, std::size_t end) const
+    {
+        std::vector<std::string_view> found;
+        for (; start < end; ++start)
+            if (!words[start].said.empty())
+                found.push_back(words[start].said);
+        return found;
+    }
+
+    static bool repeats(const std::vector<std::string_view>& cut, const std::vector<std::string_view>& kept)
+    {
+        for (std::size_t length = 1; length <= std::min(cut.size(), kept.size()); ++length) {
+            if (cut.size() % length != 0)
+                continue;
+            bool is_same = true;
+            for (std::size_t index = 0; index < cut.size() && is_same; ++index)
+                is_same = cut[index] == kept[index % length];
+            if (is_same)
+                return true;
+        }
+        return false;
+    }
+
+    std::vector<ShownWord> words;
+};
+
+class SafetyCheck
+{
+public:
+    SafetyCheck(const Segments& segments, const TimeRange& clip, const std::vector<TimeRange>& removed)
+        : segments(segments), clip(clip), removed(removed), touched(touched_segments(segments, clip))
+    {
+        std::vector<std::string_view> texts;
+        for (const TouchedSegment& shown : touched)
+            texts.push_back(shown.segment->text);
+        said = normalize(text::join(texts, " "));
+    }
+
+    EditorialSafety check()
+    {
+        if (touched.empty()) {
+            add("EMPTY_CLIP", clip, false,
+                "El intervalo no contiene ninguna palabra transcrita: no puede comprobarse su sentido.");
+        } else {
+            check_parted();
+            check_following();
+            check_ending();
+            check_opening();
+            check_inner_cuts();
+        }
+        safety.passed = std::ranges::none_of(safety.issues, &SafetyIssue::blocking);
+        return std::move(safety);
+    }
+
+private:
+    void add(std::string_view rule, const TimeRange& range, bool blocking, std::string message)
+    {
+        safety.issues.push_back({std::string(rule), std::move(message), range, blocking});
+    }
+
+    void check_parted()
+    {
+        for (const TouchedSegment& shown : touched) {
+            if (shown.is_whole)
+                continue;
+            const TranscriptSegment& segment = *shown.segment;
+            if (const auto loss = loss_of_part(segment))
+                add(loss->rule, range_of(segment), true,
+                    fmt::format("El corte parte una frase que contiene {}: {}. Incluye la frase completa o "
+                                "exclúyela entera.",
+                                loss->kind, quote(segment.text)));
+            else
+                add("CUT_MID_SENTENCE", range_of(segment), false,
+                    fmt::format("El corte parte una frase por la mitad: {}. Revisa que se entienda.",
+                                quote(segment.text)));
+        }
+    }
+
+    void check_following()
+    {
+        const auto next =
+            std::find_if(segments.begin() + static_cast<std::ptrdiff_t>(touched.back().index) + 1,
+                         segments.end(), has_words);
+        if (next == segments.end() || next->start_ns - touched.back().segment->end_ns >= NEAR)
+            return;
+        const std::string text = normalize(next->text);
+        if (const auto marker = opening_phrase(text, NUANCE_OPENINGS))
+            add(CONDITION, range_of(*next), true,
+                fmt::format(
+                    "La frase siguiente matiza lo dicho («{}…») y queda fuera del clip: {}. Inclúyela para "
+                    "no cambiar el mensaje.",
+                    *marker, quote(next->text)));
+        if (contains_phrase(said, RELATIVE_EFFECTS) && contains_phrase(text, ABSOLUTE_DATA))
+            add(RISK, range_of(*next), true,
+                fmt::format("El clip da un efecto relativo y deja fuera la frase con el dato absoluto o su "
+                            "incertidumbre: {}.",
+                            quote(next->text)));
+    }
+
+    void check_ending()
+    {
+        const TranscriptSegment& last = *touched.back().segment;
+        if (touched.back().is_whole && !ends_sentence(last.text))
+            add("UNFINISHED_ENDING", range_of(last), false,
+                fmt::format("El clip termina en una frase que no parece cerrada: {}.", quote(last.text)));
+    }
+
+    void check_opening()
+    {
+        const auto start = segments.begin() + static_cast<std::ptrdiff_t>(touched.front().index);
+        const auto previous = std::find_if(std::make_reverse_iterator(start), segments.rend(), has_words);
+        if (previous == segments.rend())
+            return;
+        const std::string text = normalize(start->text);
+        if (const auto conclusion = opening_phrase(text, CONCLUSION_OPENINGS))
+            add("ORPHAN_CONCLUSION", range_of(*start), true,
+                fmt::format(
+                    "El clip empieza con una conclusión («{}…») sin la explicación que la sostiene: {}.",
+                    *conclusion, quote(start->text)));
+        else if (const auto nuance = opening_phrase(text, NUANCE_OPENINGS))
+            add(CONDITION, range_of(*start), true,
+                fmt::format("El clip empieza con un matiz («{}…») de algo que queda fuera: {}.", *nuance,
+                            quote(start->text)));
+        else if (const auto reference = opening_phrase(text, REFERENCE_OPENINGS))
+            add("ORPHAN_REFERENCE", range_of(*start), false,
+                fmt::format(
+                    "El clip empieza remitiendo a algo anterior («{}…»): {}. Comprueba que se entienda solo.",
+                    *reference, quote(start->text)));
+
+        if (start->start_ns - previous->end_ns < NEAR && contains_phrase(said, RELATIVE_EFFECTS) &&
+            contains_phrase(normalize(previous->text), ABSOLUTE_DATA) &&
+            !contains_phrase(said, ABSOLUTE_DATA))
+            add(RISK, range_of(*previous), true,
+                fmt::format(
+                    "El clip da un efecto relativo y deja fuera la frase anterior con el dato absoluto: {}.",
+                    quote(previous->text)));
+    }
+
+    void check_inner_cuts()
+    {
+        for (const TimeRange& cut : removed) {
+            if (!ranges::overlap(cut, clip))
+                continue;
+            for (const TouchedSegment& shown : touched) {
+                // Of a long talk with all its silences cut, each cut concerns one or two sentences.
+                const auto& words = shown.segment->words;
+                if (words.front().start_ns >= cut.end_ns || words.back().end_ns < cut.start_ns)
+                    continue;
+                const ShownSentence sentence(*shown.segment, clip, removed);
+                const auto loss = sentence.goes_whole() ? std::nullopt : sentence.loss_by(cut);
+                if (loss)
+                    add(loss->rule, cut, true,
+                        fmt::format("Un corte interno elimina {} («{}») de la frase {}. Deshaz ese corte o "
+                                    "elimina la "
+                                    "frase entera.",
+                                    loss->kind, sentence.removed_by(cut), quote(shown.segment->text)));
+            }
+        }
+    }
+
+    static bool has_words(const TranscriptSegment& segment) { return !segment.words.empty(); }
+
+    const Segments& segments;
+    const TimeRange& clip;
+    const std::vector<TimeRange>& removed;
+    const std::vector<TouchedSegment> touched;
+    std::string said;
+    EditorialSafety safety;
+};
+
+}
+
+bool lies_in(const Word& word, const TimeRange& range)
+{
+    return ranges::contains(range, ranges::midpoint({word.start_ns, word.end_ns}));
+}
+
+std::vector<TouchedSegment> touched_segments(const Segments& segments, const TimeRange& range)
+{
+    std::vector<TouchedSegment> touched;
+    for (std::size_t index = 0; index < segments.size(); ++index) {
+        const auto& words = segments[index].words;
+        // They stand in the order of time, and most sentences of a talk are far away.
+        if (words.empty() || words.front().start_ns >= range.end_ns || words.back().end_ns < range.start_ns)
+            continue;
+        const auto inside = static_cast<std::size_t>(
+            std::ranges::count_if(words, [&](const Word& word) { return lies_in(word, range); }));
+        if (inside > 0)
+            touched.push_back({&segments[index], index, inside == words.size()});
+    }
+    return touched;
+}
+
+EditorialSafety check_safety(const Segments& segments, const TimeRange& range,
+                             const std::vector<TimeRange>& removed)
+{
+    return SafetyCheck(segments, range, removed).check();
+}
+
+}

@@ -1,0 +1,56 @@
+#include "domain/timeline/reading.h"
+
+#include "domain/time_ranges.h"
+
+#include <algorithm>
+
+namespace vellamor::timeline
+{
+
+bool is_picture(EdlTrackKind kind)
+{
+    return kind == EdlTrackKind::VIDEO || kind == EdlTrackKind::SCREEN || kind == EdlTrackKind::WEBCAM;
+}
+
+std::int64_t duration_ns(const EditDecisionList& edl)
+{
+    std::int64_t end = 0;
+    for (const auto& media : items<MediaItem>(edl, Hidden::INCLUDED))
+        end = std::max(end, media.item.timeline.end_ns);
+    return end;
+}
+
+std::vector<Stretch> stretches(const EditDecisionList& edl)
+{
+    std::vector<Stretch> found;
+    for (const EdlTrackKind kind :
+         {EdlTrackKind::AUDIO, EdlTrackKind::VIDEO, EdlTrackKind::SCREEN, EdlTrackKind::WEBCAM}) {
+        const auto track = std::ranges::find(edl.tracks, kind, &EdlTrack::kind);
+        if (track == edl.tracks.end())
+            continue;
+        for (const EdlItem& item : track->items)
+            if (const auto* media = std::get_if<MediaItem>(&item.kind); media && item.enabled)
+                found.push_back({media->source, item.timeline});
+        if (!found.empty())
+            break;
+    }
+    return found;
+}
+
+std::optional<std::int64_t> piece_time(const std::vector<Stretch>& stretches, std::int64_t session_time)
+{
+    for (const Stretch& stretch : stretches)
+        if (ranges::contains(stretch.source, session_time))
+            return session_time - stretch.source.start_ns + stretch.timeline.start_ns;
+    return {};
+}
+
+std::optional<std::int64_t> session_time(const std::vector<Stretch>& stretches, std::int64_t piece_time)
+{
+    for (const Stretch& stretch : stretches)
+        if (ranges::contains(stretch.timeline, piece_time))
+            return piece_time - stretch.timeline.start_ns + stretch.source.start_ns;
+    return {};
+}
+
+}
