@@ -15,7 +15,7 @@ struct StillTime {
 };
 
 // By the items' ids, of those that a crossfade joins. The page works it out in the same way
-// (ui/src/features/timeline); cases.json holds both to it.
+// (ui/src/views/montaje/list); cases.json holds both to it.
 std::map<std::string, StillTime> crossfades(const EditDecisionList& edl);
 
 }

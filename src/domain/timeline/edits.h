@@ -3,7 +3,7 @@
 #include "domain/records/edls.h"
 
 // Changes of a list in memory; whoever keeps the result validates and stores it. The page cuts, inserts and
-// splits in the same way (ui/src/features/timeline); cases.json holds both to it.
+// splits in the same way (ui/src/views/montaje/list); cases.json holds both to it.
 //
 // No change leaves a picture or sound that lasts less than a tenth of a second.
 namespace vellamor::timeline

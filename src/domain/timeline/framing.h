@@ -5,7 +5,7 @@
 
 // How a recorded picture stands in the frame of a piece. Each format frames it anew, so what lies on a
 // picture is carried through it: from the frame of the list into the picture, and from there into another
-// frame. The page works it out in the same way (ui/src/features/timeline); cases.json holds both to it.
+// frame. The page works it out in the same way (ui/src/views/montaje/list); cases.json holds both to it.
 namespace vellamor::timeline
 {
 

@@ -3,7 +3,7 @@
 #include "domain/records/edl_items.h"
 
 // Values that change over the time of a piece. The page works them out in the same way
-// (ui/src/features/timeline); cases.json holds both to it.
+// (ui/src/views/montaje/list); cases.json holds both to it.
 namespace vellamor::timeline
 {
 

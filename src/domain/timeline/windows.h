@@ -3,7 +3,7 @@
 #include "domain/records/edls.h"
 
 // What a zoom shows, a mask hides, a region highlights and a transition takes. The page works them out in the
-// same way (ui/src/features/timeline); cases.json holds both to it.
+// same way (ui/src/views/montaje/list); cases.json holds both to it.
 namespace vellamor::timeline
 {
 

@@ -1,7 +1,6 @@
 import { useMemo, useState } from "react";
 import { flushSync } from "react-dom";
 import type { Script, ScriptComment } from "../../api/contracts";
-import { Sheet } from "../../features/sheet/Sheet";
 import { SourcePicker } from "../../features/sources/SourcePicker";
 import type { BoundCommand } from "../../hooks/commands";
 import { useKept } from "../../hooks/useKept";
@@ -15,6 +14,7 @@ import { type Desk, DeskContext, type TabName, useDesk, useSelection } from "./d
 import { HeaderActions, ScriptState, Title } from "./Header";
 import { COMMENT_FIELD } from "./panel/Comments";
 import { Panel } from "./panel/Panel";
+import { Sheet } from "./sheet/Sheet";
 import { Tools } from "./Tools";
 import { type OpenScriptState, useOpenScript } from "./useOpenScript";
 import { useScriptActions } from "./useScriptActions";

@@ -1,8 +1,8 @@
 import { createContext, type RefObject, useContext, useRef } from "react";
 import { type StoreApi, useStore } from "zustand";
 import type { Script, ScriptComment } from "../../api/contracts";
-import type { SheetHandle, SheetSelection } from "../../features/sheet/types";
 import { isSame } from "../../hooks/merge";
+import type { SheetHandle, SheetSelection } from "./sheet/types";
 
 export type TabName = "bloque" | "analisis" | "salidas" | "versiones" | "comentarios";
 

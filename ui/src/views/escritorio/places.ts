@@ -1,5 +1,5 @@
 import type { Script } from "../../api/contracts";
-import type { SheetPlace } from "../../features/sheet/types";
+import type { SheetPlace } from "./sheet/types";
 
 const GAP = "\n\n";
 

@@ -2,10 +2,10 @@ import { useEffect, useRef, useState } from "react";
 import { createStore } from "zustand/vanilla";
 import type { Script, ScriptComment } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
-import type { SheetHandle, SheetPlace, SheetSelection } from "../../features/sheet/types";
 import { isSame } from "../../hooks/merge";
 import { useDocument } from "../../hooks/useDocument";
 import { useMethod } from "../../hooks/useMethod";
+import type { SheetHandle, SheetPlace, SheetSelection } from "./sheet/types";
 
 const noComments: ScriptComment[] = [];
 

@@ -1,5 +1,5 @@
 import type { AssistantOpKind, AssistantProposal, EditDecisionList, TimeRange } from "../../../api/contracts";
-import { heardIn } from "../../../features/timeline/speech";
+import { heardIn } from "../list/speech";
 
 export type ProposalGroup = { id: string; label: string; kinds: AssistantOpKind[]; hint: string };
 

@@ -1,18 +1,10 @@
 import type { TimeRange } from "../../../api/contracts";
-import { cutsOf, move, moveItem } from "../../../features/timeline/arrange";
-import { cut, split } from "../../../features/timeline/edits";
-import {
-    findItem,
-    itemsOf,
-    newItem,
-    stretchFrom,
-    withItem,
-    withNewItem,
-    withoutItem,
-} from "../../../features/timeline/items";
 import { notify } from "../../../hooks/notify";
 import { formatDuration } from "../../../kit/format";
 import type { PlayerControl } from "../../../kit/playerControl";
+import { cutsOf, move, moveItem } from "../list/arrange";
+import { cut, split } from "../list/edits";
+import { findItem, itemsOf, newItem, stretchFrom, withItem, withNewItem, withoutItem } from "../list/items";
 import { markedStretch, select, useCursor } from "./cursor";
 import type { OpenList } from "./openList";
 import { say } from "./say";

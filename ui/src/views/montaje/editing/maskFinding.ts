@@ -1,6 +1,6 @@
 import type { EditDecisionList, EdlItem, EdlTrack, MaskProposal } from "../../../api/contracts";
 import { RpcError, rpc } from "../../../api/rpc";
-import { withNewItem } from "../../../features/timeline/items";
+import { withNewItem } from "../list/items";
 import type { OpenList } from "./openList";
 
 function failure(message: string, recovery?: string) {

@@ -1,11 +1,11 @@
 import { useEffect, useMemo } from "react";
 import type { EditDecisionList } from "../../../api/contracts";
 import { type RpcError, rpc } from "../../../api/rpc";
-import { hasMaterial } from "../../../features/timeline/arrange";
-import { markUnseenMasks } from "../../../features/timeline/review";
 import { notify } from "../../../hooks/notify";
 import { useDocument } from "../../../hooks/useDocument";
 import type { SaveState } from "../../../kit/SaveMark";
+import { hasMaterial } from "../list/arrange";
+import { markUnseenMasks } from "../list/review";
 import { openCursor } from "./cursor";
 
 // Each save is a version that the user can go back to, so typing must not make hundreds. What is ten seconds old is

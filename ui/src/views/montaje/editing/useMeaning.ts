@@ -1,9 +1,9 @@
 import { useEffect, useRef } from "react";
 import type { EditDecisionList, SafetyIssue } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
-import { takenFrom } from "../../../features/timeline/speech";
 import { isSame } from "../../../hooks/merge";
 import { dismissNotice, notify } from "../../../hooks/notify";
+import { takenFrom } from "../list/speech";
 import type { OpenList } from "./openList";
 
 type Taken = ReturnType<typeof takenFrom>;

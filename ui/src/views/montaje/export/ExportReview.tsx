@@ -1,10 +1,10 @@
 import type { ExportReviewFinding, RecordingSession } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { ExportReviewPanel } from "../../../features/privacy/ExportReviewPanel";
-import { masksForExport } from "../../../features/timeline/findingMasks";
 import { notify } from "../../../hooks/notify";
 import { maskFinding } from "../editing/maskFinding";
 import { useOpenList } from "../editing/openList";
+import { masksForExport } from "../list/findingMasks";
 
 type Props = { session: RecordingSession; pieceId: string; edlId: string };
 

@@ -1,10 +1,10 @@
 import { useMemo } from "react";
-import { needsReview } from "../../../features/timeline/names";
 import { formatDuration } from "../../../kit/format";
 import { Icon } from "../../../kit/Icon";
 import { names } from "../../../kit/names";
 import { VirtualList } from "../../../kit/VirtualList";
 import { select } from "../editing/cursor";
+import { needsReview } from "../list/names";
 import type { InspectorProps } from "./Inspector";
 import { iconOf, longName } from "./names";
 

@@ -1,12 +1,12 @@
 import { useRef } from "react";
 import type { EdlItem, EdlTrack, SessionOverview } from "../../../api/contracts";
-import { findItem } from "../../../features/timeline/items";
 import { useKept } from "../../../hooks/useKept";
 import type { PlayerControl } from "../../../kit/playerControl";
 import { SidePanel } from "../../../kit/SplitPane";
 import { TabPanel, Tabs } from "../../../kit/Tabs";
 import { select, useCursor } from "../editing/cursor";
 import type { OpenList } from "../editing/openList";
+import { findItem } from "../list/items";
 import { Add } from "./Add";
 import { Elements } from "./Elements";
 import { keepFocus, useHandedFocus } from "./handFocus";

@@ -1,12 +1,12 @@
 import type { EdlItem, EdlItemKind, EdlTrack } from "../../../api/contracts";
-import { type Edge, stretchItem, trim } from "../../../features/timeline/arrange";
-import { withItem, withoutItem } from "../../../features/timeline/items";
 import { Button } from "../../../kit/Button";
 import { Notice } from "../../../kit/Notice";
 import { TimecodeField } from "../../../kit/TimecodeField";
 import { Switch } from "../../../kit/Toggle";
 import { select } from "../editing/cursor";
 import { say } from "../editing/say";
+import { type Edge, stretchItem, trim } from "../list/arrange";
+import { withItem, withoutItem } from "../list/items";
 import type { InspectorProps } from "./Inspector";
 import { MediaControls } from "./MediaControls";
 import { MaskControls, RegionControls, ZoomControls } from "./PlaceControls";

@@ -1,9 +1,9 @@
 import type { MediaShape, NormRect } from "../../../api/contracts";
-import { type Framed, withMedia } from "../../../features/timeline/keying";
 import { Range, Select } from "../../../kit/Field";
 import { Switch } from "../../../kit/Toggle";
 import { optionsOf } from "../../../labels/labels";
 import { useCursor } from "../editing/cursor";
+import { type Framed, withMedia } from "../list/keying";
 import type { ControlsOf } from "./ItemControls";
 import { RectFields } from "./RectFields";
 

@@ -3,7 +3,6 @@ import type { Job, PrivacyFinding, SessionOverview, Track } from "../../../api/c
 import { rpc } from "../../../api/rpc";
 import { FindingList } from "../../../features/privacy/FindingList";
 import { useFindings } from "../../../features/privacy/findings";
-import { isMasked, masksForRecording, usesOf } from "../../../features/timeline/findingMasks";
 import { isActive } from "../../../hooks/jobs";
 import { useAction } from "../../../hooks/useAction";
 import { useJob } from "../../../hooks/useJob";
@@ -14,6 +13,7 @@ import { Loaded } from "../../../kit/Loaded";
 import { Progress } from "../../../kit/Progress";
 import { trackKinds } from "../../../labels/recording";
 import { maskFinding } from "../editing/maskFinding";
+import { isMasked, masksForRecording, usesOf } from "../list/findingMasks";
 import type { InspectorProps } from "./Inspector";
 
 function stateOf(scan: Job | undefined, found: number) {

@@ -1,13 +1,13 @@
 import type { Keyframe, MaskEffect, NormRect } from "../../../api/contracts";
-import { withValue } from "../../../features/timeline/keying";
-import { largestValue, valueAt } from "../../../features/timeline/keys";
-import { isBesideFrame } from "../../../features/timeline/windows";
 import { ColorField } from "../../../kit/ColorField";
 import { Range, Select } from "../../../kit/Field";
 import { Notice } from "../../../kit/Notice";
 import { NumberField } from "../../../kit/NumberField";
 import { Checkbox, Switch } from "../../../kit/Toggle";
 import { optionsOf } from "../../../labels/labels";
+import { withValue } from "../list/keying";
+import { largestValue, valueAt } from "../list/keys";
+import { isBesideFrame } from "../list/windows";
 import type { ControlsOf } from "./ItemControls";
 import { Keys } from "./Keys";
 import { effects } from "./names";

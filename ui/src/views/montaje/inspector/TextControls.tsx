@@ -1,8 +1,8 @@
-import { itemsOf } from "../../../features/timeline/items";
 import { Select } from "../../../kit/Field";
 import { ParsedField } from "../../../kit/ParsedField";
 import { Switch } from "../../../kit/Toggle";
 import { select } from "../editing/cursor";
+import { itemsOf } from "../list/items";
 import { anything, isCardBody, isHeading, isSubtitle, isText, readStressed } from "./checks";
 import type { ControlsOf } from "./ItemControls";
 import { titleStyles } from "./names";

@@ -6,9 +6,9 @@ import type {
     Keyframe,
     TimeRange,
 } from "../../../api/contracts";
-import { cutsOf } from "../../../features/timeline/arrange";
-import { newItem, stretchFrom } from "../../../features/timeline/items";
 import type { IconName } from "../../../kit/icons";
+import { cutsOf } from "../list/arrange";
+import { newItem, stretchFrom } from "../list/items";
 
 const SECOND = 1_000_000_000;
 const RAMP = 350_000_000;

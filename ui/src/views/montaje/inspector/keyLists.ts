@@ -1,5 +1,5 @@
 import type { Easing, EdlItemKind, Keyframe } from "../../../api/contracts";
-import { valueAt } from "../../../features/timeline/keys";
+import { valueAt } from "../list/keys";
 
 export type Keyed = Extract<EdlItemKind, { type: "MASK" | "REGION_HIGHLIGHT" | "ZOOM" }>;
 

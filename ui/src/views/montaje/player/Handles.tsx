@@ -1,9 +1,9 @@
 import { type PointerEvent, useEffect, useRef } from "react";
 import type { EditDecisionList, NormRect } from "../../../api/contracts";
-import { zoomWindow } from "../../../features/timeline/windows";
 import { usePlayerState } from "../../../kit/playerControl";
 import { useCursor } from "../editing/cursor";
 import type { OpenList } from "../editing/openList";
+import { zoomWindow } from "../list/windows";
 import { type Corner, dragged, type Framable, framableOf } from "./handles";
 import type { PiecePlayer } from "./PiecePlayer";
 

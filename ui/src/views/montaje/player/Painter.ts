@@ -10,15 +10,8 @@ import type {
     TimeRange,
     ZoomItem,
 } from "../../../api/contracts";
-import { framing } from "../../../features/timeline/framing";
-import {
-    clamp,
-    isBesideFrame,
-    maskBox,
-    type PixelBox,
-    regionBox,
-    zoomWindow,
-} from "../../../features/timeline/windows";
+import { framing } from "../list/framing";
+import { clamp, isBesideFrame, maskBox, type PixelBox, regionBox, zoomWindow } from "../list/windows";
 import type { Moment } from "./PieceMedia";
 import { darknessAt, type PictureStretch, picturesAt } from "./plan";
 import { type Ripples, ripplesOf } from "./ripples";

@@ -1,6 +1,5 @@
 import { type CSSProperties, useEffect, useRef, useState } from "react";
 import type { EditDecisionList, SessionOverview, TimeRange } from "../../../api/contracts";
-import { findItem } from "../../../features/timeline/items";
 import { useMethod } from "../../../hooks/useMethod";
 import type { Action } from "../../../kit/action";
 import { Button, ToolButton } from "../../../kit/Button";
@@ -9,6 +8,7 @@ import { PlayerTime } from "../../../kit/Player";
 import { usePlayerState } from "../../../kit/playerControl";
 import { useCursor } from "../editing/cursor";
 import type { OpenList } from "../editing/openList";
+import { findItem } from "../list/items";
 import { MissingCopies } from "../MissingCopies";
 import { useProcessing } from "../useProcessing";
 import { comingSeconds, ExactRender } from "./ExactRender";

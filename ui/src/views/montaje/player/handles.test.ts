@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { Keyframe } from "../../../api/contracts";
-import { withValue } from "../../../features/timeline/keying";
+import { withValue } from "../list/keying";
 import { dragged } from "./handles";
 
 const frame = 1e9 / 30;

@@ -1,9 +1,9 @@
 import type { EditDecisionList, EdlItem, NormRect } from "../../../api/contracts";
-import { PICTURES } from "../../../features/timeline/edits";
-import { findItem, withItem } from "../../../features/timeline/items";
-import { withMedia, withValue } from "../../../features/timeline/keying";
-import { valueAt } from "../../../features/timeline/keys";
-import { clamp, zoomWindow } from "../../../features/timeline/windows";
+import { PICTURES } from "../list/edits";
+import { findItem, withItem } from "../list/items";
+import { withMedia, withValue } from "../list/keying";
+import { valueAt } from "../list/keys";
+import { clamp, zoomWindow } from "../list/windows";
 
 // The rectangle of an item that can be dragged on the picture, and what the list becomes when it is another one. All
 // are in fractions of the frame.

@@ -1,7 +1,7 @@
 import type { Derivatives, EditDecisionList, EdlTrack, MediaItem } from "../../../api/contracts";
-import { crossfades } from "../../../features/timeline/crossfades";
-import { PICTURES } from "../../../features/timeline/edits";
-import { clamp, type TransitionWindow, transitionWindows } from "../../../features/timeline/windows";
+import { crossfades } from "../list/crossfades";
+import { PICTURES } from "../list/edits";
+import { clamp, type TransitionWindow, transitionWindows } from "../list/windows";
 
 // What of a recording is seen and heard at which moment of a piece. All times are in nanoseconds.
 

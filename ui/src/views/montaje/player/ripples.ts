@@ -1,5 +1,5 @@
 import type { ClickEvent, EditDecisionList, RecordingSession } from "../../../api/contracts";
-import { framing, toFrame } from "../../../features/timeline/framing";
+import { framing, toFrame } from "../list/framing";
 
 // A click that is marked, in fractions of the frame.
 export type Ripple = { at: number; x: number; y: number };

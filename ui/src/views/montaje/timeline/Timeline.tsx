@@ -1,11 +1,11 @@
 import { useQueries } from "@tanstack/react-query";
 import { type RefObject, useEffect, useMemo, useRef } from "react";
 import type { SessionOverview } from "../../../api/contracts";
-import { wordGaps } from "../../../features/timeline/speech";
 import { useMethod } from "../../../hooks/useMethod";
 import { type PlayerControl, usePlayerState } from "../../../kit/playerControl";
 import { useCursor } from "../editing/cursor";
 import type { OpenList } from "../editing/openList";
+import { wordGaps } from "../list/speech";
 import { soundOf } from "../soundOf";
 import { Board } from "./board";
 import { Heads } from "./Heads";

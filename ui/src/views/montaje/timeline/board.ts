@@ -1,10 +1,10 @@
 import type { EditDecisionList, EdlItem, TimeRange } from "../../../api/contracts";
-import type { Edge } from "../../../features/timeline/arrange";
-import { findItem } from "../../../features/timeline/items";
 import type { Sound } from "../../../kit/paintPeaks";
 import type { PlayerControl } from "../../../kit/playerControl";
 import { select, useCursor } from "../editing/cursor";
 import type { OpenList } from "../editing/openList";
+import type { Edge } from "../list/arrange";
+import { findItem } from "../list/items";
 import { type Drag, dragOf, type Place } from "./drags";
 import { followPointer } from "./follow";
 import { boxOf, type Lane } from "./lanes";

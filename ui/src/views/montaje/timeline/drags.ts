@@ -1,14 +1,6 @@
 import type { EditDecisionList, EdlItem } from "../../../api/contracts";
-import {
-    cutsOf,
-    type Edge,
-    missingBeyond,
-    move,
-    moveItem,
-    stretchItem,
-    trim,
-} from "../../../features/timeline/arrange";
-import { findItem, withItem } from "../../../features/timeline/items";
+import { cutsOf, type Edge, missingBeyond, move, moveItem, stretchItem, trim } from "../list/arrange";
+import { findItem, withItem } from "../list/items";
 import { snap, snapPoints, trimPoints } from "./snap";
 
 // Where something that is dragged is now.

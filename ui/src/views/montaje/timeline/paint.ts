@@ -1,8 +1,8 @@
 import type { EdlItem, EdlTrackKind, TimeRange } from "../../../api/contracts";
-import { needsReview, shortName } from "../../../features/timeline/names";
 import { formatDuration } from "../../../kit/format";
 import { icons } from "../../../kit/icons";
 import { paintPeaks, type Sound } from "../../../kit/paintPeaks";
+import { needsReview, shortName } from "../list/names";
 import { boxOf, type Lane } from "./lanes";
 import type { Thumbnails } from "./thumbnails";
 

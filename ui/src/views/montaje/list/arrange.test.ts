@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { EdlItem, EdlItemKind, EdlTrack, EdlTrackKind } from "../../api/contracts";
+import type { EdlItem, EdlItemKind, EdlTrack, EdlTrackKind } from "../../../api/contracts";
 import { type Edge, move, trim } from "./arrange";
 import { valueAt } from "./keys";
 

@@ -6,7 +6,7 @@ import {
     UNDO_COMMAND,
 } from "lexical";
 import { expect, test } from "vitest";
-import type { Scene, Script, ScriptBlock } from "../../api/contracts";
+import type { Scene, Script, ScriptBlock } from "../../../api/contracts";
 import { $copy, $cut, $select } from "./editing";
 import { openEditor } from "./editor";
 import type { Line } from "./nodes";

@@ -6,7 +6,7 @@ import type {
     EdlTrackKind,
     Keyframe,
     TimeRange,
-} from "../../api/contracts";
+} from "../../../api/contracts";
 import { keysWithGap, keysWithout, moveKeys } from "./keys";
 
 // Cutting, inserting and splitting as the backend does it (src/domain/timeline, whose cases.json holds both to

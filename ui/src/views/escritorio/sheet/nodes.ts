@@ -11,7 +11,7 @@ import {
     ParagraphNode,
     type RootNode,
 } from "lexical";
-import type { Scene, ScriptBlock } from "../../api/contracts";
+import type { Scene, ScriptBlock } from "../../../api/contracts";
 
 // What belongs to a paragraph beside its text. It is part of the document, so undo, cut and paste take it along.
 export type BlockState = Omit<ScriptBlock, "text">;

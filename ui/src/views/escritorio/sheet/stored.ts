@@ -1,5 +1,5 @@
 import { $getRoot, $isTextNode, type LexicalNode, type NodeKey, type ParagraphNode } from "lexical";
-import type { Scene, Script, ScriptBlock } from "../../api/contracts";
+import type { Scene, Script, ScriptBlock } from "../../../api/contracts";
 import { $blockState, $isTitle, $sceneState, type GroupNode, type Line, newBlock } from "./nodes";
 import { type Passage, type Run, textOf } from "./passages";
 

@@ -1,4 +1,4 @@
-import type { Keyframe, TimeRange } from "../../api/contracts";
+import type { Keyframe, TimeRange } from "../../../api/contracts";
 
 // Values that change over the time of a piece, as the backend works them out (src/domain/timeline, whose
 // cases.json holds both to it).

@@ -1,7 +1,7 @@
 import { HeadingNode } from "@lexical/rich-text";
 import { $getNodeByKey, type LexicalEditor, type NodeKey, ParagraphNode } from "lexical";
-import { count } from "../../kit/format";
-import { scriptBlocks } from "../../labels/scripts";
+import { count } from "../../../kit/format";
+import { scriptBlocks } from "../../../labels/scripts";
 import type { OpenSheet } from "./editor";
 import { $blockState, $isLine, $isTitle, type BlockState, type Line } from "./nodes";
 

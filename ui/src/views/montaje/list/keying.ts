@@ -1,4 +1,4 @@
-import type { EditDecisionList, Keyframe, MediaItem } from "../../api/contracts";
+import type { EditDecisionList, Keyframe, MediaItem } from "../../../api/contracts";
 
 // What a value or a picture becomes when somebody changes it by hand.
 

@@ -2,7 +2,7 @@ import "@fontsource/ibm-plex-mono/400-italic.css";
 import "@fontsource/ibm-plex-mono/600.css";
 import { $getSelection, $isRangeSelection } from "lexical";
 import { type MouseEvent, useEffect, useImperativeHandle, useRef, useState } from "react";
-import { isSame } from "../../hooks/merge";
+import { isSame } from "../../../hooks/merge";
 import { markAt, showLines } from "./display";
 import { openEditor } from "./editor";
 import { handleOf } from "./handle";

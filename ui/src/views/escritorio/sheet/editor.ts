@@ -11,7 +11,7 @@ import {
     ParagraphNode,
     RootNode,
 } from "lexical";
-import type { Script } from "../../api/contracts";
+import type { Script } from "../../../api/contracts";
 import { registerCommands } from "./commands";
 import { $insert } from "./editing";
 import {

@@ -1,4 +1,4 @@
-import type { EdlItem, EdlItemKind, EdlTrack, EdlTrackKind, TimeRange } from "../../api/contracts";
+import type { EdlItem, EdlItemKind, EdlTrack, EdlTrackKind, TimeRange } from "../../../api/contracts";
 import { durationOf, type List, SHORTEST } from "./edits";
 
 const names: Record<EdlTrackKind, string> = {

@@ -7,7 +7,7 @@ import type {
     TimeRange,
     TransitionStyle,
     ZoomItem,
-} from "../../api/contracts";
+} from "../../../api/contracts";
 import { largestValue, valueAt } from "./keys";
 
 // What a zoom shows, a mask hides, a region highlights and a transition takes, as the backend works it out (src/domain/timeline,

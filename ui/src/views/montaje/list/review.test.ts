@@ -1,5 +1,12 @@
 import { expect, test } from "vitest";
-import type { EdlItem, EdlItemKind, EdlTrack, EdlTrackKind, Keyframe, MaskItem } from "../../api/contracts";
+import type {
+    EdlItem,
+    EdlItemKind,
+    EdlTrack,
+    EdlTrackKind,
+    Keyframe,
+    MaskItem,
+} from "../../../api/contracts";
 import { move } from "./arrange";
 import { cut, split } from "./edits";
 import { markUnseenMasks } from "./review";

@@ -1,4 +1,4 @@
-import type { EditDecisionList, EdlItem, TimeRange } from "../../api/contracts";
+import type { EditDecisionList, EdlItem, TimeRange } from "../../../api/contracts";
 import {
     cut,
     insertGap,

@@ -1,4 +1,4 @@
-import type { EdlItemKind, TransitionStyle } from "../../api/contracts";
+import type { EdlItemKind, TransitionStyle } from "../../../api/contracts";
 
 const transitions: Record<TransitionStyle, string> = {
     FADE: "Fundido",

@@ -1,5 +1,5 @@
 import type { Ref } from "react";
-import type { Scene, Script, ScriptBlock, ScriptBlockKind } from "../../api/contracts";
+import type { Scene, Script, ScriptBlock, ScriptBlockKind } from "../../../api/contracts";
 
 // A stretch of a block's text, counted as JavaScript does. Without its ends, the whole block, or a scene's title.
 export type SheetPlace = { id: string; start?: number; end?: number };

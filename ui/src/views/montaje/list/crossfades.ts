@@ -1,4 +1,4 @@
-import type { EditDecisionList, EdlItem } from "../../api/contracts";
+import type { EditDecisionList, EdlItem } from "../../../api/contracts";
 import { PICTURES } from "./edits";
 import { type TransitionWindow, transitionWindows } from "./windows";
 

@@ -1,4 +1,4 @@
-import type { EditDecisionList, EdlTrackKind, TimeRange, TranscriptSegment } from "../../api/contracts";
+import type { EditDecisionList, EdlTrackKind, TimeRange, TranscriptSegment } from "../../../api/contracts";
 import type { List } from "./edits";
 
 // Which stretches of the recording a piece lets us hear, or see where there is no sound, and when.

@@ -6,7 +6,7 @@ import type {
     EdlTrackKind,
     MaskProposal,
     RecordingSession,
-} from "../../api/contracts";
+} from "../../../api/contracts";
 import { masksForExport, masksForRecording, usesOf } from "./findingMasks";
 import { framing, toFrame } from "./framing";
 

@@ -7,7 +7,7 @@ import type {
     NormRect,
     RecordingSession,
     TimeRange,
-} from "../../api/contracts";
+} from "../../../api/contracts";
 import { PICTURES } from "./edits";
 import { framing, type PixelSize, toFrame, toPicture } from "./framing";
 import { newItem } from "./items";

@@ -1,6 +1,13 @@
 import { expect, test } from "vitest";
-import cases from "../../../../src/domain/timeline/cases.json";
-import type { EdlItem, EdlItemKind, EdlTrack, EdlTrackKind, Keyframe, NormRect } from "../../api/contracts";
+import cases from "../../../../../src/domain/timeline/cases.json";
+import type {
+    EdlItem,
+    EdlItemKind,
+    EdlTrack,
+    EdlTrackKind,
+    Keyframe,
+    NormRect,
+} from "../../../api/contracts";
 import { crossfades } from "./crossfades";
 import { cut, insertGap, split } from "./edits";
 import { framing, toFrame, toPicture } from "./framing";

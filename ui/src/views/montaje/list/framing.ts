@@ -1,4 +1,4 @@
-import type { MediaItem, NormRect } from "../../api/contracts";
+import type { MediaItem, NormRect } from "../../../api/contracts";
 
 // How a recorded picture stands in the frame of a piece. Each format frames it anew, so what lies on a picture
 // is carried through it: from the frame of the list into the picture, and from there into another frame. The

@@ -1,4 +1,4 @@
-import type { EditDecisionList, EdlItem, MaskItem } from "../../api/contracts";
+import type { EditDecisionList, EdlItem, MaskItem } from "../../../api/contracts";
 import { PICTURES } from "./edits";
 import { itemsOf } from "./items";
 import { largestValue, valueAt } from "./keys";
