@@ -6,9 +6,9 @@
 #include "core/store/store.h"
 #include "core/text.h"
 #include "domain/assets.h"
-#include "domain/pieces.h"
 #include "domain/projects.h"
 #include "domain/records/documents.h"
+#include "domain/records/pieces.h"
 #include "domain/records/profiles.h"
 #include "domain/summaries.h"
 
@@ -64,11 +64,6 @@ void register_store(Router& router)
     router.add("store.session_summaries", store::session_summaries);
     router.add("store.brand_profile", [](AppContext& context) {
         return store::find<BrandProfile>(context, projects::current_identity(context).id);
-    });
-    router.add("store.piece",
-               [](AppContext& context, const IdArg& args) { return store::get_piece(context, args.id); });
-    router.add("store.pieces", [](AppContext& context, const StoreListArgs& args) {
-        return store::list_pieces(context, args.filter());
     });
     router.add("store.asset",
                [](AppContext& context, const IdArg& args) { return assets::get(context, args.id); });

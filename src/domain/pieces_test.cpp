@@ -1,4 +1,6 @@
-#include "domain/pieces.h"
+#include "core/store/history.h"
+#include "core/store/store.h"
+#include "domain/records/pieces.h"
 
 #include "core/context_fixture.h"
 #include "core/store/search_index.h"
@@ -28,14 +30,14 @@ TEST_F(PiecesTest, ASaveKeepsTheFirstTimeAndSetsTheLast)
     ContentPiece first = piece("a");
     first.created_at = "2020";
     first.updated_at = "2020";
-    save_piece(context, first);
+    store::save(context, first);
     ContentPiece second = first;
     second.created_at = "2030";
     second.audience = Audience::PATIENTS;
     second.tags = {"ñ"};
-    save_piece(context, second);
+    store::save(context, second);
 
-    ContentPiece stored = get_piece(context, "a");
+    ContentPiece stored = store::get<ContentPiece>(context, "a");
     EXPECT_EQ(stored.created_at, "2020");
     EXPECT_GT(stored.updated_at, "2021");
     stored.created_at = second.created_at;
@@ -44,8 +46,8 @@ TEST_F(PiecesTest, ASaveKeepsTheFirstTimeAndSetsTheLast)
     EXPECT_EQ(projects::search(context, {.query = "hilo"}).size(), 1);
     EXPECT_EQ(announced(), std::vector(2, changed(EntityKind::PIECE, "a")));
 
-    delete_piece(context, "a");
-    EXPECT_FALSE(find_piece(context, "a"));
+    store::remove<ContentPiece>(context, "a");
+    EXPECT_FALSE(store::find<ContentPiece>(context, "a"));
     EXPECT_TRUE(projects::search(context, {.query = "hilo"}).empty());
     EXPECT_EQ(announced(), std::vector{changed(EntityKind::PIECE, "a")});
 }
@@ -53,23 +55,35 @@ TEST_F(PiecesTest, ASaveKeepsTheFirstTimeAndSetsTheLast)
 TEST_F(PiecesTest, ListsTakeOnlyTheirColumns)
 {
     for (const auto* id : {"a", "c", "b"})
-        save_piece(context, piece(id));
+        store::save(context, piece(id));
     context.database.execute("UPDATE content_pieces SET updated_at = 'x', tags = 'damaged'");
     std::string ids;
-    for (const ContentPiece& piece : list_pieces(context))
+    for (const ContentPiece& piece : list_recent<ContentPiece>(context, 500))
         ids += piece.id;
     EXPECT_EQ(ids, "cba");
-    EXPECT_EQ(list_pieces(context, {{"project_id", project_id}}).size(), 3);
-    EXPECT_TRUE(list_pieces(context, {{"status", "REVIEW"}}).empty());
+    EXPECT_EQ(list_by<ContentPiece>(context, "project_id", project_id).size(), 3);
+    EXPECT_TRUE(list_by<ContentPiece>(context, "status", "REVIEW").empty());
     for (const auto* column : {"kind", "Status", "1 = 1 OR id"})
-        EXPECT_THROW(list_pieces(context, {{column, ""}}), AppError);
+        EXPECT_THROW(list_by<ContentPiece>(context, column, ""), AppError);
+}
+
+TEST_F(PiecesTest, APieceHasVersionsLikeEverythingElse)
+{
+    save(context, piece("a"));
+    context.database.write([&](Transaction& transaction) {
+        keep_version<ContentPiece>(transaction, "a", "Antes");
+        update<ContentPiece>(context, transaction, "a",
+                             [](ContentPiece& changed) { changed.title = "Otro"; });
+    });
+    EXPECT_EQ(history_version<ContentPiece>(context, "piece", "a", 1).title, "Hilo a");
+    EXPECT_EQ(get<ContentPiece>(context, "a").title, "Otro");
 }
 
 TEST_F(PiecesTest, APieceWithoutProjectIsRefusedWhole)
 {
     ContentPiece lost = piece("a");
     lost.project_id = "x";
-    EXPECT_THROW(save_piece(context, lost), std::exception);
+    EXPECT_THROW(store::save(context, lost), std::exception);
     EXPECT_TRUE(projects::search(context, {.query = "hilo"}).empty());
     EXPECT_TRUE(announced().empty());
 }

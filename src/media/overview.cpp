@@ -1,7 +1,7 @@
 #include "media/overview.h"
 
 #include "core/store/store.h"
-#include "domain/pieces.h"
+#include "domain/records/pieces.h"
 #include "domain/sessions/timeline.h"
 #include "domain/sessions/transcripts.h"
 #include "media/light_copies.h"
@@ -22,7 +22,7 @@ SessionOverview session_overview(AppContext& context, const std::string& session
                               .query_first<std::uint32_t>(
                                   "SELECT count(*) FROM clip_candidates WHERE session_id = ?", session_id)
                               .value();
-    overview.pieces = store::list_pieces(context, Filter{"session_id", session_id});
+    overview.pieces = store::list_by<ContentPiece>(context, "session_id", session_id);
     overview.end_ns = sessions::media_end_ns(overview.session);
     return overview;
 }

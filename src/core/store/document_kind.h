@@ -25,8 +25,12 @@ struct NewDocumentKind {
     std::string_view plural;
     std::vector<std::string_view> keys = {};
     std::string_view id = "id";
+    // For tables that have a column for each member, and none for the whole.
+    bool in_columns = false;
     projects::IndexEntry (*index_entry)(const T& record) = nullptr;
 };
+
+std::string columns_as_json(const RecordType& record);
 
 template <Record T>
 DocumentKind describe(NewDocumentKind<T> wanted)
@@ -36,6 +40,7 @@ DocumentKind describe(NewDocumentKind<T> wanted)
                          .entity = wanted.entity,
                          .keys = std::move(wanted.keys),
                          .id = wanted.id,
+                         .body = wanted.in_columns ? columns_as_json(description<T>) : "data",
                          .index_entry = {},
                          .register_methods = {}};
     if (const auto entry = wanted.index_entry)

@@ -21,6 +21,8 @@ struct DocumentKind {
     EntityKind entity{};
     std::vector<std::string_view> keys;
     std::string_view id = "id";
+    // What a query takes for the record: the column data, or all columns where each member has its own.
+    std::string body = "data";
     // Nothing when nobody searches for it.
     std::function<projects::IndexEntry(const void* record)> index_entry;
     // The methods with which the page reads them.

@@ -26,8 +26,8 @@ void keep_version(Transaction& transaction, const DocumentKind& kind, const std:
         id);
     if (transaction.execute(fmt::format("INSERT INTO entity_history (id, entity_type, entity_id, version, "
                                         "summary, snapshot, created_at) "
-                                        "SELECT ?, ?, id, ?, ?, data, ? FROM {} WHERE id = ?",
-                                        kind.table),
+                                        "SELECT ?, ?, id, ?, ?, {}, ? FROM {} WHERE id = ?",
+                                        kind.body, kind.table),
                             new_id(), type, *last + 1, summary, now_rfc3339(), id) == 0)
         throw AppError::not_found(type);
 }

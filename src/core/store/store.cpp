@@ -1,5 +1,6 @@
 #include "core/store/store.h"
 
+#include "core/store/document_kind.h"
 #include "core/time.h"
 
 #include <fmt/format.h>
@@ -17,11 +18,8 @@ Json cell_of(const DocumentKind& kind, const void* record, std::string_view name
     return member->type->cell(member->in(record));
 }
 
-}
-
-void save(AppContext& context, Transaction& transaction, const DocumentKind& kind, const void* record)
+std::vector<Cell> document_row(const DocumentKind& kind, const void* record, const Json& id)
 {
-    const Json id = cell_of(kind, record, kind.id);
     std::vector<Cell> row = {{"id", id}};
     for (const std::string_view key : kind.keys)
         row.push_back({key, cell_of(kind, record, key)});
@@ -31,7 +29,40 @@ void save(AppContext& context, Transaction& transaction, const DocumentKind& kin
     row.push_back({"data", Json(data)});
     row.push_back({"created_at", Json(now)});
     row.push_back({"updated_at", Json(now)});
-    transaction.insert_or_update(kind.table, row);
+    return row;
+}
+
+std::vector<Cell> columns_of(const DocumentKind& kind, const void* record)
+{
+    std::vector<Cell> row;
+    for (const Member& member : kind.record.members())
+        row.push_back({member.name, member.name == "updated_at" ? Json(now_rfc3339())
+                                                                : member.type->cell(member.in(record))});
+    return row;
+}
+
+}
+
+std::string columns_as_json(const RecordType& record)
+{
+    std::vector<std::string> members;
+    for (const Member& member : record.members()) {
+        std::string value = fmt::format("\"{}\"", member.name);
+        // One that can't be read is no reason to hide the row.
+        if (member.type->is_structured())
+            value = fmt::format("iif(json_valid({0}), json({0}), json('[]'))", value);
+        else if (member.type == &description<bool>)
+            value = fmt::format("json(iif({}, 'true', 'false'))", value);
+        members.push_back(fmt::format("'{}', {}", member.name, value));
+    }
+    return fmt::format("json_object({})", fmt::join(members, ", "));
+}
+
+void save(AppContext& context, Transaction& transaction, const DocumentKind& kind, const void* record)
+{
+    const Json id = cell_of(kind, record, kind.id);
+    transaction.insert_or_update(kind.table, kind.body == "data" ? document_row(kind, record, id)
+                                                                 : columns_of(kind, record));
 
     const std::string id_text(id.as_string());
     if (kind.index_entry)
@@ -51,14 +82,15 @@ bool remove(AppContext& context, Transaction& transaction, const DocumentKind& k
 
 std::optional<std::string> find(Queries& database, const DocumentKind& kind, const std::string& id)
 {
-    return database.query_first<std::string>(fmt::format("SELECT data FROM {} WHERE id = ?", kind.table), id);
+    return database.query_first<std::string>(
+        fmt::format("SELECT {} FROM {} WHERE id = ?", kind.body, kind.table), id);
 }
 
 std::vector<std::string> list(Queries& database, const DocumentKind& kind,
                               const std::optional<Filter>& filter, std::int64_t limit)
 {
     return list_rows<std::string>(database,
-                                  {.columns = "data",
+                                  {.columns = kind.body,
                                    .table = kind.table,
                                    .keys = kind.keys,
                                    .refusal = fmt::format("clave no indexada en {}", kind.table)},

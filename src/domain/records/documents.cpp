@@ -9,6 +9,7 @@ namespace vellamor
     DOCUMENT(record)
 STORED(BrandProfile)
 STORED(Claim)
+STORED(ContentPiece)
 STORED(ClipCandidate)
 STORED(ConflictDisclosure)
 STORED(EditDecisionList)
@@ -35,9 +36,9 @@ static std::vector<const DocumentKind*> kinds_of()
 
 std::vector<const DocumentKind*> document_kinds()
 {
-    return kinds_of<BrandProfile, Claim, ClipCandidate, ConflictDisclosure, EditDecisionList, EditorialLine,
-                    EvidenceSpan, ExportJob, Idea, PrivacyFinding, RecordingSession, ReviewEvent, Script,
-                    SearchStrategy, SourceRecord, TimecodedTranscript>();
+    return kinds_of<BrandProfile, Claim, ContentPiece, ClipCandidate, ConflictDisclosure, EditDecisionList,
+                    EditorialLine, EvidenceSpan, ExportJob, Idea, PrivacyFinding, RecordingSession,
+                    ReviewEvent, Script, SearchStrategy, SourceRecord, TimecodedTranscript>();
 }
 
 }

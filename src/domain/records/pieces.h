@@ -33,5 +33,6 @@ struct ContentPiece {
 };
 RECORD(ContentPiece, id, project_id, kind, title, status, review_status, script_id, session_id, edl_id,
        audience, scheduled_for, derived_from_piece_id, tags, created_at, updated_at)
+DOCUMENT(ContentPiece)
 
 }

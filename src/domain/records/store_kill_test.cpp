@@ -2,7 +2,6 @@
 #include "core/store/history.h"
 #include "core/store/store.h"
 #include "core/temporary_folder.h"
-#include "domain/pieces.h"
 #include "domain/projects.h"
 #include "domain/records/claims.h"
 #include "domain/records/scripts.h"
@@ -54,9 +53,9 @@ void work(const std::filesystem::path& folder)
     });
     store::save(context, Claim{.id = "a", .text = "Uno"});
     store::save(context, Claim{.id = "a", .text = "Dos"});
-    store::save_piece(context, {.id = "a", .project_id = project.id, .title = "Pieza"});
+    store::save(context, ContentPiece{.id = "a", .project_id = project.id, .title = "Pieza"});
     store::remove<Claim>(context, "a");
-    store::delete_piece(context, "a");
+    store::remove<ContentPiece>(context, "a");
 }
 
 // Says whether it was killed; otherwise it came to its end.

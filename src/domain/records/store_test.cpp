@@ -38,7 +38,11 @@ TEST_F(StoreTest, EveryKindFitsItsTable)
         expected.insert(expected.begin() + 1, kind->keys.begin(), kind->keys.end());
         const auto columns =
             context.database.query<std::string>("SELECT name FROM pragma_table_info(?)", kind->table);
-        EXPECT_TRUE(std::ranges::equal(columns, expected)) << kind->table;
+        if (kind->body == "data")
+            EXPECT_TRUE(std::ranges::equal(columns, expected)) << kind->table;
+        else
+            EXPECT_TRUE(std::ranges::equal(columns, kind->record.members(), {}, {}, &Member::name))
+                << kind->table;
         for (const std::string_view name : kind->keys)
             EXPECT_TRUE(std::ranges::count(kind->record.members(), name, &Member::name)) << name;
     }

@@ -1,9 +1,10 @@
 #include "media/assistant/known_piece.h"
 
+#include "core/store/store.h"
 #include "core/text.h"
-#include "domain/pieces.h"
 #include "domain/projects.h"
 #include "domain/records/claims.h"
+#include "domain/records/pieces.h"
 #include "domain/records/profiles.h"
 #include "domain/records/sessions.h"
 #include "domain/scripts.h"
@@ -270,7 +271,7 @@ KnownPiece know_piece(AppContext& context, EditDecisionList edl)
     // It is often the first sentence.
     if (cut_out.is_told_by(piece.edl.title))
         piece.edl.title = "sin título";
-    const auto content = store::find_piece(context, piece.edl.piece_id);
+    const auto content = store::find<ContentPiece>(context, piece.edl.piece_id);
     piece.script = script_of(context, content, cut_out);
     piece.sources = sources_of(context, piece, claims_of(context, piece.edl, content), cut_out);
     read_author(context, piece);

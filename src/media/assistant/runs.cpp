@@ -2,7 +2,7 @@
 
 #include "core/error.h"
 #include "core/store/store.h"
-#include "domain/pieces.h"
+#include "domain/records/pieces.h"
 #include "domain/services/ai_gateway.h"
 #include "media/assistant/known_piece.h"
 #include "media/assistant/request.h"
@@ -55,7 +55,7 @@ AssistantPrepareResult prepare_assistant(AppContext& context, const EdlIdArg& ar
         throw AppError(ErrorCode::NOT_FOUND, "Esta pieza no tiene transcripción en su tramo: el asistente no "
                                              "tiene con qué trabajar.")
             .with_recovery("Transcribe la sesión y vuelve a intentarlo.");
-    const auto content = store::get_piece(context, piece->edl.piece_id);
+    const auto content = store::get<ContentPiece>(context, piece->edl.piece_id);
     add_screen(context, *piece);
     return {.available = true,
             .reason = {},

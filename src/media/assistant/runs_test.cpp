@@ -1,4 +1,4 @@
-#include "domain/pieces.h"
+#include "core/store/store.h"
 #include "domain/records/claims.h"
 #include "domain/records/scripts.h"
 #include "domain/services/ai_gateway_fixture.h"
@@ -100,9 +100,9 @@ TEST_F(AssistantRuns, WhatWasCutOutIsNotSent)
     const EditDecisionList edl =
         record({"Nos lo contó Remedios de Cuenca.", "La dosis son 300 o sea 200 gramos.", "El reposo ayuda."},
                {{2, 6}, {10, 13}});
-    ContentPiece piece = store::get_piece(context, edl.piece_id);
+    ContentPiece piece = store::get<ContentPiece>(context, edl.piece_id);
     piece.script_id = "guion";
-    store::save_piece(context, piece);
+    store::save(context, piece);
     store::save(context,
                 Script{.id = "guion",
                        .scenes = {{.blocks = {{.text = "Habla Remedios. El reposo ayuda.\nHasta luego."}}}}});

@@ -6,8 +6,8 @@
 #include "core/text.h"
 #include "core/time.h"
 #include "domain/ass/visual_style.h"
-#include "domain/pieces.h"
 #include "domain/projects.h"
+#include "domain/records/pieces.h"
 #include "domain/sessions/timeline.h"
 #include "domain/sessions/transcripts.h"
 #include "domain/time_ranges.h"
@@ -174,7 +174,7 @@ ContentPiece new_piece(const RecordingSession& session, const EdlCreateArgs& arg
 
 ContentPiece piece_without_list(Transaction& transaction, const EdlCreateArgs& args)
 {
-    ContentPiece piece = store::get_piece(transaction, *args.piece_id);
+    ContentPiece piece = store::get<ContentPiece>(transaction, *args.piece_id);
     if (piece.edl_id && store::find<EditDecisionList>(transaction, *piece.edl_id))
         throw AppError::invalid_input("Esta pieza ya tiene línea de tiempo.");
     if (piece.session_id && piece.session_id != args.session_id)
@@ -231,8 +231,8 @@ EdlCreated create_list(AppContext& context, const EdlCreateArgs& args)
         edl.piece_id = piece.id;
         piece.session_id = session.id;
         piece.edl_id = edl.id;
-        store::save_piece(context, transaction, piece);
-        return EdlCreated{store::get_piece(transaction, piece.id),
+        store::save(context, transaction, piece);
+        return EdlCreated{store::get<ContentPiece>(transaction, piece.id),
                           store_list(context, transaction, std::move(edl), "Pieza creada desde la sesión")};
     });
 }

@@ -1,5 +1,5 @@
 #include "core/store/history.h"
-#include "domain/pieces.h"
+#include "core/store/store.h"
 #include "domain/projects.h"
 #include "domain/timeline/edits.h"
 #include "media/edls/citations.h"
@@ -48,21 +48,21 @@ TEST_F(Edls, APieceIsMadeWithItsList)
 
     const auto again = failure_of([&] { create(R"(, "piece_id": ")" + piece.id + "\""); });
     EXPECT_EQ(again.message, "Esta pieza ya tiene línea de tiempo.");
-    EXPECT_EQ(store::list_pieces(context).size(), 1);
+    EXPECT_EQ(store::list_recent<ContentPiece>(context, 500).size(), 1);
 }
 
 TEST_F(Edls, AFailedCreationLeavesNothing)
 {
     const ContentPiece piece = {
         .id = "p", .project_id = projects::default_project(context).id, .title = "Post"};
-    store::save_piece(context, piece);
+    store::save(context, piece);
     EXPECT_EQ(failure_of([&] {
                   create(R"(, "piece_id": "p", "cuts": [{"start_ns": 0, "end_ns": 20000000000}])");
               }).message,
               "Tras aplicar los cortes no queda material en el tramo elegido.");
-    EXPECT_FALSE(store::get_piece(context, "p").edl_id);
+    EXPECT_FALSE(store::get<ContentPiece>(context, "p").edl_id);
     EXPECT_EQ(create(R"(, "piece_id": "p")").piece.id, "p");
-    EXPECT_EQ(store::list_pieces(context).size(), 1);
+    EXPECT_EQ(store::list_recent<ContentPiece>(context, 500).size(), 1);
 }
 
 TEST_F(Edls, EveryVersionCanBeBroughtBack)

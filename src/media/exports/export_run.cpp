@@ -7,9 +7,9 @@
 #include "core/taken_name.h"
 #include "core/time.h"
 #include "domain/assets.h"
-#include "domain/pieces.h"
 #include "domain/projects.h"
 #include "domain/records/export_scans.h"
+#include "domain/records/pieces.h"
 #include "media/edls/side_texts.h"
 #include "media/exports/batches.h"
 #include "media/exports/companion_text.h"
@@ -233,10 +233,10 @@ private:
                           .width = validation.width,
                           .height = validation.height});
             // As it stands now: the video took its time.
-            auto piece = store::find_piece(transaction, asked.piece.id);
+            auto piece = store::find<ContentPiece>(transaction, asked.piece.id);
             if (piece && request.final_export) {
                 piece->status = WorkflowStatus::EXPORTED;
-                store::save_piece(context, transaction, *piece);
+                store::save(context, transaction, *piece);
             }
             audit::record(transaction, {.kind = AuditKind::EXPORT_COMPLETED,
                                         .project_id = asked.piece.project_id,

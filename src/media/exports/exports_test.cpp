@@ -1,5 +1,5 @@
+#include "core/store/store.h"
 #include "domain/assets.h"
-#include "domain/pieces.h"
 #include "domain/records/export_scans.h"
 #include "domain/timeline/edits.h"
 #include "media/edls/creation.h"
@@ -106,7 +106,7 @@ TEST_F(Exports, LeaveACheckedVideoWithAllThatBelongsBesideIt)
     const Job queued = call<Job>("media.export", to_json(request(created)));
     ContentPiece renamed = created.piece;
     renamed.title = "Otro título";
-    store::save_piece(context, renamed);
+    store::save(context, renamed);
     const Job job = wait_for_job(queued.id, [](const Job& job) { return job.finished_at.has_value(); });
     ASSERT_EQ(job.state, JobState::SUCCEEDED) << to_json(job);
 
@@ -124,7 +124,7 @@ TEST_F(Exports, LeaveACheckedVideoWithAllThatBelongsBesideIt)
     EXPECT_EQ(manifest.at("reescaneo_privacidad").at("estado"), "enviado");
     EXPECT_EQ(scanned.get_future().get().file, *record.output_file);
 
-    const ContentPiece piece = store::get_piece(context, created.piece.id);
+    const ContentPiece piece = store::get<ContentPiece>(context, created.piece.id);
     EXPECT_EQ(piece.status, WorkflowStatus::EXPORTED);
     EXPECT_EQ(piece.title, "Otro título");
     EXPECT_EQ(assets::list(context, {.key = "class", .value = "EXPORT"}).at(0).path, *record.output_file);
@@ -139,7 +139,7 @@ TEST_F(Exports, KeepAGoodVideoWhoseSideFilesFail)
     EXPECT_FALSE(record.completed);
     EXPECT_TRUE(record.finished_at);
     EXPECT_TRUE(std::filesystem::exists(record.output_file.value()));
-    EXPECT_NE(store::get_piece(context, created.piece.id).status, WorkflowStatus::EXPORTED);
+    EXPECT_NE(store::get<ContentPiece>(context, created.piece.id).status, WorkflowStatus::EXPORTED);
 }
 
 TEST_F(Exports, ReplaceNothing)
@@ -150,7 +150,7 @@ TEST_F(Exports, ReplaceNothing)
     ASSERT_EQ(ended(request(created, false)).state, JobState::SUCCEEDED);
     EXPECT_EQ(read_file(exports / "Tos" / "Tos [1x1]-BORRADOR.srt"), "a mano");
     EXPECT_TRUE(std::filesystem::exists(exports / "Tos" / "Tos [1x1]-BORRADOR (2).srt"));
-    EXPECT_NE(store::get_piece(context, created.piece.id).status, WorkflowStatus::EXPORTED);
+    EXPECT_NE(store::get<ContentPiece>(context, created.piece.id).status, WorkflowStatus::EXPORTED);
 }
 
 TEST_F(Exports, LeaveNothingWhenTheyAreCancelled)
@@ -206,7 +206,7 @@ TEST_F(Exports, GoOutAsFinalVersionsOnlyWhenSomebodyHasApproved)
     EXPECT_EQ(refusal(true).detail, "1 máscara(s) de privacidad sin revisar a mano en todo su intervalo.");
     ContentPiece blocked = created.piece;
     blocked.review_status = ReviewStatus::BLOQUEADO;
-    store::save_piece(context, blocked);
+    store::save(context, blocked);
     reviewer->approves = false;
     EXPECT_EQ(refusal(false).message, "");
 }

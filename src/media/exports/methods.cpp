@@ -1,7 +1,8 @@
 #include "media/exports/methods.h"
 
 #include "core/platform.h"
-#include "domain/pieces.h"
+#include "core/store/store.h"
+#include "domain/records/pieces.h"
 #include "media/edls/storage.h"
 #include "media/exports/batches.h"
 #include "media/exports/capabilities.h"
@@ -18,7 +19,7 @@ namespace
 
 ExportClearance clearance_of_piece(AppContext& context, const PieceArg& args)
 {
-    const ContentPiece piece = store::get_piece(context, args.piece_id);
+    const ContentPiece piece = store::get<ContentPiece>(context, args.piece_id);
     const auto edl = list_of_piece(context, piece.id);
     if (!edl)
         throw AppError::not_found("EDL de la pieza");

@@ -1,7 +1,7 @@
 #include "media/exports/requests.h"
 
 #include "core/store/store.h"
-#include "domain/pieces.h"
+#include "domain/records/pieces.h"
 #include "media/edls/validation.h"
 #include "media/exports/clearance.h"
 #include "media/exports/export_run.h"
@@ -15,7 +15,7 @@ namespace vellamor::media
 Exportable open_exportable(AppContext& context, const ExportRequest& request)
 {
     auto edl = store::get<EditDecisionList>(context, request.edl_id);
-    auto piece = store::get_piece(context, edl.piece_id);
+    auto piece = store::get<ContentPiece>(context, edl.piece_id);
     auto media = open_session_media(context, edl.session_id);
     check_list(edl, media.session);
     auto clearance = export_clearance(context, piece, edl);

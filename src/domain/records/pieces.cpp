@@ -1,0 +1,24 @@
+#include "domain/records/pieces.h"
+
+#include "core/store/document_kind.h"
+
+namespace vellamor
+{
+
+const store::DocumentKind& document_kind(const ContentPiece*)
+{
+    static const store::DocumentKind kind = store::describe<ContentPiece>({
+        .table = "content_pieces",
+        .entity = EntityKind::PIECE,
+        .plural = "pieces",
+        .keys = {"project_id", "status", "script_id", "session_id", "derived_from_piece_id"},
+        .in_columns = true,
+        .index_entry =
+            [](const ContentPiece& piece) {
+                return projects::IndexEntry{.title = piece.title, .body = "", .project_id = piece.project_id};
+            },
+    });
+    return kind;
+}
+
+}
