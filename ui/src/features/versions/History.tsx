@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useId, useState } from "react";
 import type { EntityKind, HistoryEntry, ScriptDiff } from "../../api/contracts";
 import { useAction } from "../../hooks/useAction";
 import { useMethod } from "../../hooks/useMethod";
@@ -40,6 +40,7 @@ export function History({
     restore,
     question,
 }: Props) {
+    const list = useId();
     const history = useMethod(
         "store.history",
         { entity_type: kind, entity_id: id },
@@ -56,9 +57,11 @@ export function History({
         setAsked(null);
     });
 
+    // Tells which version a button is about.
+    const nameOf = ({ version }: HistoryEntry) => `${list}${version}`;
     const row = (entry: HistoryEntry, index: number) => (
         <div className="versions-entry">
-            <div>
+            <div id={nameOf(entry)}>
                 <p>{entry.summary || unnamed}</p>
                 <p className="muted">{formatDate(entry.created_at, { time: true })}</p>
             </div>
@@ -69,6 +72,7 @@ export function History({
                     {compare && (
                         <Button
                             size="sm"
+                            aria-describedby={nameOf(entry)}
                             disabled={comparing.busy}
                             onClick={() => comparing.run(entry.version)}
                         >
@@ -78,6 +82,7 @@ export function History({
                     {restore && (
                         <Button
                             size="sm"
+                            aria-describedby={nameOf(entry)}
                             busy={restoring.busy && !question}
                             onClick={() => (question ? setAsked(entry) : restoring.run(entry))}
                         >
