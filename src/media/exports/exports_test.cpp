@@ -7,7 +7,7 @@
 #include "media/exports/batches.h"
 #include "media/exports/export_run.h"
 #include "media/exports/output_check.h"
-#include "media/recorded_session.h"
+#include "media/sessions/recorded_session_fixture.h"
 
 #include <future>
 
