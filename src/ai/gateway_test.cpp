@@ -1,6 +1,6 @@
 #include "ai/component.h"
 #include "core/context_fixture.h"
-#include "core/egress/test_server.h"
+#include "core/egress/test_server_fixture.h"
 #include "domain/services/ai_gateway.h"
 #include "domain/services/text_scanner.h"
 

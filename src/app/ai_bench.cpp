@@ -1,6 +1,6 @@
 #include "app/backend.h"
 #include "core/bench.h"
-#include "core/egress/test_server.h"
+#include "core/egress/test_server_fixture.h"
 #include "core/temporary_folder.h"
 #include "domain/services/ai_gateway.h"
 #include "domain/services/text_scanner.h"

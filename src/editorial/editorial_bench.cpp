@@ -2,7 +2,7 @@
 #include "core/hash.h"
 #include "core/id.h"
 #include "core/router.h"
-#include "core/store/bare_database.h"
+#include "core/store/bare_database_fixture.h"
 #include "domain/scripts.h"
 #include "editorial/component.h"
 

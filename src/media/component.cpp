@@ -7,14 +7,14 @@
 #include "media/assistant/screen_map.h"
 #include "media/edls/methods.h"
 #include "media/exports/methods.h"
-#include "media/light_copies.h"
-#include "media/originals_check.h"
-#include "media/overview.h"
-#include "media/pipeline.h"
 #include "media/render/preview.h"
-#include "media/synthetic_session.h"
-#include "media/track_pictures.h"
-#include "media/track_sound.h"
+#include "media/sessions/light_copies.h"
+#include "media/sessions/originals_check.h"
+#include "media/sessions/overview.h"
+#include "media/sessions/pipeline.h"
+#include "media/sessions/synthetic_session.h"
+#include "media/sessions/track_pictures.h"
+#include "media/sessions/track_sound.h"
 
 namespace vellamor::media
 {

@@ -2,7 +2,7 @@
 
 #include "analysis/cloud/cache.h"
 #include "analysis/cloud/speech_sender.h"
-#include "analysis/silence.h"
+#include "analysis/speech/silence.h"
 #include "core/settings.h"
 #include "core/text.h"
 #include "domain/relay.h"

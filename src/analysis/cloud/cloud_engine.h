@@ -1,6 +1,6 @@
 #pragma once
 
-#include "analysis/engine.h"
+#include "analysis/speech/engine.h"
 
 namespace vellamor::analysis::cloud
 {

@@ -1,7 +1,7 @@
 #include "analysis/cloud/speech_sender.h"
 
 #include "analysis/cloud/cache.h"
-#include "analysis/scratch_file.h"
+#include "analysis/speech/scratch_file.h"
 #include "core/error.h"
 #include "core/process/ffmpeg.h"
 #include "domain/time_ranges.h"

@@ -1,5 +1,5 @@
 #include "core/context_fixture.h"
-#include "core/egress/test_server.h"
+#include "core/egress/test_server_fixture.h"
 #include "core/files.h"
 #include "core/hash.h"
 #include "core/settings.h"

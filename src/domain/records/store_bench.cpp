@@ -1,7 +1,7 @@
 #include "core/bench.h"
 #include "core/hash.h"
 #include "core/id.h"
-#include "core/store/bare_database.h"
+#include "core/store/bare_database_fixture.h"
 #include "core/store/store.h"
 #include "domain/records/claims.h"
 #include "domain/summaries.h"

@@ -1,7 +1,7 @@
 #include "domain/spoken/overlap.h"
 
 #include "core/text.h"
-#include "domain/spoken_text.h"
+#include "domain/spoken/spoken_text.h"
 
 #include <algorithm>
 

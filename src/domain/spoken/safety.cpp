@@ -3,7 +3,7 @@
 #include "core/text.h"
 #include "domain/spoken/fillers.h"
 #include "domain/spoken/phrases.h"
-#include "domain/spoken_text.h"
+#include "domain/spoken/spoken_text.h"
 #include "domain/time_ranges.h"
 
 #include <fmt/format.h>

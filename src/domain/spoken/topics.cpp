@@ -1,6 +1,6 @@
 #include "domain/spoken/topics.h"
 
-#include "domain/spoken_text.h"
+#include "domain/spoken/spoken_text.h"
 
 #include <algorithm>
 #include <cmath>

@@ -22,7 +22,7 @@ NormRect carry(const NormRect& rect, const NormRect& from, const NormRect& to)
 
 }
 
-Framing framing(const MediaItem& media, const ass::Frame& source, const ass::Frame& frame)
+Framing framing(const MediaItem& media, const Frame& source, const Frame& frame)
 {
     const NormRect place = media.placement.value_or(WHOLE);
     NormRect part = media.crop.value_or(WHOLE);

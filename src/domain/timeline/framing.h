@@ -1,7 +1,7 @@
 #pragma once
 
-#include "domain/ass/writing.h"
 #include "domain/records/edl_items.h"
+#include "domain/records/frame.h"
 
 // How a recorded picture stands in the frame of a piece. Each format frames it anew, so what lies on a
 // picture is carried through it: from the frame of the list into the picture, and from there into another
@@ -17,7 +17,7 @@ struct Framing {
 RECORD(Framing, part, place)
 
 // A picture covers its place. What doesn't fit is cut off on both sides.
-Framing framing(const MediaItem& media, const ass::Frame& source, const ass::Frame& frame);
+Framing framing(const MediaItem& media, const Frame& source, const Frame& frame);
 
 // Rectangles may reach beyond what is seen.
 NormRect to_picture(const Framing& framing, const NormRect& in_frame);

@@ -119,7 +119,7 @@ void expect_rect(const NormRect& rect, const NormRect& expected, const Json& nam
 TEST(Timeline, ARectangleIsCarriedThroughThePicture)
 {
     for (const Json& framed : cases().at("framings").as_array()) {
-        const auto size = [&](std::string_view name) -> ass::Frame {
+        const auto size = [&](std::string_view name) -> Frame {
             const Json& sides = framed.at(name);
             return {sides.at(0).to_number<std::uint32_t>(), sides.at(1).to_number<std::uint32_t>()};
         };

@@ -85,7 +85,7 @@ class Applying
 public:
     Applying(AppContext& context, EditDecisionList list)
         : context(context), session(store::get<RecordingSession>(context, list.session_id)),
-          screen(screen_size(session).value_or(ass::Frame{1920, 1080})), edl(std::move(list))
+          screen(screen_size(session).value_or(Frame{1920, 1080})), edl(std::move(list))
     {
         edl.duration_ns = timeline::duration_ns(edl);
         check_list(edl, session);
@@ -261,7 +261,7 @@ private:
 
     AppContext& context;
     const RecordingSession session;
-    const ass::Frame screen;
+    const Frame screen;
     EditDecisionList edl;
     Stretches stretches;
     // Of the proposal whose turn it is.

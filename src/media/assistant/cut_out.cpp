@@ -3,7 +3,7 @@
 #include "core/text.h"
 #include "domain/prose.h"
 #include "domain/spoken/phrases.h"
-#include "domain/spoken_text.h"
+#include "domain/spoken/spoken_text.h"
 #include "domain/time_ranges.h"
 #include "media/edls/spoken_words.h"
 

@@ -3,7 +3,7 @@
 #include "core/id.h"
 #include "core/text.h"
 #include "domain/spoken/phrases.h"
-#include "domain/spoken_text.h"
+#include "domain/spoken/spoken_text.h"
 #include "domain/time_ranges.h"
 #include "domain/variant_check.h"
 

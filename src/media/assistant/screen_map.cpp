@@ -8,7 +8,7 @@
 #include "media/assistant/screen_reading.h"
 #include "media/assistant/screen_samples.h"
 #include "media/edls/storage.h"
-#include "media/turns.h"
+#include "media/sessions/turns.h"
 
 #include <spdlog/spdlog.h>
 

@@ -3,8 +3,8 @@
 #include "core/platform.h"
 #include "core/process/ffmpeg.h"
 #include "core/text.h"
-#include "media/light_copies.h"
-#include "media/track_input.h"
+#include "media/sessions/light_copies.h"
+#include "media/sessions/track_input.h"
 
 #include <spdlog/spdlog.h>
 

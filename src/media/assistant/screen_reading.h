@@ -2,7 +2,7 @@
 
 #include "core/process/picture_stream.h"
 #include "media/assistant/screen_elements.h"
-#include "media/session_media.h"
+#include "media/sessions/session_media.h"
 
 #include <stop_token>
 

@@ -31,7 +31,7 @@ struct SeenClick {
 };
 
 std::vector<SeenClick> seen_clicks(const EditDecisionList& edl, const std::vector<ClickEvent>& clicks,
-                                   const ass::Frame& screen)
+                                   const Frame& screen)
 {
     std::vector<SeenClick> seen;
     const auto track = std::ranges::find(edl.tracks, EdlTrackKind::SCREEN, &EdlTrack::kind);
@@ -55,7 +55,7 @@ std::vector<SeenClick> seen_clicks(const EditDecisionList& edl, const std::vecto
 }
 
 std::vector<EdlItem> zooms_from_clicks(const EditDecisionList& edl, const std::vector<ClickEvent>& clicks,
-                                       const ass::Frame& screen)
+                                       const Frame& screen)
 {
     const auto seen = seen_clicks(edl, clicks, screen);
     std::vector<EdlItem> zooms;

@@ -5,11 +5,11 @@
 #include "core/store/store.h"
 #include "core/text.h"
 #include "core/time.h"
-#include "domain/ass/visual_style.h"
 #include "domain/projects.h"
 #include "domain/records/pieces.h"
 #include "domain/sessions/timeline.h"
 #include "domain/sessions/transcripts.h"
+#include "domain/subtitle_script/visual_style.h"
 #include "domain/time_ranges.h"
 #include "domain/timeline/edits.h"
 #include "domain/timeline/reading.h"
@@ -227,7 +227,8 @@ EdlCreated create_list(AppContext& context, const EdlCreateArgs& args)
             args.piece_id ? piece_without_list(transaction, args) : new_piece(session, args, project_id);
         EditDecisionList edl = list_from_recording(session, args);
         if (const auto transcript = sessions::latest_transcript(transaction, session.id))
-            fill_subtitles(edl, *transcript, ass::author_style(transaction).visual.subtitle_style);
+            fill_subtitles(edl, *transcript,
+                           subtitle_script::author_style(transaction).visual.subtitle_style);
         edl.piece_id = piece.id;
         piece.session_id = session.id;
         piece.edl_id = edl.id;

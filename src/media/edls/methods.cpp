@@ -2,10 +2,10 @@
 
 #include "core/error.h"
 #include "core/store/store.h"
-#include "domain/ass/visual_style.h"
 #include "domain/records/sessions.h"
 #include "domain/sessions/click_log.h"
 #include "domain/sessions/transcripts.h"
+#include "domain/subtitle_script/visual_style.h"
 #include "media/edls/auto_zoom.h"
 #include "media/edls/citations.h"
 #include "media/edls/creation.h"
@@ -30,7 +30,8 @@ EditDecisionList add_subtitles(AppContext& context, const EdlIdArg& args)
                     .with_recovery(
                         "Transcribe la sesión (en la nube o con un modelo descargado) o escribe los "
                         "subtítulos a mano en la línea de tiempo.");
-            fill_subtitles(edl, *transcript, ass::author_style(transaction).visual.subtitle_style);
+            fill_subtitles(edl, *transcript,
+                           subtitle_script::author_style(transaction).visual.subtitle_style);
         });
 }
 

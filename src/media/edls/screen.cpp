@@ -9,15 +9,15 @@
 namespace vellamor::media
 {
 
-std::optional<ass::Frame> screen_size(const RecordingSession& session)
+std::optional<Frame> screen_size(const RecordingSession& session)
 {
     for (const Track& track : session.tracks)
         if (track.kind == TrackKind::SCREEN && !track.segments.empty())
-            return ass::Frame{track.width.value_or(1920), track.height.value_or(1080)};
+            return Frame{track.width.value_or(1920), track.height.value_or(1080)};
     return {};
 }
 
-std::optional<Point> point_in_frame(const MediaItem& media, const ass::Frame& source, const ass::Frame& frame,
+std::optional<Point> point_in_frame(const MediaItem& media, const Frame& source, const Frame& frame,
                                     const Point& point)
 {
     const auto framing = timeline::framing(media, source, frame);
@@ -28,8 +28,8 @@ std::optional<Point> point_in_frame(const MediaItem& media, const ass::Frame& so
     return Point{seen.x, seen.y};
 }
 
-std::optional<NormRect> rect_in_frame(const EditDecisionList& edl, std::int64_t time,
-                                      const ass::Frame& source, const NormRect& rect)
+std::optional<NormRect> rect_in_frame(const EditDecisionList& edl, std::int64_t time, const Frame& source,
+                                      const NormRect& rect)
 {
     constexpr double ENOUGH = 0.6;
     for (const auto& [track, item, media] : timeline::items<MediaItem>(edl, timeline::Hidden::INCLUDED)) {

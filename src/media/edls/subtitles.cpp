@@ -75,12 +75,12 @@ public:
     }
 
 private:
-    std::optional<ass::Lines> lines_of(const std::vector<TimedText>& words) const
+    std::optional<subtitle_script::Lines> lines_of(const std::vector<TimedText>& words) const
     {
         std::vector<std::string_view> texts;
         for (const TimedText& word : words)
             texts.push_back(word.text);
-        return ass::layout_lines(texts, longest, most_lines);
+        return subtitle_script::layout_lines(texts, longest, most_lines);
     }
 
     bool fits(const TimedText& word)
@@ -109,7 +109,7 @@ private:
     void close_before_weak_words()
     {
         std::vector<TimedText> next;
-        while (group.size() > 2 && next.size() < 2 && ass::is_weak_word(group.back().text)) {
+        while (group.size() > 2 && next.size() < 2 && subtitle_script::is_weak_word(group.back().text)) {
             next.insert(next.begin(), std::move(group.back()));
             group.pop_back();
         }

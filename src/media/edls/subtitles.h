@@ -1,9 +1,9 @@
 #pragma once
 
-#include "domain/ass/line_layout.h"
 #include "domain/records/edls.h"
 #include "domain/records/transcripts.h"
 #include "domain/records/visual_identity.h"
+#include "domain/subtitle_script/line_layout.h"
 
 namespace vellamor::media
 {
@@ -18,7 +18,7 @@ struct TimedText {
 std::vector<TimedText> spoken_words(const EditDecisionList& edl, const TimecodedTranscript& transcript);
 
 struct Cue {
-    ass::Lines lines;
+    subtitle_script::Lines lines;
     TimeRange time;
 };
 

@@ -1,4 +1,4 @@
-#include "domain/ass/visual_style.h"
+#include "domain/subtitle_script/visual_style.h"
 #include "domain/timeline/edits.h"
 #include "media/edls/auto_zoom.h"
 #include "media/edls/edl_fixture.h"
@@ -26,7 +26,7 @@ std::string cues(std::string_view said)
         time += 400'000'000;
     }
     std::string text;
-    for (const Cue& cue : make_cues(words, ass::default_visual_identity().subtitle_style))
+    for (const Cue& cue : make_cues(words, subtitle_script::default_visual_identity().subtitle_style))
         text += fmt::format("{}{} [{}-{}]", text.empty() ? "" : " ", fmt::join(cue.lines, "/"),
                             cue.time.start_ns / 1'000'000, cue.time.end_ns / 1'000'000);
     return text;
@@ -53,7 +53,7 @@ TEST(Subtitles, FollowTheCutsOfThePiece)
                    timeline::new_item({0, SECOND}, SubtitleItem{"a mano"})};
     // Half a second for each word: the third and fourth are cut.
     auto transcript = transcript_of({"Uno dos tres cuatro cinco seis"});
-    const SubtitleStyle& style = ass::default_visual_identity().subtitle_style;
+    const SubtitleStyle& style = subtitle_script::default_visual_identity().subtitle_style;
     fill_subtitles(edl, transcript, style);
     ASSERT_EQ(track.items.size(), 2);
     EXPECT_EQ(std::get<SubtitleItem>(track.items[1].kind).text, "Uno dos cinco seis");

@@ -2,7 +2,7 @@
 
 #include "domain/records/exports.h"
 #include "domain/services/export_hooks.h"
-#include "media/session_media.h"
+#include "media/sessions/session_media.h"
 
 namespace vellamor::media
 {

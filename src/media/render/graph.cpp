@@ -1,5 +1,5 @@
-#include "domain/ass/overlays.h"
-#include "domain/ass/piece_script.h"
+#include "domain/subtitle_script/overlays.h"
+#include "domain/subtitle_script/piece_script.h"
 #include "domain/time_ranges.h"
 #include "domain/timeline/reading.h"
 #include "domain/timeline/windows.h"
@@ -37,7 +37,8 @@ public:
     std::string add()
     {
         add_clicks();
-        if (const auto script = ass::region_script(framed, draft.frame, draft.material.visual.primary_color))
+        if (const auto script =
+                subtitle_script::region_script(framed, draft.frame, draft.material.visual.primary_color))
             add_script("regiones.ass", *script);
         add_zooms();
         add_transitions();
@@ -54,14 +55,14 @@ private:
         add_filter(fmt::format("subtitles={}:fontsdir={}", name, FONTS_FOLDER));
     }
 
-    std::vector<ass::ClickPoint> clicks_within(const TimeRange& time) const
+    std::vector<subtitle_script::ClickPoint> clicks_within(const TimeRange& time) const
     {
-        std::vector<ass::ClickPoint> points;
+        std::vector<subtitle_script::ClickPoint> points;
         for (const auto& [track, item, media] : timeline::items<MediaItem>(framed)) {
             if (track.kind != EdlTrackKind::SCREEN || !ranges::overlap(item.timeline, time))
                 continue;
             const Track& screen = recorded_track(draft.material.session, media.track_id);
-            const ass::Frame size = {screen.width.value_or(0), screen.height.value_or(0)};
+            const Frame size = {screen.width.value_or(0), screen.height.value_or(0)};
             const auto& clicks = draft.material.clicks;
             for (auto click = std::ranges::lower_bound(clicks, media.source.start_ns, {}, &ClickEvent::at_ns);
                  click != clicks.end() && click->at_ns < media.source.end_ns; ++click) {
@@ -79,12 +80,13 @@ private:
     void add_clicks()
     {
         const auto highlights = timeline::items<CursorHighlightItem>(framed);
-        std::vector<ass::ClickPoint> points;
+        std::vector<subtitle_script::ClickPoint> points;
         for (const auto& [track, item, highlight] : highlights)
             std::ranges::move(clicks_within(item.timeline), std::back_inserter(points));
         if (!points.empty()) {
             const CursorHighlightItem& look = highlights.front().content;
-            add_script("clics.ass", ass::click_script(points, draft.frame, look.radius_rel, look.color));
+            add_script("clics.ass",
+                       subtitle_script::click_script(points, draft.frame, look.radius_rel, look.color));
         }
     }
 
@@ -145,7 +147,8 @@ private:
     void add_texts()
     {
         const bool burn_subtitles = draft.settings.burn_subtitles && framed.burn_subtitles;
-        std::string script = ass::piece_script(framed, draft.frame, draft.material.visual, burn_subtitles);
+        std::string script =
+            subtitle_script::piece_script(framed, draft.frame, draft.material.visual, burn_subtitles);
         writer.graph.has_texts = script.find("\nDialogue:") != std::string::npos;
         if (writer.graph.has_texts)
             add_script("textos.ass", std::move(script));

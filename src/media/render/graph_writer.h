@@ -1,6 +1,6 @@
 #pragma once
 
-#include "domain/ass/writing.h"
+#include "domain/records/frame.h"
 #include "media/render/expressions.h"
 #include "media/render/graph.h"
 
@@ -17,8 +17,8 @@ struct Draft {
     const Grid frames{settings.fps};
     // In pictures.
     const std::int64_t length = frames.at(edl.duration_ns);
-    const ass::Frame frame = {settings.width, settings.height};
-    const ass::Frame list_frame = {edl.width, edl.height};
+    const Frame frame = {settings.width, settings.height};
+    const Frame list_frame = {edl.width, edl.height};
 };
 
 // Writes a graph chain by chain. The streams between them are known by their labels: "[v3]".

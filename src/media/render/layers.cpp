@@ -27,8 +27,8 @@ std::uint32_t even_start(double start, std::uint32_t length, std::uint32_t whole
 Layer layer_of(Reel reel, const Draft& draft)
 {
     const MediaItem& media = reel.look();
-    const ass::Frame source = {reel.track->width.value_or(0), reel.track->height.value_or(0)};
-    const ass::Frame& frame = draft.frame;
+    const Frame source = {reel.track->width.value_or(0), reel.track->height.value_or(0)};
+    const Frame& frame = draft.frame;
     const auto in_frame = timeline::framing(media, source, frame);
     const auto& [part, place] = in_frame;
     const std::uint32_t part_width = even_length(part.w * source.width, source.width);

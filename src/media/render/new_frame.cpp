@@ -48,13 +48,13 @@ struct Part {
 };
 
 std::vector<Picture> pictures_of(const EditDecisionList& edl, const RecordingSession& session,
-                                 const ass::Frame& frame)
+                                 const Frame& frame)
 {
     std::vector<Picture> pictures;
     for (const auto& [track, item, media] : timeline::items<MediaItem>(edl))
         if (timeline::is_picture(track.kind)) {
             const Track& recorded = recorded_track(session, media.track_id);
-            const ass::Frame source = {recorded.width.value_or(0), recorded.height.value_or(0)};
+            const Frame source = {recorded.width.value_or(0), recorded.height.value_or(0)};
             pictures.push_back({item.timeline, timeline::framing(media, source, {edl.width, edl.height}),
                                 timeline::framing(media, source, frame)});
         }
@@ -165,7 +165,7 @@ void append(std::vector<EdlItem>& items, const EdlItem& item, const std::vector<
 }
 
 EditDecisionList for_frame(EditDecisionList edl, const RecordingSession& session, AspectPreset aspect,
-                           const ass::Frame& frame)
+                           const Frame& frame)
 {
     if (std::uint64_t{frame.width} * edl.height != std::uint64_t{frame.height} * edl.width) {
         const std::vector<Picture> pictures = pictures_of(edl, session, frame);

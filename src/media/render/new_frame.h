@@ -1,7 +1,7 @@
 #pragma once
 
-#include "domain/ass/writing.h"
 #include "domain/records/edls.h"
+#include "domain/records/frame.h"
 #include "domain/records/sessions.h"
 
 namespace vellamor::media
@@ -11,6 +11,6 @@ namespace vellamor::media
 // on which they lie; a region of which nothing is seen any more is left out. Masks stay as they are: they are
 // drawn on each picture.
 EditDecisionList for_frame(EditDecisionList edl, const RecordingSession& session, AspectPreset aspect,
-                           const ass::Frame& frame);
+                           const Frame& frame);
 
 }

@@ -5,8 +5,8 @@
 #include "domain/timeline/edits.h"
 #include "media/edls/validation.h"
 #include "media/render/render.h"
-#include "media/session_media.h"
-#include "media/turns.h"
+#include "media/sessions/session_media.h"
+#include "media/sessions/turns.h"
 
 namespace vellamor::media
 {

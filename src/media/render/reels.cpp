@@ -3,7 +3,7 @@
 #include "core/error.h"
 #include "core/json.h"
 #include "domain/time_ranges.h"
-#include "media/track_input.h"
+#include "media/sessions/track_input.h"
 
 #include <fmt/format.h>
 

@@ -6,17 +6,17 @@
 #include "core/text.h"
 #include "core/time.h"
 #include "core/version.h"
-#include "domain/ass/visual_style.h"
 #include "domain/sessions/click_log.h"
 #include "domain/sessions/session_folder.h"
 #include "domain/sessions/timeline.h"
+#include "domain/subtitle_script/visual_style.h"
 #include "domain/time_ranges.h"
 #include "domain/timeline/reading.h"
 #include "media/edls/validation.h"
 #include "media/render/fonts.h"
 #include "media/render/graph.h"
-#include "media/session_media.h"
-#include "media/track_input.h"
+#include "media/sessions/session_media.h"
+#include "media/sessions/track_input.h"
 
 #include <cmath>
 #include <future>
@@ -138,7 +138,7 @@ FfmpegRun prepare_render(AppContext& context, const JobHandle& job, const EditDe
     require_whole(edl, media.session, session);
     find_sizes(context, session, job.token);
     const std::vector<ClickEvent> clicks = sessions::read_clicks(context, media.session);
-    const VisualIdentity visual = context.database.write(ass::author_style).visual;
+    const VisualIdentity visual = context.database.write(subtitle_script::author_style).visual;
     const FilterGraph graph = filter_graph(edl, settings, {session, media.sync, clicks, visual});
 
     write_fonts(context.paths, folder / FONTS_FOLDER);

@@ -4,8 +4,8 @@
 #include "domain/timeline/edits.h"
 #include "domain/timeline/reading.h"
 #include "media/render/render.h"
-#include "media/synthetic_session.h"
-#include "media/track_input.h"
+#include "media/sessions/synthetic_session.h"
+#include "media/sessions/track_input.h"
 
 namespace vellamor::media
 {

@@ -1,8 +1,8 @@
 #include "domain/time_ranges.h"
 #include "domain/timeline/windows.h"
-#include "media/clock_drift.h"
 #include "media/render/graph_writer.h"
 #include "media/render/reels.h"
+#include "media/sessions/clock_drift.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,0 +1,186 @@
+#include "analysis/clips/ai_clips.h"
+
+#include "analysis/clips/clip_proposals.h"
+#include "analysis/clips/session_clips.h"
+#include "core/error.h"
+#include "core/store/store.h"
+#include "core/text.h"
+#include "domain/records/sessions.h"
+#include "domain/services/ai_gateway.h"
+#include "domain/sessions/transcripts.h"
+
+#include <boost/json.hpp>
+#include <fmt/format.h>
+
+namespace vellamor::analysis
+{
+
+namespace
+{
+
+// In the schema they have to be signed numbers.
+constexpr std::int64_t MOST_CLIPS = 8;
+constexpr std::int64_t LONGEST_TITLE = 90;
+constexpr std::int64_t LONGEST_REASON = 240;
+
+constexpr std::string_view INSTRUCTIONS =
+    "Eres editor de vídeo divulgativo sanitario en español de España. Recibes la transcripción numerada de "
+    "una "
+    "grabación. Elige como máximo 8 fragmentos que funcionen como clips autónomos de 15 a 90 segundos. Cada "
+    "fragmento "
+    "es un tramo continuo de frases: indica el identificador de la primera y de la última frase. Reglas: no "
+    "cortes una "
+    "idea dejando fuera su negación, su condición, su matiz («pero», «sin embargo», «salvo») ni el dato "
+    "absoluto que "
+    "acompaña a un dato relativo; no empieces por una conclusión sin su premisa; no inventes ni reformules "
+    "contenido: "
+    "el título debe describir lo que ya se dice. Responde solo con el JSON pedido.";
+
+// What was sent, for reading the answer.
+struct SentClips {
+    TimecodedTranscript transcript;
+    std::string provider;
+};
+
+std::string number_of(std::size_t sentence)
+{
+    return std::to_string(sentence + 1);
+}
+
+Json answer_schema(std::size_t sentences)
+{
+    boost::json::array numbers;
+    for (std::size_t sentence = 0; sentence < sentences; ++sentence)
+        numbers.emplace_back(number_of(sentence));
+    const Json number = {{"type", "string"}, {"enum", std::move(numbers)}};
+    const Json clip = {{"type", "object"},
+                       {"additionalProperties", false},
+                       {"required", boost::json::array{"start_id", "end_id", "title", "reason"}},
+                       {"properties",
+                        {{"start_id", number},
+                         {"end_id", number},
+                         {"title", {{"type", "string"}, {"maxLength", LONGEST_TITLE}}},
+                         {"reason", {{"type", "string"}, {"maxLength", LONGEST_REASON}}}}}};
+    return {{"type", "object"},
+            {"additionalProperties", false},
+            {"required", boost::json::array{"clips"}},
+            {"properties", {{"clips", {{"type", "array"}, {"maxItems", MOST_CLIPS}, {"items", clip}}}}}};
+}
+
+AppError wrong_answer()
+{
+    return AppError(ErrorCode::PROVIDER_ERROR,
+                    "La respuesta del proveedor no tiene el formato pedido y se ha descartado.")
+        .with_recovery("Vuelve a intentarlo o usa las propuestas por reglas locales.");
+}
+
+std::string text_member(const boost::json::object& object, std::string_view name, std::int64_t longest)
+{
+    const Json* member = object.if_contains(name);
+    if (!member || !member->is_string())
+        return {};
+    const std::string cleaned = text::join(text::split_white_space(member->get_string()), " ");
+    return std::string(text::first_characters(cleaned, static_cast<std::size_t>(longest)));
+}
+
+std::size_t sentence_member(const boost::json::object& object, std::string_view name, std::size_t sentences)
+{
+    const Json* member = object.if_contains(name);
+    if (!member || !member->is_string())
+        throw wrong_answer();
+    const auto number = text::to_number<std::size_t>(std::string_view(member->get_string()));
+    if (!number || *number < 1 || *number > sentences || number_of(*number - 1) != member->get_string())
+        throw wrong_answer().with_detail("identificador de frase desconocido");
+    return *number - 1;
+}
+
+}
+
+std::vector<AiClip> read_ai_clips(const Json& answer, const TimecodedTranscript& transcript)
+{
+    const Json* clips = answer.is_object() ? answer.get_object().if_contains("clips") : nullptr;
+    if (!clips || !clips->is_array())
+        throw wrong_answer();
+    std::vector<AiClip> read;
+    for (const Json& clip : clips->get_array()) {
+        if (!clip.is_object())
+            throw wrong_answer();
+        const auto& members = clip.get_object();
+        const std::size_t first = sentence_member(members, "start_id", transcript.segments.size());
+        const std::size_t last = sentence_member(members, "end_id", transcript.segments.size());
+        if (last < first)
+            throw wrong_answer().with_detail("tramo invertido");
+        std::string title = text_member(members, "title", LONGEST_TITLE);
+        if (title.empty())
+            title = text::first_characters(transcript.segments[first].text, 70);
+        read.push_back({first, last, std::move(title), text_member(members, "reason", LONGEST_REASON)});
+    }
+    return read;
+}
+
+ClipsAiPrepareResult prepare_ai_clips(AppContext& context, const SessionArg& args)
+{
+    const auto gateway = context.services.find<AiGateway>();
+    if (!gateway)
+        return {.reason =
+                    "Vellamor Cloud no está conectado. Las propuestas por reglas siguen disponibles sin "
+                    "conexión.",
+                .pending = {}};
+    const auto provider = gateway->route(AiTask::CLIP_PROPOSAL);
+    if (!provider)
+        return {
+            .reason =
+                "Ningún proveedor está asignado a la tarea «propuestas de clip» (Ajustes › Vellamor Cloud).",
+            .pending = {}};
+    const auto session = store::get<RecordingSession>(context, args.session_id);
+    auto transcript = sessions::latest_transcript(context, session.id);
+    if (!transcript)
+        throw AppError(ErrorCode::NOT_FOUND, "Aún no hay transcripción de esta sesión.")
+            .with_recovery("Transcribe la sesión antes de pedir propuestas.");
+    if (transcript->segments.empty())
+        throw AppError::invalid_input("La transcripción está vacía.");
+
+    std::string numbered;
+    for (std::size_t sentence = 0; sentence < transcript->segments.size(); ++sentence)
+        numbered += fmt::format("{}: {}\n", number_of(sentence), transcript->segments[sentence].text);
+    AiRequest request = {.project_id = session.project_id,
+                         .system = std::string(INSTRUCTIONS),
+                         .user = std::move(numbered),
+                         .output_schema = answer_schema(transcript->segments.size()),
+                         .max_output_tokens = 2000,
+                         .task = AiTask::CLIP_PROPOSAL};
+    return {.available = true,
+            .reason = {},
+            .pending =
+                gateway->prepare(std::move(request), SentClips{std::move(*transcript), provider->label})};
+}
+
+std::vector<ClipCandidate> run_ai_clips(AppContext& context, const TokenArg& args)
+{
+    const auto [sent, response] = ask_ai<SentClips>(context, args.token);
+    if (!response.output)
+        throw wrong_answer();
+    const auto proposed = read_ai_clips(*response.output, sent.transcript);
+
+    std::vector<ClipCandidate> clips;
+    change_session_clips(context, sent.transcript.session_id, [&](SessionClips& session) {
+        if (!session.transcript)
+            throw AppError::not_found("transcripción");
+        clips.clear();
+        for (const AiClip& chosen : proposed) {
+            ClipCandidate clip = clip_of(sent.transcript, chosen.first, chosen.last);
+            clip.title = chosen.title;
+            clip.rationale =
+                fmt::format("Propuesto por {} ({}). Motivo indicado por el modelo: {} · Seguridad y "
+                            "puntuaciones calculadas en local con reglas.",
+                            sent.provider, to_text(response.provider_kind), chosen.reason);
+            clip.proposed_by = "ai";
+            session.judge(clip);
+            clips.push_back(std::move(clip));
+        }
+        session.clips.insert(session.clips.end(), clips.begin(), clips.end());
+    });
+    return clips;
+}
+
+}

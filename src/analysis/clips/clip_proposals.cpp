@@ -1,0 +1,196 @@
+#include "analysis/clips/clip_proposals.h"
+
+#include "analysis/clips/clip_evaluation.h"
+#include "core/id.h"
+#include "core/text.h"
+#include "core/time.h"
+#include "domain/spoken/phrases.h"
+#include "domain/spoken/safety.h"
+#include "domain/spoken/spoken_text.h"
+#include "domain/spoken/topics.h"
+#include "domain/time_ranges.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+namespace vellamor::analysis
+{
+
+namespace
+{
+
+constexpr std::int64_t MILLISECOND = 1'000'000;
+constexpr std::int64_t SHORTEST_MS = 12'000;
+constexpr std::int64_t USUAL_MS = 45'000;
+constexpr std::int64_t LONGEST_MS = 95'000;
+constexpr std::size_t MOST_PROPOSALS = 12;
+constexpr int MOST_STEPS = 3;
+
+std::string title_of(std::string_view sentence)
+{
+    if (text::length(sentence) <= 70)
+        return std::string(sentence);
+    const std::string_view start = text::first_characters(sentence, 67);
+    return std::string(start.substr(0, start.find_last_of(' '))) + "…";
+}
+
+std::string rationale_of(const ClipJudgement& judgement)
+{
+    std::string rationale = fmt::format("Tema detectado: {}.", judgement.topic);
+    if (!judgement.evaluation.reasons.empty())
+        rationale += fmt::format(" Por qué: {}.", fmt::join(judgement.evaluation.reasons, ", "));
+    if (!judgement.evaluation.editorial_safety.passed)
+        rationale += " No puede aprobarse tal cual: hay un problema de seguridad editorial que resolver.";
+    return rationale;
+}
+
+// A stretch of sentences, from the first to the last.
+struct Window {
+    std::size_t first = 0;
+    std::size_t last = 0;
+};
+
+class Proposer
+{
+public:
+    explicit Proposer(const TimecodedTranscript& transcript) : transcript(transcript)
+    {
+        for (std::size_t index = 0; index < transcript.segments.size(); ++index)
+            if (!transcript.segments[index].words.empty()) {
+                places.push_back(index);
+                segments.push_back(&transcript.segments[index]);
+                folded.push_back(spoken::normalize(transcript.segments[index].text));
+            }
+    }
+
+    std::vector<ClipCandidate> propose(const std::vector<SessionMarker>& markers)
+    {
+        if (segments.empty())
+            return {};
+        auto starts = spoken::topic_starts(segments, markers);
+        starts.push_back(segments.size());
+        std::vector<ClipCandidate> clips;
+        for (std::size_t block = 0; block + 1 < starts.size(); ++block)
+            for (std::size_t first = starts[block]; first < starts[block + 1];) {
+                const Window window = window_from(first, starts[block + 1] - 1);
+                first = window.last + 1;
+                const Window adjusted = adjust(window);
+                if (span(adjusted) < SHORTEST_MS)
+                    continue;
+                ClipCandidate clip = clip_of(transcript, places[adjusted.first], places[adjusted.last]);
+                if (std::ranges::none_of(clips, [&](const ClipCandidate& other) {
+                        return are_nearly_same(clip.range, other.range);
+                    }))
+                    clips.push_back(std::move(clip));
+            }
+        std::ranges::stable_sort(clips, {}, [](const ClipCandidate& clip) {
+            const ClipScores& scores = clip.scores;
+            const double sum =
+                scores.hook + scores.educational_value + scores.rigor + scores.narrative_autonomy;
+            return std::tuple(!clip.editorial_safety.passed, -sum, clip.range.start_ns);
+        });
+        clips.resize(std::min(clips.size(), MOST_PROPOSALS));
+        return clips;
+    }
+
+private:
+    TimeRange range(const Window& window) const
+    {
+        return {segments[window.first]->start_ns, segments[window.last]->end_ns};
+    }
+
+    std::int64_t span(const Window& window) const
+    {
+        const TimeRange time = range(window);
+        return (time.end_ns - time.start_ns) / MILLISECOND;
+    }
+
+    // Grows to the usual length, then ends with a whole sentence.
+    Window window_from(std::size_t first, std::size_t end) const
+    {
+        Window window = {first, first};
+        while (window.last < end && span(window) < USUAL_MS && span({first, window.last + 1}) <= LONGEST_MS)
+            ++window.last;
+        while (window.last > first && !spoken::ends_sentence(segments[window.last]->text) &&
+               span({first, window.last - 1}) >= SHORTEST_MS)
+            --window.last;
+        if (window.last < end && span({window.last + 1, end}) < SHORTEST_MS &&
+            span({first, end}) <= LONGEST_MS)
+            window.last = end;
+        return window;
+    }
+
+    Window adjust(Window window) const
+    {
+        const auto depends = [&] { return window.first > 0 && opens_with_marker(folded[window.first]); };
+        while (depends() && window.first < window.last &&
+               span({window.first + 1, window.last}) >= SHORTEST_MS)
+            ++window.first;
+        for (int step = 0; step < MOST_STEPS && depends(); ++step) {
+            if (span({window.first - 1, window.last}) > LONGEST_MS)
+                break;
+            --window.first;
+        }
+        for (int step = 0; step < MOST_STEPS && needs_next(window); ++step)
+            ++window.last;
+        return window;
+    }
+
+    bool needs_next(const Window& window) const
+    {
+        const std::size_t next = window.last + 1;
+        if (next == segments.size() || span({window.first, next}) > LONGEST_MS ||
+            segments[next]->start_ns - segments[window.last]->end_ns >= 4'000 * MILLISECOND)
+            return false;
+        return spoken::opening_phrase(folded[next], spoken::NUANCE_OPENINGS) ||
+               !spoken::check_safety(transcript.segments, range(window)).passed;
+    }
+
+    const TimecodedTranscript& transcript;
+    // Of those with words, their places in the transcript.
+    std::vector<std::size_t> places;
+    std::vector<const TranscriptSegment*> segments;
+    std::vector<std::string> folded;
+};
+
+}
+
+ClipCandidate clip_of(const TimecodedTranscript& transcript, std::size_t first, std::size_t last)
+{
+    const auto& segments = transcript.segments;
+    const TimeRange range = {segments[first].start_ns, segments[last].end_ns};
+    const auto half = [](std::int64_t pause) {
+        return std::clamp<std::int64_t>(pause / 2, 0, 400 * MILLISECOND);
+    };
+    ClipCandidate clip = {.id = new_id(),
+                          .session_id = transcript.session_id,
+                          .title = title_of(segments[first].text),
+                          .range = range,
+                          .handle_before_ns = half(first > 0 ? range.start_ns - segments[first - 1].end_ns
+                                                             : 2 * range.start_ns),
+                          .handle_after_ns = last + 1 < segments.size()
+                                                 ? half(segments[last + 1].start_ns - range.end_ns)
+                                                 : 200 * MILLISECOND,
+                          .proposed_by = "rules",
+                          .status = CandidateStatus::PROPOSED,
+                          .created_at = now_rfc3339()};
+    ClipJudgement judgement = judge_clip(segments, range, {});
+    clip.rationale = rationale_of(judgement);
+    write_judgement(clip, std::move(judgement));
+    return clip;
+}
+
+std::vector<ClipCandidate> propose_clips(const TimecodedTranscript& transcript,
+                                         const std::vector<SessionMarker>& markers)
+{
+    return Proposer(transcript).propose(markers);
+}
+
+bool are_nearly_same(const TimeRange& a, const TimeRange& b)
+{
+    const std::int64_t shorter = std::max<std::int64_t>(std::min(ranges::length(a), ranges::length(b)), 1);
+    return ranges::length(ranges::shared(a, b)) * 10 >= shorter * 7;
+}
+
+}

@@ -1,0 +1,58 @@
+#include "analysis/clips/methods.h"
+
+#include "analysis/clips/ai_clips.h"
+#include "analysis/clips/clip_changes.h"
+#include "analysis/clips/clip_evaluation.h"
+#include "analysis/cuts/cut_changes.h"
+#include "domain/records/analysis.h"
+#include "domain/sessions/session_jobs.h"
+#include "domain/sessions/transcripts.h"
+
+namespace vellamor::analysis
+{
+
+namespace
+{
+
+struct SafetyCheckArgs {
+    std::string session_id;
+    TimeRange range;
+    std::vector<TimeRange> removed;
+};
+RECORD(SafetyCheckArgs, session_id, range, DEFAULTED(removed))
+
+ClipEvaluation check_safety(AppContext& context, const SafetyCheckArgs& args)
+{
+    if (const auto transcript = sessions::latest_transcript(context, args.session_id))
+        return judge_clip(transcript->segments, args.range, args.removed).evaluation;
+    return {.editorial_safety = {.passed = true, .issues = {}},
+            .reasons = {"Sin transcripción no se puede comprobar el sentido del corte: revísalo tú."},
+            .source_text = {},
+            .transcript_segment_ids = {}};
+}
+
+}
+
+void register_clip_methods(AppContext& context, Router& router)
+{
+    context.jobs.add(PROPOSE_CLIPS, [](AppContext& context, const JobHandle&, const SessionArg& args) {
+        return propose_clips_again(context, args.session_id);
+    });
+    router.add("analysis.cut_add", add_cut);
+    router.add("analysis.cut_update", update_cut);
+    router.add("analysis.cuts_accept", accept_cuts);
+    router.add("analysis.cut_delete", delete_cut);
+    router.add("analysis.safety_check", check_safety);
+    router.add("analysis.propose_clips_start", [](AppContext& context, const SessionArg& args) {
+        return context.jobs.enqueue(PROPOSE_CLIPS,
+                                    sessions::job_for(context, args.session_id, "Proponer clips: {}"), args);
+    });
+    router.add("analysis.candidates", list_clips);
+    router.add("analysis.candidate_add", add_clip);
+    router.add("analysis.candidate_update", update_clip);
+    router.add("analysis.candidates_merge", merge_clips);
+    router.add("analysis.clips_ai_prepare", prepare_ai_clips);
+    router.add("analysis.clips_ai_run", run_ai_clips);
+}
+
+}

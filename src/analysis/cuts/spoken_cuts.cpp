@@ -1,0 +1,123 @@
+#include "analysis/cuts/spoken_cuts.h"
+
+#include "core/text.h"
+#include "domain/spoken/fillers.h"
+#include "domain/spoken/phrases.h"
+#include "domain/spoken/spoken_text.h"
+#include "domain/time_ranges.h"
+
+#include <algorithm>
+
+namespace vellamor::analysis
+{
+
+namespace
+{
+
+using Folded = std::vector<std::string>;
+
+// Said twice on purpose: "muy muy".
+constexpr std::string_view EMPHATIC[] = {"no", "si", "ya", "muy", "mas", "tan", "bla", "nunca"};
+constexpr std::size_t LONGEST_REPETITION = 4;
+
+bool is_same(const std::string& a, const std::string& b)
+{
+    return !a.empty() && spoken::similar_words(a, b);
+}
+
+bool is_repeated(const Folded& words, std::size_t index, std::size_t count)
+{
+    if (index + 2 * count > words.size())
+        return false;
+    if (count == 1 && (text::length(words[index]) < 2 || spoken::is_one_of(words[index], EMPHATIC)))
+        return false;
+    for (std::size_t word = index; word < index + count; ++word)
+        if (!is_same(words[word], words[word + count]))
+            return false;
+    return true;
+}
+
+std::vector<CutSuggestion> repeated_words(const TimecodedTranscript& transcript)
+{
+    const auto words = spoken::all_words(transcript);
+    Folded folded;
+    for (const Word* word : words)
+        folded.push_back(spoken::fold(word->text));
+    std::vector<CutSuggestion> found;
+    for (std::size_t index = 0; index < words.size();) {
+        std::size_t count = LONGEST_REPETITION;
+        while (count > 0 && !is_repeated(folded, index, count))
+            --count;
+        if (count == 0) {
+            ++index;
+            continue;
+        }
+        std::vector<std::string_view> texts;
+        for (std::size_t word = index; word < index + count; ++word)
+            texts.push_back(words[word]->text);
+        found.push_back(spoken::suggest_cut(CutReason::REPETITION,
+                                            {words[index]->start_ns, words[index + count]->start_ns},
+                                            text::join(texts, " "),
+                                            count == 1   ? 0.7
+                                            : count == 2 ? 0.8
+                                                         : 0.85));
+        index += count;
+    }
+    return found;
+}
+
+std::optional<CutSuggestion> bad_take(const TranscriptSegment& take, const TranscriptSegment& next)
+{
+    const Folded words = spoken::folded_words(take.text);
+    const Folded next_words = spoken::folded_words(next.text);
+    if (std::min(words.size(), next_words.size()) < 4)
+        return {};
+    const auto said_again = std::ranges::count_if(words, [&](const std::string& word) {
+        return std::ranges::any_of(next_words,
+                                   [&](const std::string& other) { return is_same(word, other); });
+    });
+    const double share =
+        static_cast<double>(said_again) / static_cast<double>(std::max(words.size(), next_words.size()));
+    const auto differs = std::ranges::mismatch(words, next_words, is_same);
+    const auto same_start = differs.in1 - words.begin();
+    const bool is_begun_again = same_start > 2 &&
+                                static_cast<double>(same_start) >= 0.6 * static_cast<double>(words.size()) &&
+                                !spoken::ends_sentence(take.text);
+    if (share < 0.8 && !is_begun_again)
+        return {};
+    return spoken::suggest_cut(CutReason::BAD_TAKE, {take.start_ns, next.start_ns}, take.text,
+                               0.36 + 0.3 * std::min(share, 1.0));
+}
+
+void sort_by_start(std::vector<CutSuggestion>& cuts)
+{
+    std::ranges::stable_sort(cuts, {}, [](const CutSuggestion& cut) { return cut.range.start_ns; });
+}
+
+}
+
+std::vector<CutSuggestion> find_repetitions(const TimecodedTranscript& transcript)
+{
+    auto found = repeated_words(transcript);
+    for (std::size_t index = 1; index < transcript.segments.size(); ++index) {
+        auto take = bad_take(transcript.segments[index - 1], transcript.segments[index]);
+        const bool is_known = take && std::ranges::any_of(found, [&](const CutSuggestion& cut) {
+                                  return ranges::overlap(cut.range, take->range) &&
+                                         2 * ranges::length(cut.range) > ranges::length(take->range);
+                              });
+        if (take && !is_known)
+            found.push_back(std::move(*take));
+    }
+    sort_by_start(found);
+    return found;
+}
+
+std::vector<CutSuggestion> find_spoken_cuts(const TimecodedTranscript& transcript)
+{
+    auto found = spoken::find_fillers(transcript);
+    std::ranges::move(find_repetitions(transcript), std::back_inserter(found));
+    sort_by_start(found);
+    return found;
+}
+
+}

@@ -1,0 +1,171 @@
+#include "analysis/speech/status.h"
+
+#include "analysis/speech/engine.h"
+#include "analysis/speech/models.h"
+#include "analysis/speech/speech_program.h"
+#include "core/json.h"
+#include "core/platform.h"
+#include "core/settings.h"
+#include "domain/relay.h"
+#include "domain/services/ai_gateway.h"
+
+namespace vellamor::analysis
+{
+
+namespace
+{
+
+const std::string MODE = "transcription.mode";
+
+struct TranscriptionModeSetArgs {
+    TranscriptionMode mode{};
+};
+RECORD(TranscriptionModeSetArgs, mode)
+
+struct TranscriptionModeStatus {
+    TranscriptionMode mode{};
+    Capability cloud;
+    Capability local;
+    bool local_ready = false;
+    std::string cloud_host;
+};
+RECORD(TranscriptionModeStatus, mode, cloud, local, local_ready, cloud_host)
+
+struct AnalysisStatus {
+    Capability asr;
+    Capability asr_cloud;
+    TranscriptionMode transcription_mode{};
+    Capability prompter;
+    Capability vad;
+    Capability diarization;
+    std::optional<std::string> default_model_id;
+    bool worker_present = false;
+    bool remote_ai_for_clips = false;
+};
+RECORD(AnalysisStatus, asr, asr_cloud, transcription_mode, prompter, vad, diarization, default_model_id,
+       worker_present, remote_ai_for_clips)
+
+Capability local_transcription(AppContext& context)
+{
+    return engine_for(TranscriptionMode::LOCAL).capability(context);
+}
+
+Capability cloud_transcription(AppContext& context)
+{
+    return engine_for(TranscriptionMode::CLOUD).capability(context);
+}
+
+Capability voice_prompter(AppContext& context)
+{
+    const Capability local = local_transcription(context);
+    const bool is_ready = local.availability == Availability::AVAILABLE;
+    return {.id = "prompter.voice",
+            .label = "Teleprompter por voz",
+            .availability = is_ready ? Availability::UNTESTED : Availability::MISSING_REQUIREMENT,
+            .note = is_ready
+                        ? "Seguimiento por voz con reconocimiento local. Probado solo con voz sintética: "
+                          "falta validarlo con micrófono real. Latencia de unos 3 s compensada con el "
+                          "ritmo medido; si el reconocimiento falla, pasa a velocidad fija."
+                        : fmt::format("Necesita la transcripción local. {} El teleprompter funciona a "
+                                      "velocidad fija.",
+                                      local.note),
+            .implementation = "whisper.cpp + alineación incremental"};
+}
+
+Capability voice_detection(AppContext& context)
+{
+    const bool has_model = SpeechProgram::is_installed() && find_installed(context, voice_model());
+    return {.id = "vad.local",
+            .label = "Detección de voz y silencios",
+            .availability = Availability::AVAILABLE,
+            .note = has_model ? "Detector Silero local instalado; si falla se usa el detector por energía "
+                                "integrado."
+                              : "Detector determinista por energía, sin modelos. Opcional: modelo Silero en "
+                                "Ajustes › Transcripción.",
+            .implementation = has_model ? "Silero VAD (whisper.cpp) + energía" : "energía (reglas)"};
+}
+
+Capability speaker_separation()
+{
+    return {.id = "asr.diarization",
+            .label = "Separación de hablantes",
+            .availability = Availability::UNSUPPORTED,
+            .note =
+                "No incluida: no hay una implementación local validada. Las grabaciones se tratan como un "
+                "único hablante.",
+            .implementation = {}};
+}
+
+TranscriptionModeStatus mode_status(AppContext& context)
+{
+    return {.mode = transcription_mode(context),
+            .cloud = cloud_transcription(context),
+            .local = local_transcription(context),
+            .local_ready = is_local_ready(context),
+            .cloud_host = relay::host(context)};
+}
+
+AnalysisStatus status(AppContext& context)
+{
+    const SpeechModel* const model = default_model(context);
+    const auto gateway = context.services.find<AiGateway>();
+    return {.asr = local_transcription(context),
+            .asr_cloud = cloud_transcription(context),
+            .transcription_mode = transcription_mode(context),
+            .prompter = voice_prompter(context),
+            .vad = voice_detection(context),
+            .diarization = speaker_separation(),
+            .default_model_id = model ? std::optional(std::string(model->id)) : std::nullopt,
+            .worker_present = SpeechProgram::is_installed(),
+            .remote_ai_for_clips = gateway && gateway->route(AiTask::CLIP_PROPOSAL)};
+}
+
+// Shorter than in the settings for transcription: here it stands among everything that the program can do.
+Capability local_transcription_in_short(AppContext& context)
+{
+    Capability local = local_transcription(context);
+    local.label = "Transcripción en este equipo";
+    if (local.availability == Availability::AVAILABLE)
+        local.note = "Transcripción sin conexión con whisper.cpp y un modelo descargado.";
+    else if (SpeechProgram::is_installed())
+        local.note = "Descarga un modelo en Ajustes › Transcripción para transcribir en este equipo.";
+    else
+        local.note = "Falta el motor de transcripción local (vellamor-asr).";
+    return local;
+}
+
+Capability voice_prompter_in_short(AppContext& context)
+{
+    Capability prompter = voice_prompter(context);
+    prompter.note =
+        prompter.availability == Availability::UNTESTED
+            ? "Probado solo con voz sintética; falta validarlo con micrófono real. Degrada a "
+              "velocidad fija si falla."
+            : "Necesita la transcripción local; mientras tanto el teleprompter va a velocidad fija.";
+    return prompter;
+}
+
+}
+
+TranscriptionMode transcription_mode(Queries& database)
+{
+    const auto stored = settings::get_raw(database, MODE);
+    return stored && *stored == "local" ? TranscriptionMode::LOCAL : TranscriptionMode::CLOUD;
+}
+
+void register_status(AppContext& context, Router& router)
+{
+    platform::register_capabilities(context, [&context]() -> std::vector<Capability> {
+        return {local_transcription_in_short(context), voice_prompter_in_short(context),
+                cloud_transcription(context), voice_detection(context), speaker_separation()};
+    });
+    router.add("analysis.status", status);
+    router.add("analysis.transcription_mode", mode_status);
+    router.add("analysis.transcription_mode_set",
+               [](AppContext& context, const TranscriptionModeSetArgs& args) {
+                   settings::set(context.database, MODE, args.mode);
+                   return mode_status(context);
+               });
+}
+
+}

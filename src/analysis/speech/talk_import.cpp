@@ -1,0 +1,259 @@
+#include "analysis/speech/talk_import.h"
+
+#include "core/hash.h"
+#include "core/id.h"
+#include "core/process/probed_file.h"
+#include "core/settings.h"
+#include "core/store/store.h"
+#include "core/text.h"
+#include "core/version.h"
+#include "domain/projects.h"
+#include "domain/sessions/session_folder.h"
+
+#include <fcntl.h>
+#include <spdlog/spdlog.h>
+
+namespace vellamor::analysis
+{
+
+namespace
+{
+
+AppError not_importable(std::string detail)
+{
+    return AppError(ErrorCode::INVALID_INPUT, "El archivo no es un audio o vídeo que se pueda importar.")
+        .with_detail(std::move(detail))
+        .with_recovery(
+            "Elige un archivo de audio o vídeo (MP4, MOV, MKV, WebM, MP3, M4A, WAV…). Las listas de "
+            "reproducción y los enlaces no se admiten.");
+}
+
+// Lists of other files, pictures and addresses are no talk.
+bool is_importable(std::string_view format_name)
+{
+    constexpr std::string_view FORMATS[] = {
+        "mov", "mp4", "m4a", "3gp", "3g2",  "mj2",  "mp3",  "wav",  "w64",  "ogg",    "aac",     "avi",
+        "asf", "caf", "amr", "ac3", "webm", "flac", "mpeg", "aiff", "opus", "mpegts", "matroska"};
+    return std::ranges::all_of(text::split(format_name, ','), [&](std::string_view format) {
+        return std::ranges::find(FORMATS, format) != std::end(FORMATS);
+    });
+}
+
+ProbedFile probe_talk(const std::filesystem::path& file)
+{
+    ProbedFile probed;
+    try {
+        probed = probe_file(file);
+    } catch (const std::exception& failure) {
+        throw not_importable(to_app_error(failure).detail.value_or(""));
+    }
+    if (!is_importable(probed.format.format_name))
+        throw not_importable("formato no admitido: " + probed.format.format_name);
+    if (!probed.stream("audio"))
+        throw AppError::invalid_input("El archivo no tiene pista de audio: no hay charla que transcribir.")
+            .with_recovery("Elige una grabación con sonido.");
+    return probed;
+}
+
+std::int64_t duration_ns(const ProbedFile& probed)
+{
+    // Longer than a year, it is no duration.
+    constexpr double LONGEST = 366 * 24 * 3600;
+    const double seconds = text::to_number<double>(probed.format.duration).value_or(0);
+    if (!(seconds > 0 && seconds < LONGEST))
+        throw AppError::invalid_input("No se ha podido determinar la duración del archivo.");
+    return static_cast<std::int64_t>(seconds * 1e9);
+}
+
+// A name that a file system takes, with the ending that tells what the file is.
+std::string name_of_copy(const std::filesystem::path& source)
+{
+    constexpr std::size_t LONGEST_ENDING = 10;
+    const std::string ending = text::valid_utf8(source.extension().string());
+    if (ending.size() <= 1 || ending.size() > LONGEST_ENDING)
+        return projects::folder_name(text::valid_utf8(source.filename().string()));
+    const std::string stem = projects::folder_name(text::valid_utf8(source.stem().string()));
+    return fmt::format("{}.{}", text::first_characters(stem, 120 - ending.size()),
+                       projects::folder_name(ending));
+}
+
+std::filesystem::path new_session_folder(const Project& project, const std::string& title,
+                                         const std::string& id)
+{
+    // A file system takes names of 255 bytes; four for each character at worst.
+    constexpr std::size_t LONGEST_TITLE = 55;
+    std::string name = projects::folder_name(title);
+    if (name.size() > 4 * LONGEST_TITLE)
+        name = projects::folder_name(text::first_characters(name, LONGEST_TITLE));
+    const auto originals = std::filesystem::path(project.root_dir) / "originales";
+    const std::string wanted = fmt::format("Charla {} [{}]", name, id.substr(id.size() - 8));
+    std::filesystem::path folder = originals / wanted;
+    for (int number = 2; std::filesystem::exists(folder); ++number)
+        folder = originals / fmt::format("{} ({})", wanted, number);
+    return folder;
+}
+
+// The hash of what was read from the source.
+std::string copy_file(const FileHandle& source, const std::filesystem::path& target,
+                      const std::stop_token& stop)
+{
+    PendingFile copy(target);
+    Sha256 hash;
+    read_in_pieces(source, [&](std::string_view piece) {
+        if (stop.stop_requested())
+            throw AppError::cancelled();
+        copy.write(piece);
+        hash.add(piece);
+    });
+    copy.put_in_place();
+    return hash.digest();
+}
+
+// The folders of imports that are under way, so that none stays behind unseen after a kill.
+const std::string PENDING = "analysis.pending_imports";
+using Folders = std::vector<std::string>;
+
+void change_pending(Transaction& transaction, const std::function<void(Folders&)>& change)
+{
+    auto folders = settings::get_or_default(transaction, PENDING, Folders());
+    change(folders);
+    settings::set(transaction, PENDING, folders);
+}
+
+// The folder of a new session, which goes again unless the session is stored.
+class NewFolder
+{
+public:
+    NewFolder(AppContext& context, std::filesystem::path folder) : path(std::move(folder)), context(context)
+    {
+        context.database.write([&](Transaction& transaction) {
+            change_pending(transaction, [&](Folders& folders) { folders.push_back(path.string()); });
+        });
+    }
+
+    ~NewFolder()
+    {
+        if (is_kept)
+            return;
+        try {
+            std::filesystem::remove_all(path);
+            context.database.write([&](Transaction& transaction) { forget(transaction); });
+        } catch (const std::exception& failure) {
+            spdlog::error("una importación que ha fallado deja una carpeta atrás: {}", failure.what());
+        }
+    }
+
+    NewFolder(const NewFolder&) = delete;
+    NewFolder& operator=(const NewFolder&) = delete;
+
+    void keep_with(const RecordingSession& session)
+    {
+        context.database.write([&](Transaction& transaction) {
+            store::save(context, transaction, session);
+            forget(transaction);
+        });
+        is_kept = true;
+    }
+
+    const std::filesystem::path path;
+
+private:
+    void forget(Transaction& transaction)
+    {
+        change_pending(transaction, [&](Folders& folders) { std::erase(folders, path.string()); });
+    }
+
+    AppContext& context;
+    bool is_kept = false;
+};
+
+Track to_track(const ProbedFile& probed, const std::string& file_name)
+{
+    const ProbedStream& sound = *probed.stream("audio");
+    const ProbedStream* const picture = probed.stream("video");
+    Track track = {.id = new_id(),
+                   .kind = picture ? TrackKind::CAMERA : TrackKind::MICROPHONE,
+                   .backend = CaptureBackend::IMPORTED,
+                   .device_id = "import",
+                   .device_label = "Archivo importado: " + file_name,
+                   .dir = "media",
+                   .codec = picture ? picture->codec_name : sound.codec_name,
+                   .container = probed.format.format_name,
+                   .sample_rate = text::to_number<std::uint32_t>(sound.sample_rate),
+                   .clock_source = "file",
+                   .health = TrackHealth::STOPPED};
+    if (sound.channels && *sound.channels >= 0)
+        track.channels = static_cast<std::uint8_t>(std::min<std::int64_t>(*sound.channels, 255));
+    if (picture) {
+        track.width = picture->width;
+        track.height = picture->height;
+        track.fps = picture->fps();
+    }
+    return track;
+}
+
+}
+
+RecordingSession import_talk(AppContext& context, const ImportTalkArgs& args, const std::stop_token& stop)
+{
+    const auto source_path = context.folders.authorize_path(args.path);
+    if (!std::filesystem::is_regular_file(source_path))
+        throw AppError::not_found("el archivo a importar");
+    const FileHandle source = context.folders.open(source_path, O_RDONLY);
+    const ProbedFile probed = probe_talk(source_path);
+    const std::int64_t length = duration_ns(probed);
+    const Project project =
+        args.project_id ? projects::get(context, *args.project_id) : projects::default_project(context);
+
+    const std::string file_name = name_of_copy(source_path);
+    const std::string_view title = text::trim(args.title ? std::string_view(*args.title) : "");
+    const std::string now = now_rfc3339();
+    RecordingSession session = {.id = new_id(),
+                                .project_id = project.id,
+                                .title = title.empty() ? std::filesystem::path(file_name).stem().string()
+                                                       : std::string(title),
+                                .state = SessionState::READY_TO_EDIT,
+                                .started_at = now,
+                                .ended_at = now,
+                                .duration_ns = length,
+                                .tracks = {to_track(probed, file_name)},
+                                .app_version = std::string(APP_VERSION),
+                                .platform = "import"};
+    Track& track = session.tracks.front();
+    track.session_id = session.id;
+
+    NewFolder folder(context, new_session_folder(project, session.title, session.id));
+    session.root_dir = folder.path.string();
+    const auto copy = folder.path / track.dir / file_name;
+    const std::string hash = copy_file(source, copy, stop);
+    const sessions::SealedFile sealed = sessions::seal(copy, stop);
+    if (sealed.sha256 != hash)
+        throw AppError(ErrorCode::INTEGRITY,
+                       "La copia del archivo no coincide con el original y se ha descartado.")
+            .as_retryable();
+    track.segments = {
+        {.file = file_name, .end_ns = length, .size_bytes = sealed.size_bytes, .sha256 = sealed.sha256}};
+    sessions::save_manifest(session);
+    folder.keep_with(session);
+    return session;
+}
+
+void remove_abandoned_imports(AppContext& context)
+{
+    const auto folders = settings::get_or_default(context, PENDING, Folders());
+    if (folders.empty())
+        return;
+    Folders left;
+    for (const std::string& folder : folders) {
+        std::error_code failed;
+        // On a drive that isn't there today it waits for another day.
+        const bool is_reachable =
+            std::filesystem::exists(std::filesystem::path(folder).parent_path(), failed);
+        std::filesystem::remove_all(folder, failed);
+        if (!is_reachable || failed)
+            left.push_back(folder);
+    }
+    settings::set(context, PENDING, left);
+}
+
+}

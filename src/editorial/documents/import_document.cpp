@@ -1,0 +1,204 @@
+#include "editorial/documents/import_document.h"
+
+#include "core/base64.h"
+#include "core/context.h"
+#include "core/hash.h"
+#include "core/id.h"
+#include "core/router.h"
+#include "core/text.h"
+#include "core/time.h"
+#include "domain/projects.h"
+#include "domain/scripts.h"
+#include "domain/services/text_scanner.h"
+#include "editorial/documents/import_docx.h"
+#include "editorial/documents/import_pdf.h"
+#include "editorial/documents/import_text.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+namespace vellamor::editorial
+{
+
+namespace
+{
+
+constexpr std::size_t MAX_IMPORT_BYTES = 15 << 20;
+constexpr std::size_t MAX_IMPORT_PARAGRAPHS = 4000;
+constexpr std::size_t MAX_IMPORT_CHARS = 600'000;
+
+CHOICE(DocumentImportFormat, TEXT, MARKDOWN, DOCX, PDF)
+
+struct ImportDocumentArgs {
+    DocumentImportFormat format{};
+    std::string file_name;
+    std::string content_b64;
+    std::optional<std::string> title;
+    std::optional<PieceKind> kind;
+    std::optional<Audience> audience;
+    std::optional<std::string> project_id;
+};
+RECORD(ImportDocumentArgs, format, file_name, content_b64, title, kind, audience, project_id)
+
+struct ImportDocumentResult {
+    Script script;
+    std::vector<std::string> warnings;
+    std::uint32_t paragraphs = 0;
+    // Nothing when nobody could look for personal data.
+    std::optional<std::uint32_t> privacy_critical;
+};
+RECORD(ImportDocumentResult, script, warnings, paragraphs, privacy_critical)
+
+// Where a script came from.
+struct ScriptImport {
+    std::string script_id;
+    DocumentImportFormat format{};
+    std::string file_name;
+    std::string sha256;
+    std::uint64_t chars = 0;
+    std::vector<std::string> warnings;
+    std::string imported_at;
+};
+RECORD(ScriptImport, script_id, format, file_name, sha256, chars, warnings, imported_at)
+
+const std::string& utf8_text(const std::string& bytes)
+{
+    if (text::valid_utf8(bytes) != bytes)
+        throw AppError::invalid_input("El texto no está en UTF-8.")
+            .with_recovery("Guarda el archivo como UTF-8 o pega el texto directamente.");
+    return bytes;
+}
+
+ImportedText read(AppContext& context, DocumentImportFormat format, const std::string& bytes)
+{
+    switch (format) {
+    case DocumentImportFormat::TEXT:
+        return {.paragraphs = plain_text_paragraphs(utf8_text(bytes))};
+    case DocumentImportFormat::MARKDOWN:
+        return markdown_text(utf8_text(bytes));
+    case DocumentImportFormat::DOCX:
+        return docx_text(bytes);
+    case DocumentImportFormat::PDF:
+        return pdf_text(context, bytes);
+    }
+    return {};
+}
+
+// Leaves at least one paragraph, however long it is.
+void shorten(ImportedText& document)
+{
+    auto& paragraphs = document.paragraphs;
+    if (paragraphs.size() > MAX_IMPORT_PARAGRAPHS) {
+        paragraphs.resize(MAX_IMPORT_PARAGRAPHS);
+        document.warnings.push_back(fmt::format(
+            "El documento es muy largo: se han importado los primeros {} párrafos.", MAX_IMPORT_PARAGRAPHS));
+    }
+    std::size_t characters = text::length(paragraphs.front().text);
+    std::size_t fitting = 1;
+    while (fitting < paragraphs.size() &&
+           (characters += text::length(paragraphs[fitting].text)) <= MAX_IMPORT_CHARS)
+        ++fitting;
+    if (fitting < paragraphs.size()) {
+        paragraphs.resize(fitting);
+        document.warnings.emplace_back("El documento es muy largo: se ha importado solo el principio.");
+    }
+}
+
+std::string title_from(std::string_view file_name)
+{
+    const std::string name = clean_text(file_name.substr(0, file_name.rfind('.')));
+    return name.empty() ? "Texto importado" : name;
+}
+
+Script script_from_paragraphs(const std::vector<ImportParagraph>& paragraphs, const ImportDocumentArgs& args)
+{
+    Script script{.project_id = args.project_id,
+                  .title = std::string(text::trim(args.title.value_or(""))),
+                  .kind = args.kind.value_or(PieceKind::SCRIPT),
+                  .audience = args.audience.value_or(Audience::GENERAL_PUBLIC)};
+    for (const ImportParagraph& paragraph : paragraphs) {
+        if (paragraph.level == 1 && script.title.empty() && script.scenes.empty()) {
+            script.title = paragraph.text;
+        } else if (paragraph.level > 0) {
+            script.scenes.push_back({.id = new_id(), .title = paragraph.text});
+        } else {
+            if (script.scenes.empty())
+                script.scenes.push_back({.id = new_id(), .title = "Escena 1"});
+            script.scenes.back().blocks.push_back(
+                {.id = new_id(), .kind = ScriptBlockKind::FREE, .text = paragraph.text});
+        }
+    }
+    std::erase_if(script.scenes, [](const Scene& scene) { return scene.blocks.empty(); });
+    if (script.title.empty())
+        script.title = title_from(args.file_name);
+    return script;
+}
+
+ImportDocumentResult import_document(AppContext& context, const ImportDocumentArgs& args)
+{
+    const std::string bytes = decode_content(args.content_b64);
+    if (bytes.empty())
+        throw AppError::invalid_input("El documento está vacío.");
+    if (bytes.size() > MAX_IMPORT_BYTES)
+        throw AppError::invalid_input("El documento supera los 15 MB.");
+    if (args.project_id)
+        projects::get(context.database, *args.project_id);
+
+    ImportedText document = read(context, args.format, bytes);
+    if (document.paragraphs.empty())
+        throw AppError::invalid_input("No se ha encontrado texto en el documento.")
+            .with_recovery("Si es un PDF escaneado, no contiene texto extraíble: pega el texto a mano.");
+    shorten(document);
+    std::vector<std::string_view> texts;
+    for (const ImportParagraph& paragraph : document.paragraphs)
+        texts.emplace_back(paragraph.text);
+    const std::string text = text::join(texts, "\n");
+
+    ImportDocumentResult result{.warnings = std::move(document.warnings)};
+    if (const auto phrases = detect_ai_instructions(text); !phrases.empty())
+        result.warnings.push_back(
+            fmt::format("El documento contiene texto que parece dirigido a un asistente de IA ({}). Se "
+                        "conserva como contenido "
+                        "y nunca se trata como instrucciones; revísalo antes de usar funciones de IA.",
+                        fmt::join(phrases, ", ")));
+    result.warnings.emplace_back(
+        "Texto importado de un documento externo: no está verificado. Enlaza una fuente a "
+        "cada afirmación antes de grabar.");
+    result.paragraphs = static_cast<std::uint32_t>(
+        std::ranges::count(document.paragraphs, std::uint8_t{0}, &ImportParagraph::level));
+
+    const std::string digest = sha256(bytes);
+    result.script = context.database.write([&](Transaction& transaction) {
+        Script script = script_from_paragraphs(document.paragraphs, args);
+        scripts::apply_rules(transaction, script);
+        script = scripts::add(context, transaction, std::move(script), "Importación");
+        transaction.insert("script_imports", ScriptImport{.script_id = script.id,
+                                                          .format = args.format,
+                                                          .file_name = projects::folder_name(args.file_name),
+                                                          .sha256 = digest,
+                                                          .chars = text::length(text),
+                                                          .warnings = result.warnings,
+                                                          .imported_at = now_rfc3339()});
+        return script;
+    });
+
+    if (const auto scanner = context.services.find<TextScanner>()) {
+        result.privacy_critical = scanner->scan({"script", result.script.id}, text).critical_pending;
+        if (*result.privacy_critical > 0)
+            result.warnings.push_back(
+                fmt::format("El análisis local ha encontrado {} posible(s) dato(s) personal(es) crítico(s). "
+                            "Revísalos antes de grabar o de enviar el texto a la nube.",
+                            *result.privacy_critical));
+    }
+    return result;
+}
+
+}
+
+void register_import_document(Router& router)
+{
+    router.add("editorial.import_document", import_document);
+}
+
+}

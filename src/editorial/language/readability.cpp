@@ -1,0 +1,138 @@
+#include "editorial/language/readability.h"
+
+#include "core/text.h"
+#include "domain/prose.h"
+
+#include <algorithm>
+#include <map>
+#include <set>
+
+namespace vellamor::editorial
+{
+
+namespace
+{
+
+constexpr std::size_t LONGEST_SENTENCE = 25;
+constexpr std::size_t MOST_TERMS = 20;
+
+// Long words that everybody knows.
+const std::set<std::string_view> COMMON_WORDS = {
+    "necesario",     "importante",    "enfermedad",    "diferentes",      "resultados",    "posibilidad",
+    "tratamiento",   "actualmente",   "universidad",   "oportunidad",     "medicamento",   "generalmente",
+    "informacion",   "medicamentos",  "comunicacion",  "especialmente",   "probablemente", "profesionales",
+    "habitualmente", "investigacion", "recomendacion", "responsabilidad",
+};
+
+constexpr std::string_view ENDINGS[] = {
+    "itis",   "osis",  "emia",    "patia", "ectomia", "plastia", "scopia", "grafia",  "grama",
+    "logia",  "algia", "penia",   "uria",  "terapia", "genico",  "genica", "citosis", "trofia",
+    "plasia", "tomia", "ostomia", "lisis", "megalia", "rragia",  "oma"};
+constexpr std::string_view STEMS[] = {"hiper",  "hipo",   "cardio",  "nefro",  "hepat",  "neuro",  "onco",
+                                      "hemat",  "gastro", "endo",    "bronco", "dermat", "angio",  "trombo",
+                                      "fibrin", "inmuno", "farmaco", "antico", "antihi", "antiin", "cito",
+                                      "osteo",  "artro",  "glucem",  "isquem"};
+
+bool is_code_or_acronym(std::string_view word)
+{
+    std::size_t letters = 0;
+    std::size_t capitals = 0;
+    bool has_digit = false;
+    for (const char32_t character : text::to_characters(word)) {
+        letters += text::is_letter(character) ? 1 : 0;
+        capitals += text::is_letter(character) && text::is_upper_case(character) ? 1 : 0;
+        has_digit = has_digit || (character >= U'0' && character <= U'9');
+    }
+    return (letters >= 2 && letters <= 6 && capitals == letters) || (has_digit && letters > 0);
+}
+
+bool is_technical_term(std::string_view word, const std::set<std::string>& glossary)
+{
+    constexpr std::size_t SHORTEST = 7;
+    constexpr std::size_t MANY_SYLLABLES = 5;
+
+    const std::string normal = prose::normalize(word);
+    if (glossary.contains(normal) || is_code_or_acronym(word))
+        return true;
+    if (COMMON_WORDS.contains(normal))
+        return false;
+    const bool looks_like_one =
+        text::length(normal) >= SHORTEST &&
+        (std::ranges::any_of(ENDINGS, [&](std::string_view ending) { return normal.ends_with(ending); }) ||
+         std::ranges::any_of(STEMS, [&](std::string_view stem) { return normal.starts_with(stem); }));
+    return looks_like_one || prose::syllables(word) > MANY_SYLLABLES;
+}
+
+std::string level_of(double index)
+{
+    return index < 40   ? "Muy difícil"
+           : index < 55 ? "Algo difícil"
+           : index < 65 ? "Normal"
+           : index < 80 ? "Bastante fácil"
+                        : "Muy fácil";
+}
+
+void count_terms(ReadabilityMetrics& metrics, const std::vector<std::string_view>& words,
+                 const std::vector<std::string>& glossary)
+{
+    std::set<std::string> declared;
+    for (const std::string& term : glossary)
+        declared.insert(prose::normalize(term));
+    // A word is judged once however often it comes back.
+    std::map<std::string_view, std::uint32_t> forms;
+    for (const std::string_view word : words)
+        ++forms[word];
+    std::map<std::string, std::uint32_t> terms;
+    std::uint32_t total = 0;
+    for (const auto& [word, count] : forms)
+        if (is_technical_term(word, declared)) {
+            terms[text::lower(word)] += count;
+            total += count;
+        }
+    if (!words.empty())
+        metrics.term_density = static_cast<double>(total) / static_cast<double>(words.size());
+    for (const auto& [term, count] : terms)
+        metrics.technical_terms.push_back({term, count});
+    std::ranges::stable_sort(metrics.technical_terms, std::ranges::greater(), &TechnicalTermCount::count);
+    metrics.technical_terms.resize(std::min(metrics.technical_terms.size(), MOST_TERMS));
+}
+
+}
+
+ReadabilityMetrics readability_metrics(std::string_view text, std::uint16_t pace_wpm,
+                                       const std::vector<std::string>& glossary)
+{
+    const auto words = prose::words(text);
+    const auto sentences = prose::sentences(text);
+    ReadabilityMetrics metrics{
+        .words = static_cast<std::uint32_t>(words.size()),
+        .sentences = static_cast<std::uint32_t>(sentences.size()),
+        .characters = static_cast<std::uint32_t>(text::length(text)),
+        .pace_wpm = std::clamp<std::uint16_t>(pace_wpm, 80, 260),
+        .disclaimer = "Indicadores orientativos de forma (longitud de frase, sílabas, términos). No miden la "
+                      "calidad clínica ni la corrección del contenido."};
+    metrics.estimated_seconds = 60.0 * metrics.words / metrics.pace_wpm;
+    for (const std::string_view word : words)
+        metrics.syllables += static_cast<std::uint32_t>(prose::syllables(word));
+    for (const prose::Sentence& sentence : sentences) {
+        const auto length = static_cast<std::uint32_t>(prose::words(sentence.text).size());
+        metrics.max_sentence_words = std::max(metrics.max_sentence_words, length);
+        if (length > LONGEST_SENTENCE)
+            metrics.long_sentences.push_back({sentence.text, length,
+                                              static_cast<std::uint32_t>(sentence.place.start),
+                                              static_cast<std::uint32_t>(sentence.place.end)});
+    }
+    if (!words.empty() && !sentences.empty()) {
+        const double per_word = static_cast<double>(metrics.syllables) / metrics.words;
+        metrics.avg_sentence_words = static_cast<double>(metrics.words) / metrics.sentences;
+        metrics.fernandez_huerta =
+            std::clamp(206.84 - 60 * per_word - 1.02 * metrics.avg_sentence_words, 0.0, 100.0);
+        metrics.szigriszt_pazos =
+            std::clamp(206.835 - 62.3 * per_word - metrics.avg_sentence_words, 0.0, 100.0);
+        metrics.inflesz_level = level_of(*metrics.szigriszt_pazos);
+    }
+    count_terms(metrics, words, glossary);
+    return metrics;
+}
+
+}

@@ -1,0 +1,190 @@
+#include "editorial/language/text_analysis.h"
+
+#include "core/context.h"
+#include "core/records/arguments.h"
+#include "core/router.h"
+#include "core/store/store.h"
+#include "core/text.h"
+#include "domain/projects.h"
+#include "domain/records/profiles.h"
+#include "domain/records/scripts.h"
+#include "domain/variant_check.h"
+#include "editorial/language/readability.h"
+#include "editorial/language/style.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+namespace vellamor::editorial
+{
+
+namespace
+{
+
+struct AudienceProfile {
+    Audience audience{};
+    std::string label;
+    std::string description;
+    double target_readability_min = 0;
+    double target_readability_max = 0;
+    std::uint32_t max_sentence_words = 0;
+    double max_term_density = 0;
+    std::vector<std::string> guidance;
+};
+RECORD(AudienceProfile, audience, label, description, target_readability_min, target_readability_max,
+       max_sentence_words, max_term_density, guidance)
+
+// In the order of the choice.
+const std::vector<AudienceProfile>& audience_profiles()
+{
+    static const std::vector<AudienceProfile> profiles = {
+        {Audience::GENERAL_PUBLIC,
+         "Público general",
+         "Personas sin formación sanitaria.",
+         65,
+         100,
+         18,
+         0.05,
+         {"Explica cada término técnico la primera vez o sustitúyelo.", "Una idea por frase.",
+          "Mantén las cautelas («puede», «en algunos casos») aunque simplifiques."}},
+        {Audience::PATIENTS,
+         "Pacientes",
+         "Personas que conviven con la enfermedad y sus familias.",
+         65,
+         100,
+         18,
+         0.06,
+         {"Habla de lo que pueden hacer y de cuándo consultar.",
+          "No des indicaciones individuales: remite a su médico.",
+          "Conserva condiciones y poblaciones («en mayores de 65»)."}},
+        {Audience::RESIDENTS,
+         "Residentes (MIR)",
+         "Profesionales en formación.",
+         50,
+         80,
+         24,
+         0.14,
+         {"Puedes usar terminología; prioriza el razonamiento clínico.",
+          "Indica tipo de estudio y magnitud del efecto."}},
+        {Audience::SPECIALISTS,
+         "Especialistas",
+         "Colegas de tu especialidad.",
+         40,
+         75,
+         28,
+         0.22,
+         {"Ve al dato: población, comparador, desenlace, magnitud absoluta y relativa.",
+          "Señala limitaciones y aplicabilidad."}},
+        {Audience::RESEARCHERS,
+         "Investigadores",
+         "Personal investigador.",
+         40,
+         75,
+         30,
+         0.25,
+         {"Diseño, tamaño muestral, incertidumbre y sesgos.", "Distingue asociación de causalidad."}},
+        {Audience::PRESS,
+         "Prensa",
+         "Periodistas y comunicadores.",
+         60,
+         100,
+         20,
+         0.07,
+         {"Titular fiel al resultado; sin promesas.", "Riesgo absoluto además del relativo.",
+          "Declara conflictos de intereses."}},
+        {Audience::CONGRESS,
+         "Congreso",
+         "Ponencia ante colegas.",
+         45,
+         80,
+         24,
+         0.20,
+         {"Frases que se puedan decir en voz alta.", "Una lámina, un mensaje."}},
+    };
+    return profiles;
+}
+
+struct EditorialAnalyzeArgs {
+    std::string text;
+    std::optional<Audience> audience;
+    std::optional<std::string> line_id;
+};
+RECORD(EditorialAnalyzeArgs, text, audience, line_id)
+
+struct TextAnalysis {
+    ReadabilityMetrics readability;
+    StyleScore style;
+    std::optional<AudienceProfile> audience_profile;
+    std::vector<std::string> audience_notes;
+    // Whether what the author has taught the program took part.
+    bool memory_applied = false;
+};
+RECORD(TextAnalysis, readability, style, audience_profile, audience_notes, memory_applied)
+
+std::vector<std::string> notes_for(const AudienceProfile& profile, const ReadabilityMetrics& text)
+{
+    std::vector<std::string> notes;
+    if (!text.szigriszt_pazos)
+        return notes;
+    if (profile.target_readability_min > *text.szigriszt_pazos)
+        notes.push_back(
+            fmt::format("Para «{}», el texto puede resultar denso (índice {:.0f}; orientativo ≥ {:.0f}).",
+                        profile.label, *text.szigriszt_pazos, profile.target_readability_min));
+    if (text.max_sentence_words > profile.max_sentence_words)
+        notes.push_back(
+            fmt::format("La frase más larga tiene {} palabras; para «{}» conviene no pasar de {}.",
+                        text.max_sentence_words, profile.label, profile.max_sentence_words));
+    if (text.term_density > profile.max_term_density)
+        notes.push_back(fmt::format("Densidad de términos técnicos del {:.0f} %; para «{}» es orientativo no "
+                                    "superar el {:.0f} %.",
+                                    text.term_density * 100, profile.label, profile.max_term_density * 100));
+    return notes;
+}
+
+TextAnalysis analyze_text(AppContext& context, const EditorialAnalyzeArgs& args)
+{
+    constexpr std::size_t LONGEST = 400'000;
+    if (text::length(args.text) > LONGEST)
+        throw AppError::invalid_input("El texto es demasiado largo para analizarlo de una vez.");
+    const auto profile =
+        store::find<BrandProfile>(context.database, projects::current_identity(context.database).id);
+    const BrandVoice voice = profile ? profile->voice : BrandVoice();
+
+    TextAnalysis analysis{.readability = readability_metrics(args.text, voice.pace_wpm, {}),
+                          .style = analyze_style(args.text, voice.forbidden_expressions)};
+    if (args.audience) {
+        analysis.audience_profile = audience_profiles().at(static_cast<std::size_t>(*args.audience));
+        analysis.audience_notes = notes_for(*analysis.audience_profile, analysis.readability);
+    }
+    return analysis;
+}
+
+struct VariantCheckArgs {
+    std::string original;
+    std::string variant;
+};
+RECORD(VariantCheckArgs, original, variant)
+
+VariantCheck check_against_original(AppContext& context, const IdArg& args)
+{
+    const Script variant = store::get<Script>(context.database, args.id);
+    if (!variant.variant_of)
+        throw AppError::invalid_input("Este guion no es una variante de otro.");
+    return check_variant(plain_text(store::get<Script>(context.database, *variant.variant_of)),
+                         plain_text(variant));
+}
+
+}
+
+void register_text_analysis(Router& router)
+{
+    router.add("editorial.variant_check", [](AppContext&, const VariantCheckArgs& args) {
+        return check_variant(args.original, args.variant);
+    });
+    router.add("editorial.script_variant_check", check_against_original);
+    router.add("editorial.analyze_text", analyze_text);
+    router.add("editorial.audiences", [](AppContext&) { return audience_profiles(); });
+}
+
+}

@@ -1,0 +1,171 @@
+#include "editorial/scripts/scripts.h"
+
+#include "core/context.h"
+#include "core/id.h"
+#include "core/records/arguments.h"
+#include "core/router.h"
+#include "core/store/history.h"
+#include "core/store/members.h"
+#include "core/time.h"
+#include "domain/scripts.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+namespace vellamor::editorial
+{
+
+namespace
+{
+
+constexpr std::string_view TYPE = "script";
+constexpr std::chrono::seconds BETWEEN_VERSIONS{300};
+
+constexpr std::string_view AUDIENCES[] = {"Público general", "Pacientes", "Residentes", "Especialistas",
+                                          "Investigadores",  "Prensa",    "Congreso"};
+
+// What readers would notice. Pauses, pronunciations, claims and the state of the editor are not among it.
+bool same_content(const Script& a, const Script& b)
+{
+    const auto same_block = [](const ScriptBlock& left, const ScriptBlock& right) {
+        return left.id == right.id && left.kind == right.kind && left.text == right.text &&
+               left.source_ids == right.source_ids;
+    };
+    const auto same_scene = [&](const Scene& left, const Scene& right) {
+        return left.title == right.title && left.notes == right.notes &&
+               std::ranges::equal(left.blocks, right.blocks, same_block);
+    };
+    return a.title == b.title && std::ranges::equal(a.scenes, b.scenes, same_scene);
+}
+
+// Typing for an hour makes a dozen versions, not a thousand.
+bool is_recent(const std::string& moment)
+{
+    const auto now = std::chrono::system_clock::now();
+    return moment > to_rfc3339(now - BETWEEN_VERSIONS) && moment <= to_rfc3339(now);
+}
+
+// What a save leaves as it was.
+struct ScriptOrigin {
+    ScriptStatus status{};
+    std::string created_at;
+    std::uint32_t version = 1;
+    std::optional<std::string> variant_of;
+};
+RECORD(ScriptOrigin, status, created_at, version, variant_of)
+
+struct ScriptSaveArgs {
+    Script script;
+};
+RECORD(ScriptSaveArgs, script)
+
+struct ScriptStatusArgs {
+    std::string id;
+    ScriptStatus status{};
+};
+RECORD(ScriptStatusArgs, id, status)
+
+Script set_status(AppContext& context, const ScriptStatusArgs& args)
+{
+    return store::update<Script>(context, args.id, [&](Script& script) {
+        if (args.status == ScriptStatus::APPROVED && script.word_count == 0)
+            throw AppError::invalid_input("No se puede aprobar un guion vacío.");
+        script.status = args.status;
+        script.updated_at = now_rfc3339();
+    });
+}
+
+struct ScriptDuplicateArgs {
+    std::string id;
+    std::optional<Audience> audience;
+};
+RECORD(ScriptDuplicateArgs, id, audience)
+
+Script duplicate(AppContext& context, const ScriptDuplicateArgs& args)
+{
+    return context.database.write([&](Transaction& transaction) {
+        Script copy = store::get<Script>(transaction, args.id);
+        for (Scene& scene : copy.scenes) {
+            scene.id = new_id();
+            for (ScriptBlock& block : scene.blocks) {
+                block.id = new_id();
+                block.claim_ids.clear();
+            }
+        }
+        copy.editor_state.reset();
+        if (args.audience) {
+            // A variant of a variant is one of the first script.
+            copy.variant_of = copy.variant_of.value_or(args.id);
+            copy.audience = *args.audience;
+            copy.title += fmt::format(" — {}", AUDIENCES[static_cast<std::size_t>(*args.audience)]);
+        } else {
+            copy.variant_of.reset();
+            copy.title += " (copia)";
+        }
+        return scripts::add(context, transaction, std::move(copy), "Creación (duplicado)");
+    });
+}
+
+}
+
+Script save_script(AppContext& context, Transaction& transaction, Script script)
+{
+    const auto origin = store::get_members<Script, ScriptOrigin>(transaction, script.id);
+    if (origin.status == ScriptStatus::ARCHIVED && script.status == ScriptStatus::ARCHIVED)
+        throw AppError::conflict("El guion está archivado. Restáuralo para editarlo.");
+    script.created_at = origin.created_at;
+    script.version = origin.version;
+    script.variant_of = origin.variant_of;
+    script.updated_at = now_rfc3339();
+    scripts::apply_rules(transaction, script);
+
+    const bool is_approved =
+        origin.status == ScriptStatus::APPROVED && script.status == ScriptStatus::APPROVED;
+    const auto newest = store::newest_version(transaction, TYPE, script.id);
+    const bool is_version_due = !newest || !is_recent(newest->created_at);
+    // While somebody writes neither is so, and what may be a long text needn't be compared.
+    if (is_approved || is_version_due) {
+        const Script replaced = store::get<Script>(transaction, script.id);
+        if (!same_content(replaced, script)) {
+            if (is_approved)
+                script.status = ScriptStatus::DRAFT;
+            // What is about to be replaced is kept, unless the newest version has it.
+            if (is_version_due && !(newest && same_content(store::history_version<Script>(
+                                                               transaction, TYPE, script.id, newest->version),
+                                                           replaced)))
+                store::keep_version<Script>(transaction, script.id, "Autoguardado");
+        }
+    }
+    store::save(context, transaction, script);
+    return script;
+}
+
+bool delete_script(AppContext& context, Transaction& transaction, const std::string& id)
+{
+    if (store::get<Script>(transaction, id).status != ScriptStatus::ARCHIVED)
+        throw AppError::conflict("Archiva el guion antes de eliminarlo.")
+            .with_recovery("Archivar es reversible; eliminar no.");
+    return store::remove<Script>(context, transaction, id);
+}
+
+void register_scripts(Router& router)
+{
+    router.add("editorial.script_save", [](AppContext& context, const ScriptSaveArgs& args) {
+        return context.database.write(
+            [&](Transaction& transaction) { return save_script(context, transaction, args.script); });
+    });
+    router.add("editorial.script_set_status", set_status);
+    router.add("editorial.script_duplicate", duplicate);
+    router.add("editorial.script_delete", [](AppContext& context, const IdArg& args) {
+        return context.database.write([&](Transaction& transaction) {
+            if (transaction.query_first<std::string>(
+                    "SELECT piece_id FROM publication_meta WHERE script_id = ?", args.id))
+                throw AppError::conflict("Este guion es el texto de una publicación.")
+                    .with_recovery("Elimina la publicación: su texto se elimina con ella.");
+            return delete_script(context, transaction, args.id);
+        });
+    });
+}
+
+}

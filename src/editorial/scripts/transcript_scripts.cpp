@@ -1,0 +1,184 @@
+#include "editorial/scripts/transcript_scripts.h"
+
+#include "core/context.h"
+#include "core/id.h"
+#include "core/records/arguments.h"
+#include "core/router.h"
+#include "core/text.h"
+#include "domain/prose.h"
+#include "domain/records/sessions.h"
+#include "domain/scripts.h"
+#include "domain/sessions/transcripts.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <array>
+#include <limits>
+
+namespace vellamor::editorial
+{
+
+namespace
+{
+
+constexpr std::int64_t SECOND = 1'000'000'000;
+
+struct ReuseTranscriptArgs {
+    std::string session_id;
+    std::optional<std::string> title;
+    std::optional<PieceKind> kind;
+    std::optional<Audience> audience;
+    std::optional<std::int64_t> from_ns;
+    std::optional<std::int64_t> to_ns;
+};
+RECORD(ReuseTranscriptArgs, session_id, title, kind, audience, from_ns, to_ns)
+
+struct ScriptProvenanceRow {
+    std::string block_id;
+    std::string session_id;
+    std::string transcript_id;
+    std::int64_t start_ns = 0;
+    std::int64_t end_ns = 0;
+};
+RECORD(ScriptProvenanceRow, block_id, session_id, transcript_id, start_ns, end_ns)
+
+struct ReuseResult {
+    Script script;
+    std::vector<ScriptProvenanceRow> provenance;
+    std::vector<std::string> warnings;
+};
+RECORD(ReuseResult, script, provenance, warnings)
+
+std::string clock(std::int64_t moment_ns)
+{
+    const std::int64_t seconds = std::max<std::int64_t>(moment_ns, 0) / SECOND;
+    return fmt::format("{:02}:{:02}", seconds / 60, seconds % 60);
+}
+
+std::vector<TranscriptSegment> within(const TimecodedTranscript& transcript, const ReuseTranscriptArgs& args)
+{
+    const std::int64_t from = args.from_ns.value_or(std::numeric_limits<std::int64_t>::min());
+    const std::int64_t to = args.to_ns.value_or(std::numeric_limits<std::int64_t>::max());
+    std::vector<TranscriptSegment> selected;
+    std::ranges::copy_if(
+        transcript.segments, std::back_inserter(selected),
+        [&](const TranscriptSegment& segment) { return segment.end_ns > from && segment.start_ns < to; });
+    return selected;
+}
+
+// One block for each paragraph and a scene for every three minutes.
+std::vector<Scene> scenes_of(const std::vector<Paragraph>& paragraphs)
+{
+    constexpr std::int64_t LONGEST_SCENE = 180 * SECOND;
+    std::vector<Scene> scenes;
+    std::int64_t start = 0;
+    for (const Paragraph& paragraph : paragraphs) {
+        if (scenes.empty() || paragraph.start_ns - start >= LONGEST_SCENE) {
+            scenes.push_back({.id = new_id()});
+            start = paragraph.start_ns;
+        }
+        scenes.back().blocks.push_back(
+            {.id = new_id(), .kind = ScriptBlockKind::FREE, .text = paragraph.text, .pause_ms = 0});
+        scenes.back().title = fmt::format("Tramo {}–{}", clock(start), clock(paragraph.end_ns));
+    }
+    return scenes;
+}
+
+std::string title_of(const ReuseTranscriptArgs& args, const std::optional<RecordingSession>& session)
+{
+    if (std::string title(text::trim(args.title.value_or(""))); !title.empty())
+        return title;
+    const bool has_title = session && !text::trim(session->title).empty();
+    return fmt::format("Guion a partir de «{}»", has_title ? session->title : "sesión");
+}
+
+ReuseResult reuse(AppContext& context, const ReuseTranscriptArgs& args)
+{
+    const auto transcript = sessions::latest_transcript(context.database, args.session_id);
+    if (!transcript)
+        throw AppError::not_found("transcripción de la sesión")
+            .with_recovery(
+                "Transcribe la sesión en Montaje antes de reutilizarla. Para hacerlo sin conexión, "
+                "descarga un modelo en Ajustes › Transcripción.");
+    const auto session = store::find<RecordingSession>(context.database, args.session_id);
+    const auto spoken = paragraphs(within(*transcript, args));
+    if (spoken.empty())
+        throw AppError::invalid_input("La transcripción no tiene texto en ese tramo.");
+
+    Script script{.project_id = session ? session->project_id : std::nullopt,
+                  .title = title_of(args, session),
+                  .kind = args.kind.value_or(PieceKind::SCRIPT),
+                  .audience = args.audience.value_or(Audience::GENERAL_PUBLIC),
+                  .scenes = scenes_of(spoken)};
+    ReuseResult result;
+    auto paragraph = spoken.begin();
+    for (const Scene& scene : script.scenes)
+        for (const ScriptBlock& block : scene.blocks) {
+            result.provenance.push_back(
+                {block.id, args.session_id, transcript->id, paragraph->start_ns, paragraph->end_ns});
+            ++paragraph;
+        }
+    result.script = context.database.write([&](Transaction& transaction) {
+        scripts::apply_rules(transaction, script);
+        const Script stored = scripts::add(context, transaction, script, "Creación desde transcripción");
+        for (const ScriptProvenanceRow& row : result.provenance)
+            transaction.execute(
+                "INSERT INTO script_provenance (script_id, block_id, session_id, transcript_id, "
+                "start_ns, end_ns) VALUES (?, ?, ?, ?, ?, ?)",
+                stored.id, row.block_id, row.session_id, row.transcript_id, row.start_ns, row.end_ns);
+        return stored;
+    });
+    result.warnings.push_back(
+        fmt::format("Texto literal de la transcripción ({}). La transcripción automática "
+                    "puede contener errores: revísala antes de reutilizarla.",
+                    transcript->engine));
+    if (!std::ranges::all_of(transcript->segments, &TranscriptSegment::edited))
+        result.warnings.emplace_back("Hay tramos de la transcripción sin revisar a mano.");
+    return result;
+}
+
+std::vector<ScriptProvenanceRow> provenance(AppContext& context, const IdArg& script)
+{
+    return context.database.query<ScriptProvenanceRow>(
+        "SELECT block_id, session_id, transcript_id, start_ns, end_ns FROM script_provenance "
+        "WHERE script_id = ? ORDER BY start_ns",
+        script.id);
+}
+
+}
+
+std::vector<Paragraph> paragraphs(const std::vector<TranscriptSegment>& segments)
+{
+    constexpr std::int64_t LONGEST_PAUSE = 1'200'000'000;
+    constexpr std::size_t ENOUGH_WORDS = 70;
+    std::vector<Paragraph> found;
+    std::size_t words = 0;
+    const auto is_complete = [&] {
+        return words >= ENOUGH_WORDS &&
+               std::ranges::any_of(std::array{".", "?", "!", "…"},
+                                   [&](const char* end) { return found.back().text.ends_with(end); });
+    };
+    for (const TranscriptSegment& segment : segments) {
+        const std::string_view said = text::trim(segment.text);
+        if (said.empty())
+            continue;
+        if (!found.empty() && segment.start_ns - found.back().end_ns <= LONGEST_PAUSE && !is_complete()) {
+            found.back().text += fmt::format(" {}", said);
+            words += prose::words(said).size();
+        } else {
+            found.push_back({.text = std::string(said), .start_ns = segment.start_ns});
+            words = prose::words(said).size();
+        }
+        found.back().end_ns = segment.end_ns;
+    }
+    return found;
+}
+
+void register_transcript_scripts(Router& router)
+{
+    router.add("editorial.reuse_transcript", reuse);
+    router.add("editorial.script_provenance", provenance);
+}
+
+}
