@@ -23,7 +23,6 @@ void register_component(AppContext& context, Router& router)
 {
     register_clip_methods(context, router);
     remove_scratch_files(context);
-    remove_abandoned_imports(context);
     register_models(context, router);
     register_status(context, router);
     register_prompter(context, router);
@@ -31,12 +30,10 @@ void register_component(AppContext& context, Router& router)
     router.add("analysis.vocabulary", [](AppContext& context) { return load_vocabulary(context); });
     router.add("analysis.vocabulary_set", save_vocabulary);
 
-    // A film of some gigabytes must not hold up the end of the program.
-    const auto closing = std::make_shared<std::stop_source>();
-    context.services.provide(std::make_shared<FinishWork>([closing](Deadline) { closing->request_stop(); }));
-    router.add("analysis.import_talk", [closing](AppContext& context, const ImportTalkArgs& args) {
-        return import_talk(context, args, closing->get_token());
-    });
+    router.add("analysis.import_talk",
+               [closing = stopped_by_closing(context)](AppContext& context, const ImportTalkArgs& args) {
+                   return import_talk(context, args, closing);
+               });
 
     context.jobs.add(TRANSCRIBE, transcribe_session);
     router.add("analysis.transcribe_start", [](AppContext& context, const TranscribeArgs& args) {

@@ -5,6 +5,7 @@
 #include "core/settings.h"
 #include "core/store/migrations.h"
 #include "core/text.h"
+#include "core/unfinished_folder.h"
 
 #include <fcntl.h>
 #include <spdlog/spdlog.h>
@@ -57,12 +58,29 @@ AppContext::AppContext(Options options)
         authorize_again(folders, folder);
     egress.load_settings();
     jobs::mark_interrupted(database);
+    remove_unfinished_folders(database);
 }
 
 AppContext::~AppContext()
 {
     for (std::jthread& task : background)
         task.request_stop();
+}
+
+void AppContext::with_stored_data(std::function<void()> work)
+{
+    work();
+    data_readers.push_back(std::move(work));
+}
+
+void AppContext::stored_data_replaced()
+{
+    for (const auto& work : data_readers)
+        try {
+            work();
+        } catch (const std::exception& failure) {
+            spdlog::error("no se han podido leer los datos restaurados: {}", to_app_error(failure).text());
+        }
 }
 
 void AppContext::run_in_background(std::function<void(AppContext&, const std::stop_token&)> task)

@@ -1,7 +1,6 @@
 #include "editorial/scripts/scripts.h"
 
 #include "core/context.h"
-#include "core/id.h"
 #include "core/records/arguments.h"
 #include "core/router.h"
 #include "core/store/history.h"
@@ -85,15 +84,7 @@ RECORD(ScriptDuplicateArgs, id, audience)
 Script duplicate(AppContext& context, const ScriptDuplicateArgs& args)
 {
     return context.database.write([&](Transaction& transaction) {
-        Script copy = store::get<Script>(transaction, args.id);
-        for (Scene& scene : copy.scenes) {
-            scene.id = new_id();
-            for (ScriptBlock& block : scene.blocks) {
-                block.id = new_id();
-                block.claim_ids.clear();
-            }
-        }
-        copy.editor_state.reset();
+        Script copy = scripts::copy_of(store::get<Script>(transaction, args.id));
         if (args.audience) {
             // A variant of a variant is one of the first script.
             copy.variant_of = copy.variant_of.value_or(args.id);
