@@ -72,12 +72,10 @@ std::map<std::string, std::uint32_t> count_by_session(Queries& database, std::st
     return counts;
 }
 
-}
-
-std::vector<ScriptSummary> script_summaries(AppContext& context, const StoreListArgs& args)
+std::vector<ScriptSummary> summarize(const std::vector<ScriptParts>& scripts)
 {
     std::vector<ScriptSummary> summaries;
-    for (const ScriptParts& script : list_parts<Script, ScriptParts>(context, args))
+    for (const ScriptParts& script : scripts)
         summaries.push_back({
             .id = script.id,
             .title = script.title,
@@ -92,13 +90,13 @@ std::vector<ScriptSummary> script_summaries(AppContext& context, const StoreList
     return summaries;
 }
 
-std::vector<SessionSummary> session_summaries(AppContext& context, const StoreListArgs& args)
+std::vector<SessionSummary> summarize(AppContext& context, const std::vector<SessionParts>& sessions)
 {
     auto transcripts = count_by_session(context, "transcripts");
     auto candidates = count_by_session(context, "clip_candidates");
     auto pieces = count_by_session(context, "content_pieces");
     std::vector<SessionSummary> summaries;
-    for (const SessionParts& session : list_parts<RecordingSession, SessionParts>(context, args))
+    for (const SessionParts& session : sessions)
         summaries.push_back({
             .id = session.id,
             .title = session.title,
@@ -114,6 +112,28 @@ std::vector<SessionSummary> session_summaries(AppContext& context, const StoreLi
             .pieces = pieces[session.id],
         });
     return summaries;
+}
+
+}
+
+std::vector<ScriptSummary> script_summaries(AppContext& context, const StoreListArgs& args)
+{
+    return summarize(list_parts<Script, ScriptParts>(context, args));
+}
+
+std::vector<SessionSummary> session_summaries(AppContext& context, const StoreListArgs& args)
+{
+    return summarize(context, list_parts<RecordingSession, SessionParts>(context, args));
+}
+
+std::vector<ScriptSummary> script_summaries_where(AppContext& context, std::string_view condition)
+{
+    return summarize(list_where<Script, ScriptParts>(context, condition));
+}
+
+std::vector<SessionSummary> session_summaries_where(AppContext& context, std::string_view condition)
+{
+    return summarize(context, list_where<RecordingSession, SessionParts>(context, condition));
 }
 
 }

@@ -11,4 +11,8 @@ namespace vellamor::store
 std::vector<ScriptSummary> script_summaries(AppContext& context, const StoreListArgs& args);
 std::vector<SessionSummary> session_summaries(AppContext& context, const StoreListArgs& args);
 
+// Those for which a condition of SQL holds (see store::list_where).
+std::vector<ScriptSummary> script_summaries_where(AppContext& context, std::string_view condition);
+std::vector<SessionSummary> session_summaries_where(AppContext& context, std::string_view condition);
+
 }

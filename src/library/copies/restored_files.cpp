@@ -1,0 +1,208 @@
+#include "library/copies/restored_files.h"
+
+#include "core/error.h"
+#include "core/hash.h"
+#include "core/id.h"
+#include "core/store/stored_paths.h"
+#include "core/taken_name.h"
+#include "core/text.h"
+#include "core/unfinished_folder.h"
+#include "domain/projects.h"
+#include "library/archive/project_folders.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <set>
+
+namespace vellamor::library
+{
+
+namespace
+{
+
+// The folder of a copy whose files lie together on the disk too: "proyectos/Uno" or "marca".
+std::string folder_of(std::string_view rel)
+{
+    const auto parts = text::split(rel, '/');
+    return parts.size() > 2 && parts[0] == PROJECTS ? fmt::format("{}/{}", parts[0], parts[1])
+                                                    : std::string(parts[0]);
+}
+
+class Restoring
+{
+public:
+    Restoring(AppContext& context, const std::filesystem::path& copy, const BackupManifest& manifest,
+              const std::stop_token& stop)
+        : context(context), copy(copy), stop(stop)
+    {
+        for (const BackupFile& file : manifest.files)
+            files[folder_of(file.rel)].push_back(&file);
+    }
+
+    RestoredFiles result;
+
+    void restore_brand();
+    void restore_project(const BackupProject& project);
+
+private:
+    bool is_usable(const std::filesystem::path& folder) const;
+    std::filesystem::path free_folder(const BackupProject& project);
+    std::vector<std::string> lost_recordings(const BackupProject& project);
+    void bring_back(const BackupFile& file, const std::filesystem::path& place,
+                    const std::filesystem::path& temporary);
+    void copy_file(const BackupFile& file, const std::filesystem::path& place);
+
+    AppContext& context;
+    const std::filesystem::path copy;
+    const std::stop_token stop;
+    std::map<std::string, std::vector<const BackupFile*>> files;
+};
+
+void Restoring::copy_file(const BackupFile& file, const std::filesystem::path& place)
+{
+    if (copy_hashed(FileHandle(copy / file.rel, O_RDONLY | O_NOFOLLOW), place, stop).sha256 != file.sha256)
+        throw AppError(ErrorCode::INTEGRITY, "Un archivo cambió durante la restauración y se ha descartado.")
+            .with_detail(file.rel);
+    ++result.copied;
+}
+
+// Half a film must never have the name of a whole one: nothing would ever replace it.
+void Restoring::bring_back(const BackupFile& file, const std::filesystem::path& place,
+                           const std::filesystem::path& temporary)
+{
+    std::error_code unreachable;
+    const auto type = std::filesystem::symlink_status(place, unreachable).type();
+    if (type == std::filesystem::file_type::not_found) {
+        copy_file(file, temporary);
+        std::filesystem::create_directories(place.parent_path());
+        if (put_in_place_if_free(temporary, place))
+            return;
+        std::filesystem::remove(temporary);
+        --result.copied;
+    } else if (type == std::filesystem::file_type::regular &&
+               sha256_file(FileHandle(place, O_RDONLY), stop) == file.sha256) {
+        return;
+    }
+    result.conflicts.push_back(text::valid_utf8(place.string()));
+}
+
+void Restoring::restore_brand()
+{
+    const std::string brand(BRAND);
+    if (!files.contains(brand))
+        return;
+    const UnfinishedFolder unfinished(context, context.paths.root / (".restaurando-" + random_hex(4)));
+    for (const BackupFile* file : files[brand])
+        bring_back(*file, context.paths.root / file->rel, unfinished.path / "archivo");
+    // On another computer they were stored with the path of its data folder.
+    std::set<std::string> before;
+    for (const std::string& path : context.database.query<std::string>(
+             "SELECT path FROM brand_fonts UNION SELECT path FROM brand_logos"))
+        if (const auto end = path.rfind("/" + brand + "/"); end != path.npos)
+            before.insert(path.substr(0, end + 1) + brand);
+    context.database.write([&](Transaction& transaction) {
+        for (const std::string& folder : before)
+            store::move_paths(context, transaction, folder, (context.paths.root / brand).string());
+    });
+}
+
+bool Restoring::is_usable(const std::filesystem::path& folder) const
+{
+    try {
+        context.folders.authorize_path(folder);
+        return std::filesystem::symlink_status(folder).type() == std::filesystem::file_type::directory;
+    } catch (const std::exception&) {
+        return false;
+    }
+}
+
+std::filesystem::path Restoring::free_folder(const BackupProject& project)
+{
+    const auto wanted = context.paths.projects_dir / std::filesystem::path(*project.folder).filename();
+    const auto is_taken = [&](const std::filesystem::path& folder) {
+        return std::filesystem::exists(std::filesystem::symlink_status(folder)) ||
+               context.database.query_first<std::string>(
+                   "SELECT id FROM projects WHERE root_dir = ? AND id <> ?", folder.string(), project.id);
+    };
+    std::filesystem::path folder = wanted;
+    for (int number = 2; is_taken(folder); ++number)
+        folder = fmt::format("{}-{}", wanted.string(), number);
+    return folder;
+}
+
+// Those that lay outside the project's folder and are gone from there.
+std::vector<std::string> Restoring::lost_recordings(const BackupProject& project)
+{
+    auto lost = recordings_elsewhere(context, project.id, project.original_root);
+    std::erase_if(lost, [&](const std::string& recording) {
+        const std::string begin =
+            fmt::format("{}/{}/", *project.folder, place_in_project(recording).string());
+        return is_usable(recording) ||
+               std::ranges::none_of(files[*project.folder],
+                                    [&](const BackupFile* file) { return file->rel.starts_with(begin); });
+    });
+    return lost;
+}
+
+void Restoring::restore_project(const BackupProject& project)
+{
+    if (!project.folder || !is_plain_path(*project.folder) ||
+        folder_of(*project.folder + "/x") != *project.folder)
+        return;
+    // Recordings that still have their own folder get there what is missing.
+    std::map<std::string, std::filesystem::path> elsewhere;
+    for (const std::string& recording : recordings_elsewhere(context, project.id, project.original_root))
+        if (is_usable(recording))
+            elsewhere[place_in_project(recording).string()] = recording;
+    const auto lost = lost_recordings(project);
+
+    const bool stays = is_usable(project.original_root);
+    const std::filesystem::path root =
+        stays ? std::filesystem::path(project.original_root) : free_folder(project);
+    const UnfinishedFolder unfinished(context, (stays ? root : context.paths.projects_dir) /
+                                                   (".restaurando-" + random_hex(4)));
+    if (!stays)
+        for (const std::string_view name : projects::FOLDERS)
+            std::filesystem::create_directories(unfinished.path / name);
+    for (const BackupFile* file : files[*project.folder]) {
+        const std::filesystem::path rest = file->rel.substr(project.folder->size() + 1);
+        const auto temporary = unfinished.path / ".archivo";
+        auto part = rest.begin();
+        const std::filesystem::path first = *part;
+        const auto own = ++part == rest.end() ? elsewhere.end() : elsewhere.find((first / *part).string());
+        if (own != elsewhere.end())
+            bring_back(*file, own->second / rest.lexically_relative(own->first), temporary);
+        else if (stays)
+            bring_back(*file, root / rest, temporary);
+        else
+            copy_file(*file, unfinished.path / rest);
+    }
+    if (!stays && syncfs(FileHandle(unfinished.path, O_RDONLY | O_DIRECTORY).get()) != 0)
+        throw last_system_error("syncfs");
+    // Stored before the folder has its name: what is cut off in between can be done again.
+    context.database.write([&](Transaction& transaction) {
+        for (const std::string& recording : lost)
+            store::move_paths(context, transaction, recording, (root / place_in_project(recording)).string());
+        if (!stays)
+            store::move_paths(context, transaction, project.original_root, root.string());
+    });
+    if (!stays && !put_in_place_if_free(unfinished.path, root))
+        throw AppError::conflict("Ha aparecido otra carpeta donde se restauraba un proyecto.")
+            .with_detail(root.string());
+}
+
+}
+
+RestoredFiles restore_files(AppContext& context, const std::filesystem::path& folder,
+                            const BackupManifest& manifest, const std::stop_token& stop)
+{
+    Restoring restoring(context, folder, manifest, stop);
+    restoring.restore_brand();
+    for (const BackupProject& project : manifest.projects)
+        restoring.restore_project(project);
+    return std::move(restoring.result);
+}
+
+}
