@@ -30,7 +30,9 @@ test("home leads from a few notes to the studio, and shows what is there", async
     await expectAccessible(page);
     // The ways to create, the scripts and the latest recordings need no scrolling.
     for (const name of ["Vídeo", "Escritorio", session.title])
-        expect((await page.getByRole("main").getByRole("link", { name }).first().boundingBox())?.y).toBeLessThan(700);
+        expect(
+            (await page.getByRole("main").getByRole("link", { name }).first().boundingBox())?.y,
+        ).toBeLessThan(700);
 
     await field("Idea o notas para improvisar").fill("Sal oculta\n- pan\n- queso");
     await button("Grabar con estas notas").click();

@@ -188,8 +188,8 @@ TEST_F(ArchiveTest, TreeBoardCalendarAndSearchShowTheSameLibrary)
     EXPECT_EQ(board.as_array().size(), 9);
     EXPECT_EQ(board.at(0).at("pieces").at(0).at("project_name"), "Estatinas");
     std::string titles;
-    for (const Json& entry :
-         call("library.calendar", R"({"from":"2026-11-17","to":"2026-11-17"})").as_array())
+    const Json calendar = call("library.calendar", R"({"from":"2026-11-17","to":"2026-11-17"})");
+    for (const Json& entry : calendar.as_array())
         titles += std::string(entry.at("entry_type").as_string()) + " ";
     EXPECT_EQ(titles, "piece health_day health_day ");
     EXPECT_EQ(to_json(call("library.tags")), R"([{"tag":"LDL","count":1}])");

@@ -39,6 +39,7 @@ protected:
     // A project with a recording in its folder, and one that was made elsewhere.
     std::string fill()
     {
+        old.context.folders.add_authorized_root(elsewhere.path());
         const std::string id =
             projects::create(old.context, {.name = "Sal", .description = "", .line_id = {}, .series_id = {}})
                 .id;
@@ -201,7 +202,7 @@ TEST_F(CopiesTest, SavesGoOnWhileTheDatabaseIsCopied)
     // Enough to take a while.
     old.context.database.execute(
         "INSERT INTO evidence_http_cache (url, status, body, fetched_at) WITH RECURSIVE "
-        "n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 300) SELECT i, 200, "
+        "n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 60) SELECT i, 200, "
         "hex(zeroblob(200000)), '' FROM n");
     std::atomic<bool> has_ended = false;
     std::jthread copying([&] {

@@ -2695,7 +2695,401 @@ export type AppEvent =
     | { type: "REVIEW_INVALIDATED"; payload: ReviewInvalidated }
     | { type: "GUARDIAN_ALERT_RAISED"; payload: GuardianAlertRaised };
 
+export type AssetClassUsage = {
+    class: string;
+    count: number;
+    bytes: number;
+    missing: number;
+};
+
+export type BackupCreateArgs = {
+    dest_dir?: string | null;
+    include_media?: boolean;
+};
+
+export type BackupDirArg = {
+    dir: string;
+};
+
+export type BackupRestoreArgs = {
+    dir: string;
+    restore_media?: boolean;
+    confirm: string;
+};
+
+export type BackupRestoreResult = {
+    safety_backup_dir: string;
+    tables_restored: number;
+    rows_restored: number;
+    media_files_copied: number;
+    media_conflicts: string[];
+    broken: BrokenReference[];
+};
+
+export type BackupSummary = {
+    dir: string;
+    created_at: string;
+    include_media: boolean;
+    files: number;
+    total_bytes: number;
+    projects: number;
+};
+
+export type BackupVerifyResult = {
+    dir: string;
+    passed: boolean;
+    files_checked: number;
+    missing: string[];
+    mismatched: string[];
+    schema_compatible: boolean;
+    note: string;
+};
+
+export type BatchAction = "ARCHIVE" | "RESTORE" | "ADD_TAG" | "REMOVE_TAG" | "SET_STATUS";
+
+export type BatchArgs = {
+    entity: string;
+    ids: string[];
+    action: BatchAction;
+    tag?: string | null;
+    status?: WorkflowStatus | null;
+};
+
+export type BatchResult = {
+    changed: number;
+    skipped: BatchSkip[];
+};
+
+export type BatchSkip = {
+    id: string;
+    reason: string;
+};
+
+export type BrokenReference = {
+    kind: string;
+    entity_id: string;
+    title: string;
+    path: string;
+};
+
+export type CalendarArgs = {
+    from: string;
+    to: string;
+};
+
+export type CalendarEntry = {
+    date: string;
+    entry_type: string;
+    id: string;
+    title: string;
+    status: WorkflowStatus | null;
+    review_status: ReviewStatus | null;
+    kind: PieceKind | null;
+    project_id: string | null;
+    source_url: string | null;
+};
+
+export type CleanupArgs = {
+    project_id?: string | null;
+    include_cache?: boolean;
+};
+
+export type CleanupPreview = {
+    items: CleanupPreviewItem[];
+    cache_files: number;
+    cache_bytes: number;
+    note: string;
+};
+
+export type CleanupPreviewItem = {
+    project_id: string;
+    project_name: string;
+    files: number;
+    bytes: number;
+};
+
+export type CleanupResult = {
+    files_removed: number;
+    bytes_freed: number;
+    originals_touched: number;
+};
+
+export type DependencyNode = {
+    entity_type: string;
+    id: string;
+    title: string;
+    relation: string;
+    status: string | null;
+};
+
+export type DependencyReport = {
+    root: DependencyNode;
+    uses: DependencyNode[];
+    used_by: DependencyNode[];
+    broken: string[];
+};
+
+export type EntityRef = {
+    entity_type: string;
+    id: string;
+};
+
+export type HealthDay = {
+    slug: string;
+    name: string;
+    month: number;
+    day: number;
+    end_day: number | null;
+    source_url: string;
+    verified_on: string;
+    organization: string;
+};
+
+export type HomeArgs = {
+    today: string;
+};
+
+export type HomeCounts = {
+    projects: number;
+    scripts: number;
+    sessions: number;
+    pieces: number;
+    sources: number;
+    ideas_new: number;
+};
+
+export type HomeView = {
+    default_project: Project;
+    scripts: ScriptSummary[];
+    sessions: SessionSummary[];
+    recoverable: SessionSummary[];
+    in_progress: PieceView[];
+    upcoming: CalendarEntry[];
+    counts: HomeCounts;
+};
+
+export type KanbanArgs = {
+    project_id?: string | null;
+    line_id?: string | null;
+    include_archived?: boolean;
+};
+
+export type KanbanColumn = {
+    status: WorkflowStatus;
+    pieces: PieceView[];
+};
+
+export type LibrarySearchArgs = {
+    query: string;
+    entity_types?: string[] | null;
+    project_id?: string | null;
+    status?: WorkflowStatus | null;
+    tag?: string | null;
+    limit?: number | null;
+};
+
+export type LibrarySearchHit = {
+    entity_type: string;
+    entity_id: string;
+    project_id: string | null;
+    project_name: string | null;
+    title: string;
+    snippet: string;
+    status: string | null;
+    tags: string[];
+};
+
+export type LibraryTree = {
+    lines: LineNode[];
+    unassigned: ProjectNode[];
+};
+
+export type LineNode = {
+    line: EditorialLine;
+    series: SeriesNode[];
+    projects: ProjectNode[];
+};
+
+export type OptionalProjectArg = {
+    project_id?: string | null;
+};
+
+export type PieceCreateArgs = {
+    project_id: string;
+    kind: PieceKind;
+    title: string;
+    script_id?: string | null;
+    session_id?: string | null;
+    audience?: Audience | null;
+    scheduled_for?: string | null;
+    tags?: string[];
+};
+
+export type PiecePatch = {
+    title?: string | null;
+    status?: WorkflowStatus | null;
+    scheduled_for?: string | null;
+    tags?: string[] | null;
+    audience?: Audience | null;
+    project_id?: string | null;
+};
+
+export type PieceUpdateArgs = {
+    id: string;
+    patch: PiecePatch;
+};
+
+export type PieceView = {
+    piece: ContentPiece;
+    project_name: string;
+    line_id: string | null;
+};
+
+export type ProjectDeleteArgs = {
+    id: string;
+    confirm_name: string;
+};
+
+export type ProjectDeleteResult = {
+    project_id: string;
+    root_dir: string;
+    originals_bytes_kept: number;
+    note: string;
+};
+
+export type ProjectDetail = {
+    project: Project;
+    root_present: boolean;
+    pieces: ContentPiece[];
+    scripts: ScriptSummary[];
+    sessions: SessionSummary[];
+    assets: AssetClassUsage[];
+    folders: ProjectFolder[];
+};
+
+export type ProjectFolder = {
+    folder: string;
+    files: number;
+    bytes: number;
+};
+
+export type ProjectNode = {
+    project: Project;
+    pieces: number;
+    scripts: number;
+    sessions: number;
+};
+
+export type ProjectPurgeArgs = {
+    id: string;
+    confirm_name: string;
+    confirm_phrase: string;
+};
+
+export type ProjectRelocateArgs = {
+    id: string;
+    new_root: string;
+};
+
+export type PurgeResult = {
+    files_removed: number;
+    bytes_freed: number;
+};
+
+export type QuickScriptArgs = {
+    title?: string | null;
+    notes: string;
+    project_id?: string | null;
+};
+
+export type ReconcileResult = {
+    assets_checked: number;
+    assets_missing: number;
+    assets_restored: number;
+    sessions_checked: number;
+    broken: BrokenReference[];
+};
+
+export type Series = {
+    id: string;
+    line_id: string;
+    name: string;
+    description: string;
+    created_at: string;
+};
+
+export type SeriesCreateArgs = {
+    line_id: string;
+    name: string;
+    description?: string;
+};
+
+export type SeriesListArgs = {
+    line_id?: string | null;
+};
+
+export type SeriesNode = {
+    series: Series;
+    projects: ProjectNode[];
+};
+
+export type SeriesUpdateArgs = {
+    id: string;
+    name: string;
+    description?: string;
+};
+
+export type TagCount = {
+    tag: string;
+    count: number;
+};
+
+export type TrashedProject = {
+    id: string;
+    name: string;
+    root_dir: string;
+    deleted_at: string;
+    root_present: boolean;
+    recordings_elsewhere: string[];
+};
+
+export type TreeArgs = {
+    include_archived?: boolean;
+};
+
 export type Methods = {
+    "library.backup_create": { args: BackupCreateArgs; result: Job };
+    "library.backup_restore": { args: BackupRestoreArgs; result: BackupRestoreResult };
+    "library.backup_verify": { args: BackupDirArg; result: BackupVerifyResult };
+    "library.backups": { args: Record<string, never>; result: BackupSummary[] };
+    "library.batch": { args: BatchArgs; result: BatchResult };
+    "library.calendar": { args: CalendarArgs; result: CalendarEntry[] };
+    "library.cleanup_preview": { args: OptionalProjectArg; result: CleanupPreview };
+    "library.cleanup_run": { args: CleanupArgs; result: CleanupResult };
+    "library.dependencies": { args: EntityRef; result: DependencyReport };
+    "library.health_days": { args: Record<string, never>; result: HealthDay[] };
+    "library.home": { args: HomeArgs; result: HomeView };
+    "library.kanban": { args: KanbanArgs; result: KanbanColumn[] };
+    "library.piece_create": { args: PieceCreateArgs; result: ContentPiece };
+    "library.piece_delete": { args: IdArg; result: boolean };
+    "library.piece_duplicate": { args: IdArg; result: ContentPiece };
+    "library.piece_update": { args: PieceUpdateArgs; result: ContentPiece };
+    "library.project_delete": { args: ProjectDeleteArgs; result: ProjectDeleteResult };
+    "library.project_detail": { args: IdArg; result: ProjectDetail };
+    "library.project_purge": { args: ProjectPurgeArgs; result: PurgeResult };
+    "library.project_relocate": { args: ProjectRelocateArgs; result: Project };
+    "library.project_undelete": { args: IdArg; result: Project };
+    "library.quick_script": { args: QuickScriptArgs; result: Script };
+    "library.reconcile": { args: OptionalProjectArg; result: ReconcileResult };
+    "library.script_duplicate": { args: IdArg; result: Script };
+    "library.search": { args: LibrarySearchArgs; result: LibrarySearchHit[] };
+    "library.series_create": { args: SeriesCreateArgs; result: Series };
+    "library.series_delete": { args: IdArg; result: boolean };
+    "library.series_list": { args: SeriesListArgs; result: Series[] };
+    "library.series_update": { args: SeriesUpdateArgs; result: Series };
+    "library.tags": { args: Record<string, never>; result: TagCount[] };
+    "library.trash": { args: Record<string, never>; result: TrashedProject[] };
+    "library.tree": { args: TreeArgs; result: LibraryTree };
     "ai.authorize": { args: AuthorizeArgs; result: ConsentDecision };
     "ai.consent_revoke": { args: ConsentIdArg; result: null };
     "ai.consents": { args: ConsentsArgs; result: ConsentDecision[] };
