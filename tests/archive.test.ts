@@ -23,9 +23,21 @@ const button = (name: string | RegExp) => page.getByRole("button", { name, exact
 const field = (name: string | RegExp) => page.getByLabel(name, { exact: true });
 const openTab = (name: string) => page.getByRole("tab", { name, exact: true }).click();
 
+// As for somebody who has been welcomed.
+async function openHome(to: Backend) {
+    const opened = await openPage(to, "/ideas");
+    await opened.route("**/rpc/**", (route) =>
+        route.request().postDataJSON().cmd === "store.brand_profile"
+            ? route.fulfill({ json: { ok: true, data: { onboarding_completed_at: "2026" } } })
+            : route.continue(),
+    );
+    await opened.getByRole("link", { name: "Inicio" }).click();
+    return opened;
+}
+
 test("home leads from a few notes to the studio, and shows what is there", async () => {
     const session = await backend.call("media.dev_fixture_session", { seconds: 3 });
-    page = await openPage(backend, "/");
+    page = await openHome(backend);
     await page.getByRole("link", { name: session.title }).waitFor();
     await expectAccessible(page);
     // The ways to create, the scripts and the latest recordings need no scrolling.
@@ -37,7 +49,7 @@ test("home leads from a few notes to the studio, and shows what is there", async
     await field("Idea o notas para improvisar").fill("Sal oculta\n- pan\n- queso");
     await button("Grabar con estas notas").click();
     await page.waitForURL(/\/plato\?guion=.*preparar=1/);
-    await page.goto(backend.page("/"));
+    await page.getByRole("link", { name: "Inicio" }).click();
     await button("Grabar «Notas: Sal oculta»").waitFor();
     await page.close();
 });
@@ -110,7 +122,7 @@ test("a project is planned, found, moved, linked again, trashed, restored and pu
     await page.getByText("La papelera está vacía").waitFor();
     await page.goto(backend.page(`/archivo?proyecto=${id}`));
     await trash();
-    await button("Eliminar «Menos sal» con sus originales…").click();
+    await button("Eliminar con sus originales… («Menos sal»)").click();
     await field("Escribe el nombre del proyecto: Menos sal").fill("Menos sal");
     await field("Escribe BORRAR ORIGINALES").fill("BORRAR ORIGINALES");
     await expectAccessible(page);
@@ -140,7 +152,9 @@ test("a full copy restores the library on another computer, and its recordings p
     try {
         mkdirSync(join(other.dataDir, "copias"));
         renameSync(join(elsewhere, name), join(other.dataDir, "copias", name));
-        page = await openPage(other, "/archivo?vista=mantenimiento");
+        page = await openHome(other);
+        await page.getByRole("link", { name: "Archivo" }).click();
+        await openTab("Mantenimiento");
         await button("Verificar").first().click();
         await page.getByText("Copia íntegra").waitFor();
         await button("Restaurar…").click();

@@ -56,21 +56,10 @@ bool is_spoken(const SceneText& scene)
 }
 
 struct Count {
-    std::string session_id;
+    std::string id;
     std::uint32_t count = 0;
 };
-RECORD(Count, session_id, count)
-
-std::map<std::string, std::uint32_t> count_by_session(Queries& database, std::string_view table)
-{
-    std::map<std::string, std::uint32_t> counts;
-    for (const Count& count : database.query<Count>(
-             fmt::format("SELECT session_id, count(*) AS count FROM {} WHERE session_id IS NOT NULL GROUP BY "
-                         "session_id",
-                         table)))
-        counts.emplace(count.session_id, count.count);
-    return counts;
-}
+RECORD(Count, id, count)
 
 std::vector<ScriptSummary> summarize(const std::vector<ScriptParts>& scripts)
 {
@@ -92,9 +81,9 @@ std::vector<ScriptSummary> summarize(const std::vector<ScriptParts>& scripts)
 
 std::vector<SessionSummary> summarize(AppContext& context, const std::vector<SessionParts>& sessions)
 {
-    auto transcripts = count_by_session(context, "transcripts");
-    auto candidates = count_by_session(context, "clip_candidates");
-    auto pieces = count_by_session(context, "content_pieces");
+    auto transcripts = count_by(context, "transcripts", "session_id");
+    auto candidates = count_by(context, "clip_candidates", "session_id");
+    auto pieces = count_by(context, "content_pieces", "session_id");
     std::vector<SessionSummary> summaries;
     for (const SessionParts& session : sessions)
         summaries.push_back({
@@ -114,6 +103,17 @@ std::vector<SessionSummary> summarize(AppContext& context, const std::vector<Ses
     return summaries;
 }
 
+}
+
+std::map<std::string, std::uint32_t> count_by(Queries& database, std::string_view table,
+                                              std::string_view column)
+{
+    std::map<std::string, std::uint32_t> counts;
+    for (const Count& count : database.query<Count>(
+             fmt::format("SELECT {0} AS id, count(*) AS count FROM {1} WHERE {0} IS NOT NULL GROUP BY {0}",
+                         column, table)))
+        counts.emplace(count.id, count.count);
+    return counts;
 }
 
 std::vector<ScriptSummary> script_summaries(AppContext& context, const StoreListArgs& args)

@@ -8,7 +8,7 @@ namespace vellamor::library
 
 void register_component(AppContext& context, Router& router)
 {
-    register_archive(context, router);
+    register_archive(router);
     register_copies(context, router);
 }
 

@@ -1,5 +1,6 @@
 #include "library/archive/maintenance.h"
 
+#include "core/folder_usage.h"
 #include "core/store/store.h"
 #include "core/store/stored_paths.h"
 #include "core/text.h"
@@ -164,25 +165,16 @@ std::optional<std::filesystem::path> proxies_of(AppContext& context, const Proje
     return normal;
 }
 
-std::int64_t total_size(const std::vector<ListedFile>& files)
-{
-    std::int64_t bytes = 0;
-    for (const ListedFile& file : files)
-        bytes += file.size;
-    return bytes;
-}
-
 CleanupPreview preview_cleanup(AppContext& context, const OptionalProjectArg& args)
 {
     CleanupPreview preview;
     for (const Project& project : projects_in_scope(context, args.project_id))
         if (const auto proxies = proxies_of(context, project))
-            if (const auto files = list_files(*proxies); !files.empty())
-                preview.items.push_back(
-                    {project.id, project.name, static_cast<std::int64_t>(files.size()), total_size(files)});
-    const auto cached = list_files(context.paths.cache_dir);
-    preview.cache_files = static_cast<std::int64_t>(cached.size());
-    preview.cache_bytes = total_size(cached);
+            if (const FolderUsage usage = measure_folder(*proxies); usage.files > 0)
+                preview.items.push_back({project.id, project.name, usage.files, usage.bytes});
+    const FolderUsage cached = measure_folder(context.paths.cache_dir);
+    preview.cache_files = cached.files;
+    preview.cache_bytes = cached.bytes;
     return preview;
 }
 
@@ -201,15 +193,15 @@ RECORD(CleanupResult, files_removed, bytes_freed, originals_touched)
 
 void delete_files(const std::filesystem::path& folder, CleanupResult& result)
 {
-    for (const ListedFile& file : list_files(folder)) {
-        if (std::ranges::find(file.path, "originales") != file.path.end())
-            continue;
+    each_file(folder, [&](const std::filesystem::path& file, std::int64_t bytes) {
+        if (std::ranges::find(file, "originales") != file.end())
+            return;
         std::error_code failure;
-        if (std::filesystem::remove(file.path, failure)) {
+        if (std::filesystem::remove(file, failure)) {
             ++result.files_removed;
-            result.bytes_freed += file.size;
+            result.bytes_freed += bytes;
         }
-    }
+    });
 }
 
 CleanupResult clean_up(AppContext& context, const CleanupArgs& args)

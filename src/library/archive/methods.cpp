@@ -15,7 +15,7 @@
 namespace vellamor::library
 {
 
-void register_archive(AppContext&, Router& router)
+void register_archive(Router& router)
 {
     register_home(router);
     register_projects(router);

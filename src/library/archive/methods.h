@@ -1,11 +1,10 @@
 #pragma once
 
-#include "core/context.h"
 #include "core/router.h"
 
 namespace vellamor::library
 {
 
-void register_archive(AppContext& context, Router& router);
+void register_archive(Router& router);
 
 }

@@ -1,7 +1,5 @@
 #include "library/archive/project_folders.h"
 
-#include <algorithm>
-
 namespace vellamor::library
 {
 
@@ -24,30 +22,6 @@ std::filesystem::path real_path(const std::string& path)
     }
 }
 
-}
-
-std::vector<ListedFile> list_files(const std::filesystem::path& folder)
-{
-    std::vector<ListedFile> files;
-    std::vector<std::filesystem::path> folders = {folder};
-    while (!folders.empty()) {
-        const std::filesystem::path current = std::move(folders.back());
-        folders.pop_back();
-        std::error_code failure;
-        std::filesystem::directory_iterator entry(current, failure);
-        for (; !failure && entry != std::filesystem::directory_iterator(); entry.increment(failure)) {
-            std::error_code unreadable;
-            const auto type = entry->symlink_status(unreadable).type();
-            if (type == std::filesystem::file_type::directory)
-                folders.push_back(entry->path());
-            if (type != std::filesystem::file_type::regular)
-                continue;
-            if (const auto size = entry->file_size(unreadable); !unreadable)
-                files.push_back({entry->path(), static_cast<std::int64_t>(size)});
-        }
-    }
-    std::ranges::sort(files, {}, &ListedFile::path);
-    return files;
 }
 
 bool is_folder(const std::filesystem::path& path)

@@ -9,14 +9,6 @@
 namespace vellamor::library
 {
 
-struct ListedFile {
-    std::filesystem::path path;
-    std::int64_t size = 0;
-};
-
-// Every file below the folder, by its path. Links aren't followed, and what can't be read is left out.
-std::vector<ListedFile> list_files(const std::filesystem::path& folder);
-
 bool is_folder(const std::filesystem::path& path);
 
 // The folders of the project's recordings that lie outside its own.

@@ -48,23 +48,6 @@ struct LibraryTree {
 };
 RECORD(LibraryTree, lines, unassigned)
 
-struct Count {
-    std::string project_id;
-    std::uint32_t count = 0;
-};
-RECORD(Count, project_id, count)
-
-std::map<std::string, std::uint32_t> count_by_project(Queries& database, std::string_view table)
-{
-    std::map<std::string, std::uint32_t> counts;
-    for (const Count& count : database.query<Count>(
-             fmt::format("SELECT project_id, count(*) AS count FROM {} WHERE project_id IS NOT NULL GROUP BY "
-                         "project_id",
-                         table)))
-        counts.emplace(count.project_id, count.count);
-    return counts;
-}
-
 std::vector<LineNode> line_nodes(AppContext& context, bool include_archived)
 {
     std::vector<std::pair<std::string, LineNode>> sorted;
@@ -97,9 +80,9 @@ std::vector<ProjectNode>& place_of(const Project& project, LibraryTree& tree)
 
 LibraryTree tree(AppContext& context, const TreeArgs& args)
 {
-    auto pieces = count_by_project(context, "content_pieces");
-    auto scripts = count_by_project(context, "scripts");
-    auto sessions = count_by_project(context, "recording_sessions");
+    auto pieces = store::count_by(context, "content_pieces", "project_id");
+    auto scripts = store::count_by(context, "scripts", "project_id");
+    auto sessions = store::count_by(context, "recording_sessions", "project_id");
     LibraryTree tree = {.lines = line_nodes(context, args.include_archived)};
     for (Project& project : projects::list(context, args.include_archived)) {
         auto& place = place_of(project, tree);

@@ -99,6 +99,13 @@ export type Asset = {
 
 export type AssetClass = "ORIGINAL" | "PROXY" | "DERIVED" | "EXPORT" | "IMPORTED";
 
+export type AssetClassUsage = {
+    class: string;
+    count: number;
+    bytes: number;
+    missing: number;
+};
+
 export type AssetKind = "VIDEO" | "AUDIO" | "IMAGE" | "SUBTITLE" | "DOCUMENT" | "WAVEFORM" | "MANIFEST" | "TRANSCRIPT" | "SLIDES" | "FONT" | "OTHER";
 
 export type AssetLicense = {
@@ -247,6 +254,59 @@ export type AuthorizeArgs = {
 
 export type Availability = "AVAILABLE" | "DEGRADED" | "UNTESTED" | "MISSING_REQUIREMENT" | "UNSUPPORTED" | "EXPERIMENTAL";
 
+export type BackupCreateArgs = {
+    dest_dir?: string | null;
+    include_media?: boolean;
+};
+
+export type BackupDirArg = {
+    dir: string;
+};
+
+export type BackupRestoreArgs = {
+    dir: string;
+    restore_media?: boolean;
+    confirm: string;
+};
+
+export type BackupRestoreResult = {
+    safety_backup_dir: string;
+    tables_restored: number;
+    rows_restored: number;
+    media_files_copied: number;
+    media_conflicts: string[];
+    broken: BrokenReference[];
+};
+
+export type BackupSummary = {
+    dir: string;
+    created_at: string;
+    include_media: boolean;
+    files: number;
+    total_bytes: number;
+    projects: number;
+};
+
+export type BackupVerifyResult = {
+    dir: string;
+    passed: boolean;
+    files_checked: number;
+    missing: string[];
+    mismatched: string[];
+    schema_compatible: boolean;
+    note: string;
+};
+
+export type BatchAction = "ARCHIVE" | "RESTORE" | "ADD_TAG" | "REMOVE_TAG" | "SET_STATUS";
+
+export type BatchArgs = {
+    entity: string;
+    ids: string[];
+    action: BatchAction;
+    tag?: string | null;
+    status?: WorkflowStatus | null;
+};
+
 export type BatchItem = {
     edl_id: string;
     aspects: AspectPreset[];
@@ -263,6 +323,16 @@ export type BatchRequest = {
     items: BatchItem[];
     final_export: boolean;
     options: ExportSettings;
+};
+
+export type BatchResult = {
+    changed: number;
+    skipped: BatchSkip[];
+};
+
+export type BatchSkip = {
+    id: string;
+    reason: string;
 };
 
 export type BlockChange = "UNCHANGED" | "CHANGED" | "ADDED" | "REMOVED";
@@ -318,6 +388,13 @@ export type BrandVoice = {
     preferred_length_words: number;
 };
 
+export type BrokenReference = {
+    kind: string;
+    entity_id: string;
+    title: string;
+    path: string;
+};
+
 export type BurnedText = {
     range: TimeRange;
     text: string;
@@ -326,6 +403,23 @@ export type BurnedText = {
 export type CacheClearResult = {
     freed_bytes: number;
     files_removed: number;
+};
+
+export type CalendarArgs = {
+    from: string;
+    to: string;
+};
+
+export type CalendarEntry = {
+    date: string;
+    entry_type: string;
+    id: string;
+    title: string;
+    status: WorkflowStatus | null;
+    review_status: ReviewStatus | null;
+    kind: PieceKind | null;
+    project_id: string | null;
+    source_url: string | null;
 };
 
 export type CandidateAddArgs = {
@@ -477,6 +571,31 @@ export type ClaimStructure = {
     relative_effect: string | null;
     timeframe: string | null;
     uncertainty: string | null;
+};
+
+export type CleanupArgs = {
+    project_id?: string | null;
+    include_cache?: boolean;
+};
+
+export type CleanupPreview = {
+    items: CleanupPreviewItem[];
+    cache_files: number;
+    cache_bytes: number;
+    note: string;
+};
+
+export type CleanupPreviewItem = {
+    project_id: string;
+    project_name: string;
+    files: number;
+    bytes: number;
+};
+
+export type CleanupResult = {
+    files_removed: number;
+    bytes_freed: number;
+    originals_touched: number;
 };
 
 export type ClickEvent = {
@@ -673,6 +792,21 @@ export type CutsAcceptArgs = {
 };
 
 export type DataOrigin = "MANUAL" | "ORCID" | "PUBMED" | "CROSSREF" | "OPENALEX" | "IMPORTED" | "DERIVED";
+
+export type DependencyNode = {
+    entity_type: string;
+    id: string;
+    title: string;
+    relation: string;
+    status: string | null;
+};
+
+export type DependencyReport = {
+    root: DependencyNode;
+    uses: DependencyNode[];
+    used_by: DependencyNode[];
+    broken: string[];
+};
 
 export type Derivatives = {
     session_id: string;
@@ -915,6 +1049,11 @@ export type EntityChanged = {
 
 export type EntityKind = "ai_provider" | "asset" | "brand_font" | "brand_kit" | "brand_logo" | "brand_profile" | "claim" | "clip_candidate" | "conflict" | "cut" | "deck" | "deck_export" | "deck_link" | "deck_template" | "editorial_memory" | "edl" | "evidence_span" | "export" | "guardian_watch" | "idea" | "identity" | "line" | "model" | "novelty" | "piece" | "pipeline" | "privacy_finding" | "project" | "restore" | "review_event" | "script" | "script_comment" | "search_strategy" | "series" | "session" | "source" | "transcript" | "vocabulary";
 
+export type EntityRef = {
+    entity_type: string;
+    id: string;
+};
+
 export type ErrorCode = "INVALID_INPUT" | "NOT_FOUND" | "CONFLICT" | "PERMISSION_DENIED" | "DEVICE_UNAVAILABLE" | "DEVICE_BUSY" | "DISK_FULL" | "IO" | "DATABASE" | "INTEGRITY" | "CANCELLED" | "TIMEOUT" | "NETWORK" | "OFFLINE" | "RATE_LIMITED" | "PROVIDER_ERROR" | "EGRESS_BLOCKED" | "PRIVACY_BLOCKED" | "CONSENT_REQUIRED" | "REVIEW_REQUIRED" | "MODEL_MISSING" | "UNSUPPORTED" | "EXTERNAL_TOOL" | "INTERNAL";
 
 export type EvidenceRelation = "SUPPORTS" | "PARTIALLY_SUPPORTS" | "CONTRADICTS" | "CONTEXT";
@@ -1128,6 +1267,17 @@ export type GuardianAlertRaised = {
 
 export type HardwareProfile = "BASICO" | "ACELERADO" | "PROFESIONAL";
 
+export type HealthDay = {
+    slug: string;
+    name: string;
+    month: number;
+    day: number;
+    end_day: number | null;
+    source_url: string;
+    verified_on: string;
+    organization: string;
+};
+
 export type HistoryArgs = {
     entity_type: string;
     entity_id: string;
@@ -1137,6 +1287,29 @@ export type HistoryEntry = {
     version: number;
     summary: string;
     created_at: string;
+};
+
+export type HomeArgs = {
+    today: string;
+};
+
+export type HomeCounts = {
+    projects: number;
+    scripts: number;
+    sessions: number;
+    pieces: number;
+    sources: number;
+    ideas_new: number;
+};
+
+export type HomeView = {
+    default_project: Project;
+    scripts: ScriptSummary[];
+    sessions: SessionSummary[];
+    recoverable: SessionSummary[];
+    in_progress: PieceView[];
+    upcoming: CalendarEntry[];
+    counts: HomeCounts;
 };
 
 export type HostKind = "DESKTOP" | "BROWSER_DEV";
@@ -1264,6 +1437,17 @@ export type JobsListArgs = {
     subject?: string | null;
 };
 
+export type KanbanArgs = {
+    project_id?: string | null;
+    line_id?: string | null;
+    include_archived?: boolean;
+};
+
+export type KanbanColumn = {
+    status: WorkflowStatus;
+    pieces: PieceView[];
+};
+
 export type KeyArg = {
     key: string;
 };
@@ -1281,6 +1465,37 @@ export type Keyframe = {
 
 export type KindArg = {
     kind: AiProviderKind;
+};
+
+export type LibrarySearchArgs = {
+    query: string;
+    entity_types?: string[] | null;
+    project_id?: string | null;
+    status?: WorkflowStatus | null;
+    tag?: string | null;
+    limit?: number | null;
+};
+
+export type LibrarySearchHit = {
+    entity_type: string;
+    entity_id: string;
+    project_id: string | null;
+    project_name: string | null;
+    title: string;
+    snippet: string;
+    status: string | null;
+    tags: string[];
+};
+
+export type LibraryTree = {
+    lines: LineNode[];
+    unassigned: ProjectNode[];
+};
+
+export type LineNode = {
+    line: EditorialLine;
+    series: SeriesNode[];
+    projects: ProjectNode[];
 };
 
 export type LongSentence = {
@@ -1445,6 +1660,10 @@ export type OfflineArgs = {
     offline: boolean;
 };
 
+export type OptionalProjectArg = {
+    project_id?: string | null;
+};
+
 export type PauseArgs = {
     title: string;
     seconds: number;
@@ -1464,7 +1683,38 @@ export type PieceArg = {
     piece_id: string;
 };
 
+export type PieceCreateArgs = {
+    project_id: string;
+    kind: PieceKind;
+    title: string;
+    script_id?: string | null;
+    session_id?: string | null;
+    audience?: Audience | null;
+    scheduled_for?: string | null;
+    tags?: string[];
+};
+
 export type PieceKind = "SHORT_VIDEO_VERTICAL" | "LONG_VIDEO_HORIZONTAL" | "SCREEN_TUTORIAL" | "POST_LINKEDIN" | "POST_INSTAGRAM" | "POST_X" | "POST_FACEBOOK" | "THREAD" | "NEWSLETTER" | "CAROUSEL" | "SLIDE_DECK" | "RESEARCH_SUMMARY" | "VIDEO_CAPTION" | "SCRIPT";
+
+export type PiecePatch = {
+    title?: string | null;
+    status?: WorkflowStatus | null;
+    scheduled_for?: string | null;
+    tags?: string[] | null;
+    audience?: Audience | null;
+    project_id?: string | null;
+};
+
+export type PieceUpdateArgs = {
+    id: string;
+    patch: PiecePatch;
+};
+
+export type PieceView = {
+    piece: ContentPiece;
+    project_name: string;
+    line_id: string | null;
+};
 
 export type PipelineStatus = {
     session_id: string;
@@ -1571,8 +1821,43 @@ export type Project = {
     updated_at: string;
 };
 
+export type ProjectDeleteArgs = {
+    id: string;
+    confirm_name: string;
+};
+
+export type ProjectDeleteResult = {
+    project_id: string;
+    root_dir: string;
+    originals_bytes_kept: number;
+    note: string;
+};
+
+export type ProjectDetail = {
+    project: Project;
+    root_present: boolean;
+    pieces: ContentPiece[];
+    scripts: ScriptSummary[];
+    sessions: SessionSummary[];
+    assets: AssetClassUsage[];
+    folders: ProjectFolder[];
+};
+
+export type ProjectFolder = {
+    folder: string;
+    files: number;
+    bytes: number;
+};
+
 export type ProjectListArgs = {
     include_archived?: boolean;
+};
+
+export type ProjectNode = {
+    project: Project;
+    pieces: number;
+    scripts: number;
+    sessions: number;
 };
 
 export type ProjectPatch = {
@@ -1583,6 +1868,17 @@ export type ProjectPatch = {
     archived?: boolean | null;
     line_id?: string | null;
     series_id?: string | null;
+};
+
+export type ProjectPurgeArgs = {
+    id: string;
+    confirm_name: string;
+    confirm_phrase: string;
+};
+
+export type ProjectRelocateArgs = {
+    id: string;
+    new_root: string;
 };
 
 export type ProjectUpdateArgs = {
@@ -1687,6 +1983,17 @@ export type ProviderTestResult = {
     latency_ms: number;
 };
 
+export type PurgeResult = {
+    files_removed: number;
+    bytes_freed: number;
+};
+
+export type QuickScriptArgs = {
+    title?: string | null;
+    notes: string;
+    project_id?: string | null;
+};
+
 export type ReadabilityMetrics = {
     words: number;
     sentences: number;
@@ -1703,6 +2010,14 @@ export type ReadabilityMetrics = {
     estimated_seconds: number;
     pace_wpm: number;
     disclaimer: string;
+};
+
+export type ReconcileResult = {
+    assets_checked: number;
+    assets_missing: number;
+    assets_restored: number;
+    sessions_checked: number;
+    broken: BrokenReference[];
 };
 
 export type RecordingConfig = {
@@ -2164,6 +2479,35 @@ export type Segment = {
 
 export type SegmentOp = "EQUAL" | "INSERT" | "DELETE";
 
+export type Series = {
+    id: string;
+    line_id: string;
+    name: string;
+    description: string;
+    created_at: string;
+};
+
+export type SeriesCreateArgs = {
+    line_id: string;
+    name: string;
+    description?: string;
+};
+
+export type SeriesListArgs = {
+    line_id?: string | null;
+};
+
+export type SeriesNode = {
+    series: Series;
+    projects: ProjectNode[];
+};
+
+export type SeriesUpdateArgs = {
+    id: string;
+    name: string;
+    description?: string;
+};
+
 export type SessionArg = {
     session_id: string;
 };
@@ -2340,6 +2684,11 @@ export type SubtitleStyle = {
     max_lines: number;
     position: VerticalPosition;
     uppercase: boolean;
+};
+
+export type TagCount = {
+    tag: string;
+    count: number;
 };
 
 export type TaskAssignArgs = {
@@ -2562,6 +2911,19 @@ export type TransitionParams = {
 
 export type TransitionStyle = "FADE" | "CROSSFADE" | "DIP_TO_BLACK";
 
+export type TrashedProject = {
+    id: string;
+    name: string;
+    root_dir: string;
+    deleted_at: string;
+    root_present: boolean;
+    recordings_elsewhere: string[];
+};
+
+export type TreeArgs = {
+    include_archived?: boolean;
+};
+
 export type UnreadExport = {
     file: string;
     job: Job | null;
@@ -2695,401 +3057,7 @@ export type AppEvent =
     | { type: "REVIEW_INVALIDATED"; payload: ReviewInvalidated }
     | { type: "GUARDIAN_ALERT_RAISED"; payload: GuardianAlertRaised };
 
-export type AssetClassUsage = {
-    class: string;
-    count: number;
-    bytes: number;
-    missing: number;
-};
-
-export type BackupCreateArgs = {
-    dest_dir?: string | null;
-    include_media?: boolean;
-};
-
-export type BackupDirArg = {
-    dir: string;
-};
-
-export type BackupRestoreArgs = {
-    dir: string;
-    restore_media?: boolean;
-    confirm: string;
-};
-
-export type BackupRestoreResult = {
-    safety_backup_dir: string;
-    tables_restored: number;
-    rows_restored: number;
-    media_files_copied: number;
-    media_conflicts: string[];
-    broken: BrokenReference[];
-};
-
-export type BackupSummary = {
-    dir: string;
-    created_at: string;
-    include_media: boolean;
-    files: number;
-    total_bytes: number;
-    projects: number;
-};
-
-export type BackupVerifyResult = {
-    dir: string;
-    passed: boolean;
-    files_checked: number;
-    missing: string[];
-    mismatched: string[];
-    schema_compatible: boolean;
-    note: string;
-};
-
-export type BatchAction = "ARCHIVE" | "RESTORE" | "ADD_TAG" | "REMOVE_TAG" | "SET_STATUS";
-
-export type BatchArgs = {
-    entity: string;
-    ids: string[];
-    action: BatchAction;
-    tag?: string | null;
-    status?: WorkflowStatus | null;
-};
-
-export type BatchResult = {
-    changed: number;
-    skipped: BatchSkip[];
-};
-
-export type BatchSkip = {
-    id: string;
-    reason: string;
-};
-
-export type BrokenReference = {
-    kind: string;
-    entity_id: string;
-    title: string;
-    path: string;
-};
-
-export type CalendarArgs = {
-    from: string;
-    to: string;
-};
-
-export type CalendarEntry = {
-    date: string;
-    entry_type: string;
-    id: string;
-    title: string;
-    status: WorkflowStatus | null;
-    review_status: ReviewStatus | null;
-    kind: PieceKind | null;
-    project_id: string | null;
-    source_url: string | null;
-};
-
-export type CleanupArgs = {
-    project_id?: string | null;
-    include_cache?: boolean;
-};
-
-export type CleanupPreview = {
-    items: CleanupPreviewItem[];
-    cache_files: number;
-    cache_bytes: number;
-    note: string;
-};
-
-export type CleanupPreviewItem = {
-    project_id: string;
-    project_name: string;
-    files: number;
-    bytes: number;
-};
-
-export type CleanupResult = {
-    files_removed: number;
-    bytes_freed: number;
-    originals_touched: number;
-};
-
-export type DependencyNode = {
-    entity_type: string;
-    id: string;
-    title: string;
-    relation: string;
-    status: string | null;
-};
-
-export type DependencyReport = {
-    root: DependencyNode;
-    uses: DependencyNode[];
-    used_by: DependencyNode[];
-    broken: string[];
-};
-
-export type EntityRef = {
-    entity_type: string;
-    id: string;
-};
-
-export type HealthDay = {
-    slug: string;
-    name: string;
-    month: number;
-    day: number;
-    end_day: number | null;
-    source_url: string;
-    verified_on: string;
-    organization: string;
-};
-
-export type HomeArgs = {
-    today: string;
-};
-
-export type HomeCounts = {
-    projects: number;
-    scripts: number;
-    sessions: number;
-    pieces: number;
-    sources: number;
-    ideas_new: number;
-};
-
-export type HomeView = {
-    default_project: Project;
-    scripts: ScriptSummary[];
-    sessions: SessionSummary[];
-    recoverable: SessionSummary[];
-    in_progress: PieceView[];
-    upcoming: CalendarEntry[];
-    counts: HomeCounts;
-};
-
-export type KanbanArgs = {
-    project_id?: string | null;
-    line_id?: string | null;
-    include_archived?: boolean;
-};
-
-export type KanbanColumn = {
-    status: WorkflowStatus;
-    pieces: PieceView[];
-};
-
-export type LibrarySearchArgs = {
-    query: string;
-    entity_types?: string[] | null;
-    project_id?: string | null;
-    status?: WorkflowStatus | null;
-    tag?: string | null;
-    limit?: number | null;
-};
-
-export type LibrarySearchHit = {
-    entity_type: string;
-    entity_id: string;
-    project_id: string | null;
-    project_name: string | null;
-    title: string;
-    snippet: string;
-    status: string | null;
-    tags: string[];
-};
-
-export type LibraryTree = {
-    lines: LineNode[];
-    unassigned: ProjectNode[];
-};
-
-export type LineNode = {
-    line: EditorialLine;
-    series: SeriesNode[];
-    projects: ProjectNode[];
-};
-
-export type OptionalProjectArg = {
-    project_id?: string | null;
-};
-
-export type PieceCreateArgs = {
-    project_id: string;
-    kind: PieceKind;
-    title: string;
-    script_id?: string | null;
-    session_id?: string | null;
-    audience?: Audience | null;
-    scheduled_for?: string | null;
-    tags?: string[];
-};
-
-export type PiecePatch = {
-    title?: string | null;
-    status?: WorkflowStatus | null;
-    scheduled_for?: string | null;
-    tags?: string[] | null;
-    audience?: Audience | null;
-    project_id?: string | null;
-};
-
-export type PieceUpdateArgs = {
-    id: string;
-    patch: PiecePatch;
-};
-
-export type PieceView = {
-    piece: ContentPiece;
-    project_name: string;
-    line_id: string | null;
-};
-
-export type ProjectDeleteArgs = {
-    id: string;
-    confirm_name: string;
-};
-
-export type ProjectDeleteResult = {
-    project_id: string;
-    root_dir: string;
-    originals_bytes_kept: number;
-    note: string;
-};
-
-export type ProjectDetail = {
-    project: Project;
-    root_present: boolean;
-    pieces: ContentPiece[];
-    scripts: ScriptSummary[];
-    sessions: SessionSummary[];
-    assets: AssetClassUsage[];
-    folders: ProjectFolder[];
-};
-
-export type ProjectFolder = {
-    folder: string;
-    files: number;
-    bytes: number;
-};
-
-export type ProjectNode = {
-    project: Project;
-    pieces: number;
-    scripts: number;
-    sessions: number;
-};
-
-export type ProjectPurgeArgs = {
-    id: string;
-    confirm_name: string;
-    confirm_phrase: string;
-};
-
-export type ProjectRelocateArgs = {
-    id: string;
-    new_root: string;
-};
-
-export type PurgeResult = {
-    files_removed: number;
-    bytes_freed: number;
-};
-
-export type QuickScriptArgs = {
-    title?: string | null;
-    notes: string;
-    project_id?: string | null;
-};
-
-export type ReconcileResult = {
-    assets_checked: number;
-    assets_missing: number;
-    assets_restored: number;
-    sessions_checked: number;
-    broken: BrokenReference[];
-};
-
-export type Series = {
-    id: string;
-    line_id: string;
-    name: string;
-    description: string;
-    created_at: string;
-};
-
-export type SeriesCreateArgs = {
-    line_id: string;
-    name: string;
-    description?: string;
-};
-
-export type SeriesListArgs = {
-    line_id?: string | null;
-};
-
-export type SeriesNode = {
-    series: Series;
-    projects: ProjectNode[];
-};
-
-export type SeriesUpdateArgs = {
-    id: string;
-    name: string;
-    description?: string;
-};
-
-export type TagCount = {
-    tag: string;
-    count: number;
-};
-
-export type TrashedProject = {
-    id: string;
-    name: string;
-    root_dir: string;
-    deleted_at: string;
-    root_present: boolean;
-    recordings_elsewhere: string[];
-};
-
-export type TreeArgs = {
-    include_archived?: boolean;
-};
-
 export type Methods = {
-    "library.backup_create": { args: BackupCreateArgs; result: Job };
-    "library.backup_restore": { args: BackupRestoreArgs; result: BackupRestoreResult };
-    "library.backup_verify": { args: BackupDirArg; result: BackupVerifyResult };
-    "library.backups": { args: Record<string, never>; result: BackupSummary[] };
-    "library.batch": { args: BatchArgs; result: BatchResult };
-    "library.calendar": { args: CalendarArgs; result: CalendarEntry[] };
-    "library.cleanup_preview": { args: OptionalProjectArg; result: CleanupPreview };
-    "library.cleanup_run": { args: CleanupArgs; result: CleanupResult };
-    "library.dependencies": { args: EntityRef; result: DependencyReport };
-    "library.health_days": { args: Record<string, never>; result: HealthDay[] };
-    "library.home": { args: HomeArgs; result: HomeView };
-    "library.kanban": { args: KanbanArgs; result: KanbanColumn[] };
-    "library.piece_create": { args: PieceCreateArgs; result: ContentPiece };
-    "library.piece_delete": { args: IdArg; result: boolean };
-    "library.piece_duplicate": { args: IdArg; result: ContentPiece };
-    "library.piece_update": { args: PieceUpdateArgs; result: ContentPiece };
-    "library.project_delete": { args: ProjectDeleteArgs; result: ProjectDeleteResult };
-    "library.project_detail": { args: IdArg; result: ProjectDetail };
-    "library.project_purge": { args: ProjectPurgeArgs; result: PurgeResult };
-    "library.project_relocate": { args: ProjectRelocateArgs; result: Project };
-    "library.project_undelete": { args: IdArg; result: Project };
-    "library.quick_script": { args: QuickScriptArgs; result: Script };
-    "library.reconcile": { args: OptionalProjectArg; result: ReconcileResult };
-    "library.script_duplicate": { args: IdArg; result: Script };
-    "library.search": { args: LibrarySearchArgs; result: LibrarySearchHit[] };
-    "library.series_create": { args: SeriesCreateArgs; result: Series };
-    "library.series_delete": { args: IdArg; result: boolean };
-    "library.series_list": { args: SeriesListArgs; result: Series[] };
-    "library.series_update": { args: SeriesUpdateArgs; result: Series };
-    "library.tags": { args: Record<string, never>; result: TagCount[] };
-    "library.trash": { args: Record<string, never>; result: TrashedProject[] };
-    "library.tree": { args: TreeArgs; result: LibraryTree };
     "ai.authorize": { args: AuthorizeArgs; result: ConsentDecision };
     "ai.consent_revoke": { args: ConsentIdArg; result: null };
     "ai.consents": { args: ConsentsArgs; result: ConsentDecision[] };
@@ -3189,6 +3157,38 @@ export type Methods = {
     "jobs.get": { args: IdArg; result: Job };
     "jobs.list": { args: JobsListArgs; result: Job[] };
     "jobs.retry": { args: IdArg; result: Job };
+    "library.backup_create": { args: BackupCreateArgs; result: Job };
+    "library.backup_restore": { args: BackupRestoreArgs; result: BackupRestoreResult };
+    "library.backup_verify": { args: BackupDirArg; result: BackupVerifyResult };
+    "library.backups": { args: Record<string, never>; result: BackupSummary[] };
+    "library.batch": { args: BatchArgs; result: BatchResult };
+    "library.calendar": { args: CalendarArgs; result: CalendarEntry[] };
+    "library.cleanup_preview": { args: OptionalProjectArg; result: CleanupPreview };
+    "library.cleanup_run": { args: CleanupArgs; result: CleanupResult };
+    "library.dependencies": { args: EntityRef; result: DependencyReport };
+    "library.health_days": { args: Record<string, never>; result: HealthDay[] };
+    "library.home": { args: HomeArgs; result: HomeView };
+    "library.kanban": { args: KanbanArgs; result: KanbanColumn[] };
+    "library.piece_create": { args: PieceCreateArgs; result: ContentPiece };
+    "library.piece_delete": { args: IdArg; result: boolean };
+    "library.piece_duplicate": { args: IdArg; result: ContentPiece };
+    "library.piece_update": { args: PieceUpdateArgs; result: ContentPiece };
+    "library.project_delete": { args: ProjectDeleteArgs; result: ProjectDeleteResult };
+    "library.project_detail": { args: IdArg; result: ProjectDetail };
+    "library.project_purge": { args: ProjectPurgeArgs; result: PurgeResult };
+    "library.project_relocate": { args: ProjectRelocateArgs; result: Project };
+    "library.project_undelete": { args: IdArg; result: Project };
+    "library.quick_script": { args: QuickScriptArgs; result: Script };
+    "library.reconcile": { args: OptionalProjectArg; result: ReconcileResult };
+    "library.script_duplicate": { args: IdArg; result: Script };
+    "library.search": { args: LibrarySearchArgs; result: LibrarySearchHit[] };
+    "library.series_create": { args: SeriesCreateArgs; result: Series };
+    "library.series_delete": { args: IdArg; result: boolean };
+    "library.series_list": { args: SeriesListArgs; result: Series[] };
+    "library.series_update": { args: SeriesUpdateArgs; result: Series };
+    "library.tags": { args: Record<string, never>; result: TagCount[] };
+    "library.trash": { args: Record<string, never>; result: TrashedProject[] };
+    "library.tree": { args: TreeArgs; result: LibraryTree };
     "media.assistant_apply": { args: AssistantApplyArgs; result: AssistantApplyResult };
     "media.assistant_offline": { args: EdlIdArg; result: AssistantRunResult };
     "media.assistant_prepare": { args: EdlIdArg; result: AssistantPrepareResult };
@@ -3287,6 +3287,7 @@ export type JobResults = {
     "analysis.propose_clips": ClipReport;
     "analysis.transcribe": TranscriptionReport;
     "dev.pause": null;
+    "library.backup": BackupSummary;
     "media.derivatives": Derivatives;
     "media.export": ExportResult;
     "media.ingest": IngestReport;

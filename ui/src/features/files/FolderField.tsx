@@ -3,6 +3,7 @@ import { pickDirectory, rpc } from "../../api/rpc";
 import { useAction } from "../../hooks/useAction";
 import { Button } from "../../kit/Button";
 import { Input } from "../../kit/Field";
+import "./folder-field.css";
 
 type Props = {
     // Of the field; the window's button for an action says all by itself.
@@ -54,7 +55,7 @@ export function FolderField({
     if (isInWebview && action) return picker;
     return (
         <>
-            <div className="vm-fields">
+            <div className="vm-fields folder-field">
                 <Input
                     {...{ label, hint, placeholder, disabled }}
                     readOnly={isInWebview}

@@ -140,7 +140,7 @@ export function Pieces({ project, pieces }: { project: string; pieces: ContentPi
         {
             key: "title",
             title: "Pieza",
-            width: "minmax(12rem, 3fr)",
+            width: "minmax(13rem, 3fr)",
             sort: ({ title }) => title,
             cell: (piece) => (
                 <span className="archive-piece">
@@ -156,27 +156,27 @@ export function Pieces({ project, pieces }: { project: string; pieces: ContentPi
         {
             key: "kind",
             title: "Tipo",
-            width: "minmax(7rem, 1fr)",
+            width: "minmax(6rem, 1fr)",
             sort: ({ kind }) => pieceKinds[kind].label,
             cell: ({ kind }) => pieceKinds[kind].label,
         },
         {
             key: "status",
             title: "Estado",
-            width: "8rem",
+            width: "7.5rem",
             sort: ({ status }) => statusOrder.indexOf(status),
             cell: pieceStatusLabel,
         },
         {
             key: "review",
             title: "Revisión",
-            width: "10rem",
+            width: "8.5rem",
             cell: ({ review_status: status }) => <StatusChip status={status} />,
         },
         {
             key: "date",
             title: "Fecha",
-            width: "7rem",
+            width: "6rem",
             sort: ({ scheduled_for: date }) => date,
             cell: ({ scheduled_for: date }) => (date ? formatDay(date) : "—"),
         },

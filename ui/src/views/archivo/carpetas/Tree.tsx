@@ -76,32 +76,36 @@ function Shown({
     ...choice
 }: Omit<Props, "onCreate"> & { tree: LibraryTree; grouping: string }) {
     const all = allProjects(tree);
-    if (all.length === 0 && tree.lines.length === 0)
-        return (
-            <p className="archive-note muted">
-                Aún no hay proyectos. Crea uno o graba tu primera sesión: se guardará en «Sesiones rápidas».
-            </p>
-        );
+    const none = all.length === 0 && (
+        <p className="archive-note muted">
+            Aún no hay proyectos. Crea uno o graba tu primera sesión: se guardará en «Sesiones rápidas».
+        </p>
+    );
     if (grouping === "carpeta")
         return (
-            <ul className="archive-tree" aria-label="Proyectos por carpeta">
-                <Projects
-                    nodes={all.sort((one, other) => byName(one.project.name, other.project.name))}
-                    {...choice}
-                />
-            </ul>
+            none || (
+                <ul className="archive-tree" aria-label="Proyectos por carpeta">
+                    <Projects
+                        nodes={all.sort((one, other) => byName(one.project.name, other.project.name))}
+                        {...choice}
+                    />
+                </ul>
+            )
         );
     return (
-        <ul className="archive-tree" aria-label="Proyectos por línea editorial">
-            {tree.lines.map((node) => (
-                <Line key={node.line.id} node={node} {...choice} />
-            ))}
-            {tree.unassigned.length > 0 && (
-                <Group icon="folder" title="Sin línea editorial">
-                    <Projects nodes={tree.unassigned} {...choice} />
-                </Group>
-            )}
-        </ul>
+        <>
+            {none}
+            <ul className="archive-tree" aria-label="Proyectos por línea editorial">
+                {tree.lines.map((node) => (
+                    <Line key={node.line.id} node={node} {...choice} />
+                ))}
+                {tree.unassigned.length > 0 && (
+                    <Group icon="folder" title="Sin línea editorial">
+                        <Projects nodes={tree.unassigned} {...choice} />
+                    </Group>
+                )}
+            </ul>
+        </>
     );
 }
 

@@ -9,7 +9,7 @@ import { useAction } from "../../../hooks/useAction";
 import { useKept } from "../../../hooks/useKept";
 import { useMethod } from "../../../hooks/useMethod";
 import { Button } from "../../../kit/Button";
-import { formatDate, formatSize } from "../../../kit/format";
+import { count, formatDate, formatSize } from "../../../kit/format";
 import { Loaded } from "../../../kit/Loaded";
 import { Notice } from "../../../kit/Notice";
 import { Panel } from "../../../kit/Page";
@@ -161,7 +161,7 @@ export function Copies() {
                                         </td>
                                         <td>
                                             {one.include_media ? "Biblioteca y medios" : "Solo biblioteca"} ·{" "}
-                                            {one.files} archivos
+                                            {count(one.files, "archivo", "archivos")}
                                         </td>
                                         <td>{formatSize(one.total_bytes)}</td>
                                         <td>

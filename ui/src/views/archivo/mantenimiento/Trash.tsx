@@ -122,7 +122,7 @@ export function Trash() {
                                         <Button
                                             size="sm"
                                             icon="trash"
-                                            aria-label={`Eliminar «${project.name}» con sus originales…`}
+                                            aria-label={`Eliminar con sus originales… («${project.name}»)`}
                                             onClick={() => setPurged(project)}
                                         >
                                             Eliminar con sus originales…
