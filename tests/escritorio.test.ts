@@ -149,3 +149,25 @@ test("what changes elsewhere joins what is being written, and a text that can't 
         .toEqual(["Aquí. Y aquí.", "En otro sitio."]);
     await page.close();
 });
+
+test("a copy that is ready after the user has left doesn't call them back", async () => {
+    const { id } = await create("Original");
+    page = await openPage(backend, `/escritorio?guion=${id}`);
+    await sheet().waitFor();
+    let answer = () => {};
+    await page.route("**/rpc/**", async (route) => {
+        if (route.request().postData()?.includes("editorial.script_duplicate"))
+            await new Promise<void>((resume) => {
+                answer = resume;
+            });
+        await route.continue();
+    });
+    await button("Más acciones con el guion").click();
+    await page.getByRole("menuitem", { name: "Duplicar guion" }).click();
+    await page.getByRole("link", { name: "Plató" }).click();
+    await page.getByRole("tab", { name: "Teleprompter" }).waitFor();
+    answer();
+    await page.getByText("Guion duplicado").waitFor();
+    expect(new URL(page.url()).pathname).toBe("/plato");
+    await page.close();
+});

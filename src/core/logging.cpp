@@ -36,3 +36,5 @@ void start_logging(std::FILE* target)
 }
 
 }
+
+template void fmt::detail::vformat_to(buffer<char>&, string_view, format_args, locale_ref);

@@ -1,5 +1,9 @@
 #pragma once
 
+#include "core/context.h"
+#include "core/router.h"
+#include "core/store/store.h"
+
 #include <boost/json.hpp>
 #include <fmt/format.h>
 
@@ -20,3 +24,6 @@
 #include <unordered_map>
 #include <variant>
 #include <vector>
+
+// Compiled once, in core/logging.cpp, and not wherever something is logged.
+extern template void fmt::detail::vformat_to(buffer<char>&, string_view, format_args, locale_ref);

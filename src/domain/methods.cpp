@@ -5,7 +5,6 @@
 #include "core/store/history.h"
 #include "core/store/store.h"
 #include "core/text.h"
-#include "domain/assets.h"
 #include "domain/projects.h"
 #include "domain/records/documents.h"
 #include "domain/records/pieces.h"
@@ -65,10 +64,6 @@ void register_store(Router& router)
     router.add("store.brand_profile", [](AppContext& context) {
         return store::find<BrandProfile>(context, projects::current_identity(context).id);
     });
-    router.add("store.asset",
-               [](AppContext& context, const IdArg& args) { return assets::get(context, args.id); });
-    router.add("store.assets",
-               [](AppContext& context, const StoreListArgs& args) { return assets::list(context, args); });
     router.add("store.history", [](AppContext& context, const HistoryArgs& args) {
         return store::history(context, args.entity_type, args.entity_id);
     });
@@ -98,18 +93,12 @@ struct ProjectUpdateArgs {
 };
 RECORD(ProjectUpdateArgs, id, patch)
 
-Project announced(AppContext& context, Project project)
-{
-    entity_changed(context.events, EntityKind::PROJECT, project.id);
-    return project;
-}
-
 void register_projects(Router& router)
 {
     router.add("identity.get", [](AppContext& context) { return projects::current_identity(context); });
     router.add("identity.update", update_identity);
     router.add("projects.create", [](AppContext& context, const projects::NewProject& args) {
-        return announced(context, projects::create(context, args));
+        return projects::create(context, args);
     });
     router.add("projects.list", [](AppContext& context, const ProjectListArgs& args) {
         return projects::list(context, args.include_archived);
@@ -117,7 +106,7 @@ void register_projects(Router& router)
     router.add("projects.get",
                [](AppContext& context, const IdArg& args) { return projects::get(context, args.id); });
     router.add("projects.update", [](AppContext& context, const ProjectUpdateArgs& args) {
-        return announced(context, projects::update(context, args.id, args.patch));
+        return projects::update(context, args.id, args.patch);
     });
     router.add("projects.default", projects::default_project);
 }

@@ -3,8 +3,7 @@
 #include "core/files.h"
 #include "core/id.h"
 #include "core/settings.h"
-#include "core/store/listing.h"
-#include "core/store/search_index.h"
+#include "core/store/store.h"
 #include "core/text.h"
 #include "core/time.h"
 
@@ -18,9 +17,6 @@ namespace
 
 const std::string DEFAULT_PROJECT = "core.default_project_id";
 constexpr std::string_view FOLDERS[] = {"originales", "proxies", "derivados", "exportaciones", "documentos"};
-
-const std::string SELECT =
-    fmt::format("SELECT {} FROM projects WHERE deleted_at IS NULL ", WITH_READABLE_TAGS);
 
 std::optional<Identity> oldest_identity(Queries& database)
 {
@@ -66,7 +62,7 @@ void remove_folders(const std::filesystem::path& root)
 template <class Store>
 Project with_folders(AppContext& context, const NewProject& wanted, const Store& store)
 {
-    Project fresh = make_folders(context, wanted);
+    const Project fresh = make_folders(context, wanted);
     std::optional<Project> stored;
     const auto tidy_up = std::shared_ptr<void>(nullptr, [&](void*) {
         if (!stored || stored->id != fresh.id)
@@ -76,14 +72,10 @@ Project with_folders(AppContext& context, const NewProject& wanted, const Store&
     return *stored;
 }
 
-void write(Transaction& transaction, Project& project)
+Project save(AppContext& context, Transaction& transaction, const Project& project)
 {
-    project.updated_at = now_rfc3339();
-    if (project.created_at.empty())
-        project.created_at = project.updated_at;
-    transaction.insert_or_update("projects", project);
-    reindex(transaction, "project", project.id,
-            {.title = project.name, .body = project.description, .project_id = project.id});
+    store::save(context, transaction, project);
+    return store::get<Project>(transaction, project.id);
 }
 
 std::optional<Project> known_default_project(Queries& database)
@@ -92,8 +84,8 @@ std::optional<Project> known_default_project(Queries& database)
     if (!id)
         return std::nullopt;
     try {
-        return database.query_first<Project>(SELECT + "AND id = ?", *id);
-    } catch (const JsonError&) {
+        return store::find<Project>(database, *id);
+    } catch (const AppError&) {
         // Its row is damaged; quick recordings need a place all the same.
         return std::nullopt;
     }
@@ -118,44 +110,40 @@ Identity current_identity(Transaction& transaction)
     return identity;
 }
 
-Identity update_identity(Database& database, const std::string& display_name,
+Identity update_identity(AppContext& context, const std::string& display_name,
                          const std::optional<std::string>& orcid_id)
 {
-    return database.write([&](Transaction& transaction) {
+    return context.database.write([&](Transaction& transaction) {
         Identity identity = current_identity(transaction);
         identity.display_name = display_name;
         identity.orcid_id = orcid_id;
-        identity.updated_at = now_rfc3339();
-        transaction.insert_or_update("identities", identity);
-        return identity;
+        store::save(context, transaction, identity);
+        return store::get<Identity>(transaction, identity.id);
     });
 }
 
 Project create(AppContext& context, const NewProject& wanted)
 {
-    return with_folders(context, wanted, [](Transaction& transaction, Project& project) {
-        write(transaction, project);
-        return project;
+    return with_folders(context, wanted, [&](Transaction& transaction, const Project& project) {
+        return save(context, transaction, project);
     });
 }
 
 Project get(Queries& database, const std::string& id)
 {
-    auto project = database.query_first<Project>(SELECT + "AND id = ?", id);
-    if (!project)
-        throw AppError::not_found("proyecto");
-    return std::move(*project);
+    return store::get<Project>(database, id);
 }
 
 std::vector<Project> list(Queries& database, bool include_archived)
 {
-    return database.query<Project>(SELECT + "AND (? OR archived = 0) ORDER BY updated_at DESC, id DESC",
-                                   include_archived);
+    auto projects = store::list_all<Project>(database);
+    std::erase_if(projects, [&](const Project& project) { return project.archived && !include_archived; });
+    return projects;
 }
 
-Project update(Database& database, const std::string& id, const ProjectPatch& patch)
+Project update(AppContext& context, const std::string& id, const ProjectPatch& patch)
 {
-    return database.write([&](Transaction& transaction) {
+    return context.database.write([&](Transaction& transaction) {
         Project project = get(transaction, id);
         if (patch.name)
             project.name = checked_name(*patch.name);
@@ -167,8 +155,7 @@ Project update(Database& database, const std::string& id, const ProjectPatch& pa
             project.line_id = patch.line_id->empty() ? std::nullopt : patch.line_id;
         if (patch.series_id)
             project.series_id = patch.series_id->empty() ? std::nullopt : patch.series_id;
-        write(transaction, project);
-        return project;
+        return save(context, transaction, project);
     });
 }
 
@@ -180,12 +167,11 @@ Project default_project(AppContext& context)
                                .description = "Proyecto por defecto para grabaciones Ziz Udir.",
                                .line_id = {},
                                .series_id = {}};
-    return with_folders(context, wanted, [](Transaction& transaction, Project& fresh) {
+    return with_folders(context, wanted, [&](Transaction& transaction, const Project& fresh) {
         if (auto known = known_default_project(transaction))
             return std::move(*known);
-        write(transaction, fresh);
         settings::set(transaction, DEFAULT_PROJECT, fresh.id);
-        return fresh;
+        return save(context, transaction, fresh);
     });
 }
 

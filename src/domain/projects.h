@@ -3,14 +3,14 @@
 #include "core/context.h"
 #include "domain/records/projects.h"
 
-// Identities, and the projects under which all work is filed. Nothing here is announced on the event bus.
+// Identities, and the projects under which all work is filed.
 namespace vellamor::projects
 {
 
 // The first call makes one without a name.
 Identity current_identity(Database& database);
 Identity current_identity(Transaction& transaction);
-Identity update_identity(Database& database, const std::string& display_name,
+Identity update_identity(AppContext& context, const std::string& display_name,
                          const std::optional<std::string>& orcid_id);
 
 struct NewProject {
@@ -28,7 +28,7 @@ Project get(Queries& database, const std::string& id);
 // The last changed first.
 std::vector<Project> list(Queries& database, bool include_archived);
 // A new name leaves the project's folder where it is.
-Project update(Database& database, const std::string& id, const ProjectPatch& patch);
+Project update(AppContext& context, const std::string& id, const ProjectPatch& patch);
 
 // For what is made without choosing a project. Made by the first call, and again once it is in the trash.
 Project default_project(AppContext& context);

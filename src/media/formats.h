@@ -6,7 +6,7 @@ namespace vellamor::media
 {
 
 // How wide and high a piece is made, and what that is called in names of files. The page has the same table
-// (ui/src/labels/formats.ts).
+// (ui/src/labels/formats.ts); format_cases.json holds both to it.
 struct Format {
     AspectPreset aspect{};
     std::uint32_t width = 0;

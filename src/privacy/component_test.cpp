@@ -44,7 +44,7 @@ TEST(PrivacyComponent, OwnNameIsNoFinding)
     };
     const std::string text = "Soy la Dra. Zoe Gil Mora, y en mi consulta digo siempre lo mismo.";
     EXPECT_EQ(count(text), 1);
-    projects::update_identity(context.database, "Zoe Gil Mora", {});
+    projects::update_identity(context, "Zoe Gil Mora", {});
     EXPECT_EQ(count(text), 0);
     EXPECT_EQ(count("Vino la señora Mora."), 1);
 }

@@ -103,13 +103,6 @@ PrivacyFinding renewed(PrivacyFinding found, const PrivacyFinding& known)
     return found;
 }
 
-void forget(AppContext& context, Transaction& transaction, const std::string& id)
-{
-    store::remove<PrivacyFinding>(context, transaction, id);
-    transaction.execute("DELETE FROM privacy_finding_meta WHERE finding_id = ?", id);
-    transaction.execute("DELETE FROM privacy_frame_tracks WHERE finding_id = ?", id);
-}
-
 void keep_meta(Transaction& transaction, const ScannedFinding& scanned, const PrivacyFinding& finding,
                const Searched& searched)
 {
@@ -155,7 +148,7 @@ std::vector<PrivacyFinding> replace_findings(AppContext& context, Transaction& t
     }
     for (const auto& [fingerprint, gone] : kept)
         for (const PrivacyFinding& finding : gone)
-            forget(context, transaction, finding.id);
+            store::remove<PrivacyFinding>(context, transaction, finding.id);
     return findings;
 }
 
@@ -200,10 +193,11 @@ void clean_up_findings(AppContext& context)
         for (const auto& id : transaction.query<std::string>(
                  "SELECT id FROM privacy_findings WHERE subject_type = 'ai_request'"))
             store::remove<PrivacyFinding>(context, transaction, id);
-        transaction.execute("DELETE FROM privacy_finding_meta "
-                            "WHERE finding_id NOT IN (SELECT id FROM privacy_findings)");
-        transaction.execute("DELETE FROM privacy_frame_tracks "
-                            "WHERE finding_id NOT IN (SELECT id FROM privacy_findings)");
+        // Earlier versions of the program left these behind.
+        for (const store::Detail& detail : store::kind_of<PrivacyFinding>().details)
+            transaction.execute(
+                fmt::format("DELETE FROM {} WHERE {} NOT IN (SELECT id FROM privacy_findings)", detail.table,
+                            detail.key));
     });
 }
 

@@ -27,6 +27,12 @@ struct NewDocumentKind {
     std::string_view id = "id";
     // For tables that have a column for each member, and none for the whole.
     bool in_columns = false;
+    std::string_view time = "updated_at";
+    std::string_view shown = "";
+    std::string_view called = to_text(entity);
+    std::vector<Owner> belongs_to = {};
+    std::vector<Detail> details = {};
+    std::vector<std::string_view> paths = {};
     projects::IndexEntry (*index_entry)(const T& record) = nullptr;
 };
 
@@ -41,6 +47,12 @@ DocumentKind describe(NewDocumentKind<T> wanted)
                          .keys = std::move(wanted.keys),
                          .id = wanted.id,
                          .body = wanted.in_columns ? columns_as_json(description<T>) : "data",
+                         .time = wanted.time,
+                         .shown = wanted.shown,
+                         .called = wanted.called,
+                         .belongs_to = std::move(wanted.belongs_to),
+                         .details = std::move(wanted.details),
+                         .paths = std::move(wanted.paths),
                          .index_entry = {},
                          .register_methods = {}};
     if (const auto entry = wanted.index_entry)

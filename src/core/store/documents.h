@@ -12,9 +12,25 @@ class Router;
 namespace store
 {
 
-// How one kind of record is stored as a document. Every table has the columns id, data (the record as JSON),
-// created_at and updated_at. By the keys its rows can be filtered: members of the record that the table
-// repeats in columns of their names.
+// A record that is nothing without another, and goes with it.
+struct Owner {
+    // The member that names the other one.
+    std::string_view key;
+    // Nothing where that may be of any kind.
+    std::optional<EntityKind> kind;
+};
+
+// Rows of another table that say more about a record. They go with it.
+struct Detail {
+    std::string_view table;
+    // The column that names the record.
+    std::string_view key;
+    std::vector<std::string_view> paths = {};
+};
+
+// All that is to be known of how one kind of record is stored. As a document its table has the columns id,
+// data (the record as JSON), created_at and updated_at. By the keys its rows can be filtered: members of the
+// record that the table repeats in columns of their names.
 struct DocumentKind {
     const RecordType& record;
     std::string_view table;
@@ -23,11 +39,26 @@ struct DocumentKind {
     std::string_view id = "id";
     // What a query takes for the record: the column data, or all columns where each member has its own.
     std::string body = "data";
+    // The column by which lists are sorted.
+    std::string_view time = "updated_at";
+    // A condition of SQL for the rows that can be found and listed: all when it is empty.
+    std::string_view shown = "";
+    // What the user reads when there is none.
+    std::string_view called;
+    // Of several owners, the first that the record names counts.
+    std::vector<Owner> belongs_to = {};
+    std::vector<Detail> details = {};
+    // The members that hold the path of a file or folder: "root_dir", or "tracks.path" for one in a list.
+    std::vector<std::string_view> paths = {};
     // Nothing when nobody searches for it.
     std::function<projects::IndexEntry(const void* record)> index_entry;
     // The methods with which the page reads them.
     std::function<void(Router& router)> register_methods;
 };
+
+// All of them, in the order of their tables: what is deleted or moved takes along what belongs to it,
+// whatever that is. The core only knows that there are some; the floor above lists them.
+std::vector<const DocumentKind*> document_kinds();
 
 template <Record T>
 const DocumentKind& kind_of()

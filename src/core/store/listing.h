@@ -19,16 +19,12 @@ struct Listing {
     // The columns by which it can be filtered: no other name ever becomes part of a statement.
     std::span<const std::string_view> keys;
     std::string_view time = "updated_at";
+    // Of the rows that are there at all.
+    std::string_view shown = "";
     std::string refusal = "clave no admitida";
 };
 
 constexpr std::int64_t ALL_ROWS = -1;
-
-// All columns of a table with tags. Those that can't be read are no reason to hide the row. Of two columns of
-// one name the first counts.
-constexpr std::string_view WITH_READABLE_TAGS =
-    "iif(json_valid(tags) AND json_type(tags) = 'array' AND NOT EXISTS (SELECT 1 FROM json_each(tags) WHERE "
-    "type <> 'text'), tags, '[]') AS tags, *";
 
 // Whatever is asked for, a list has one row at least and 10,000 at most.
 constexpr std::int64_t at_most(std::int64_t limit)

@@ -35,10 +35,39 @@ std::vector<Cell> document_row(const DocumentKind& kind, const void* record, con
 std::vector<Cell> columns_of(const DocumentKind& kind, const void* record)
 {
     std::vector<Cell> row;
-    for (const Member& member : kind.record.members())
-        row.push_back({member.name, member.name == "updated_at" ? Json(now_rfc3339())
-                                                                : member.type->cell(member.in(record))});
+    const Json now(now_rfc3339());
+    for (const Member& member : kind.record.members()) {
+        Json value = member.type->cell(member.in(record));
+        if (member.name == "updated_at" || (member.name == "created_at" && value == Json("")))
+            value = now;
+        row.push_back({member.name, std::move(value)});
+    }
     return row;
+}
+
+// One that can't be read is no reason to hide the row.
+std::string readable_list(std::string_view column)
+{
+    return fmt::format("iif(json_valid({0}) AND json_type({0}) = 'array' AND NOT EXISTS (SELECT 1 FROM "
+                       "json_each({0}) WHERE type <> 'text'), json({0}), json('[]'))",
+                       column);
+}
+
+// The records of the other kind that this one is the owner of.
+std::vector<std::string> owned(Transaction& transaction, const DocumentKind& other, const DocumentKind& kind,
+                               const std::string& id)
+{
+    std::vector<std::string> found;
+    std::string unowned;
+    for (const Owner& owner : other.belongs_to) {
+        if (!owner.kind || *owner.kind == kind.entity) {
+            auto ids = transaction.query<std::string>(
+                fmt::format("SELECT id FROM {} WHERE {} = ?{}", other.table, owner.key, unowned), id);
+            std::ranges::move(ids, std::back_inserter(found));
+        }
+        unowned += fmt::format(" AND {} IS NULL", owner.key);
+    }
+    return found;
 }
 
 }
@@ -48,9 +77,8 @@ std::string columns_as_json(const RecordType& record)
     std::vector<std::string> members;
     for (const Member& member : record.members()) {
         std::string value = fmt::format("\"{}\"", member.name);
-        // One that can't be read is no reason to hide the row.
-        if (member.type->is_structured())
-            value = fmt::format("iif(json_valid({0}), json({0}), json('[]'))", value);
+        if (member.type == &description<std::vector<std::string>>)
+            value = readable_list(value);
         else if (member.type == &description<bool>)
             value = fmt::format("json(iif({}, 'true', 'false'))", value);
         members.push_back(fmt::format("'{}', {}", member.name, value));
@@ -73,17 +101,28 @@ void save(AppContext& context, Transaction& transaction, const DocumentKind& kin
 
 bool remove(AppContext& context, Transaction& transaction, const DocumentKind& kind, const std::string& id)
 {
-    projects::unindex(transaction, to_text(kind.entity), id);
-    if (transaction.execute(fmt::format("DELETE FROM {} WHERE id = ?", kind.table), id) == 0)
+    const std::string_view type = to_text(kind.entity);
+    projects::unindex(transaction, type, id);
+    if (!transaction.query_first<std::string>(fmt::format("SELECT id FROM {} WHERE id = ?", kind.table), id))
         return false;
+    for (const DocumentKind* other : document_kinds())
+        for (const std::string& part : owned(transaction, *other, kind, id))
+            remove(context, transaction, *other, part);
+    for (const Detail& detail : kind.details)
+        transaction.execute(fmt::format("DELETE FROM {} WHERE {} = ?", detail.table, detail.key), id);
+    // Old versions name the same people as the last one.
+    transaction.execute("DELETE FROM entity_history WHERE entity_type = ? AND entity_id = ?", type, id);
+    transaction.execute(fmt::format("DELETE FROM {} WHERE id = ?", kind.table), id);
     transaction.after_commit([&context, &kind, id] { entity_changed(context.events, kind.entity, id); });
     return true;
 }
 
 std::optional<std::string> find(Queries& database, const DocumentKind& kind, const std::string& id)
 {
-    return database.query_first<std::string>(
-        fmt::format("SELECT {} FROM {} WHERE id = ?", kind.body, kind.table), id);
+    return database.query_first<std::string>(fmt::format("SELECT {} FROM {} WHERE id = ?{}{}", kind.body,
+                                                         kind.table, kind.shown.empty() ? "" : " AND ",
+                                                         kind.shown),
+                                             id);
 }
 
 std::vector<std::string> list(Queries& database, const DocumentKind& kind,
@@ -93,6 +132,8 @@ std::vector<std::string> list(Queries& database, const DocumentKind& kind,
                                   {.columns = kind.body,
                                    .table = kind.table,
                                    .keys = kind.keys,
+                                   .time = kind.time,
+                                   .shown = kind.shown,
                                    .refusal = fmt::format("clave no indexada en {}", kind.table)},
                                   filter, limit);
 }

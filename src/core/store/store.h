@@ -41,7 +41,8 @@ void save(AppContext& context, const T& record)
     context.database.write([&](Transaction& transaction) { save(context, transaction, record); });
 }
 
-// Says whether there was one.
+// For good, with all that belongs to it: its versions, what was found in it, and the records that name it as
+// their owner. Says whether there was one.
 template <Record T>
 bool remove(AppContext& context, Transaction& transaction, const std::string& id)
 {
@@ -69,7 +70,7 @@ T get(Queries& database, const std::string& id)
 {
     auto record = find<T>(database, id);
     if (!record)
-        throw AppError::not_found(to_text(kind_of<T>().entity));
+        throw AppError::not_found(kind_of<T>().called);
     return std::move(*record);
 }
 
@@ -99,6 +100,12 @@ template <Record T>
 std::vector<T> list_by(Queries& database, std::string_view key, const std::string& value)
 {
     return decode<T>(kind_of<T>(), list(database, kind_of<T>(), Filter{key, value}, ALL_ROWS));
+}
+
+template <Record T>
+std::vector<T> list_all(Queries& database)
+{
+    return decode<T>(kind_of<T>(), list(database, kind_of<T>(), {}, ALL_ROWS));
 }
 
 // At least one and at most 10,000, the last saved first.

@@ -29,5 +29,6 @@ struct Asset {
 };
 RECORD(Asset, id, project_id, class_, kind, path, size_bytes, sha256, mime, duration_ms, width, height,
        derived_from, license, present, created_at)
+DOCUMENT(Asset)
 
 }

@@ -24,6 +24,10 @@ const store::DocumentKind& document_kind(const Claim*)
         .entity = EntityKind::CLAIM,
         .plural = "claims",
         .keys = {"piece_id", "script_id", "session_id", "status"},
+        .belongs_to = {{"piece_id", EntityKind::PIECE},
+                       {"script_id", EntityKind::SCRIPT},
+                       {"session_id", EntityKind::SESSION}},
+        .details = {{"evidence_claim_confirmations", "claim_id"}, {"evidence_deck_claims", "claim_id"}},
         .index_entry =
             [](const Claim& claim) {
                 return projects::IndexEntry{.title = std::string(text::first_characters(claim.text, 120)),

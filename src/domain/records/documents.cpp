@@ -7,6 +7,7 @@ namespace vellamor
 #define STORED(record)                                                                                       \
     struct record;                                                                                           \
     DOCUMENT(record)
+STORED(Asset)
 STORED(BrandProfile)
 STORED(Claim)
 STORED(ContentPiece)
@@ -17,10 +18,13 @@ STORED(EditorialLine)
 STORED(EvidenceSpan)
 STORED(ExportJob)
 STORED(Idea)
+STORED(Identity)
 STORED(PrivacyFinding)
+STORED(Project)
 STORED(RecordingSession)
 STORED(ReviewEvent)
 STORED(Script)
+STORED(ScriptComment)
 STORED(SearchStrategy)
 STORED(SourceRecord)
 STORED(TimecodedTranscript)
@@ -36,9 +40,10 @@ static std::vector<const DocumentKind*> kinds_of()
 
 std::vector<const DocumentKind*> document_kinds()
 {
-    return kinds_of<BrandProfile, Claim, ContentPiece, ClipCandidate, ConflictDisclosure, EditDecisionList,
-                    EditorialLine, EvidenceSpan, ExportJob, Idea, PrivacyFinding, RecordingSession,
-                    ReviewEvent, Script, SearchStrategy, SourceRecord, TimecodedTranscript>();
+    return kinds_of<Asset, BrandProfile, Claim, ContentPiece, ClipCandidate, ConflictDisclosure,
+                    EditDecisionList, EditorialLine, EvidenceSpan, ExportJob, Idea, Identity, PrivacyFinding,
+                    Project, RecordingSession, ReviewEvent, Script, ScriptComment, SearchStrategy,
+                    SourceRecord, TimecodedTranscript>();
 }
 
 }

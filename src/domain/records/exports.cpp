@@ -12,6 +12,8 @@ const store::DocumentKind& document_kind(const ExportJob*)
         .entity = EntityKind::EXPORT,
         .plural = "exports",
         .keys = {"piece_id", "batch_id"},
+        .belongs_to = {{"piece_id", EntityKind::PIECE}},
+        .paths = {"output_dir", "output_file"},
     });
     return kind;
 }

@@ -13,6 +13,10 @@ const store::DocumentKind& document_kind(const ContentPiece*)
         .plural = "pieces",
         .keys = {"project_id", "status", "script_id", "session_id", "derived_from_piece_id"},
         .in_columns = true,
+        .belongs_to = {{"project_id", EntityKind::PROJECT}},
+        .details = {{"evidence_piece_findings", "piece_id"},
+                    {"publication_meta", "piece_id"},
+                    {"privacy_export_scans", "piece_id", {"file"}}},
         .index_entry =
             [](const ContentPiece& piece) {
                 return projects::IndexEntry{.title = piece.title, .body = "", .project_id = piece.project_id};

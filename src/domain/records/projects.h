@@ -14,6 +14,7 @@ struct Identity {
     std::string updated_at;
 };
 RECORD(Identity, id, display_name, orcid_id, created_at, updated_at)
+DOCUMENT(Identity)
 
 struct Project {
     std::string id;
@@ -31,6 +32,7 @@ struct Project {
 };
 RECORD(Project, id, identity_id, line_id, series_id, name, description, root_dir, status, tags, archived,
        created_at, updated_at)
+DOCUMENT(Project)
 
 // What is absent stays as it is. An empty line or series takes the project out of it.
 struct ProjectPatch {

@@ -12,6 +12,8 @@ const store::DocumentKind& document_kind(const ReviewEvent*)
         .entity = EntityKind::REVIEW_EVENT,
         .plural = "review_events",
         .keys = {"piece_id"},
+        .belongs_to = {{"piece_id", EntityKind::PIECE}},
+        .details = {{"evidence_review_decks", "review_event_id"}},
     });
     return kind;
 }

@@ -12,6 +12,15 @@ const store::DocumentKind& document_kind(const RecordingSession*)
         .entity = EntityKind::SESSION,
         .plural = "sessions",
         .keys = {"project_id", "state"},
+        .belongs_to = {{"project_id", EntityKind::PROJECT}},
+        .details = {{"capture_notes", "session_id"},
+                    {"media_session_state",
+                     "session_id",
+                     {"derivatives.preview", "derivatives.tracks.path", "derivatives.waveforms.path",
+                      "derivatives.thumbs.dir"}},
+                    {"analysis_cuts", "session_id"},
+                    {"onetake_proposals", "session_id"}},
+        .paths = {"root_dir"},
         .index_entry =
             [](const RecordingSession& session) {
                 return projects::IndexEntry{

@@ -12,6 +12,7 @@ const store::DocumentKind& document_kind(const SourceRecord*)
         .entity = EntityKind::SOURCE,
         .plural = "sources",
         .keys = {"doi", "pmid"},
+        .details = {{"evidence_source_meta", "source_id"}},
         .index_entry =
             [](const SourceRecord& source) {
                 std::vector<std::string_view> names;

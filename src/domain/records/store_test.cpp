@@ -3,8 +3,15 @@
 
 #include "core/context_fixture.h"
 #include "core/router.h"
+#include "core/store/history.h"
+#include "core/store/stored_paths.h"
+#include "domain/projects.h"
+#include "domain/records/assets.h"
 #include "domain/records/claims.h"
+#include "domain/records/comments.h"
+#include "domain/records/exports.h"
 #include "domain/records/ideas.h"
+#include "domain/records/privacy.h"
 #include "domain/records/profiles.h"
 #include "domain/records/scripts.h"
 #include "domain/records/sessions.h"
@@ -41,11 +48,99 @@ TEST_F(StoreTest, EveryKindFitsItsTable)
         if (kind->body == "data")
             EXPECT_TRUE(std::ranges::equal(columns, expected)) << kind->table;
         else
-            EXPECT_TRUE(std::ranges::equal(columns, kind->record.members(), {}, {}, &Member::name))
-                << kind->table;
+            for (const Member& member : kind->record.members())
+                EXPECT_TRUE(std::ranges::count(columns, member.name)) << kind->table << " " << member.name;
         for (const std::string_view name : kind->keys)
             EXPECT_TRUE(std::ranges::count(kind->record.members(), name, &Member::name)) << name;
     }
+}
+
+TEST_F(StoreTest, WhatBelongsToARecordIsDescribedAsItIsStored)
+{
+    const auto has_column = [&](std::string_view table, std::string_view column) {
+        return context.database
+                   .query_first<int>("SELECT count(*) FROM pragma_table_info(?) WHERE name = ?", table,
+                                     column)
+                   .value() == 1;
+    };
+    for (const DocumentKind* kind : document_kinds()) {
+        for (const Owner& owner : kind->belongs_to)
+            EXPECT_TRUE(has_column(kind->table, owner.key)) << kind->table << " " << owner.key;
+        for (const Detail& detail : kind->details) {
+            EXPECT_TRUE(has_column(detail.table, detail.key)) << detail.table << " " << detail.key;
+            for (const std::string_view path : detail.paths)
+                EXPECT_TRUE(has_column(detail.table, path.substr(0, path.find('.')))) << path;
+        }
+        for (const std::string_view path : kind->paths)
+            EXPECT_TRUE(
+                std::ranges::count(kind->record.members(), path.substr(0, path.find('.')), &Member::name))
+                << path;
+    }
+}
+
+TEST_F(StoreTest, WhatIsNothingWithoutARecordGoesWithIt)
+{
+    const Project project = projects::create(context, {.name = "P"});
+    save(context, Script{.id = "s", .project_id = project.id});
+    save(context, RecordingSession{.id = "r", .project_id = project.id});
+    save(context, ContentPiece{.id = "p", .project_id = project.id, .script_id = "s"});
+    save(context, ScriptComment{.id = "1", .script_id = "s", .body = "Pepa Ruiz"});
+    save(context, Idea{.id = "i"});
+    save(context, PrivacyFinding{.id = "f", .subject_type = "script", .subject_id = "s"});
+    save(context, PrivacyFinding{.id = "g", .subject_type = "session_frames", .subject_id = "r"});
+    save(context, Claim{.id = "of the script", .script_id = "s"});
+    save(context, Claim{.id = "of the piece", .piece_id = "p", .script_id = "s"});
+    context.database.execute(
+        "INSERT INTO privacy_finding_meta (finding_id, fingerprint, subject_type, subject_id) "
+        "VALUES ('f', 'x', 'script', 's')");
+    context.database.execute("INSERT INTO script_imports VALUES ('s', 'TXT', 'ruiz.txt', '', 1, '[]', '')");
+    context.database.write([](Transaction& transaction) {
+        keep_version<Script>(transaction, "s", "");
+        keep_version<ContentPiece>(transaction, "p", "");
+    });
+    const auto left = [&](std::string_view table) {
+        return context.database.query_first<int>(fmt::format("SELECT count(*) FROM {}", table)).value();
+    };
+
+    EXPECT_TRUE(remove<Script>(context, "s"));
+    for (const auto* table : {"scripts", "script_comments", "script_imports", "privacy_finding_meta"})
+        EXPECT_EQ(left(table), 0) << table;
+    EXPECT_EQ(left("privacy_findings"), 1);
+    EXPECT_EQ(left("entity_history"), 1);
+    EXPECT_EQ(list_all<Claim>(context).at(0).id, "of the piece");
+    EXPECT_EQ(left("recording_sessions") + left("content_pieces") + left("ideas"), 3);
+
+    EXPECT_TRUE(remove<Project>(context, project.id));
+    for (const auto* table :
+         {"recording_sessions", "content_pieces", "claims", "privacy_findings", "entity_history"})
+        EXPECT_EQ(left(table), 0) << table;
+    EXPECT_EQ(left("ideas"), 1);
+}
+
+TEST_F(StoreTest, StoredPathsFollowAMovedFolder)
+{
+    const std::string far = "/v/Uno-2";
+    save(context, RecordingSession{.id = "r", .title = "/v/Uno", .root_dir = "/v/Uno/originales/x"});
+    save(context, RecordingSession{.id = "q", .root_dir = far});
+    save(context, Asset{.id = "a", .path = "/v/Uno/\"niños\".png"});
+    save(context, ExportJob{.id = "e", .piece_id = "p", .output_dir = "/v/Uno"});
+    context.database.execute(R"(INSERT INTO media_session_state (session_id, derivatives, updated_at) VALUES
+        ('r', '{"tracks":[{"path":"/v/Uno/p.mp4","fps":0.052240740740740636}],"preview":null}', ''))");
+    context.database.write(
+        [](Transaction& transaction) { keep_version<RecordingSession>(transaction, "r", ""); });
+    announced();
+    context.database.write(
+        [&](Transaction& transaction) { move_paths(context, transaction, "/v/Uno/", "/w/Dos"); });
+
+    EXPECT_EQ(get<RecordingSession>(context, "r").root_dir, "/w/Dos/originales/x");
+    EXPECT_EQ(get<RecordingSession>(context, "r").title, "/v/Uno");
+    EXPECT_EQ(get<RecordingSession>(context, "q").root_dir, far);
+    EXPECT_EQ(get<Asset>(context, "a").path, "/w/Dos/\"niños\".png");
+    EXPECT_EQ(get<ExportJob>(context, "e").output_dir, "/w/Dos");
+    EXPECT_EQ(history_version<RecordingSession>(context, "session", "r", 1).root_dir, "/w/Dos/originales/x");
+    EXPECT_EQ(context.database.query_first<std::string>("SELECT derivatives FROM media_session_state"),
+              R"({"tracks":[{"path":"/w/Dos/p.mp4","fps":0.052240740740740636}],"preview":null})");
+    EXPECT_EQ(announced().size(), 3);
 }
 
 TEST_F(StoreTest, ASaveReplacesTheRecordAndItsKeys)

@@ -91,10 +91,6 @@ bool delete_script(AppContext& context, Transaction& transaction, const std::str
     if (store::get<Script>(transaction, id).status != ScriptStatus::ARCHIVED)
         throw AppError::conflict("Archiva el guion antes de eliminarlo.")
             .with_recovery("Archivar es reversible; eliminar no.");
-    for (const char* table : {"script_comments", "script_provenance", "script_imports"})
-        transaction.execute(fmt::format("DELETE FROM {} WHERE script_id = ?", table), id);
-    // Old versions name the same people as the last one.
-    transaction.execute("DELETE FROM entity_history WHERE entity_type = ? AND entity_id = ?", TYPE, id);
     return store::remove<Script>(context, transaction, id);
 }
 

@@ -6,8 +6,8 @@
 #include "core/store/store.h"
 #include "core/taken_name.h"
 #include "core/time.h"
-#include "domain/assets.h"
 #include "domain/projects.h"
+#include "domain/records/assets.h"
 #include "domain/records/export_scans.h"
 #include "domain/records/pieces.h"
 #include "media/edls/side_texts.h"
@@ -221,17 +221,18 @@ private:
         const ExportValidation& validation = *record.validation;
         context.database.write([&](Transaction& transaction) {
             store::save(context, transaction, completed);
-            assets::save(context, transaction,
-                         {.project_id = asked.piece.project_id,
-                          .class_ = AssetClass::EXPORT,
-                          .kind = AssetKind::VIDEO,
-                          .path = *record.output_file,
-                          .size_bytes = validation.size_bytes,
-                          .sha256 = validation.sha256,
-                          .mime = "video/mp4",
-                          .duration_ms = validation.duration_ms,
-                          .width = validation.width,
-                          .height = validation.height});
+            store::save(context, transaction,
+                        Asset{.id = new_id(),
+                              .project_id = asked.piece.project_id,
+                              .class_ = AssetClass::EXPORT,
+                              .kind = AssetKind::VIDEO,
+                              .path = *record.output_file,
+                              .size_bytes = validation.size_bytes,
+                              .sha256 = validation.sha256,
+                              .mime = "video/mp4",
+                              .duration_ms = validation.duration_ms,
+                              .width = validation.width,
+                              .height = validation.height});
             // As it stands now: the video took its time.
             auto piece = store::find<ContentPiece>(transaction, asked.piece.id);
             if (piece && request.final_export) {

@@ -1,5 +1,5 @@
 #include "core/store/store.h"
-#include "domain/assets.h"
+#include "domain/records/assets.h"
 #include "domain/records/export_scans.h"
 #include "domain/timeline/edits.h"
 #include "media/edls/creation.h"
@@ -127,7 +127,7 @@ TEST_F(Exports, LeaveACheckedVideoWithAllThatBelongsBesideIt)
     const ContentPiece piece = store::get<ContentPiece>(context, created.piece.id);
     EXPECT_EQ(piece.status, WorkflowStatus::EXPORTED);
     EXPECT_EQ(piece.title, "Otro título");
-    EXPECT_EQ(assets::list(context, {.key = "class", .value = "EXPORT"}).at(0).path, *record.output_file);
+    EXPECT_EQ(store::list_by<Asset>(context, "class", "EXPORT").at(0).path, *record.output_file);
 }
 
 TEST_F(Exports, KeepAGoodVideoWhoseSideFilesFail)

@@ -27,7 +27,7 @@ const changed = new Set<Change>();
 
 function isOutdated({ meta }: Query) {
     const changes = meta?.changes as Change[] | undefined;
-    return changes ? changes.some((change) => changed.has(change)) : true;
+    return changes?.some((change) => changed.has(change)) ?? false;
 }
 
 function refresh() {

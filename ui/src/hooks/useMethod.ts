@@ -3,8 +3,9 @@ import { type Arguments, type MethodName, type Result, type RpcError, rpc } from
 import type { Change } from "./queries";
 
 type Options = {
-    // The kinds of stored records that the answer depends on, and "connection". Without them every change counts.
-    changes?: Change[];
+    // The kinds of stored records that the answer depends on, and "connection". One that the method itself changes
+    // would have it asked without end.
+    changes: Change[];
     // Forgets the answer as soon as nobody shows it.
     isFleeting?: boolean;
 };
@@ -18,7 +19,7 @@ const identity = (args: unknown) =>
 export function useMethod<Name extends MethodName>(
     name: Name,
     args: Arguments<Name> | null,
-    { changes, isFleeting }: Options = {},
+    { changes, isFleeting }: Options,
 ) {
     return useQuery<Result<Name>, RpcError>({
         queryKey: [name, args],

@@ -1,19 +1,23 @@
 import { rpc } from "../api/rpc";
 import type { IconName } from "../kit/icons";
+import { addresses, viewAddress } from "./addresses";
+import { workflowStatuses } from "./pieces";
+import { sessionStates } from "./recording";
+import { reviewStatuses } from "./review";
 
-type Entity = { label: string; icon?: IconName; address?: string };
+type Entity = { label: string; icon?: IconName; address?: (id: string) => string };
 
-// The kinds of stored records that the user meets, and the address that opens one when its id is added.
+// The kinds of stored records that the user meets, and the address that opens one.
 export const entities: Record<string, Entity> = {
-    project: { label: "Proyecto", icon: "folder", address: "/archivo?proyecto=" },
-    piece: { label: "Pieza", icon: "clapper", address: "/archivo?pieza=" },
-    script: { label: "Guion", icon: "pen", address: "/escritorio?guion=" },
-    session: { label: "Sesión", icon: "camera", address: "/montaje?sesion=" },
+    project: { label: "Proyecto", icon: "folder", address: addresses.project },
+    piece: { label: "Pieza", icon: "clapper", address: addresses.piece },
+    script: { label: "Guion", icon: "pen", address: addresses.script },
+    session: { label: "Sesión", icon: "camera", address: addresses.recording },
     transcript: { label: "Transcripción", icon: "text" },
-    source: { label: "Fuente", icon: "book", address: "/revision?fuente=" },
-    idea: { label: "Idea", icon: "bulb", address: "/ideas?idea=" },
-    claim: { label: "Afirmación", icon: "shieldCheck", address: "/revision?afirmacion=" },
-    deck: { label: "Láminas", icon: "slides", address: "/laminas?mazo=" },
+    source: { label: "Fuente", icon: "book", address: addresses.source },
+    idea: { label: "Idea", icon: "bulb", address: addresses.idea },
+    claim: { label: "Afirmación", icon: "shieldCheck", address: addresses.claim },
+    deck: { label: "Láminas", icon: "slides", address: addresses.deck },
     edl: { label: "Edición", icon: "scissors" },
     export: { label: "Exportación", icon: "download" },
     line: { label: "Línea editorial" },
@@ -24,8 +28,25 @@ export const entities: Record<string, Entity> = {
 export async function addressOf(kind: string, id: string): Promise<string> {
     if (kind === "transcript") {
         const { session_id: session } = await rpc("store.transcript", { id });
-        return `${entities.session.address}${session}`;
+        return addresses.recording(session);
     }
-    const address = entities[kind]?.address;
-    return address ? address + id : "/archivo";
+    return entities[kind]?.address?.(id) ?? viewAddress("archivo");
 }
+
+// For places that show the status of whatever record they are given.
+export const statuses: Record<string, string> = {
+    DRAFT: "Borrador",
+    NEW: "Nueva",
+    ACCEPTED: "Aceptada",
+    POSTPONED: "Pospuesta",
+    DISCARDED: "Descartada",
+    CONVERTED: "Con guion",
+    PENDING: "Pendiente de validar",
+    VALIDATED: "Validada",
+    NOT_FOUND: "No encontrada en el proveedor",
+    MISMATCH: "Metadatos discordantes",
+    UNREACHABLE: "No se pudo comprobar",
+    ...Object.fromEntries(Object.entries(reviewStatuses).map(([code, { label }]) => [code, label])),
+    ...sessionStates,
+    ...workflowStatuses,
+};

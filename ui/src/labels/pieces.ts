@@ -1,7 +1,6 @@
 import type { ContentPiece, PieceKind, WorkflowStatus } from "../api/contracts";
-import { reviewStatuses } from "../kit/Badge";
 import type { IconName } from "../kit/icons";
-import { sessionStates } from "./labels";
+import { addresses, viewAddress } from "./addresses";
 
 // In the order in which a piece moves forward.
 export const workflowStatuses: Record<WorkflowStatus, string> = {
@@ -52,16 +51,15 @@ export function whereToOpen(piece: Piece): { to: string; label: string } {
     const { id, kind, status, script_id: script, session_id: session } = piece;
     const medium = pieceKinds[kind].medium;
     if (medium === "text" && script)
-        return { to: `/publicaciones?pieza=${id}`, label: "Abrir en Publicaciones" };
+        return { to: addresses.publication(id), label: "Abrir en Publicaciones" };
     if (status === "REVIEW" || status === "APPROVED")
-        return { to: `/revision?pieza=${id}`, label: "Abrir en Revisión" };
-    if (medium === "video" && session) return { to: `/montaje?pieza=${id}`, label: "Abrir en Montaje" };
-    if (medium === "video" && script)
-        return { to: `/plato?guion=${script}&preparar=1`, label: "Grabar en Plató" };
-    if (medium !== "video" && script)
-        return { to: `/escritorio?guion=${script}`, label: "Abrir en Escritorio" };
-    if (kind === "CAROUSEL" || kind === "SLIDE_DECK") return { to: "/laminas", label: "Abrir en Láminas" };
-    return { to: `/archivo?pieza=${id}`, label: "Ver en Archivo" };
+        return { to: addresses.pieceReview(id), label: "Abrir en Revisión" };
+    if (medium === "video" && session) return { to: addresses.pieceEditing(id), label: "Abrir en Montaje" };
+    if (medium === "video" && script) return { to: addresses.recordScript(script), label: "Grabar en Plató" };
+    if (medium !== "video" && script) return { to: addresses.script(script), label: "Abrir en Escritorio" };
+    if (kind === "CAROUSEL" || kind === "SLIDE_DECK")
+        return { to: viewAddress("laminas"), label: "Abrir en Láminas" };
+    return { to: addresses.piece(id), label: "Ver en Archivo" };
 }
 
 const ownTags = ["estado-previo:", "efeméride:", "clip:"];
@@ -70,21 +68,3 @@ const ownTags = ["estado-previo:", "efeméride:", "clip:"];
 export function visibleTags(tags: string[]) {
     return tags.filter((tag) => !ownTags.some((start) => tag.startsWith(start)));
 }
-
-// For places that show the status of whatever record they are given.
-export const statuses: Record<string, string> = {
-    DRAFT: "Borrador",
-    NEW: "Nueva",
-    ACCEPTED: "Aceptada",
-    POSTPONED: "Pospuesta",
-    DISCARDED: "Descartada",
-    CONVERTED: "Con guion",
-    PENDING: "Pendiente de validar",
-    VALIDATED: "Validada",
-    NOT_FOUND: "No encontrada en el proveedor",
-    MISMATCH: "Metadatos discordantes",
-    UNREACHABLE: "No se pudo comprobar",
-    ...Object.fromEntries(Object.entries(reviewStatuses).map(([code, { label }]) => [code, label])),
-    ...sessionStates,
-    ...workflowStatuses,
-};

@@ -29,3 +29,15 @@ export const studioStates: Record<SessionState, string> = {
     READY_TO_EDIT: "Lista para montar",
     FAILED: "No se pudo recuperar",
 };
+
+export const sessionStates: Record<SessionState, string> = {
+    IDLE: "Sin iniciar",
+    PREFLIGHT: "Preparando",
+    READY: "Lista para grabar",
+    RECORDING: "Grabando",
+    PAUSED: "En pausa",
+    FINALIZING: "Finalizando",
+    RECOVERABLE: "Recuperable",
+    READY_TO_EDIT: "Lista para montar",
+    FAILED: "Con error",
+};

@@ -9,7 +9,8 @@ import { Button } from "../kit/Button";
 import { formatDate } from "../kit/format";
 import type { IconName } from "../kit/icons";
 import { Progress } from "../kit/Progress";
-import { jobStates, labelOf } from "../labels/labels";
+import { labelOf } from "../labels/codes";
+import { jobStates } from "../labels/jobs";
 
 const MOST_SHOWN = 12;
 

@@ -5,6 +5,7 @@ import { setPaletteOpen, useShell } from "../hooks/program";
 import { IconButton } from "../kit/Button";
 import { Icon } from "../kit/Icon";
 import { Keys } from "../kit/Key";
+import { addresses } from "../labels/addresses";
 import { mainNavigation, type Section, secondaryNavigation, sectionForPath } from "../labels/navigation";
 import { Palette } from "./Palette";
 import { StatusBar } from "./StatusBar";
@@ -66,7 +67,7 @@ function TopBar({ section }: { section: Section | undefined }) {
             <IconButton
                 icon="keyboard"
                 label="Atajos de teclado"
-                onClick={() => navigate("/ajustes?seccion=atajos")}
+                onClick={() => navigate(addresses.settings("atajos"))}
             />
         </header>
     );

@@ -8,6 +8,7 @@ import { Badge } from "../kit/Badge";
 import { count } from "../kit/format";
 import { Icon } from "../kit/Icon";
 import { Progress } from "../kit/Progress";
+import { addresses, viewAddress } from "../labels/addresses";
 import { JobsPanel } from "./JobsPanel";
 import "./status-bar.css";
 
@@ -18,7 +19,7 @@ function Recording() {
     return (
         <Link
             className="status-recording"
-            to="/plato"
+            to={viewAddress("plato")}
             aria-label={isPaused ? "PAUSA de la grabación. Ir al Plató" : "REC, grabando. Ir al Plató"}
         >
             {isPaused ? "PAUSA" : "REC"}
@@ -74,7 +75,7 @@ function Cloud() {
     if (!providers) return null;
     const cloud = findCloud(providers);
     return (
-        <Link className="status-item" to="/ajustes?seccion=cloud">
+        <Link className="status-item" to={addresses.settings("cloud")}>
             {cloud && isReady(cloud) ? "Vellamor Cloud conectado" : "Vellamor Cloud sin conectar"}
         </Link>
     );
@@ -88,7 +89,7 @@ export function StatusBar() {
             <Recording />
             <Jobs />
             <span className="status-gap" />
-            <Link className="status-item" to="/ajustes?seccion=privacidad">
+            <Link className="status-item" to={addresses.settings("privacidad")}>
                 <Icon name={offlineMode ? "wifiOff" : "wifi"} size={14} />
                 {offlineMode ? "Sin conexión" : "Servicios en la nube activos"}
             </Link>

@@ -1,6 +1,6 @@
 import { count } from "../../kit/format";
 import { ScrollArea } from "../../kit/Table";
-import { privacyCategories } from "../../labels/labels";
+import { privacyCategories } from "../../labels/privacy";
 import { isPending, type Subject, useFindings } from "../privacy/findings";
 import { type Part, partsOf } from "./payloadParts";
 

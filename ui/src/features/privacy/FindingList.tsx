@@ -13,13 +13,13 @@ import { takeFocus } from "../../kit/focus";
 import { formatDuration } from "../../kit/format";
 import { Icon } from "../../kit/Icon";
 import type { IconName } from "../../kit/icons";
+import { labelOf } from "../../labels/codes";
 import {
     findingDetectors,
     findingResolutions,
-    labelOf,
     privacyCategories,
     privacySeverities,
-} from "../../labels/labels";
+} from "../../labels/privacy";
 import { isPending } from "./findings";
 import "./findings.css";
 

@@ -2,7 +2,7 @@ import type { SourceNotice, SourceProvider, SourceRecord, SourceValidationStatus
 import { Badge } from "../../kit/Badge";
 import type { IconName } from "../../kit/icons";
 import { tooltip } from "../../kit/Tooltip";
-import { sourceNotices } from "../../labels/labels";
+import { sourceNotices } from "../../labels/sources";
 import { shortReference } from "./references";
 import "./sources.css";
 

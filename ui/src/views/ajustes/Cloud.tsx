@@ -7,7 +7,9 @@ import { Icon } from "../../kit/Icon";
 import { Loaded } from "../../kit/Loaded";
 import { Panel } from "../../kit/Page";
 import { Table } from "../../kit/Table";
-import { aiTasks, aiTiers, labelOf } from "../../labels/labels";
+import { addresses } from "../../labels/addresses";
+import { aiTasks, aiTiers } from "../../labels/ai";
+import { labelOf } from "../../labels/codes";
 import { ProviderAccess } from "./ProviderAccess";
 
 function Connection() {
@@ -90,7 +92,8 @@ function WhatIsSent() {
                     <Icon name="mic" />
                     <span>
                         Si transcribes en la nube se envía el audio, nunca el vídeo. La transcripción en este
-                        equipo se elige en <Link to="?seccion=modelos">Ajustes › Transcripción</Link>.
+                        equipo se elige en{" "}
+                        <Link to={addresses.settings("modelos")}>Ajustes › Transcripción</Link>.
                     </span>
                 </li>
                 <li>
@@ -115,7 +118,7 @@ export function Cloud() {
                 title="Configuración avanzada"
                 description="Si prefieres usar tu propia clave de un proveedor de modelos, o cambiar qué atiende cada tarea, hazlo en «Otros proveedores» (ajuste avanzado)."
             >
-                <Link className={buttonClass()} to="?seccion=proveedores">
+                <Link className={buttonClass()} to={addresses.settings("proveedores")}>
                     Abrir «Otros proveedores»
                 </Link>
             </Panel>

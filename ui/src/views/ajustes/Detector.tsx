@@ -6,7 +6,7 @@ import { Button } from "../../kit/Button";
 import { TextArea } from "../../kit/Field";
 import { count } from "../../kit/format";
 import { Panel } from "../../kit/Page";
-import { privacyCategories, privacySeverities } from "../../labels/labels";
+import { privacyCategories, privacySeverities } from "../../labels/privacy";
 
 const example =
     "La paciente María Fernández López, con DNI 12345678Z y móvil 612 345 678, preguntó por el ensayo de García et al. (2021), que halló un riesgo relativo de 0,82.";

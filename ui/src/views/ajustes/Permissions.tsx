@@ -9,7 +9,8 @@ import { Loaded } from "../../kit/Loaded";
 import { Notice } from "../../kit/Notice";
 import { Panel } from "../../kit/Page";
 import { Table } from "../../kit/Table";
-import { aiTasks, labelOf } from "../../labels/labels";
+import { aiTasks } from "../../labels/ai";
+import { labelOf } from "../../labels/codes";
 
 type Props = { permission: ConsentDecision; onRevoked: () => Promise<unknown> };
 
@@ -37,7 +38,7 @@ function Permission({ permission, onRevoked }: Props) {
 
 // What may leave without a question.
 export function Permissions() {
-    const given = useMethod("ai.consents", {});
+    const given = useMethod("ai.consents", {}, { changes: [], isFleeting: true });
     return (
         <Panel
             flush

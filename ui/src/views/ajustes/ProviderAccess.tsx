@@ -8,7 +8,8 @@ import { useKept } from "../../hooks/useKept";
 import { Button } from "../../kit/Button";
 import { Input } from "../../kit/Field";
 import { takeFocus } from "../../kit/focus";
-import { aiTiers, labelOf } from "../../labels/labels";
+import { aiTiers } from "../../labels/ai";
+import { labelOf } from "../../labels/codes";
 
 const SHORTEST_KEY = 8;
 

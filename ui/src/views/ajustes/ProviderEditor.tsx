@@ -9,7 +9,8 @@ import { takeFocus } from "../../kit/focus";
 import { NumberField } from "../../kit/NumberField";
 import { Panel } from "../../kit/Page";
 import { Switch } from "../../kit/Toggle";
-import { aiProviderKinds, aiTasks, optionsOf } from "../../labels/labels";
+import { aiProviderKinds, aiTasks } from "../../labels/ai";
+import { optionsOf } from "../../labels/codes";
 import { defaultsOf, type ProviderForm, readPrice, savedForm } from "./providerForm";
 
 const priceError = (text: string) => Number.isNaN(readPrice(text)) && "Escribe un número, como 2,5.";

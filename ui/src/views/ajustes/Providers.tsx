@@ -15,7 +15,7 @@ import { Loaded } from "../../kit/Loaded";
 import { Notice } from "../../kit/Notice";
 import { Panel } from "../../kit/Page";
 import { Table } from "../../kit/Table";
-import { aiProviderKinds, aiTasks } from "../../labels/labels";
+import { aiProviderKinds, aiTasks } from "../../labels/ai";
 import { ProviderAccess } from "./ProviderAccess";
 import { ProviderEditor } from "./ProviderEditor";
 import { formOf, newForm, type ProviderForm } from "./providerForm";

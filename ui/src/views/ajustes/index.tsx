@@ -1,12 +1,14 @@
-import { Link, useSearchParams } from "react-router";
+import { Link } from "react-router";
+import { useAddress } from "../../hooks/useAddress";
 import { Icon } from "../../kit/Icon";
 import { Page } from "../../kit/Page";
+import { addresses } from "../../labels/addresses";
 import { sections } from "./sections";
 import "./ajustes.css";
 
 export default function Ajustes() {
-    const [search] = useSearchParams();
-    const current = sections.find(({ slug }) => slug === search.get("seccion")) ?? sections[0];
+    const asked = useAddress("ajustes").get("seccion");
+    const current = sections.find(({ slug }) => slug === asked) ?? sections[0];
     return (
         <div className="ajustes">
             <nav className="ajustes-list" aria-label="Secciones de ajustes">
@@ -16,7 +18,7 @@ export default function Ajustes() {
                         <li key={slug}>
                             <Link
                                 className="vm-nav-link"
-                                to={`?seccion=${slug}`}
+                                to={addresses.settings(slug)}
                                 aria-current={slug === current.slug ? "page" : undefined}
                             >
                                 <Icon name={icon} />

@@ -1,10 +1,10 @@
 import { useEffect, useId, useLayoutEffect, useRef, useState } from "react";
 import { useCommands } from "../../hooks/commands";
+import { useAddress } from "../../hooks/useAddress";
 import { useKept } from "../../hooks/useKept";
 import { Button } from "../../kit/Button";
 import { Empty } from "../../kit/Page";
 import { SplitPane } from "../../kit/SplitPane";
-import { useAddress } from "./address";
 import { deskCommands } from "./commands";
 import { FromTranscript } from "./dialogs/FromTranscript";
 import { ImportText } from "./dialogs/ImportText";
@@ -33,10 +33,13 @@ function useWidth() {
 type DialogName = "create" | "importText" | "reuse";
 
 export default function Escritorio() {
-    const address = useAddress();
+    const address = useAddress("escritorio");
+    const id = address.get("guion");
+    const source = address.get("fuente");
+    const wantsNew = address.get("nuevo") === "1";
     const [, setStatus] = useShelfFilter();
     const [chosen, setDialog] = useState<DialogName | null>(null);
-    const dialog = address.wantsNew ? "create" : chosen;
+    const dialog = wantsNew ? "create" : chosen;
     const [showsShelf, setShowsShelf] = useKept("estante", true);
     const [showsTools, setShowsTools] = useKept("herramientas", true);
     const [area, width] = useWidth();
@@ -48,7 +51,7 @@ export default function Escritorio() {
         if (isFloating) floating.current?.querySelector("input")?.focus();
     }, [isFloating]);
 
-    const isOpen = address.script !== null;
+    const isOpen = id !== null;
     // The text comes first: where the shelf would take its room, it lies over it when it is called.
     const hasRoom = !isOpen || width >= SHELF + TEXT + (showsTools ? TOOLS : 0);
     const actions = useCommands(deskCommands, {
@@ -59,23 +62,27 @@ export default function Escritorio() {
         tools: isOpen && (() => setShowsTools(!showsTools)),
     });
 
-    function open(id: string) {
+    // One step back leads to the last script, never to the dialog again.
+    const show = (script: string | null) =>
+        address.put({ guion: script, nuevo: null, fuente: null }, { replace: wantsNew });
+
+    function open(script: string) {
         floating.current?.hidePopover();
-        address.open(id);
+        show(script);
     }
 
-    function openNew(id: string) {
+    function openNew(script: string) {
         setDialog(null);
         setStatus("DRAFT");
-        open(id);
+        open(script);
     }
 
     function closeDialog() {
         setDialog(null);
-        if (address.wantsNew) address.forgetNew();
+        if (wantsNew) address.put({ nuevo: null, fuente: null }, { replace: true });
     }
 
-    const shelf = <Shelf openId={address.script} onOpen={open} actions={actions} />;
+    const shelf = <Shelf openId={id} onOpen={open} actions={actions} />;
     return (
         <div ref={area} className="desk">
             <SplitPane
@@ -88,15 +95,15 @@ export default function Escritorio() {
                 isOpen={hasRoom && (showsShelf || !isOpen)}
                 pane={shelf}
             >
-                {address.script ? (
+                {id ? (
                     <OpenScript
-                        key={address.script}
-                        id={address.script}
+                        key={id}
+                        id={id}
                         actions={actions}
                         showsShelf={hasRoom ? showsShelf : isFloating}
                         floatingShelf={hasRoom ? undefined : floatingId}
                         showsTools={showsTools}
-                        onOpen={address.open}
+                        onOpen={show}
                         onShowTools={setShowsTools}
                     />
                 ) : (
@@ -129,9 +136,7 @@ export default function Escritorio() {
             >
                 {isFloating && shelf}
             </div>
-            {dialog === "create" && (
-                <NewScript source={address.source} onCreated={openNew} onClose={closeDialog} />
-            )}
+            {dialog === "create" && <NewScript source={source} onCreated={openNew} onClose={closeDialog} />}
             {dialog === "importText" && <ImportText onCreated={openNew} onClose={closeDialog} />}
             {dialog === "reuse" && <FromTranscript onCreated={openNew} onClose={closeDialog} />}
         </div>

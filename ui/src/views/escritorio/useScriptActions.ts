@@ -3,6 +3,7 @@ import type { Audience, Script, ScriptStatus } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
 import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
+import { addresses } from "../../labels/addresses";
 import type { OpenScriptState } from "./useOpenScript";
 
 const done: Record<ScriptStatus, string> = {
@@ -45,7 +46,7 @@ export function useScriptActions(
 
     const record = useAction(async () => {
         await flush();
-        navigate(`/plato?guion=${id}&preparar=1`);
+        navigate(addresses.recordScript(id));
     });
 
     const remove = useAction(async () => {

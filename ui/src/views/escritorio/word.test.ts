@@ -1,7 +1,7 @@
 import { inflateRawSync } from "node:zlib";
 import { expect, test } from "vitest";
 import type { Scene, Script, ScriptBlock } from "../../api/contracts";
-import { writeWord } from "./word";
+import { writeScript } from "./word";
 
 // The text of a file inside the archive.
 function read(archive: Buffer, name: string) {
@@ -14,7 +14,7 @@ const block = (text: string, kind = "THESIS") => ({ text, kind }) as ScriptBlock
 const scene = (title: string, notes: string, ...blocks: ScriptBlock[]) => ({ title, notes, blocks }) as Scene;
 
 async function paragraphs(scenes: Scene[], references: string[] = []) {
-    const file = await writeWord({ title: "Sal", scenes } as Script, references);
+    const file = await writeScript({ title: "Sal", scenes } as Script, references);
     const xml = read(Buffer.from(await file.arrayBuffer()), "word/document.xml");
     return [...xml.matchAll(/<w:p>.*?<\/w:p>/gs)].map(([paragraph]) =>
         paragraph

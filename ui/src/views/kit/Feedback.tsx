@@ -1,11 +1,13 @@
 import type { ReviewStatus } from "../../api/contracts";
+import { StatusChip } from "../../features/review/StatusChip";
 import { notify } from "../../hooks/notify";
-import { Badge, reviewStatuses, StatusChip } from "../../kit/Badge";
+import { Badge } from "../../kit/Badge";
 import { Button } from "../../kit/Button";
 import { Notice } from "../../kit/Notice";
 import { Panel } from "../../kit/Page";
 import { Progress, Spinner } from "../../kit/Progress";
 import { SaveMark } from "../../kit/SaveMark";
+import { reviewStatuses } from "../../labels/review";
 
 const statuses = Object.keys(reviewStatuses) as ReviewStatus[];
 

@@ -11,7 +11,7 @@ import { Loaded } from "../../kit/Loaded";
 import { Panel } from "../../kit/Page";
 import { Progress } from "../../kit/Progress";
 import { SaveMark } from "../../kit/SaveMark";
-import { jobStates } from "../../labels/labels";
+import { jobStates } from "../../labels/jobs";
 
 const key = "ui.kit.nota";
 
@@ -63,7 +63,7 @@ function Actions() {
 
 export function Hooks() {
     const note = useMethod("settings.get", { key }, { changes: [] });
-    const newest = useMethod("jobs.list", { limit: 1 });
+    const newest = useMethod("jobs.list", { limit: 1 }, { changes: [], isFleeting: true });
     return (
         <>
             <Panel title="Guardado automático">

@@ -1,11 +1,13 @@
 import { useState } from "react";
+import { StatusChip } from "../../features/review/StatusChip";
 import { notify } from "../../hooks/notify";
-import { StatusChip } from "../../kit/Badge";
+import { Badge } from "../../kit/Badge";
 import { Button, IconButton } from "../../kit/Button";
 import { ConfirmDialog, Dialog } from "../../kit/Dialog";
 import { Input } from "../../kit/Field";
 import { Icon } from "../../kit/Icon";
 import { Empty, Panel } from "../../kit/Page";
+import { Section } from "../../kit/Section";
 import { Table } from "../../kit/Table";
 
 const sources = [
@@ -85,6 +87,18 @@ export function Layout() {
                         </li>
                     ))}
                 </ul>
+            </Panel>
+            <Panel flush>
+                <Section
+                    title="Apartado de un panel lateral"
+                    help="Lo que necesita saber quien lo usa por primera vez."
+                    actions={<Badge>3</Badge>}
+                >
+                    <div className="vm-fields">
+                        <Input label="Nombre de la versión" />
+                        <Button>Guardar versión</Button>
+                    </div>
+                </Section>
             </Panel>
             <Dialogs />
             <Panel>

@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
-import { useSearchParams } from "react-router";
 import { mediaUrl } from "../../api/connection";
+import { useAddress } from "../../hooks/useAddress";
 import { Filmstrip } from "../../kit/Filmstrip";
 import { LevelMeter } from "../../kit/LevelMeter";
 import { Panel } from "../../kit/Page";
@@ -50,8 +50,7 @@ function Sound() {
 
 // /kit?archivo=/ruta/del/archivo.mp4#medios plays a recording of an allowed folder.
 function Picture() {
-    const [search] = useSearchParams();
-    const path = search.get("archivo");
+    const path = useAddress("kit").get("archivo");
     const player = usePlayer({ frameRate: 30 });
     return (
         <Panel title="Imagen" flush>

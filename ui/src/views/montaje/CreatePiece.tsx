@@ -14,7 +14,7 @@ import { FormDialog } from "../../kit/Dialog";
 import { Input } from "../../kit/Field";
 import { formatLength } from "../../kit/format";
 import { formats } from "../../labels/formats";
-import { useAddress } from "./address";
+import { useShown } from "./useShown";
 
 // What a piece is made of: a clip, or a whole recording; perhaps for a piece that has no list yet.
 export type NewPiece = { title: string; range: TimeRange; clip?: ClipCandidate; piece?: ContentPiece };
@@ -40,7 +40,7 @@ const choices = Object.entries(formats).map(([value, { label, width, height }]) 
 
 function Form({ wanted, session, onClose }: { wanted: NewPiece; session: string; onClose: () => void }) {
     const { range, clip, piece } = wanted;
-    const { open } = useAddress();
+    const { show } = useShown();
     const [title, setTitle] = useState(wanted.title);
     const [aspect, setAspect] = useState(() => usualFormat(wanted));
     const create = useAction(async () => {
@@ -58,7 +58,7 @@ function Form({ wanted, session, onClose }: { wanted: NewPiece; session: string;
             piece_id: piece?.id,
         });
         onClose();
-        open({ tab: "editor", piece: created.piece.id });
+        show({ tab: "editor", piece: created.piece.id });
     });
     return (
         <FormDialog

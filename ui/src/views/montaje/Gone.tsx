@@ -1,10 +1,12 @@
 import { type ReactNode, useEffect } from "react";
-import { Link, useNavigate } from "react-router";
+import { Link } from "react-router";
 import type { RpcError } from "../../api/rpc";
+import { useAddress } from "../../hooks/useAddress";
 import { useMethod } from "../../hooks/useMethod";
 import { buttonClass } from "../../kit/Button";
 import { Loaded } from "../../kit/Loaded";
 import { Empty } from "../../kit/Page";
+import { viewAddress } from "../../labels/addresses";
 
 export const isGone = (error: RpcError | null) => error?.code === "NOT_FOUND";
 
@@ -16,7 +18,7 @@ export function Gone({ what, isPage }: { what: "Esta grabación" | "Esta pieza";
             title={`${what} ya no está`}
             body="Puede que se haya eliminado, o que el enlace sea de otro equipo."
             action={
-                <Link to="/montaje" className={buttonClass({ variant: "primary" })}>
+                <Link to={viewAddress("montaje")} className={buttonClass({ variant: "primary" })}>
                     Ver las grabaciones
                 </Link>
             }
@@ -26,15 +28,13 @@ export function Gone({ what, isPage }: { what: "Esta grabación" | "Esta pieza";
 
 // For an address that names a piece without its recording, or with another one.
 export function PieceLookup({ id, otherwise }: { id: string; otherwise: ReactNode }) {
-    const navigate = useNavigate();
+    const address = useAddress("montaje");
     const piece = useMethod("store.piece", { id }, { changes: ["piece"] });
     const session = piece.data?.session_id;
+    // biome-ignore lint/correctness/useExhaustiveDependencies: once for each recording
     useEffect(() => {
-        if (!session) return;
-        const next = new URLSearchParams(window.location.search);
-        next.set("sesion", session);
-        navigate({ search: next.toString() }, { replace: true });
-    }, [session, navigate]);
+        if (session) address.put({ sesion: session }, { replace: true });
+    }, [session]);
     if (isGone(piece.error)) return otherwise;
     return (
         <Loaded from={piece} label="Abriendo la pieza…">
@@ -46,7 +46,7 @@ export function PieceLookup({ id, otherwise }: { id: string; otherwise: ReactNod
                         title={`«${title}» no tiene grabación`}
                         body="Grábala en el plató para montarla aquí."
                         action={
-                            <Link to="/plato" className={buttonClass({ variant: "primary" })}>
+                            <Link to={viewAddress("plato")} className={buttonClass({ variant: "primary" })}>
                                 Ir al plató
                             </Link>
                         }

@@ -1,8 +1,8 @@
 import { useState } from "react";
-import { useNavigate } from "react-router";
 import { isInWebview } from "../../api/connection";
 import { rpc } from "../../api/rpc";
 import { useAction } from "../../hooks/useAction";
+import { useAddress } from "../../hooks/useAddress";
 import { Button } from "../../kit/Button";
 import { FormDialog } from "../../kit/Dialog";
 import { Input } from "../../kit/Field";
@@ -11,7 +11,7 @@ const extensions = "mp4 mov m4v mkv webm avi mpg mpeg mp3 m4a wav flac ogg opus 
 
 // A talk that was recorded elsewhere becomes a recording like any other.
 export function ImportTalk() {
-    const navigate = useNavigate();
+    const address = useAddress("montaje");
     const [isOpen, setIsOpen] = useState(false);
     const [path, setPath] = useState("");
     const [title, setTitle] = useState("");
@@ -22,7 +22,7 @@ export function ImportTalk() {
     const bring = useAction(async () => {
         const { id } = await rpc("analysis.import_talk", { path: path.trim(), title: title.trim() || null });
         setIsOpen(false);
-        if (window.location.pathname === "/montaje") navigate(`/montaje?sesion=${id}`);
+        address.put({ sesion: id });
     });
     return (
         <>

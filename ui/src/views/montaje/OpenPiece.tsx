@@ -4,11 +4,11 @@ import { Button } from "../../kit/Button";
 import { Icon } from "../../kit/Icon";
 import { Loaded } from "../../kit/Loaded";
 import { Menu } from "../../kit/Menu";
-import { useAddress } from "./address";
 import { CreatePiece, type NewPiece, wholeRecording } from "./CreatePiece";
 import { Editor } from "./Editor";
 import { useOpenList } from "./editing/openList";
 import type { ProcessingState } from "./useProcessing";
+import { useShown } from "./useShown";
 import { Versions } from "./Versions";
 
 function MissingCopies({ steps, runStep }: ProcessingState) {
@@ -35,7 +35,7 @@ type Props = {
 
 export function OpenPiece({ overview, processing, piece, all }: Props) {
     const opened = useOpenList(piece.edl_id);
-    const { open: go } = useAddress();
+    const { show } = useShown();
     const [wanted, setWanted] = useState<NewPiece | null>(null);
     return (
         <Loaded from={opened} label="Abriendo la pieza…">
@@ -59,7 +59,7 @@ export function OpenPiece({ overview, processing, piece, all }: Props) {
                                         ...all.map(({ id, title }) => ({
                                             label: title,
                                             checked: id === piece.id,
-                                            run: () => go({ tab: "editor", piece: id }),
+                                            run: () => show({ tab: "editor", piece: id }),
                                         })),
                                         "separator",
                                         {
@@ -70,7 +70,7 @@ export function OpenPiece({ overview, processing, piece, all }: Props) {
                                     ]}
                                 />
                                 <Versions open={open} />
-                                <Button icon="download" onClick={() => go({ tab: "exportar" })}>
+                                <Button icon="download" onClick={() => show({ tab: "exportar" })}>
                                     Exportar
                                 </Button>
                             </>

@@ -4,13 +4,13 @@ import { useMethod } from "../../hooks/useMethod";
 import { Button } from "../../kit/Button";
 import { Loaded } from "../../kit/Loaded";
 import { Empty } from "../../kit/Page";
-import { useAddress } from "./address";
 import { CreatePiece, type NewPiece, wholeRecording } from "./CreatePiece";
 import { Gone, PieceLookup } from "./Gone";
 import { clipOf, editablePieces } from "./pieces";
+import { useShown } from "./useShown";
 
 function NoPiece({ overview }: { overview: SessionOverview }) {
-    const { open } = useAddress();
+    const { show } = useShown();
     const [wanted, setWanted] = useState<NewPiece | null>(null);
     return (
         <>
@@ -27,7 +27,7 @@ function NoPiece({ overview }: { overview: SessionOverview }) {
                         >
                             Crear pieza
                         </Button>
-                        <Button onClick={() => open({ tab: "propuestas" })}>Ver propuestas de clip</Button>
+                        <Button onClick={() => show({ tab: "propuestas" })}>Ver propuestas de clip</Button>
                     </>
                 }
             />
@@ -93,7 +93,7 @@ type Props = {
 
 // The piece that the address names, else the oldest of the recording, as soon as it can be edited.
 export function PieceTab({ overview, children }: Props) {
-    const { piece: wanted } = useAddress();
+    const { piece: wanted } = useShown();
     const all = editablePieces(overview.pieces);
     const piece = wanted ? all.find(({ id }) => id === wanted) : all[0];
     if (!piece)

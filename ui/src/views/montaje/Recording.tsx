@@ -8,8 +8,8 @@ import { Loaded } from "../../kit/Loaded";
 import { Empty, Page } from "../../kit/Page";
 import { TabPanel, Tabs } from "../../kit/Tabs";
 import { Workspace } from "../../kit/Workspace";
-import { sessionStates } from "../../labels/labels";
-import { tabs, useAddress } from "./address";
+import { addresses } from "../../labels/addresses";
+import { sessionStates } from "../../labels/recording";
 import { Clips } from "./clips/Clips";
 import { saveLists } from "./editing/saveLists";
 import { Exports } from "./export/Exports";
@@ -20,6 +20,7 @@ import { ProcessingPanel, RetranscribeQuestion } from "./Processing";
 import { Reading } from "./Reading";
 import { Transcript } from "./transcript/Transcript";
 import { type ProcessingState, useProcessing } from "./useProcessing";
+import { tabs, useShown } from "./useShown";
 
 function stateOf({ isNew, isRunning, steps }: ProcessingState) {
     const step = steps.find(({ state }) => state === "RUNNING");
@@ -29,7 +30,7 @@ function stateOf({ isNew, isRunning, steps }: ProcessingState) {
 
 function Opened({ overview }: { overview: SessionOverview }) {
     const { session, end_ns: end } = overview;
-    const { piece, tab, open } = useAddress();
+    const { piece, tab, show } = useShown();
     const content = useRef<HTMLDivElement>(null);
     const processing = useProcessing(overview);
     const { isNew, isRunning } = processing;
@@ -73,7 +74,7 @@ function Opened({ overview }: { overview: SessionOverview }) {
                     <Exports
                         overview={overview}
                         pieceId={piece}
-                        onPiece={(id) => open({ piece: id })}
+                        onPiece={(id) => show({ piece: id })}
                         saveList={() => saveLists(overview.pieces)}
                     />
                 );
@@ -95,7 +96,7 @@ function Opened({ overview }: { overview: SessionOverview }) {
                     idPrefix="montaje"
                     tabs={[...tabs]}
                     value={tab}
-                    onChange={(value) => open({ tab: value })}
+                    onChange={(value) => show({ tab: value })}
                 />
             }
         >
@@ -133,7 +134,7 @@ export function Recording({ id }: { id: string }) {
                 title={session.title}
                 body={`Esta grabación aún no ha terminado: ${sessionStates[session.state].toLowerCase()}.`}
                 action={
-                    <Link to={`/plato?sesion=${id}`} className={buttonClass({ variant: "primary" })}>
+                    <Link to={addresses.runningRecording(id)} className={buttonClass({ variant: "primary" })}>
                         Abrir en el plató
                     </Link>
                 }

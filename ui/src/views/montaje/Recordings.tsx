@@ -6,7 +6,8 @@ import { Card } from "../../kit/Card";
 import { formatDate, formatDuration } from "../../kit/format";
 import { Loaded } from "../../kit/Loaded";
 import { Empty, Page } from "../../kit/Page";
-import { sessionStates } from "../../labels/labels";
+import { addresses, viewAddress } from "../../labels/addresses";
+import { sessionStates } from "../../labels/recording";
 import { ImportTalk } from "./ImportTalk";
 
 // What can be cut, for whoever comes without a recording.
@@ -27,7 +28,10 @@ export function Recordings() {
                             title="Todavía no hay grabaciones"
                             body="Lo que grabes en el plató aparecerá aquí, listo para montar."
                             action={
-                                <Link to="/plato" className={buttonClass({ variant: "primary" })}>
+                                <Link
+                                    to={viewAddress("plato")}
+                                    className={buttonClass({ variant: "primary" })}
+                                >
                                     Ir al plató
                                 </Link>
                             }
@@ -43,7 +47,9 @@ export function Recordings() {
                                     onOpen={() =>
                                         // One that hasn't ended goes on in the studio.
                                         navigate(
-                                            `/${state === "READY_TO_EDIT" ? "montaje" : "plato"}?sesion=${id}`,
+                                            state === "READY_TO_EDIT"
+                                                ? addresses.recording(id)
+                                                : addresses.runningRecording(id),
                                         )
                                     }
                                     footer={<Badge>{sessionStates[state]}</Badge>}

@@ -4,6 +4,7 @@ import { Badge } from "../../kit/Badge";
 import { Button, buttonClass } from "../../kit/Button";
 import { Input } from "../../kit/Field";
 import { tooltip } from "../../kit/Tooltip";
+import { addresses } from "../../labels/addresses";
 import { studioStates } from "../../labels/recording";
 import type { commands } from "./commands";
 import { Elapsed } from "./Meters";
@@ -114,7 +115,7 @@ export function Bar({ session, preparation, recording, commands: can, canPrepare
                 </Button>
             </>
         );
-    if (state === "READY_TO_EDIT")
+    if (state === "READY_TO_EDIT" && session.session)
         return (
             <>
                 <Button key="new" onClick={preparation.beginAnew}>
@@ -122,7 +123,7 @@ export function Bar({ session, preparation, recording, commands: can, canPrepare
                 </Button>
                 <Link
                     className={buttonClass({ variant: "primary" })}
-                    to={`/montaje?sesion=${session.session?.id}`}
+                    to={addresses.recording(session.session.id)}
                 >
                     Ir a Montaje
                 </Link>

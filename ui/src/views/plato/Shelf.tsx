@@ -11,6 +11,7 @@ import { SortableList } from "../../kit/Sortable";
 import { SidePanel } from "../../kit/SplitPane";
 import { plainText } from "../../kit/text";
 import { VirtualList } from "../../kit/VirtualList";
+import { viewAddress } from "../../labels/addresses";
 import { scriptStatuses } from "../../labels/scripts";
 import type { Scripts } from "./useScripts";
 
@@ -55,7 +56,7 @@ function List({ all, scripts }: { all: ScriptSummary[]; scripts: Scripts }) {
         return (
             <p className="plato-note muted">
                 Aún no hay guiones guardados. Puedes grabar improvisando con tus notas, o escribir un guion en{" "}
-                <Link to="/escritorio">Escritorio</Link> y volver.
+                <Link to={viewAddress("escritorio")}>Escritorio</Link> y volver.
             </p>
         );
     return (

@@ -3,6 +3,7 @@ import { rpc } from "../../api/rpc";
 import { useCommands } from "../../hooks/commands";
 import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
+import { useAddress } from "../../hooks/useAddress";
 import { useKept } from "../../hooks/useKept";
 import { ToolButton } from "../../kit/Button";
 import { Loaded } from "../../kit/Loaded";
@@ -10,7 +11,6 @@ import { SplitPane } from "../../kit/SplitPane";
 import { ScrollArea } from "../../kit/Table";
 import { TabPanel, Tabs } from "../../kit/Tabs";
 import { Workspace } from "../../kit/Workspace";
-import { useAddress } from "./address";
 import { Bar, BarState } from "./Bar";
 import { Checks } from "./Checks";
 import { commands } from "./commands";
@@ -38,14 +38,14 @@ type Tab = "preparacion" | "teleprompter" | "notas" | "incidentes";
 
 // A script that another view sends here, "?guion=4711", is the next to be read.
 function useScriptOfAddress(scripts: Scripts) {
-    const address = useAddress();
+    const address = useAddress("plato");
     const id = address.get("guion");
     const isLoaded = scripts.summaries.isFetched;
     // biome-ignore lint/correctness/useExhaustiveDependencies: once for each script
     useEffect(() => {
         if (!id || !isLoaded) return;
         if (scripts.find(id)) scripts.change(putFirst(scripts.queue, id));
-        address.put("guion", null);
+        address.put({ guion: null }, { replace: true });
     }, [id, isLoaded]);
 }
 

@@ -5,9 +5,9 @@ import { rpc } from "../../api/rpc";
 import { notify } from "../../hooks/notify";
 import { saverOf } from "../../hooks/saver";
 import { useAction } from "../../hooks/useAction";
+import { useAddress } from "../../hooks/useAddress";
 import { useKept } from "../../hooks/useKept";
 import { useMethod } from "../../hooks/useMethod";
-import { useAddress } from "./address";
 import { currentForm, type RecordingForm, recordingConfig } from "./recordingForm";
 import type { Scripts } from "./useScripts";
 import type { Session } from "./useSession";
@@ -21,7 +21,7 @@ function usualTitle() {
 
 // All that happens before a recording: what is chosen, whether it works, and the session that comes of it.
 export function usePreparation(session: Session, scripts: Scripts, onChecked: () => void) {
-    const address = useAddress();
+    const address = useAddress("plato");
     const devices = useMethod("capture.devices", {}, { changes: [] });
     const stored = useMethod("settings.get", { key: KEY }, { changes: [] });
     const [chosen, setChosen] = useKept<Partial<RecordingForm>>("configuración", {});
@@ -83,7 +83,7 @@ export function usePreparation(session: Session, scripts: Scripts, onChecked: ()
     // biome-ignore lint/correctness/useExhaustiveDependencies: once, as soon as all is known
     useEffect(() => {
         if (!isAskedFor || !isReady || !session.isKnown || session.session) return;
-        address.put("preparar", null);
+        address.put({ preparar: null }, { replace: true });
         if (form.cameraId || form.micId || form.screenId) void prepare.run();
     }, [isAskedFor, isReady, session.isKnown]);
 

@@ -3,8 +3,8 @@ import type { CaptureStatus, MarkerKind, SessionState } from "../../api/contract
 import { rpc } from "../../api/rpc";
 import { useShell } from "../../hooks/program";
 import { queries } from "../../hooks/queries";
+import { useAddress } from "../../hooks/useAddress";
 import { useMethod } from "../../hooks/useMethod";
-import { useAddress } from "./address";
 
 const live: SessionState[] = ["READY", "RECORDING", "PAUSED"];
 const running: SessionState[] = ["RECORDING", "PAUSED"];
@@ -12,19 +12,21 @@ const running: SessionState[] = ["RECORDING", "PAUSED"];
 // The session that the studio shows: the one in its address, or else the one that is prepared or being recorded at
 // this moment, whose id then joins the address.
 export function useSession() {
-    const address = useAddress();
+    const address = useAddress("plato");
     const recording = useShell((state) => state.recording);
     const asked = address.get("sesion");
     // One that is still being prepared may come to nothing.
     const id = asked ?? (recording && recording.state !== "PREFLIGHT" ? recording.sessionId : null);
     const status = useMethod("capture.status", id ? { session_id: id } : null, { changes: ["session"] });
 
+    const name = (session: string | null) => address.put({ sesion: session }, { replace: true });
+
     // What is known of it is shown at once; null leaves the last one.
     function follow(next: CaptureStatus | null) {
         const session = next?.session;
         if (session) queries.setQueryData(["capture.status", { session_id: session.id }], next);
         else queries.removeQueries({ queryKey: ["capture.status", { session_id: id }] });
-        address.put("sesion", session?.id ?? null);
+        name(session?.id ?? null);
     }
 
     // One that was given up leaves nothing to show.
@@ -32,8 +34,8 @@ export function useSession() {
     const isGone = known === null || known?.state === "IDLE";
     // biome-ignore lint/correctness/useExhaustiveDependencies: the address changes with nothing else
     useEffect(() => {
-        if (isGone && asked) address.put("sesion", null);
-        if (known && !isGone && !asked) address.put("sesion", known.id);
+        if (isGone && asked) name(null);
+        if (known && !isGone && !asked) name(known.id);
     }, [known?.id, isGone, asked]);
 
     const session = (id && !isGone && known) || null;

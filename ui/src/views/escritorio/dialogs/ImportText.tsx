@@ -1,6 +1,7 @@
 import { useState } from "react";
 import type { DocumentImportFormat, ImportDocumentResult } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
+import { toBase64 } from "../../../features/files/base64";
 import { useShell } from "../../../hooks/program";
 import { useAction } from "../../../hooks/useAction";
 import { useKept } from "../../../hooks/useKept";
@@ -11,7 +12,6 @@ import { FileField } from "../../../kit/FileField";
 import { count } from "../../../kit/format";
 import { Notice } from "../../../kit/Notice";
 import { Segmented } from "../../../kit/Segmented";
-import { toBase64 } from "../base64";
 
 const formats: Record<string, DocumentImportFormat> = {
     txt: "TEXT",

@@ -9,7 +9,9 @@ import { useMethod } from "../../../hooks/useMethod";
 import { FormDialog, firstFocus } from "../../../kit/Dialog";
 import { Input, Select, TextArea } from "../../../kit/Field";
 import { Notice } from "../../../kit/Notice";
-import { audiences, optionsOf } from "../../../labels/labels";
+import { addresses } from "../../../labels/addresses";
+import { audiences } from "../../../labels/audiences";
+import { optionsOf } from "../../../labels/codes";
 
 const empty = {
     title: "",
@@ -71,7 +73,7 @@ export function NewScript({ source, onCreated, onClose }: Props) {
     function submit() {
         if (publication) {
             onClose();
-            navigate(`/publicaciones?nueva=${publication}`);
+            navigate(addresses.newPublication(publication));
             return;
         }
         setHasNoTitle(!draft.title.trim());

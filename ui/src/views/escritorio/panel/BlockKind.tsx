@@ -2,9 +2,10 @@ import { Link } from "react-router";
 import { useMethod } from "../../../hooks/useMethod";
 import { IconButton } from "../../../kit/Button";
 import { formatDuration } from "../../../kit/format";
+import { Section } from "../../../kit/Section";
+import { addresses } from "../../../labels/addresses";
 import { scriptBlocks } from "../../../labels/scripts";
 import { useDesk, useSelection } from "../desk";
-import { Section } from "./Section";
 
 function Origin({ block }: { block: string }) {
     const { script } = useDesk();
@@ -14,7 +15,7 @@ function Origin({ block }: { block: string }) {
     return (
         <p className="muted">
             Procede de la transcripción, tramo{" "}
-            <Link className="mono" to={`/montaje?sesion=${row.session_id}`}>
+            <Link className="mono" to={addresses.recording(row.session_id)}>
                 {formatDuration(row.start_ns)}–{formatDuration(row.end_ns)}
             </Link>
             .

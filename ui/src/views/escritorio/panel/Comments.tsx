@@ -6,10 +6,10 @@ import { Badge } from "../../../kit/Badge";
 import { Button } from "../../../kit/Button";
 import { TextArea } from "../../../kit/Field";
 import { formatDate } from "../../../kit/format";
+import { Section } from "../../../kit/Section";
 import { Checkbox } from "../../../kit/Toggle";
 import { scriptBlocks } from "../../../labels/scripts";
 import { useDesk, useSelection } from "../desk";
-import { Section } from "./Section";
 
 export const COMMENT_FIELD = "escritorio-comentario";
 const LONGEST_QUOTE = 40;

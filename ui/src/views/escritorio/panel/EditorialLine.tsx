@@ -1,7 +1,7 @@
 import { useMethod } from "../../../hooks/useMethod";
 import { Select } from "../../../kit/Field";
+import { Section } from "../../../kit/Section";
 import { useDesk } from "../desk";
-import { Section } from "./Section";
 
 export function EditorialLine() {
     const { script, isReadOnly, change } = useDesk();

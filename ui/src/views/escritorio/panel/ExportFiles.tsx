@@ -1,14 +1,14 @@
 import { useState } from "react";
 import type { ScriptExportFormat } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
+import { toBase64 } from "../../../features/files/base64";
 import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
 import { useKept } from "../../../hooks/useKept";
 import { Button } from "../../../kit/Button";
 import { Notice } from "../../../kit/Notice";
-import { toBase64 } from "../base64";
+import { Section } from "../../../kit/Section";
 import { useDesk } from "../desk";
-import { Section } from "./Section";
 
 type Format = { label: string; format: ScriptExportFormat; rename?: [RegExp, string]; isWord?: boolean };
 
@@ -36,8 +36,8 @@ export function ExportFiles() {
         const exported = await rpc("editorial.script_export", { id, format });
         let content = new Blob([exported.content]);
         if (isWord) {
-            const { writeWord } = await import("../word");
-            content = await writeWord(await rpc("store.script", { id }), exported.references);
+            const { writeScript } = await import("../word");
+            content = await writeScript(await rpc("store.script", { id }), exported.references);
         }
         const saved = await rpc("editorial.export_save", {
             script_id: id,

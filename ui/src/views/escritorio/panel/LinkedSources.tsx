@@ -1,8 +1,8 @@
 import { SourceCard } from "../../../features/sources/SourceCard";
 import { useMethod } from "../../../hooks/useMethod";
 import { Button, IconButton } from "../../../kit/Button";
+import { Section } from "../../../kit/Section";
 import { useDesk, useSelection } from "../desk";
-import { Section } from "./Section";
 
 function Linked({ id }: { id: string }) {
     const source = useMethod("store.source", { id }, { changes: ["source"] });
@@ -50,7 +50,7 @@ export function LinkedSources() {
                     <Button icon="link" onClick={linkSource}>
                         Enlazar una fuente
                     </Button>
-                    <p className="desk-section__help">
+                    <p className="vm-section__help">
                         Vellamor nunca crea una referencia a partir de texto libre: solo enlaza registros
                         comprobados.
                     </p>

@@ -1,7 +1,7 @@
 import type { ComponentType } from "react";
 import { TabPanel, Tabs } from "../../../kit/Tabs";
 import type { TabName } from "../desk";
-import { Privacy, Readability, Style } from "./Analysis";
+import { Privacy, TextAnalysis } from "./Analysis";
 import { BlockKind } from "./BlockKind";
 import { Comments, NewComment } from "./Comments";
 import { EditorialLine } from "./EditorialLine";
@@ -10,7 +10,7 @@ import { LinkedSources } from "./LinkedSources";
 import { SceneNotes } from "./SceneNotes";
 import { Speech } from "./Speech";
 import { Variants } from "./Variants";
-import { History, NewVersion } from "./Versions";
+import { KeepVersion, Versions } from "./Versions";
 
 // What stands beside the sheet, from top to bottom. A section that has nothing to say shows nothing.
 const tabs: { value: TabName; label: string; sections: ComponentType[] }[] = [
@@ -19,9 +19,9 @@ const tabs: { value: TabName; label: string; sections: ComponentType[] }[] = [
         label: "Bloque",
         sections: [BlockKind, LinkedSources, Speech, SceneNotes, Variants, EditorialLine],
     },
-    { value: "analisis", label: "Análisis", sections: [Readability, Style, Privacy] },
+    { value: "analisis", label: "Análisis", sections: [TextAnalysis, Privacy] },
     { value: "salidas", label: "Salidas", sections: [ExportFiles] },
-    { value: "versiones", label: "Versiones", sections: [NewVersion, History] },
+    { value: "versiones", label: "Versiones", sections: [KeepVersion, Versions] },
     { value: "comentarios", label: "Comentarios", sections: [NewComment, Comments] },
 ];
 

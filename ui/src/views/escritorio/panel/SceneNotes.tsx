@@ -1,8 +1,8 @@
 import type { Scene } from "../../../api/contracts";
 import { TextArea } from "../../../kit/Field";
+import { Section } from "../../../kit/Section";
 import { useDesk, useSelection } from "../desk";
 import { useTyped } from "../useTyped";
-import { Section } from "./Section";
 
 function Notes({ id, title, notes }: Pick<Scene, "id" | "title" | "notes">) {
     const { isReadOnly, sheet } = useDesk();

@@ -4,8 +4,8 @@ import { useKept } from "../../../hooks/useKept";
 import { Button, IconButton } from "../../../kit/Button";
 import { Input } from "../../../kit/Field";
 import { NumberField } from "../../../kit/NumberField";
+import { Section } from "../../../kit/Section";
 import { useDesk, useSelection } from "../desk";
-import { Section } from "./Section";
 
 const empty: PronunciationHint = { term: "", say_as: "" };
 
@@ -63,7 +63,7 @@ export function Speech() {
                 </ul>
             )}
             {!isReadOnly && (
-                <form className="desk-pronunciation" onSubmit={add}>
+                <form className="vm-fields" onSubmit={add}>
                     <Input
                         label="Término"
                         placeholder="iSGLT2"

@@ -1,27 +1,14 @@
 import { useState } from "react";
 import type { Audience, VariantCheck } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
+import { Certainty } from "../../../features/writing/Certainty";
 import { useAction } from "../../../hooks/useAction";
 import { Button } from "../../../kit/Button";
 import { Select } from "../../../kit/Field";
-import { Notice } from "../../../kit/Notice";
-import { audiences, optionsOf } from "../../../labels/labels";
+import { Section } from "../../../kit/Section";
+import { audiences } from "../../../labels/audiences";
+import { optionsOf } from "../../../labels/codes";
 import { useDesk } from "../desk";
-import { Section } from "./Section";
-
-function CheckResult({ warnings }: VariantCheck) {
-    if (warnings.length === 0)
-        return (
-            <Notice
-                tone="ok"
-                title="Conserva cifras, cautelas y condiciones"
-                body="La comprobación automática no detecta cambios de certeza. Revísalo igualmente: es una ayuda, no una garantía."
-            />
-        );
-    return warnings.map(({ message, items, blocking }) => (
-        <Notice key={message} tone={blocking ? "block" : "warn"} title={message} body={items.join(" · ")} />
-    ));
-}
 
 function AgainstOriginal() {
     const { script, flush } = useDesk();
@@ -43,7 +30,7 @@ function AgainstOriginal() {
             {result?.of === script.updated_at && (
                 // The button stands at the lower end of a long panel.
                 <div className="vm-stack" ref={(answer) => answer?.scrollIntoView({ block: "nearest" })}>
-                    <CheckResult {...result.check} />
+                    <Certainty {...result.check} />
                 </div>
             )}
         </>
@@ -57,7 +44,7 @@ function NewVariant() {
     const audience = chosen === script.audience ? offered[0].value : chosen;
     const create = useAction(() => duplicate(audience));
     return (
-        <div className="desk-pair">
+        <div className="vm-fields">
             <Select
                 label="Crear variante para"
                 options={offered}

@@ -1,9 +1,10 @@
 import type { ExportJob, ExportValidation, Job } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
+import { StatusChip } from "../../../features/review/StatusChip";
 import { isActive } from "../../../hooks/jobs";
 import { useAction } from "../../../hooks/useAction";
 import { useJob } from "../../../hooks/useJob";
-import { Badge, StatusChip } from "../../../kit/Badge";
+import { Badge } from "../../../kit/Badge";
 import { Button } from "../../../kit/Button";
 import { Card } from "../../../kit/Card";
 import { formatDate, formatDuration, formatSize } from "../../../kit/format";

@@ -1,5 +1,5 @@
 import type { AspectPreset, ContentPiece, ReviewStatus } from "../../../api/contracts";
-import { StatusChip } from "../../../kit/Badge";
+import { StatusChip } from "../../../features/review/StatusChip";
 import { Button } from "../../../kit/Button";
 import { Input } from "../../../kit/Field";
 import { Panel } from "../../../kit/Page";

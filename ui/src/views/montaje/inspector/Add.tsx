@@ -10,7 +10,7 @@ import { say } from "../editing/say";
 import { itemsOf, stretchFrom, withNewItem } from "../list/items";
 import { type Addition, additions } from "./additions";
 import { focusNew } from "./handFocus";
-import type { InspectorProps } from "./Inspector";
+import type { InspectorProps } from "./props";
 
 // One button for each thing that can be put on the timeline, at the play head.
 export function Add({ open, player }: InspectorProps) {

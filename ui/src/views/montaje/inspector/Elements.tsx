@@ -5,8 +5,8 @@ import { names } from "../../../kit/names";
 import { VirtualList } from "../../../kit/VirtualList";
 import { select } from "../editing/cursor";
 import { needsReview } from "../list/names";
-import type { InspectorProps } from "./Inspector";
 import { iconOf, longName } from "./names";
+import type { InspectorProps } from "./props";
 
 // The timeline as a list, for whoever looks for something or can't see it. What needs a look comes first.
 export function Elements({ open, player }: InspectorProps) {

@@ -1,11 +1,9 @@
 import { useRef } from "react";
-import type { EdlItem, EdlTrack, SessionOverview } from "../../../api/contracts";
+import type { EdlItem, EdlTrack } from "../../../api/contracts";
 import { useKept } from "../../../hooks/useKept";
-import type { PlayerControl } from "../../../kit/playerControl";
 import { SidePanel } from "../../../kit/SplitPane";
 import { TabPanel, Tabs } from "../../../kit/Tabs";
 import { select, useCursor } from "../editing/cursor";
-import type { OpenList } from "../editing/openList";
 import { findItem } from "../list/items";
 import { Add } from "./Add";
 import { Elements } from "./Elements";
@@ -14,6 +12,7 @@ import { ItemControls } from "./ItemControls";
 import { longName } from "./names";
 import { PatientData } from "./PatientData";
 import { PieceControls } from "./PieceControls";
+import type { InspectorProps } from "./props";
 import "./inspector.css";
 
 const parts = [
@@ -22,8 +21,6 @@ const parts = [
     { value: "elementos", label: "Elementos" },
     { value: "datos", label: "Datos" },
 ];
-
-export type InspectorProps = { open: OpenList; overview: SessionOverview; player: PlayerControl };
 
 // What is selected, in fields; with nothing selected, what can be added and the piece as a whole.
 export function Inspector(props: InspectorProps) {

@@ -7,24 +7,13 @@ import { select } from "../editing/cursor";
 import { say } from "../editing/say";
 import { type Edge, stretchItem, trim } from "../list/arrange";
 import { withItem, withoutItem } from "../list/items";
-import type { InspectorProps } from "./Inspector";
 import { MediaControls } from "./MediaControls";
 import { MaskControls, RegionControls, ZoomControls } from "./PlaceControls";
+import type { ControlsOf, InspectorProps, ItemType } from "./props";
 import { ClicksControls, MarkerControls, TransitionControls } from "./SmallControls";
 import { SubtitleControls, TitleControls, WordsControls } from "./TextControls";
 
-type Type = EdlItemKind["type"];
-
-// What the controls of one kind of item are given.
-export type ControlsOf<Name extends Type> = InspectorProps & {
-    item: EdlItem;
-    track: EdlTrack;
-    kind: Extract<EdlItemKind, { type: Name }>;
-    // Changes the item as one step. Quick changes of one field are one.
-    change: (label: string, change: Partial<Extract<EdlItemKind, { type: Name }>>, field?: string) => void;
-};
-
-const controls: { [Name in Type]?: (props: ControlsOf<Name>) => React.ReactNode } = {
+const controls: { [Type in ItemType]?: (props: ControlsOf<Type>) => React.ReactNode } = {
     MEDIA: MediaControls,
     SUBTITLE: SubtitleControls,
     SUBTITLE_EMPHASIS: WordsControls,
@@ -44,7 +33,7 @@ export function ItemControls(props: Props) {
     const { open, overview, item, track } = props;
     const { list, edit, busy } = open;
     const { id, kind, timeline, enabled } = item;
-    const Controls = controls[kind.type] as ((props: ControlsOf<Type>) => React.ReactNode) | undefined;
+    const Controls = controls[kind.type] as ((props: ControlsOf<ItemType>) => React.ReactNode) | undefined;
 
     function change(label: string, what: Partial<EdlItemKind>, field?: string) {
         edit(

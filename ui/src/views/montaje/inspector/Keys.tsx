@@ -3,7 +3,7 @@ import { Button, IconButton } from "../../../kit/Button";
 import { Select } from "../../../kit/Field";
 import { formatDuration } from "../../../kit/format";
 import type { PlayerControl } from "../../../kit/playerControl";
-import { optionsOf } from "../../../labels/labels";
+import { optionsOf } from "../../../labels/codes";
 import { type Keyed, momentsOf, withEasing, withKey, withoutKey } from "./keyLists";
 
 const easings: Record<Easing, string> = { LINEAR: "Lineal", EASE_IN_OUT: "Suave", HOLD: "Mantener" };

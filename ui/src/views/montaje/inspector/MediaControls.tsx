@@ -1,10 +1,10 @@
 import type { MediaShape, NormRect } from "../../../api/contracts";
 import { Range, Select } from "../../../kit/Field";
 import { Switch } from "../../../kit/Toggle";
-import { optionsOf } from "../../../labels/labels";
+import { optionsOf } from "../../../labels/codes";
 import { useCursor } from "../editing/cursor";
 import { type Framed, withMedia } from "../list/keying";
-import type { ControlsOf } from "./ItemControls";
+import type { ControlsOf } from "./props";
 import { RectFields } from "./RectFields";
 
 const shapes: Record<MediaShape, string> = {

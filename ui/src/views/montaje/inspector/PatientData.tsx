@@ -14,7 +14,7 @@ import { Progress } from "../../../kit/Progress";
 import { trackKinds } from "../../../labels/recording";
 import { maskFinding } from "../editing/maskFinding";
 import { isMasked, masksForRecording, usesOf } from "../list/findingMasks";
-import type { InspectorProps } from "./Inspector";
+import type { InspectorProps } from "./props";
 
 function stateOf(scan: Job | undefined, found: number) {
     if (scan && isActive(scan)) return scan.step ?? "Buscando…";

@@ -4,7 +4,7 @@ import { useAction } from "../../../hooks/useAction";
 import { Button } from "../../../kit/Button";
 import { Range } from "../../../kit/Field";
 import { Switch } from "../../../kit/Toggle";
-import type { InspectorProps } from "./Inspector";
+import type { InspectorProps } from "./props";
 
 const percent = (value: number) => `${Math.round(value * 100)} %`;
 

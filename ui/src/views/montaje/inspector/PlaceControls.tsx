@@ -4,13 +4,13 @@ import { Range, Select } from "../../../kit/Field";
 import { Notice } from "../../../kit/Notice";
 import { NumberField } from "../../../kit/NumberField";
 import { Checkbox, Switch } from "../../../kit/Toggle";
-import { optionsOf } from "../../../labels/labels";
+import { optionsOf } from "../../../labels/codes";
 import { withValue } from "../list/keying";
 import { largestValue, valueAt } from "../list/keys";
 import { isBesideFrame } from "../list/windows";
-import type { ControlsOf } from "./ItemControls";
 import { Keys } from "./Keys";
 import { effects } from "./names";
+import type { ControlsOf } from "./props";
 import { RectFields } from "./RectFields";
 import { useMoment } from "./useMoment";
 

@@ -1,10 +1,10 @@
 import type { TransitionStyle } from "../../../api/contracts";
 import { ColorField } from "../../../kit/ColorField";
 import { Range, Select } from "../../../kit/Field";
-import { optionsOf } from "../../../labels/labels";
+import { optionsOf } from "../../../labels/codes";
 import { isText } from "./checks";
-import type { ControlsOf } from "./ItemControls";
 import { transitionStyles } from "./names";
+import type { ControlsOf } from "./props";
 import { ValidText } from "./ValidText";
 
 export function TransitionControls({ kind, change }: ControlsOf<"TRANSITION">) {

@@ -4,8 +4,8 @@ import { Switch } from "../../../kit/Toggle";
 import { select } from "../editing/cursor";
 import { itemsOf } from "../list/items";
 import { anything, isCardBody, isHeading, isSubtitle, isText, readStressed } from "./checks";
-import type { ControlsOf } from "./ItemControls";
 import { titleStyles } from "./names";
+import type { ControlsOf } from "./props";
 import { ValidText } from "./ValidText";
 
 export function SubtitleControls({ open, player, item, kind, change }: ControlsOf<"SUBTITLE">) {

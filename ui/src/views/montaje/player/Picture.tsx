@@ -33,7 +33,8 @@ function Canvas({
     const canvas = useRef<HTMLCanvasElement>(null);
     const { session } = overview;
     const clicks = useMethod("media.clicks", { session_id: session.id }, { changes: ["session"] }).data;
-    const accent = useMethod("media.preview_palette", {}).data?.accent;
+    const accent = useMethod("media.preview_palette", {}, { changes: ["brand_kit", "brand_profile"] }).data
+        ?.accent;
     const { width, height } = list;
 
     useEffect(() => {

@@ -9,9 +9,9 @@ import { Notice } from "../../../kit/Notice";
 import type { PlayerControl } from "../../../kit/playerControl";
 import { SaveMark } from "../../../kit/SaveMark";
 import { type ListHandle, VirtualList } from "../../../kit/VirtualList";
-import { useAddress } from "../address";
 import { say } from "../editing/say";
 import type { ProcessingState } from "../useProcessing";
+import { useShown } from "../useShown";
 import { ChosenBar } from "./ChosenBar";
 import { useCorrections } from "./corrections";
 import { cutReasons } from "./cutNames";
@@ -47,7 +47,7 @@ const isTouched = ({ first, last }: Sentence, { from, to }: Selection) =>
 // The recording as a text: read, corrected and cut.
 export function Text({ overview, transcript, player, processing }: Props) {
     const { session } = overview;
-    const { open } = useAddress();
+    const { show } = useShown();
     const cuts = useCuts(overview);
     const corrections = useCorrections(session.id);
     const drag = useEdgeDrag(cuts);
@@ -68,7 +68,7 @@ export function Text({ overview, transcript, player, processing }: Props) {
         if (!chosen) return;
         await rpc("analysis.candidate_add", { session_id: session.id, range: chosen.range });
         setSelection(null);
-        notify.ok("Clip añadido", undefined, { label: "Ver", run: () => open({ tab: "propuestas" }) });
+        notify.ok("Clip añadido", undefined, { label: "Ver", run: () => show({ tab: "propuestas" }) });
     });
 
     function goTo(word: number) {

@@ -1,16 +1,17 @@
 import type { ReactNode } from "react";
+import "./section.css";
 
 type Props = { title: string; help?: ReactNode; actions?: ReactNode; children?: ReactNode };
 
-// One matter of a tab.
+// One matter of what stands beside the work.
 export function Section({ title, help, actions, children }: Props) {
     return (
-        <section className="desk-section" aria-label={title}>
+        <section className="vm-section" aria-label={title}>
             <header>
                 <h2>{title}</h2>
                 {actions}
             </header>
-            {help && <p className="desk-section__help">{help}</p>}
+            {help && <p className="vm-section__help">{help}</p>}
             {children}
         </section>
     );

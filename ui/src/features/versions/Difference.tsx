@@ -1,8 +1,8 @@
-import type { BlockChange, BlockDiff, ScriptDiff } from "../../../api/contracts";
-import { Badge } from "../../../kit/Badge";
-import { count } from "../../../kit/format";
-import { Notice } from "../../../kit/Notice";
-import { scriptBlocks } from "../../../labels/scripts";
+import type { BlockChange, BlockDiff, ScriptDiff } from "../../api/contracts";
+import { Badge } from "../../kit/Badge";
+import { count } from "../../kit/format";
+import { Notice } from "../../kit/Notice";
+import { scriptBlocks } from "../../labels/scripts";
 
 const changes: Record<BlockChange, string> = {
     UNCHANGED: "",
@@ -20,7 +20,7 @@ function Block({ block }: { block: BlockDiff }) {
             <p>
                 {scriptBlocks[block.kind].label} <Badge>{changes[block.change]}</Badge>
             </p>
-            <p className="desk-difference__text">
+            <p className="versions-difference__text">
                 {block.segments.map(({ op, text }, index) => {
                     const Mark = marks[op];
                     // biome-ignore lint/suspicious/noArrayIndexKey: the stretches never change
@@ -37,11 +37,12 @@ function Block({ block }: { block: BlockDiff }) {
     );
 }
 
+// What has changed in a text, block by block.
 export function Difference({ difference }: { difference: ScriptDiff }) {
     const { title_from: before, title_to: after } = difference;
     const changed = difference.blocks.filter(({ change }) => change !== "UNCHANGED");
     return (
-        <div className="desk-difference">
+        <div className="versions-difference">
             <p>
                 De «{difference.from_label}» a «{difference.to_label}»:{" "}
                 {count(difference.changed, "bloque cambiado", "bloques cambiados")},{" "}

@@ -1,0 +1,39 @@
+#include "domain/records/projects.h"
+
+#include "core/store/document_kind.h"
+
+namespace vellamor
+{
+
+const store::DocumentKind& document_kind(const Identity*)
+{
+    static const store::DocumentKind kind = store::describe<Identity>({
+        .table = "identities",
+        .entity = EntityKind::IDENTITY,
+        .plural = "",
+        .in_columns = true,
+    });
+    return kind;
+}
+
+// One in the trash is neither found nor listed.
+const store::DocumentKind& document_kind(const Project*)
+{
+    static const store::DocumentKind kind = store::describe<Project>({
+        .table = "projects",
+        .entity = EntityKind::PROJECT,
+        .plural = "",
+        .in_columns = true,
+        .shown = "deleted_at IS NULL",
+        .called = "proyecto",
+        .paths = {"root_dir"},
+        .index_entry =
+            [](const Project& project) {
+                return projects::IndexEntry{
+                    .title = project.name, .body = project.description, .project_id = project.id};
+            },
+    });
+    return kind;
+}
+
+}

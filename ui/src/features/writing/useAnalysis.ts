@@ -1,0 +1,18 @@
+import type { Audience, TextLocation } from "../../api/contracts";
+import { useMethod } from "../../hooks/useMethod";
+
+export type AnalysedText = {
+    text: string;
+    audience: Audience;
+    line: string | null;
+    // Shows a stretch of the text, counted in characters, where it is written.
+    onSelect: (stretch: TextLocation) => void;
+};
+
+// Whoever asks for the same text shares the answer.
+export function useAnalysis({ text, audience, line }: Omit<AnalysedText, "onSelect">) {
+    return useMethod("editorial.analyze_text", text ? { text, audience, line_id: line } : null, {
+        changes: ["brand_profile"],
+        isFleeting: true,
+    });
+}

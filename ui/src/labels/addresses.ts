@@ -1,0 +1,43 @@
+// What each view reads from its address (hooks/useAddress), and so all that a link can ask of it.
+export type AddressKeys = {
+    ajustes: "seccion";
+    archivo: "proyecto" | "pieza";
+    escritorio: "guion" | "nuevo" | "fuente";
+    ideas: "idea";
+    kit: "archivo";
+    laminas: "mazo";
+    montaje: "sesion" | "pieza" | "vista";
+    plato: "sesion" | "guion" | "preparar";
+    publicaciones: "pieza" | "nueva";
+    revision: "pieza" | "fuente" | "afirmacion";
+};
+
+export type ViewName = keyof AddressKeys;
+
+export function viewAddress<View extends ViewName>(
+    view: View,
+    asked: { [Key in AddressKeys[View]]?: string } = {},
+) {
+    const search = new URLSearchParams(asked as Record<string, string>).toString();
+    return search ? `/${view}?${search}` : `/${view}`;
+}
+
+// The places that one can link to.
+export const addresses = {
+    project: (id: string) => viewAddress("archivo", { proyecto: id }),
+    piece: (id: string) => viewAddress("archivo", { pieza: id }),
+    pieceEditing: (id: string) => viewAddress("montaje", { pieza: id }),
+    pieceReview: (id: string) => viewAddress("revision", { pieza: id }),
+    publication: (id: string) => viewAddress("publicaciones", { pieza: id }),
+    newPublication: (kind: string) => viewAddress("publicaciones", { nueva: kind }),
+    script: (id: string) => viewAddress("escritorio", { guion: id }),
+    recordScript: (id: string) => viewAddress("plato", { guion: id, preparar: "1" }),
+    recording: (id: string) => viewAddress("montaje", { sesion: id }),
+    // One that hasn't ended.
+    runningRecording: (id: string) => viewAddress("plato", { sesion: id }),
+    idea: (id: string) => viewAddress("ideas", { idea: id }),
+    source: (id: string) => viewAddress("revision", { fuente: id }),
+    claim: (id: string) => viewAddress("revision", { afirmacion: id }),
+    deck: (id: string) => viewAddress("laminas", { mazo: id }),
+    settings: (section: string) => viewAddress("ajustes", { seccion: section }),
+};

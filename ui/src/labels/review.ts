@@ -1,0 +1,26 @@
+import type { ReviewStatus } from "../api/contracts";
+import type { IconName } from "../kit/icons";
+
+export const reviewStatuses: Record<ReviewStatus, { label: string; icon: IconName; help: string }> = {
+    VERIFICADO: {
+        label: "Verificado",
+        icon: "checkDouble",
+        help: "Comprobado contra la fuente y aprobado por revisión humana.",
+    },
+    REVISAR: {
+        label: "Revisar",
+        icon: "eye",
+        help: "Hay avisos que requieren tu criterio antes de aprobar.",
+    },
+    EVIDENCIA_INSUFICIENTE: {
+        label: "Evidencia insuficiente",
+        icon: "circleDashed",
+        help: "No hay fuente o texto suficiente para respaldarlo.",
+    },
+    NO_EVALUADO: { label: "No evaluado", icon: "circle", help: "Aún no se ha revisado." },
+    BLOQUEADO: {
+        label: "Bloqueado",
+        icon: "octagon",
+        help: "Riesgo bloqueante: exige corrección o exclusión.",
+    },
+};
