@@ -63,10 +63,15 @@ void register_script_methods(Router& router)
     });
     router.add("editorial.script_diff", compare_versions);
 
+    router.add("editorial.comments", list_comments);
+    router.add("editorial.comment_add", add_comment);
+    router.add("editorial.comment_resolve", resolve_comment);
+    router.add("editorial.comment_delete", [](AppContext& context, const IdArg& comment) {
+        store::remove<ScriptComment>(context, comment.id);
+    });
+
     router.add("editorial.reuse_transcript", reuse_transcript);
     router.add("editorial.script_provenance", script_provenance);
-
-    register_comments(router);
 }
 
 }
