@@ -31,13 +31,14 @@ std::string without_end(std::string_view path)
     return std::string(path);
 }
 
-std::string without_numbers(std::string_view place)
+// "$.tracks.path" for "$.tracks[3]."path"", as SQLite may write it.
+std::string plain_place(std::string_view place)
 {
     std::string name;
     bool is_number = false;
     for (const char letter : place) {
         is_number = letter == '[' || (is_number && letter != ']');
-        if (!is_number && letter != ']')
+        if (!is_number && letter != ']' && letter != '"')
             name += letter;
     }
     return name;
@@ -68,7 +69,7 @@ std::vector<FoundPath> find(Transaction& transaction, const Place& place, const 
             place.column, place.table, place.condition, fmt::format(LIES_IN_FOLDER, "part.value")),
         folder, quoted.substr(1, quoted.size() - 2));
     std::erase_if(found, [&](const FoundPath& part) {
-        return without_numbers(part.place) != fmt::format("$.{}", place.member);
+        return plain_place(part.place) != fmt::format("$.{}", place.member);
     });
     return found;
 }
