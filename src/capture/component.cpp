@@ -85,13 +85,11 @@ void register_component(AppContext& context, Router& router)
     router.add("capture.recoverable", [](AppContext& context) {
         return store::list_by<RecordingSession>(context.database, "state", "RECOVERABLE");
     });
-    // Hours of recording are read through.
-    router.add("capture.recover", [recorder, recoveries = std::make_shared<Recoveries>(),
-                                   closing = stopped_by_closing(context)](AppContext& context,
-                                                                          const SessionArg& args) {
+    router.add("capture.recover", [recorder, recoveries = std::make_shared<Recoveries>()](
+                                      AppContext& context, const SessionArg& args) {
         if (recorder->is_live(args.session_id))
             throw AppError::conflict("La sesión está activa: detén la grabación en lugar de recuperarla.");
-        return recoveries->recover(context, args.session_id, closing);
+        return recoveries->recover(context, args.session_id, context.closing);
     });
     router.add("capture.notes_get", [](AppContext& context, const SessionArg& args) {
         return get_notes(context, args.session_id);

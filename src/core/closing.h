@@ -13,10 +13,4 @@ namespace vellamor
 //     context.services.provide(std::make_shared<FinishWork>([&](Deadline until) { … }));
 using FinishWork = std::function<void(Deadline until)>;
 
-class AppContext;
-
-// Stops what runs inside a call, perhaps for an hour, when the program closes. Only to be called while
-// components register.
-std::stop_token stopped_by_closing(AppContext& context);
-
 }

@@ -1,6 +1,5 @@
 #include "library/copies/methods.h"
 
-#include "core/closing.h"
 #include "core/text.h"
 #include "library/archive/project_folders.h"
 #include "library/copies/checking.h"
@@ -42,14 +41,12 @@ void register_copies(AppContext& context, Router& router)
     router.add("library.backup_create", request_copy);
     router.add("library.backups", list_copies);
 
-    // Every file is read, perhaps for an hour.
-    const std::stop_token closing = stopped_by_closing(context);
-    router.add("library.backup_verify", [closing](AppContext& context, const BackupDirArg& args) {
+    router.add("library.backup_verify", [](AppContext& context, const BackupDirArg& args) {
         const auto folder = context.folders.authorize_path(args.dir);
-        return check_copy(context, folder, read_manifest(context, folder), closing);
+        return check_copy(context, folder, read_manifest(context, folder), context.closing);
     });
-    router.add("library.backup_restore", [closing](AppContext& context, const BackupRestoreArgs& args) {
-        return restore_copy(context, args, closing);
+    router.add("library.backup_restore", [](AppContext& context, const BackupRestoreArgs& args) {
+        return restore_copy(context, args, context.closing);
     });
 }
 
