@@ -112,6 +112,10 @@ TEST_F(CopiesTest, AFullCopyBringsTheLibraryToAnotherComputer)
     EXPECT_EQ(settings::get<bool>(other.context, "egress.offline_mode"), true);
     EXPECT_TRUE(other.context.database.query_first<std::string>("SELECT id FROM consent_decisions"));
 
+    // Once more, it finds its files where it has put them.
+    EXPECT_EQ(restore(other, copy.dir).media_files_copied, 0);
+    EXPECT_EQ(projects::get(other.context, id).root_dir, root.string());
+
     // Texts are found once, also after they are saved again.
     store::update<RecordingSession>(other.context, "a",
                                     [](RecordingSession& session) { session.duration_ns = 1; });

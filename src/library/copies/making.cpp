@@ -203,7 +203,7 @@ std::filesystem::path put_in_place(const std::filesystem::path& finished, const 
 BackupSummary make_copy(AppContext& context, const BackupCreateArgs& args, std::string_view label,
                         const JobHandle& job)
 {
-    const std::string_view wanted = text::trim(args.dest_dir.value_or(""));
+    const std::string wanted(text::trim(args.dest_dir.value_or("")));
     const auto root = wanted.empty() ? copies_folder(context) : context.folders.authorize_path(wanted);
     const std::string name = dated_name(label);
     std::filesystem::create_directories(root);

@@ -16,7 +16,7 @@ constexpr JobKind<BackupCreateArgs, BackupSummary> BACKUP = {"library.backup", J
 
 Job request_copy(AppContext& context, const BackupCreateArgs& args)
 {
-    if (const auto wanted = text::trim(args.dest_dir.value_or(""));
+    if (const std::string wanted(text::trim(args.dest_dir.value_or("")));
         !wanted.empty() && !is_folder(context.folders.authorize_path(wanted)))
         throw AppError::invalid_input("La carpeta de destino no existe.");
     return context.jobs.enqueue(

@@ -30,6 +30,17 @@ std::string folder_of(std::string_view rel)
                                                     : std::string(parts[0]);
 }
 
+// Whether files may be written there.
+bool is_usable(const AppContext& context, const std::filesystem::path& folder)
+{
+    try {
+        context.folders.authorize_path(folder);
+        return std::filesystem::symlink_status(folder).type() == std::filesystem::file_type::directory;
+    } catch (const std::exception&) {
+        return false;
+    }
+}
+
 class Restoring
 {
 public:
@@ -47,9 +58,8 @@ public:
     void restore_project(const BackupProject& project);
 
 private:
-    bool is_usable(const std::filesystem::path& folder) const;
     std::filesystem::path free_folder(const BackupProject& project);
-    std::vector<std::string> lost_recordings(const BackupProject& project);
+    std::vector<std::string> lost_recordings(const BackupProject& project, const std::string& root);
     void bring_back(const BackupFile& file, const std::filesystem::path& place,
                     const std::filesystem::path& temporary);
     void copy_file(const BackupFile& file, const std::filesystem::path& place);
@@ -108,16 +118,6 @@ void Restoring::restore_brand()
     });
 }
 
-bool Restoring::is_usable(const std::filesystem::path& folder) const
-{
-    try {
-        context.folders.authorize_path(folder);
-        return std::filesystem::symlink_status(folder).type() == std::filesystem::file_type::directory;
-    } catch (const std::exception&) {
-        return false;
-    }
-}
-
 std::filesystem::path Restoring::free_folder(const BackupProject& project)
 {
     const auto wanted = context.paths.projects_dir / std::filesystem::path(*project.folder).filename();
@@ -133,13 +133,13 @@ std::filesystem::path Restoring::free_folder(const BackupProject& project)
 }
 
 // Those that lay outside the project's folder and are gone from there.
-std::vector<std::string> Restoring::lost_recordings(const BackupProject& project)
+std::vector<std::string> Restoring::lost_recordings(const BackupProject& project, const std::string& root)
 {
-    auto lost = recordings_elsewhere(context, project.id, project.original_root);
+    auto lost = recordings_elsewhere(context, project.id, root);
     std::erase_if(lost, [&](const std::string& recording) {
         const std::string begin =
             fmt::format("{}/{}/", *project.folder, place_in_project(recording).string());
-        return is_usable(recording) ||
+        return is_usable(context, recording) ||
                std::ranges::none_of(files[*project.folder],
                                     [&](const BackupFile* file) { return file->rel.starts_with(begin); });
     });
@@ -151,16 +151,19 @@ void Restoring::restore_project(const BackupProject& project)
     if (!project.folder || !is_plain_path(*project.folder) ||
         folder_of(*project.folder + "/x") != *project.folder)
         return;
+    const auto before =
+        context.database.query_first<std::string>("SELECT root_dir FROM projects WHERE id = ?", project.id);
+    if (!before)
+        return;
     // Recordings that still have their own folder get there what is missing.
     std::map<std::string, std::filesystem::path> elsewhere;
-    for (const std::string& recording : recordings_elsewhere(context, project.id, project.original_root))
-        if (is_usable(recording))
+    for (const std::string& recording : recordings_elsewhere(context, project.id, *before))
+        if (is_usable(context, recording))
             elsewhere[place_in_project(recording).string()] = recording;
-    const auto lost = lost_recordings(project);
+    const auto lost = lost_recordings(project, *before);
 
-    const bool stays = is_usable(project.original_root);
-    const std::filesystem::path root =
-        stays ? std::filesystem::path(project.original_root) : free_folder(project);
+    const bool stays = is_usable(context, *before);
+    const std::filesystem::path root = stays ? std::filesystem::path(*before) : free_folder(project);
     const UnfinishedFolder unfinished(context, (stays ? root : context.paths.projects_dir) /
                                                    (".restaurando-" + random_hex(4)));
     if (!stays)
@@ -186,13 +189,34 @@ void Restoring::restore_project(const BackupProject& project)
         for (const std::string& recording : lost)
             store::move_paths(context, transaction, recording, (root / place_in_project(recording)).string());
         if (!stays)
-            store::move_paths(context, transaction, project.original_root, root.string());
+            store::move_paths(context, transaction, *before, root.string());
     });
     if (!stays && !put_in_place_if_free(unfinished.path, root))
         throw AppError::conflict("Ha aparecido otra carpeta donde se restauraba un proyecto.")
             .with_detail(root.string());
 }
 
+}
+
+std::map<std::string, std::string> project_folders(Queries& database)
+{
+    std::map<std::string, std::string> folders;
+    for (const Project& project : projects::list(database, true))
+        folders.emplace(project.id, project.root_dir);
+    return folders;
+}
+
+void keep_project_folders(AppContext& context, const std::map<std::string, std::string>& before)
+{
+    for (const auto& [id, restored] : project_folders(context)) {
+        const auto known = before.find(id);
+        if (known == before.end() || known->second == restored || is_usable(context, restored) ||
+            !is_usable(context, known->second) || other_project_there(context, id, known->second, false))
+            continue;
+        context.database.write([&](Transaction& transaction) {
+            store::move_paths(context, transaction, restored, known->second);
+        });
+    }
 }
 
 RestoredFiles restore_files(AppContext& context, const std::filesystem::path& folder,

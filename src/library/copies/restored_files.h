@@ -7,6 +7,13 @@
 namespace vellamor::library
 {
 
+// Where each project lies on this computer.
+std::map<std::string, std::string> project_folders(Queries& database);
+
+// A copy knows the folders of the moment and the computer where it was made. Projects that aren't there, but
+// were in another folder before the restore, stay in that one.
+void keep_project_folders(AppContext& context, const std::map<std::string, std::string>& before);
+
 struct RestoredFiles {
     std::uint32_t copied = 0;
     // Where another file has the name already. It stays.
