@@ -30,14 +30,6 @@ struct PlannedFile {
     std::string rel;
 };
 
-// A path as the manifest writes it, and as the file lies in the copy.
-std::string written(const std::filesystem::path& path)
-{
-    std::string rel = text::valid_utf8(path.generic_string());
-    std::ranges::replace(rel, '\\', '_');
-    return rel;
-}
-
 class Making
 {
 public:
@@ -86,7 +78,7 @@ void Making::copy_database()
 // case.
 std::string Making::folder_for(const Project& project)
 {
-    std::string name = written(std::filesystem::path(project.root_dir).filename());
+    std::string name = plain_path(std::filesystem::path(project.root_dir).filename());
     if (name.empty())
         name = project.id;
     std::string free = name;
@@ -109,7 +101,7 @@ void Making::plan_projects()
             plan(project.root_dir, *entry.folder);
         for (const std::string& recording : recordings)
             if (is_folder(recording))
-                plan(recording, fmt::format("{}/{}", *entry.folder, written(place_in_project(recording))));
+                plan(recording, fmt::format("{}/{}", *entry.folder, place_in_project(recording)));
     }
 }
 
@@ -142,7 +134,8 @@ void Making::plan(const std::filesystem::path& source, const std::string& rel)
                 continue;
             if (const auto size = entry->file_size(gone); !gone)
                 planned_bytes += static_cast<std::int64_t>(size);
-            files.push_back({entry->path(), rel + "/" + written(entry->path().lexically_relative(source))});
+            files.push_back(
+                {entry->path(), rel + "/" + plain_path(entry->path().lexically_relative(source))});
         }
         if (failure && failure != std::errc::no_such_file_or_directory)
             throw std::filesystem::filesystem_error("no se puede leer la carpeta", current, failure);

@@ -72,9 +72,16 @@ bool is_plain_path(std::string_view rel)
                parts, [](std::string_view part) { return part.empty() || part == "." || part == ".."; });
 }
 
-std::filesystem::path place_in_project(const std::filesystem::path& recording)
+std::string plain_path(const std::filesystem::path& path)
 {
-    return std::filesystem::path("originales") / recording.filename();
+    std::string rel = text::valid_utf8(path.generic_string());
+    std::ranges::replace(rel, '\\', '_');
+    return rel;
+}
+
+std::string place_in_project(const std::filesystem::path& recording)
+{
+    return plain_path(std::filesystem::path("originales") / recording.filename());
 }
 
 }

@@ -40,7 +40,10 @@ std::vector<std::int64_t> applied_migrations(Queries& database);
 // A manifest may come from anywhere: only a plain path below its folder is followed.
 bool is_plain_path(std::string_view rel);
 
+// A path below a copy's folder as such a plain one, which is also where the file lies.
+std::string plain_path(const std::filesystem::path& path);
+
 // Where a recording that lies outside its project's folder has its place in a copy, below the project's.
-std::filesystem::path place_in_project(const std::filesystem::path& recording);
+std::string place_in_project(const std::filesystem::path& recording);
 
 }

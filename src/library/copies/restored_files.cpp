@@ -41,6 +41,18 @@ bool is_usable(const AppContext& context, const std::filesystem::path& folder)
     }
 }
 
+// A folder that is there already. What is missing in it grows beside it, under a hidden name: half a film
+// must never have the name of a whole one, for nothing would ever replace it.
+struct PresentFolder {
+    PresentFolder(AppContext& context, const std::filesystem::path& path)
+        : path(path), unfinished(context, path / (".restaurando-" + random_hex(4)))
+    {
+    }
+
+    const std::filesystem::path path;
+    const UnfinishedFolder unfinished;
+};
+
 class Restoring
 {
 public:
@@ -60,8 +72,7 @@ public:
 private:
     std::filesystem::path free_folder(const BackupProject& project);
     std::vector<std::string> lost_recordings(const BackupProject& project, const std::string& root);
-    void bring_back(const BackupFile& file, const std::filesystem::path& place,
-                    const std::filesystem::path& temporary);
+    void bring_back(const BackupFile& file, const PresentFolder& folder, const std::filesystem::path& rest);
     void copy_file(const BackupFile& file, const std::filesystem::path& place);
 
     AppContext& context;
@@ -78,10 +89,11 @@ void Restoring::copy_file(const BackupFile& file, const std::filesystem::path& p
     ++result.copied;
 }
 
-// Half a film must never have the name of a whole one: nothing would ever replace it.
-void Restoring::bring_back(const BackupFile& file, const std::filesystem::path& place,
-                           const std::filesystem::path& temporary)
+void Restoring::bring_back(const BackupFile& file, const PresentFolder& folder,
+                           const std::filesystem::path& rest)
 {
+    const std::filesystem::path place = folder.path / rest;
+    const std::filesystem::path temporary = folder.unfinished.path / "archivo";
     std::error_code unreachable;
     const auto type = std::filesystem::symlink_status(place, unreachable).type();
     if (type == std::filesystem::file_type::not_found) {
@@ -103,9 +115,9 @@ void Restoring::restore_brand()
     const std::string brand(BRAND);
     if (!files.contains(brand))
         return;
-    const UnfinishedFolder unfinished(context, context.paths.root / (".restaurando-" + random_hex(4)));
+    const PresentFolder folder(context, context.paths.root);
     for (const BackupFile* file : files[brand])
-        bring_back(*file, context.paths.root / file->rel, unfinished.path / "archivo");
+        bring_back(*file, folder, file->rel);
     // On another computer they were stored with the path of its data folder.
     std::set<std::string> before;
     for (const std::string& path : context.database.query<std::string>(
@@ -137,8 +149,7 @@ std::vector<std::string> Restoring::lost_recordings(const BackupProject& project
 {
     auto lost = recordings_elsewhere(context, project.id, root);
     std::erase_if(lost, [&](const std::string& recording) {
-        const std::string begin =
-            fmt::format("{}/{}/", *project.folder, place_in_project(recording).string());
+        const std::string begin = fmt::format("{}/{}/", *project.folder, place_in_project(recording));
         return is_usable(context, recording) ||
                std::ranges::none_of(files[*project.folder],
                                     [&](const BackupFile* file) { return file->rel.starts_with(begin); });
@@ -156,33 +167,31 @@ void Restoring::restore_project(const BackupProject& project)
     if (!before)
         return;
     // Recordings that still have their own folder get there what is missing.
-    std::map<std::string, std::filesystem::path> elsewhere;
+    std::map<std::string, std::unique_ptr<PresentFolder>> elsewhere;
     for (const std::string& recording : recordings_elsewhere(context, project.id, *before))
         if (is_usable(context, recording))
-            elsewhere[place_in_project(recording).string()] = recording;
+            elsewhere[place_in_project(recording)] = std::make_unique<PresentFolder>(context, recording);
     const auto lost = lost_recordings(project, *before);
 
     const bool stays = is_usable(context, *before);
     const std::filesystem::path root = stays ? std::filesystem::path(*before) : free_folder(project);
-    const UnfinishedFolder unfinished(context, (stays ? root : context.paths.projects_dir) /
-                                                   (".restaurando-" + random_hex(4)));
+    const PresentFolder present(context, stays ? root : context.paths.projects_dir);
+    const std::filesystem::path& fresh = present.unfinished.path;
     if (!stays)
         for (const std::string_view name : projects::FOLDERS)
-            std::filesystem::create_directories(unfinished.path / name);
+            std::filesystem::create_directories(fresh / name);
     for (const BackupFile* file : files[*project.folder]) {
-        const std::filesystem::path rest = file->rel.substr(project.folder->size() + 1);
-        const auto temporary = unfinished.path / ".archivo";
-        auto part = rest.begin();
-        const std::filesystem::path first = *part;
-        const auto own = ++part == rest.end() ? elsewhere.end() : elsewhere.find((first / *part).string());
+        const std::string rest = file->rel.substr(project.folder->size() + 1);
+        const auto own = std::ranges::find_if(
+            elsewhere, [&](const auto& place) { return rest.starts_with(place.first + "/"); });
         if (own != elsewhere.end())
-            bring_back(*file, own->second / rest.lexically_relative(own->first), temporary);
+            bring_back(*file, *own->second, rest.substr(own->first.size() + 1));
         else if (stays)
-            bring_back(*file, root / rest, temporary);
+            bring_back(*file, present, rest);
         else
-            copy_file(*file, unfinished.path / rest);
+            copy_file(*file, fresh / rest);
     }
-    if (!stays && syncfs(FileHandle(unfinished.path, O_RDONLY | O_DIRECTORY).get()) != 0)
+    if (!stays && syncfs(FileHandle(fresh, O_RDONLY | O_DIRECTORY).get()) != 0)
         throw last_system_error("syncfs");
     // Stored before the folder has its name: what is cut off in between can be done again.
     context.database.write([&](Transaction& transaction) {
@@ -191,7 +200,7 @@ void Restoring::restore_project(const BackupProject& project)
         if (!stays)
             store::move_paths(context, transaction, *before, root.string());
     });
-    if (!stays && !put_in_place_if_free(unfinished.path, root))
+    if (!stays && !put_in_place_if_free(fresh, root))
         throw AppError::conflict("Ha aparecido otra carpeta donde se restauraba un proyecto.")
             .with_detail(root.string());
 }

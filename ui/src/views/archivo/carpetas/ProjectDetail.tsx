@@ -17,9 +17,10 @@ import { Scripts } from "./Scripts";
 import { Space } from "./Space";
 import { TrashProject } from "./TrashProject";
 
-function useProjectChange(id: string) {
+function useProjectChange(id: string, reload?: () => Promise<unknown>) {
     const change = async (patch: Partial<ProjectPatch>, told: string) => {
         await rpc("projects.update", { id, patch: patch as ProjectPatch });
+        await reload?.();
         notify.ok(told);
     };
     return { change, action: useAction(change) };
@@ -85,8 +86,8 @@ function Header({ project, onGone }: { project: Project; onGone: () => void }) {
     );
 }
 
-function Facts({ project }: { project: Project }) {
-    const { change, action } = useProjectChange(project.id);
+function Facts({ project, reload }: { project: Project; reload: () => Promise<unknown> }) {
+    const { change, action } = useProjectChange(project.id, reload);
     return (
         <div className="vm-fields archive-facts">
             <StatusField
@@ -117,7 +118,7 @@ export function ProjectDetail({ id, onGone }: { id: string; onGone: () => void }
                     <>
                         <Header project={project} onGone={onGone} />
                         {!isPresent && <MissingFolder id={id} />}
-                        <Facts project={project} />
+                        <Facts project={project} reload={detail.refetch} />
                         <Pieces project={id} pieces={pieces} />
                         <Scripts scripts={scripts} />
                         <Recordings sessions={sessions} />

@@ -22,10 +22,11 @@ import { useSavedText } from "../useSavedText";
 import { Dependencies } from "./Dependencies";
 import { PieceHistory } from "./PieceHistory";
 
-function Fields({ piece }: { piece: ContentPiece }) {
+function Fields({ piece, reload }: { piece: ContentPiece; reload: () => Promise<unknown> }) {
     const { id } = piece;
     const save = async (patch: PiecePatch, told: string) => {
         await rpc("library.piece_update", { id, patch });
+        await reload();
         notify.ok(told);
     };
     const change = useAction(save);
@@ -129,7 +130,7 @@ export function PieceDialog({ id, onClose }: { id: string; onClose: () => void }
                                 Actualizada el {formatDate(data.updated_at, { time: true })}
                             </span>
                         </div>
-                        <Fields piece={data} />
+                        <Fields piece={data} reload={piece.refetch} />
                         <Actions piece={data} onClose={onClose} />
                         <Dependencies id={id} />
                         <PieceHistory id={id} />
