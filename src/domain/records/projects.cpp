@@ -26,6 +26,7 @@ const store::DocumentKind& document_kind(const Project*)
         .in_columns = true,
         .shown = "deleted_at IS NULL",
         .called = "proyecto",
+        .details = {{"deck_images", "project_id", {"path"}}},
         .paths = {"root_dir"},
         .index_entry =
             [](const Project& project) {
