@@ -1,5 +1,5 @@
 import { type ComponentProps, useState } from "react";
-import { Input, TextArea } from "../../../kit/Field";
+import { Input, TextArea } from "./Field";
 
 type Props = {
     label: string;
