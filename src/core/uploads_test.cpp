@@ -2,6 +2,7 @@
 
 #include "core/context_fixture.h"
 #include "core/hash.h"
+#include "core/text.h"
 
 namespace vellamor
 {
