@@ -98,9 +98,6 @@ std::string plain_text(const Deck& deck)
     return text::join(lines, "\n");
 }
 
-static const std::vector<std::string_view> PICTURES = {"theme.logo_path",
-                                                       "slides.elements.content.image_path"};
-
 const store::DocumentKind& document_kind(const Deck*)
 {
     static const store::DocumentKind kind = store::describe<Deck>({
@@ -111,7 +108,7 @@ const store::DocumentKind& document_kind(const Deck*)
         .called = "mazo de láminas",
         .belongs_to = {{"project_id", EntityKind::PROJECT}},
         .details = {{"deck_exports", "deck_id", {"path"}}},
-        .paths = PICTURES,
+        .paths = {"theme.logo_path", "slides.elements.content.image_path"},
         .index_entry =
             [](const Deck& deck) {
                 return projects::IndexEntry{
@@ -127,8 +124,9 @@ const store::DocumentKind& document_kind(const DeckTemplate*)
         .table = "deck_templates",
         .entity = EntityKind::DECK_TEMPLATE,
         .plural = "",
+        .in_columns = true,
         .called = "plantilla",
-        .paths = PICTURES,
+        .paths = {"data.theme.logo_path", "data.slides.elements.content.image_path"},
     });
     return kind;
 }

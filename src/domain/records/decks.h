@@ -87,10 +87,19 @@ RECORD(Deck, schema_version, id, project_id, title, kind, format, theme, slides,
        created_at, updated_at)
 DOCUMENT(Deck)
 
-// A deck as it was when it was kept for others to begin with. It has the members of a deck, and ids that mean
-// nothing any more.
-struct DeckTemplate : Deck {
+// A deck as it was when it was kept for others to begin with.
+struct DeckTemplate {
+    std::string id;
+    std::string name;
+    std::string description;
+    DeckKind kind{};
+    std::string format_id;
+    std::uint32_t slide_count = 0;
+    Deck data;
+    std::string created_at;
+    std::string updated_at;
 };
+RECORD(DeckTemplate, id, name, description, kind, format_id, slide_count, data, created_at, updated_at)
 DOCUMENT(DeckTemplate)
 
 // What an element says, in the order in which it is read. Labels, attributions and descriptions of pictures

@@ -133,7 +133,7 @@ Deck create(AppContext& context, const DeckCreateArgs& args)
     return context.database.write([&](Transaction& transaction) {
         deck.theme = themes().front();
         if (args.template_id) {
-            auto original = store::get<DeckTemplate>(transaction, *args.template_id);
+            auto original = store::get<DeckTemplate>(transaction, *args.template_id).data;
             deck.theme = std::move(original.theme);
             deck.slides = std::move(original.slides);
         }

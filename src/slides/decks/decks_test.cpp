@@ -1,7 +1,6 @@
 #include "slides/decks/decks.h"
 
 #include "core/context_fixture.h"
-#include "core/hash.h"
 #include "core/store/history.h"
 #include "core/store/search_index.h"
 #include "core/store/stored_paths.h"
@@ -52,7 +51,8 @@ protected:
     std::vector<std::string> listed(const std::string& args = "{}")
     {
         std::vector<std::string> titles;
-        for (const Json& summary : call("slides.decks", args).as_array())
+        const Json decks = call("slides.decks", args);
+        for (const Json& summary : decks.as_array())
             titles.emplace_back(summary.at("title").as_string());
         return titles;
     }
@@ -189,7 +189,7 @@ TEST_F(DecksTest, ALinkIsNoChangeOfTheDeck)
         EXPECT_EQ(linked.piece_id.value_or(" "), piece);
         EXPECT_EQ(announced().size(), events);
         EXPECT_EQ(linked.updated_at, deck.updated_at);
-        EXPECT_EQ(call("slides.decks").at(1).at("id"), deck.id);
+        EXPECT_EQ(call("slides.decks").at(1).at("id"), Json(deck.id));
     }
     EXPECT_EQ(save(deck).revision, 2);
     EXPECT_EQ(failure_of([&] { create(R"(,"piece_id":"x")"); }).message,
@@ -257,7 +257,17 @@ TEST(DeckContent, ASignatureCoversTheseBytes)
     deck.format = {.id = "F", .label = "4:3", .width = 64, .height = 48, .safe = {0.05, 0.06, 0.1, 0}};
     deck.theme.logo_path = "/l.png";
     deck.slides = {slide("a", {TitleElement{"Uno\n2", {.size = 33.5, .color = "#FFFFFF"}}, ShapeElement{}})};
-    EXPECT_EQ(sha256(signed_content(deck)), "");
+    EXPECT_EQ(
+        signed_content(deck),
+        R"(["d","Tos «seca»","SLIDES",{"id":"F","label":"4:3","kind":"CAROUSEL","width":64,"height":48,"safe":{"top":)"
+        R"(0.05,"right":0.06,"bottom":0.1,"left":0.0},"safe_note":""},{"id":"","name":"","background":"","surface":"",)"
+        R"("text":"","muted":"","accent":"","accent_text":"","heading_font":"PLEX_SANS","body_font":"PLEX_SANS",)"
+        R"("logo_path":"/l.png","show_logo":false,"show_page_number":false,"footer_text":""},[{"id":"a","name":)"
+        R"("Lámina a","background":null,"elements":[{"id":"a-0","frame":{"x":0.1,"y":0.1,"w":0.8,"h":0.3},"content":)"
+        R"({"type":"TITLE","text":"Uno\n2","style":{"size":33.5,"bold":false,"align":"LEFT","color":"#FFFFFF",)"
+        R"("shrink":false}},"locked":false},{"id":"a-1","frame":{"x":0.1,"y":0.1,"w":0.8,"h":0.3},"content":{"type":)"
+        R"("SHAPE","shape":"RECTANGLE","fill":null,"stroke":null,"stroke_width":0.0},"locked":false}],"notes":"",)"
+        R"("hidden":false}]])");
 }
 
 namespace

@@ -6,10 +6,11 @@
 #include "core/router.h"
 #include "core/store/store.h"
 #include "core/text.h"
-#include "core/time.h"
 #include "core/uploads.h"
 #include "domain/records/decks.h"
 #include "slides/decks/catalogue.h"
+
+#include <fmt/format.h>
 
 namespace vellamor::slides
 {
@@ -37,6 +38,9 @@ struct DeckTemplateSummary {
 };
 RECORD(DeckTemplateSummary, id, name, description, kind, format_id, slide_count, created_at)
 
+constexpr std::string_view SUMMARY =
+    "SELECT id, name, description, kind, format_id, slide_count, created_at FROM deck_templates";
+
 struct TemplateSaveArgs {
     std::string deck_id;
     std::string name;
@@ -50,22 +54,16 @@ DeckTemplateSummary save_template(AppContext& context, const TemplateSaveArgs& a
     if (name.empty())
         throw AppError::invalid_input("La plantilla necesita un nombre.");
     return context.database.write([&](Transaction& transaction) {
-        const Deck deck = store::get<Deck>(transaction, args.deck_id);
-        const DeckTemplateSummary saved = {.id = new_id(),
-                                           .name = std::string(name),
-                                           .description = std::string(text::trim(args.description)),
-                                           .kind = deck.kind,
-                                           .format_id = deck.format.id,
-                                           .slide_count = static_cast<std::uint32_t>(deck.slides.size()),
-                                           .created_at = now_rfc3339()};
-        transaction.execute(
-            "INSERT INTO deck_templates (id, name, description, kind, format_id, slide_count, "
-            "data, created_at, updated_at) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?8)",
-            saved.id, saved.name, saved.description, saved.kind, saved.format_id, saved.slide_count, deck,
-            saved.created_at);
-        transaction.after_commit(
-            [&context, id = saved.id] { entity_changed(context.events, EntityKind::DECK_TEMPLATE, id); });
-        return saved;
+        DeckTemplate kept = {.id = new_id(),
+                             .name = std::string(name),
+                             .description = std::string(text::trim(args.description)),
+                             .data = store::get<Deck>(transaction, args.deck_id)};
+        kept.kind = kept.data.kind;
+        kept.format_id = kept.data.format.id;
+        kept.slide_count = static_cast<std::uint32_t>(kept.data.slides.size());
+        store::save(context, transaction, kept);
+        return *transaction.query_first<DeckTemplateSummary>(fmt::format("{} WHERE id = ?", SUMMARY),
+                                                             kept.id);
     });
 }
 
@@ -78,8 +76,7 @@ void register_templates(Router& router)
     });
     router.add("slides.templates", [](AppContext& context) {
         return context.database.query<DeckTemplateSummary>(
-            "SELECT id, name, description, kind, format_id, slide_count, created_at FROM deck_templates "
-            "ORDER BY name COLLATE NOCASE, id");
+            fmt::format("{} ORDER BY name COLLATE NOCASE, id", SUMMARY));
     });
     router.add("slides.template_save", save_template);
     router.add("slides.template_delete", [](AppContext& context, const IdArg& args) {
