@@ -85,7 +85,7 @@ export function ElementForm({ element }: { element: SlideElement }) {
                 <Form content={content} change={change} />
             </Section>
             {"style" in content && (
-                <Section title="Texto">
+                <Section title="Aspecto del texto">
                     <StyleFields
                         style={content.style}
                         inherited={isAccent ? accent_text : text}
