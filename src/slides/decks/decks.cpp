@@ -6,7 +6,6 @@
 #include "core/records/arguments.h"
 #include "core/router.h"
 #include "core/store/history.h"
-#include "core/store/members.h"
 #include "core/text.h"
 #include "core/time.h"
 #include "domain/projects.h"
@@ -290,6 +289,8 @@ Deck link_piece(AppContext& context, const DeckLinkArgs& args)
         if (deck.piece_id == before)
             return deck;
         store_deck(context, transaction, deck);
+        // The store takes every write for the newest. This is none: the deck keeps its place in the list.
+        transaction.execute("UPDATE decks SET updated_at = ? WHERE id = ?", deck.updated_at, deck.id);
         audit::record(
             transaction,
             {.kind = AuditKind::USER_APPROVED,
@@ -307,22 +308,26 @@ Deck link_piece(AppContext& context, const DeckLinkArgs& args)
 void store_deck(AppContext& context, Transaction& transaction, const Deck& deck)
 {
     store::save(context, transaction, deck);
-    // The store takes every write for the newest. A link is none: the deck keeps its place in the list.
-    transaction.execute("UPDATE decks SET slide_count = ?, created_at = ?, updated_at = ? WHERE id = ?",
-                        deck.slides.size(), deck.created_at, deck.updated_at, deck.id);
+    const auto slides = static_cast<std::int64_t>(deck.slides.size());
+    transaction.execute("UPDATE decks SET slide_count = ?1 WHERE id = ?2 AND slide_count <> ?1", slides,
+                        deck.id);
 }
 
 Deck save_deck(AppContext& context, Transaction& transaction, Deck deck)
 {
     check_deck(deck);
-    const auto stored = store::get_members<Deck, DeckOrigin>(transaction, deck.id);
-    if (stored.revision != deck.revision)
+    // From the columns: the text may be long, and whoever writes saves often.
+    const auto stored = transaction.query_first<DeckOrigin>(
+        "SELECT revision, project_id, piece_id, created_at FROM decks WHERE id = ?", deck.id);
+    if (!stored)
+        throw AppError::not_found(store::kind_of<Deck>().called);
+    if (stored->revision != deck.revision)
         throw AppError::conflict("El mazo ha cambiado desde que lo abriste; no se ha sobrescrito.")
-            .with_detail(fmt::format("revisión guardada {}, recibida {}", stored.revision, deck.revision))
+            .with_detail(fmt::format("revisión guardada {}, recibida {}", stored->revision, deck.revision))
             .with_recovery("Vuelve a abrir el mazo para cargar la última versión.");
-    deck.project_id = stored.project_id;
-    deck.piece_id = stored.piece_id;
-    deck.created_at = stored.created_at;
+    deck.project_id = stored->project_id;
+    deck.piece_id = stored->piece_id;
+    deck.created_at = stored->created_at;
     deck.kind = deck.format.kind;
     if (const auto paths = picture_paths(deck); !paths.empty()) {
         const auto imported = imported_pictures(transaction, deck.project_id);

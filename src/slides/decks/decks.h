@@ -13,7 +13,7 @@ class Router;
 namespace vellamor::slides
 {
 
-// Writes the deck with its own revision and times.
+// Writes the deck as it is given.
 void store_deck(AppContext& context, Transaction& transaction, const Deck& deck);
 
 // What somebody has made of the deck that he loaded: refused when another one saved in between. Returns what
