@@ -74,6 +74,16 @@ function Working({ open, deck, presets, fonts, onClose }: Props) {
         ...base,
         open,
         resources,
+        addSlide(label, added) {
+            base.addSlide(label, added);
+            setTab("lamina");
+        },
+        removeElement(id) {
+            flushSync(() => base.removeElement(id));
+            // What had the focus has gone with it.
+            if (document.activeElement === document.body)
+                document.querySelector<HTMLElement>("[data-element], .strip__slide[aria-current]")?.focus();
+        },
         select(nextSlide, nextElement) {
             base.select(nextSlide, nextElement);
             if (nextElement) setTab("componente");
