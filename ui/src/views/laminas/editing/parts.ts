@@ -102,97 +102,63 @@ type Composition = {
     label: string;
     hint: string;
     // Where in the area above the footer each begins, and how much of it it takes.
-    parts: [ElementKind, number, number][];
+    parts: Partial<Record<ElementKind, [number, number]>>;
 };
 
 const COVER_TITLE = 1.3;
 const ABOVE_FOOTER = 0.93;
 
-export const compositions: Composition[] = [
-    {
-        id: "COVER",
-        label: "Portada",
-        hint: "Título grande y una línea de contexto",
-        parts: [
-            ["TITLE", 0.28, 0.34],
-            ["TEXT", 0.66, 0.2],
-        ],
-    },
-    {
-        id: "TITLE_TEXT",
-        label: "Título y texto",
-        hint: "Una idea explicada",
-        parts: [
-            ["TITLE", 0, 0.2],
-            ["TEXT", 0.24, 0.72],
-        ],
-    },
-    {
-        id: "BULLETS",
-        label: "Título y viñetas",
-        hint: "Lista breve de puntos",
-        parts: [
-            ["TITLE", 0, 0.2],
-            ["BULLETS", 0.24, 0.72],
-        ],
-    },
-    {
-        id: "FIGURE",
-        label: "Figura con pie",
-        hint: "Imagen con licencia y pie",
-        parts: [
-            ["TITLE", 0, 0.18],
-            ["FIGURE", 0.21, 0.77],
-        ],
-    },
-    {
-        id: "TABLE",
-        label: "Tabla",
-        hint: "Datos en filas y columnas",
-        parts: [
-            ["TITLE", 0, 0.18],
-            ["TABLE", 0.22, 0.74],
-        ],
-    },
-    {
-        id: "CHART",
-        label: "Gráfico",
-        hint: "Solo con datos que introduzcas tú",
-        parts: [
-            ["TITLE", 0, 0.18],
-            ["CHART", 0.21, 0.77],
-        ],
-    },
-    { id: "QUOTE", label: "Cita", hint: "Frase literal con su fuente", parts: [["QUOTE", 0.14, 0.7]] },
-    {
-        id: "CALLOUT",
-        label: "Mensaje clave",
-        hint: "Texto y llamada destacada",
-        parts: [
-            ["TITLE", 0, 0.2],
-            ["TEXT", 0.24, 0.4],
-            ["CALLOUT", 0.7, 0.26],
-        ],
-    },
-    {
-        id: "BIBLIOGRAPHY",
-        label: "Bibliografía",
-        hint: "Referencias de tu biblioteca de fuentes",
-        parts: [["BIBLIOGRAPHY", 0, 0.98]],
-    },
-    {
-        id: "COI",
-        label: "Conflictos de intereses",
-        hint: "Declaración desde tu perfil",
-        parts: [["COI", 0, 0.8]],
-    },
-    { id: "BLANK", label: "En blanco", hint: "Empieza desde cero", parts: [] },
+const compositionOf = (
+    id: string,
+    label: string,
+    hint: string,
+    parts: Composition["parts"],
+): Composition => ({
+    id,
+    label,
+    hint,
+    parts,
+});
+
+export const compositions = [
+    compositionOf("COVER", "Portada", "Título grande y una línea de contexto", {
+        TITLE: [0.28, 0.34],
+        TEXT: [0.66, 0.2],
+    }),
+    compositionOf("TITLE_TEXT", "Título y texto", "Una idea explicada", {
+        TITLE: [0, 0.2],
+        TEXT: [0.24, 0.72],
+    }),
+    compositionOf("BULLETS", "Título y viñetas", "Lista breve de puntos", {
+        TITLE: [0, 0.2],
+        BULLETS: [0.24, 0.72],
+    }),
+    compositionOf("FIGURE", "Figura con pie", "Imagen con licencia y pie", {
+        TITLE: [0, 0.18],
+        FIGURE: [0.21, 0.77],
+    }),
+    compositionOf("TABLE", "Tabla", "Datos en filas y columnas", { TITLE: [0, 0.18], TABLE: [0.22, 0.74] }),
+    compositionOf("CHART", "Gráfico", "Solo con datos que introduzcas tú", {
+        TITLE: [0, 0.18],
+        CHART: [0.21, 0.77],
+    }),
+    compositionOf("QUOTE", "Cita", "Frase literal con su fuente", { QUOTE: [0.14, 0.7] }),
+    compositionOf("CALLOUT", "Mensaje clave", "Texto y llamada destacada", {
+        TITLE: [0, 0.2],
+        TEXT: [0.24, 0.4],
+        CALLOUT: [0.7, 0.26],
+    }),
+    compositionOf("BIBLIOGRAPHY", "Bibliografía", "Referencias de tu biblioteca de fuentes", {
+        BIBLIOGRAPHY: [0, 0.98],
+    }),
+    compositionOf("COI", "Conflictos de intereses", "Declaración desde tu perfil", { COI: [0, 0.8] }),
+    compositionOf("BLANK", "En blanco", "Empieza desde cero", {}),
 ];
 
 export function newSlide({ id, label, parts }: Composition, format: SlideFormat): Slide {
     const { x, y, w, h } = safeArea(format);
-    const elements = parts.map(([kind, from, part]) => {
-        const element = newElement(kind, format);
+    const elements = Object.entries(parts).map(([kind, [from, part]]) => {
+        const element = newElement(kind as ElementKind, format);
         element.frame = { x, y: y + ABOVE_FOOTER * h * from, w, h: ABOVE_FOOTER * h * part };
         if (id === "COVER" && element.content.type === "TITLE")
             element.content.style.size = Math.round(element.content.style.size * COVER_TITLE);

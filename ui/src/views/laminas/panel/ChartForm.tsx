@@ -5,6 +5,7 @@ import { numberComplaint, readNumber, writeNumber } from "../../../kit/numbers";
 import { ParsedField } from "../../../kit/ParsedField";
 import { optionsOf } from "../../../labels/codes";
 import { type FormOf, TextControl } from "./fields";
+import { GridSize } from "./GridSize";
 import { SourceLink } from "./sources";
 
 const kinds: Record<ChartKind, string> = {
@@ -106,61 +107,36 @@ function Data({ content: { categories, series }, change }: FormOf<"CHART">) {
                     </tbody>
                 </table>
             </div>
-            <div className="vm-row">
-                <Button
-                    size="sm"
-                    icon="plus"
-                    disabled={categories.length >= MOST_CATEGORIES}
-                    onClick={() =>
-                        change("Añadir categoría", {
-                            categories: [...categories, ""],
-                            series: series.map((one) => ({ ...one, values: [...one.values, null] })),
-                        })
-                    }
-                >
-                    Categoría
-                </Button>
-                <Button
-                    size="sm"
-                    icon="plus"
-                    disabled={series.length >= MOST_SERIES}
-                    onClick={() =>
-                        change("Añadir serie", {
-                            series: [...series, { name: "", values: categories.map(() => null) }],
-                        })
-                    }
-                >
-                    Serie
-                </Button>
-                <Button
-                    size="sm"
-                    icon="minus"
-                    aria-label="Quitar la última categoría"
-                    disabled={categories.length < 2}
-                    onClick={() =>
-                        change("Quitar categoría", {
-                            categories: categories.slice(0, -1),
-                            series: series.map((one) => ({ ...one, values: one.values.slice(0, -1) })),
-                        })
-                    }
-                >
-                    Categoría
-                </Button>
-                <Button
-                    size="sm"
-                    icon="minus"
-                    aria-label="Quitar la última serie"
-                    disabled={series.length < 2}
-                    onClick={() => change("Quitar serie", { series: series.slice(0, -1) })}
-                >
-                    Serie
-                </Button>
-            </div>
-            {(categories.length >= MOST_CATEGORIES || series.length >= MOST_SERIES) && (
-                <p className="muted">
-                    Un gráfico admite {MOST_CATEGORIES} categorías y {MOST_SERIES} series.
-                </p>
-            )}
+            <GridSize
+                limit={`Un gráfico admite ${MOST_CATEGORIES} categorías y ${MOST_SERIES} series.`}
+                sides={[
+                    {
+                        name: "Categoría",
+                        canAdd: categories.length < MOST_CATEGORIES,
+                        canRemove: categories.length > 1,
+                        add: () =>
+                            change("Añadir categoría", {
+                                categories: [...categories, ""],
+                                series: series.map((one) => ({ ...one, values: [...one.values, null] })),
+                            }),
+                        remove: () =>
+                            change("Quitar categoría", {
+                                categories: categories.slice(0, -1),
+                                series: series.map((one) => ({ ...one, values: one.values.slice(0, -1) })),
+                            }),
+                    },
+                    {
+                        name: "Serie",
+                        canAdd: series.length < MOST_SERIES,
+                        canRemove: series.length > 1,
+                        add: () =>
+                            change("Añadir serie", {
+                                series: [...series, { name: "", values: categories.map(() => null) }],
+                            }),
+                        remove: () => change("Quitar serie", { series: series.slice(0, -1) }),
+                    },
+                ]}
+            />
         </>
     );
 }

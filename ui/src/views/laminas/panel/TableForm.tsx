@@ -1,6 +1,6 @@
-import { Button } from "../../../kit/Button";
 import { Switch } from "../../../kit/Toggle";
 import { type FormOf, TextControl } from "./fields";
+import { GridSize } from "./GridSize";
 
 const MOST_CELLS = 400;
 const MOST_COLUMNS = 8;
@@ -8,8 +8,6 @@ const MOST_COLUMNS = 8;
 export function TableForm({ content: { rows, header, caption }, change }: FormOf<"TABLE">) {
     const columns = Math.max(1, rows[0]?.length ?? 0);
     const cells = rows.length * columns;
-    const canAddRow = cells + columns <= MOST_CELLS;
-    const canAddColumn = columns < MOST_COLUMNS && cells + rows.length <= MOST_CELLS;
     return (
         <>
             <fieldset className="panel-grid" style={{ "--columns": columns } as React.CSSProperties}>
@@ -36,47 +34,25 @@ export function TableForm({ content: { rows, header, caption }, change }: FormOf
                     )),
                 )}
             </fieldset>
-            <div className="vm-row">
-                <Button
-                    size="sm"
-                    icon="plus"
-                    disabled={!canAddRow}
-                    onClick={() => change("Añadir fila", { rows: [...rows, Array(columns).fill("")] })}
-                >
-                    Fila
-                </Button>
-                <Button
-                    size="sm"
-                    icon="plus"
-                    disabled={!canAddColumn}
-                    onClick={() => change("Añadir columna", { rows: rows.map((row) => [...row, ""]) })}
-                >
-                    Columna
-                </Button>
-                <Button
-                    size="sm"
-                    icon="minus"
-                    aria-label="Quitar la última fila"
-                    disabled={rows.length < 2}
-                    onClick={() => change("Quitar fila", { rows: rows.slice(0, -1) })}
-                >
-                    Fila
-                </Button>
-                <Button
-                    size="sm"
-                    icon="minus"
-                    aria-label="Quitar la última columna"
-                    disabled={columns < 2}
-                    onClick={() => change("Quitar columna", { rows: rows.map((row) => row.slice(0, -1)) })}
-                >
-                    Columna
-                </Button>
-            </div>
-            {!(canAddRow && canAddColumn) && (
-                <p className="muted">
-                    Una tabla admite {MOST_COLUMNS} columnas y {MOST_CELLS} celdas.
-                </p>
-            )}
+            <GridSize
+                limit={`Una tabla admite ${MOST_COLUMNS} columnas y ${MOST_CELLS} celdas.`}
+                sides={[
+                    {
+                        name: "Fila",
+                        canAdd: cells + columns <= MOST_CELLS,
+                        canRemove: rows.length > 1,
+                        add: () => change("Añadir fila", { rows: [...rows, Array(columns).fill("")] }),
+                        remove: () => change("Quitar fila", { rows: rows.slice(0, -1) }),
+                    },
+                    {
+                        name: "Columna",
+                        canAdd: columns < MOST_COLUMNS && cells + rows.length <= MOST_CELLS,
+                        canRemove: columns > 1,
+                        add: () => change("Añadir columna", { rows: rows.map((row) => [...row, ""]) }),
+                        remove: () => change("Quitar columna", { rows: rows.map((row) => row.slice(0, -1)) }),
+                    },
+                ]}
+            />
             <Switch
                 label="La primera fila es cabecera"
                 checked={header}
