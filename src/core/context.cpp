@@ -8,6 +8,7 @@
 #include "core/unfinished_folder.h"
 
 #include <fcntl.h>
+#include <malloc.h>
 #include <spdlog/spdlog.h>
 #include <sys/file.h>
 
@@ -27,6 +28,14 @@ FileHandle lock_folder(const std::filesystem::path& folder)
     if (errno == EWOULDBLOCK)
         throw AppError::conflict("Vellamor ya está abierto con esta carpeta de datos.");
     throw last_system_error("flock");
+}
+
+// Who writes a long text saves it every few seconds. Given back to the system, the memory for that would have
+// to be fetched again each time, which takes longer than the save itself.
+void keep_freed_memory()
+{
+    mallopt(M_MMAP_THRESHOLD, 4 << 20);
+    mallopt(M_TRIM_THRESHOLD, 32 << 20);
 }
 
 const std::string AUTHORIZED_FOLDERS = "core.authorized_roots";
@@ -53,6 +62,7 @@ AppContext::AppContext(Options options)
       lock(lock_folder(paths.root)), database(paths.db_path), secrets(std::move(options.secrets)),
       egress(database, {.allow_loopback = options.allow_loopback})
 {
+    keep_freed_memory();
     migrate(database);
     for (const std::string& folder : stored_folders(database))
         authorize_again(folders, folder);

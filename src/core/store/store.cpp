@@ -92,6 +92,8 @@ std::string columns_as_json(const RecordType& record)
         std::string value = fmt::format("\"{}\"", member.name);
         if (member.type == &description<std::vector<std::string>>)
             value = readable_list(value);
+        else if (member.type->is_structured())
+            value = fmt::format("json({})", value);
         else if (member.type == &description<bool>)
             value = fmt::format("json(iif({}, 'true', 'false'))", value);
         members.push_back(fmt::format("'{}', {}", member.name, value));

@@ -333,6 +333,16 @@ export type BatchResult = {
 export type BatchSkip = {
     id: string;
     reason: string;
+export type BibliographyElement = {
+    title: string;
+    source_ids: string[];
+    style: TextStyle;
+};
+
+export type BibliographyElementInput = {
+    title: string;
+    source_ids: string[];
+    style: TextStyleInput;
 };
 
 export type BlockChange = "UNCHANGED" | "CHANGED" | "ADDED" | "REMOVED";
@@ -393,6 +403,16 @@ export type BrokenReference = {
     entity_id: string;
     title: string;
     path: string;
+export type BulletsElement = {
+    items: string[];
+    ordered: boolean;
+    style: TextStyle;
+};
+
+export type BulletsElementInput = {
+    items: string[];
+    ordered: boolean;
+    style: TextStyleInput;
 };
 
 export type BurnedText = {
@@ -421,6 +441,22 @@ export type CalendarEntry = {
     project_id: string | null;
     source_url: string | null;
 };
+
+export type CalloutElement = {
+    label: string;
+    text: string;
+    tone: CalloutTone;
+    style: TextStyle;
+};
+
+export type CalloutElementInput = {
+    label: string;
+    text: string;
+    tone: CalloutTone;
+    style: TextStyleInput;
+};
+
+export type CalloutTone = "ACCENT" | "NEUTRAL";
 
 export type CandidateAddArgs = {
     session_id: string;
@@ -497,6 +533,35 @@ export type CaptureStatus = {
 export type ChapterParams = {
     title: string;
     show_label: boolean;
+};
+
+export type ChartElement = {
+    chart: ChartKind;
+    title: string;
+    categories: string[];
+    series: ChartSeries[];
+    unit: string;
+    data_source_note: string;
+    source_id: string | null;
+    style: TextStyle;
+};
+
+export type ChartElementInput = {
+    chart: ChartKind;
+    title: string;
+    categories: string[];
+    series: ChartSeries[];
+    unit: string;
+    data_source_note: string;
+    source_id?: string | null;
+    style: TextStyleInput;
+};
+
+export type ChartKind = "BAR" | "HORIZONTAL_BAR" | "LINE";
+
+export type ChartSeries = {
+    name: string;
+    values: (number | null)[];
 };
 
 export type CheckOutcome = "OK" | "WARNING" | "ERROR" | "NOT_APPLICABLE";
@@ -691,6 +756,20 @@ export type ConflictDisclosure = {
     updated_at: string;
 };
 
+export type ConflictsElement = {
+    title: string;
+    include_all: boolean;
+    conflict_ids: string[];
+    style: TextStyle;
+};
+
+export type ConflictsElementInput = {
+    title: string;
+    include_all: boolean;
+    conflict_ids: string[];
+    style: TextStyleInput;
+};
+
 export type ConnectivityChanged = {
     online: boolean;
 };
@@ -806,6 +885,147 @@ export type DependencyReport = {
     uses: DependencyNode[];
     used_by: DependencyNode[];
     broken: string[];
+export type Deck = {
+    schema_version: number;
+    id: string;
+    project_id: string;
+    title: string;
+    kind: DeckKind;
+    format: SlideFormat;
+    theme: DeckTheme;
+    slides: Slide[];
+    revision: number;
+    piece_id?: string | null;
+    created_at: string;
+    updated_at: string;
+};
+
+export type DeckArchiveArgs = {
+    id: string;
+    archived: boolean;
+};
+
+export type DeckCreateArgs = {
+    project_id?: string | null;
+    title: string;
+    format_id: string;
+    theme_id?: string | null;
+    template_id?: string | null;
+    custom_format?: SlideFormat | null;
+    piece_id?: string | null;
+};
+
+export type DeckImage = {
+    id: string;
+    project_id: string;
+    path: string;
+    sha256: string;
+    mime: string;
+    size_bytes: number;
+    width: number;
+    height: number;
+    original_name: string;
+    license: string;
+    source_url: string | null;
+    created_at: string;
+    present: boolean;
+};
+
+export type DeckInput = {
+    schema_version: number;
+    id: string;
+    project_id: string;
+    title: string;
+    kind: DeckKind;
+    format: SlideFormat;
+    theme: DeckThemeInput;
+    slides: SlideInput[];
+    revision: number;
+    piece_id?: string | null;
+    created_at: string;
+    updated_at: string;
+};
+
+export type DeckKind = "CAROUSEL" | "SLIDES";
+
+export type DeckLinkArgs = {
+    id: string;
+    piece_id?: string | null;
+};
+
+export type DeckListArgs = {
+    project_id?: string | null;
+    include_archived?: boolean;
+};
+
+export type DeckRestoreArgs = {
+    id: string;
+    version: number;
+};
+
+export type DeckSaveArgs = {
+    deck: DeckInput;
+    snapshot?: boolean;
+    summary?: string | null;
+};
+
+export type DeckSummary = {
+    id: string;
+    project_id: string;
+    title: string;
+    kind: DeckKind;
+    format_label: string;
+    width: number;
+    height: number;
+    slide_count: number;
+    revision: number;
+    archived: boolean;
+    created_at: string;
+    updated_at: string;
+};
+
+export type DeckTemplateSummary = {
+    id: string;
+    name: string;
+    description: string;
+    kind: DeckKind;
+    format_id: string;
+    slide_count: number;
+    created_at: string;
+};
+
+export type DeckTheme = {
+    id: string;
+    name: string;
+    background: string;
+    surface: string;
+    text: string;
+    muted: string;
+    accent: string;
+    accent_text: string;
+    heading_font: FontFamily;
+    body_font: FontFamily;
+    logo_path: string | null;
+    show_logo: boolean;
+    show_page_number: boolean;
+    footer_text: string;
+};
+
+export type DeckThemeInput = {
+    id: string;
+    name: string;
+    background: string;
+    surface: string;
+    text: string;
+    muted: string;
+    accent: string;
+    accent_text: string;
+    heading_font: FontFamily;
+    body_font: FontFamily;
+    logo_path?: string | null;
+    show_logo: boolean;
+    show_page_number: boolean;
+    footer_text: string;
 };
 
 export type Derivatives = {
@@ -1042,6 +1262,32 @@ export type EgressStatus = {
 
 export type EgressVerdict = "ALLOWED" | "BLOCKED_HOST" | "BLOCKED_CONTENT_TYPE" | "BLOCKED_PRIVACY" | "BLOCKED_NO_CONSENT" | "BLOCKED_OFFLINE_MODE" | "BLOCKED_SCHEME";
 
+export type ElementContent = 
+    | { type: "TITLE" } & TitleElement
+    | { type: "TEXT" } & TextElement
+    | { type: "BULLETS" } & BulletsElement
+    | { type: "FIGURE" } & FigureElement
+    | { type: "TABLE" } & TableElement
+    | { type: "QUOTE" } & QuoteElement
+    | { type: "CHART" } & ChartElement
+    | { type: "CALLOUT" } & CalloutElement
+    | { type: "BIBLIOGRAPHY" } & BibliographyElement
+    | { type: "COI" } & ConflictsElement
+    | { type: "SHAPE" } & ShapeElement;
+
+export type ElementContentInput = 
+    | { type: "TITLE" } & TitleElementInput
+    | { type: "TEXT" } & TextElementInput
+    | { type: "BULLETS" } & BulletsElementInput
+    | { type: "FIGURE" } & FigureElementInput
+    | { type: "TABLE" } & TableElementInput
+    | { type: "QUOTE" } & QuoteElementInput
+    | { type: "CHART" } & ChartElementInput
+    | { type: "CALLOUT" } & CalloutElementInput
+    | { type: "BIBLIOGRAPHY" } & BibliographyElementInput
+    | { type: "COI" } & ConflictsElementInput
+    | { type: "SHAPE" } & ShapeElementInput;
+
 export type EntityChanged = {
     entity: EntityKind;
     id: string;
@@ -1210,6 +1456,24 @@ export type ExportValidation = {
     warnings: string[];
 };
 
+export type FigureElement = {
+    image_id: string | null;
+    image_path: string | null;
+    alt: string;
+    caption: string;
+    fit: FigureFit;
+};
+
+export type FigureElementInput = {
+    image_id?: string | null;
+    image_path?: string | null;
+    alt: string;
+    caption: string;
+    fit: FigureFit;
+};
+
+export type FigureFit = "CONTAIN" | "COVER";
+
 export type FindingLocation = 
     | { type: "TEXT" } & TextLocation
     | { type: "FRAME" } & FrameLocation
@@ -1243,6 +1507,8 @@ export type FocusArea = {
 };
 
 export type FocusAreaKind = "SPECIALTY" | "TOPIC";
+
+export type FontFamily = "PLEX_SANS" | "PLEX_SERIF" | "PLEX_MONO";
 
 export type FrameLocation = {
     range: TimeRange;
@@ -1365,6 +1631,13 @@ export type ImageItem = {
     opacity: number;
 };
 
+export type ImageUploadBeginArgs = {
+    deck_id: string;
+    original_name: string;
+    license: string;
+    source_url?: string | null;
+};
+
 export type ImportDocumentArgs = {
     format: DocumentImportFormat;
     file_name: string;
@@ -1406,6 +1679,13 @@ export type IngestReport = {
     av_offset_end_ms: number | null;
     duration_ms: number;
     passed: boolean;
+};
+
+export type Insets = {
+    top: number;
+    right: number;
+    bottom: number;
+    left: number;
 };
 
 export type Job = {
@@ -1847,6 +2127,8 @@ export type ProjectFolder = {
     folder: string;
     files: number;
     bytes: number;
+export type ProjectIdArg = {
+    project_id: string;
 };
 
 export type ProjectListArgs = {
@@ -1992,6 +2274,18 @@ export type QuickScriptArgs = {
     title?: string | null;
     notes: string;
     project_id?: string | null;
+export type QuoteElement = {
+    text: string;
+    attribution: string;
+    source_id: string | null;
+    style: TextStyle;
+};
+
+export type QuoteElementInput = {
+    text: string;
+    attribution: string;
+    source_id?: string | null;
+    style: TextStyleInput;
 };
 
 export type ReadabilityMetrics = {
@@ -2560,6 +2854,72 @@ export type SettingSetArgs = {
     value: unknown;
 };
 
+export type ShapeElement = {
+    shape: ShapeKind;
+    fill: string | null;
+    stroke: string | null;
+    stroke_width: number;
+};
+
+export type ShapeElementInput = {
+    shape: ShapeKind;
+    fill?: string | null;
+    stroke?: string | null;
+    stroke_width: number;
+};
+
+export type ShapeKind = "RECTANGLE" | "ELLIPSE" | "LINE";
+
+export type Slide = {
+    id: string;
+    name: string;
+    background: string | null;
+    elements: SlideElement[];
+    notes: string;
+    hidden: boolean;
+};
+
+export type SlideElement = {
+    id: string;
+    frame: NormRect;
+    content: ElementContent;
+    locked: boolean;
+};
+
+export type SlideElementInput = {
+    id: string;
+    frame: NormRect;
+    content: ElementContentInput;
+    locked: boolean;
+};
+
+export type SlideFormat = {
+    id: string;
+    label: string;
+    kind: DeckKind;
+    width: number;
+    height: number;
+    safe: Insets;
+    safe_note: string;
+};
+
+export type SlideInput = {
+    id: string;
+    name: string;
+    background?: string | null;
+    elements: SlideElementInput[];
+    notes: string;
+    hidden: boolean;
+};
+
+export type SlidePresets = {
+    formats: SlideFormat[];
+    themes: DeckTheme[];
+    max_slides: number;
+    max_elements_per_slide: number;
+    max_chunk_bytes: number;
+};
+
 export type SourceNotice = "RETRACTED" | "EXPRESSION_OF_CONCERN" | "CORRECTED" | "PREPRINT" | "HAS_PUBLISHED_VERSION" | "WITHDRAWN";
 
 export type SourceProvider = "PUBMED" | "CROSSREF" | "OPENALEX" | "ORCID" | "MANUAL";
@@ -2689,6 +3049,18 @@ export type SubtitleStyle = {
 export type TagCount = {
     tag: string;
     count: number;
+export type TableElement = {
+    header: boolean;
+    rows: string[][];
+    caption: string;
+    style: TextStyle;
+};
+
+export type TableElementInput = {
+    header: boolean;
+    rows: string[][];
+    caption: string;
+    style: TextStyleInput;
 };
 
 export type TaskAssignArgs = {
@@ -2714,10 +3086,18 @@ export type TemplateBlock = {
     guidance: string;
 };
 
+export type TemplateSaveArgs = {
+    deck_id: string;
+    name: string;
+    description?: string;
+};
+
 export type TemplateScene = {
     title: string;
     blocks: TemplateBlock[];
 };
+
+export type TextAlign = "LEFT" | "CENTER" | "RIGHT";
 
 export type TextAnalysis = {
     readability: ReadabilityMetrics;
@@ -2729,6 +3109,16 @@ export type TextAnalysis = {
 
 export type TextAvailability = "METADATA_ONLY" | "ABSTRACT" | "FULL_TEXT";
 
+export type TextElement = {
+    text: string;
+    style: TextStyle;
+};
+
+export type TextElementInput = {
+    text: string;
+    style: TextStyleInput;
+};
+
 export type TextLocation = {
     char_start: number;
     char_end: number;
@@ -2739,6 +3129,22 @@ export type TextScanReport = {
     critical_pending: number;
     redacted_text: string;
     disclaimer: string;
+};
+
+export type TextStyle = {
+    size: number;
+    bold: boolean;
+    align: TextAlign;
+    color: string | null;
+    shrink: boolean;
+};
+
+export type TextStyleInput = {
+    size: number;
+    bold: boolean;
+    align: TextAlign;
+    color?: string | null;
+    shrink: boolean;
 };
 
 export type ThumbsRef = {
@@ -2775,6 +3181,16 @@ export type TimecodedTranscriptInput = {
     segments: TranscriptSegmentInput[];
     created_at: string;
     updated_at: string;
+};
+
+export type TitleElement = {
+    text: string;
+    style: TextStyle;
+};
+
+export type TitleElementInput = {
+    text: string;
+    style: TextStyleInput;
 };
 
 export type TitleItem = {
@@ -2932,6 +3348,26 @@ export type UnreadExport = {
 export type UntrustedSection = {
     label: string;
     content: string;
+};
+
+export type UploadChunkArgs = {
+    upload_id: string;
+    index: number;
+    data_b64: string;
+};
+
+export type UploadCommitArgs = {
+    upload_id: string;
+    sha256: string;
+};
+
+export type UploadIdArg = {
+    upload_id: string;
+};
+
+export type UploadTicket = {
+    upload_id: string;
+    max_chunk_bytes: number;
 };
 
 export type ValidationLevel = "NONE" | "EXISTENCE_METADATA" | "TITLE_ABSTRACT" | "FULL_TEXT" | "HUMAN_EDITORIAL";
@@ -3240,6 +3676,25 @@ export type Methods = {
     "search.query": { args: SearchArgs; result: SearchHit[] };
     "settings.get": { args: KeyArg; result: unknown };
     "settings.set": { args: SettingSetArgs; result: null };
+    "slides.deck_archive": { args: DeckArchiveArgs; result: boolean };
+    "slides.deck_create": { args: DeckCreateArgs; result: Deck };
+    "slides.deck_delete": { args: IdArg; result: boolean };
+    "slides.deck_duplicate": { args: IdArg; result: Deck };
+    "slides.deck_get": { args: IdArg; result: Deck };
+    "slides.deck_history": { args: IdArg; result: HistoryEntry[] };
+    "slides.deck_link_piece": { args: DeckLinkArgs; result: Deck };
+    "slides.deck_restore": { args: DeckRestoreArgs; result: Deck };
+    "slides.deck_save": { args: DeckSaveArgs; result: Deck };
+    "slides.decks": { args: DeckListArgs; result: DeckSummary[] };
+    "slides.image_begin": { args: ImageUploadBeginArgs; result: UploadTicket };
+    "slides.image_commit": { args: UploadCommitArgs; result: DeckImage };
+    "slides.images": { args: ProjectIdArg; result: DeckImage[] };
+    "slides.presets": { args: Record<string, never>; result: SlidePresets };
+    "slides.template_delete": { args: IdArg; result: boolean };
+    "slides.template_save": { args: TemplateSaveArgs; result: DeckTemplateSummary };
+    "slides.templates": { args: Record<string, never>; result: DeckTemplateSummary[] };
+    "slides.upload_abort": { args: UploadIdArg; result: boolean };
+    "slides.upload_chunk": { args: UploadChunkArgs; result: number };
     "store.asset": { args: IdArg; result: Asset };
     "store.assets": { args: StoreListArgs; result: Asset[] };
     "store.brand_profile": { args: Record<string, never>; result: BrandProfile | null };

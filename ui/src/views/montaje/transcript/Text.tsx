@@ -3,6 +3,7 @@ import type { CutReason, SessionOverview, TimecodedTranscript } from "../../../a
 import { rpc } from "../../../api/rpc";
 import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
+import { useStable } from "../../../hooks/useStable";
 import { Button } from "../../../kit/Button";
 import { count } from "../../../kit/format";
 import { Notice } from "../../../kit/Notice";
@@ -19,7 +20,6 @@ import { type RowActions, SentenceRow } from "./SentenceRow";
 import { useCuts } from "./useCuts";
 import { useEdgeDrag } from "./useEdgeDrag";
 import { useSpokenWord } from "./useSpokenWord";
-import { useStable } from "./useStable";
 import { chosenWords, layOut, type Selection, type Sentence } from "./words";
 
 const engines: Record<string, string> = {
