@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/clock.h"
 #include "core/egress/egress.h"
 #include "core/events.h"
 #include "core/files.h"
@@ -46,6 +47,13 @@ public:
     // it. Only to be called while components register.
     void run_in_background(std::function<void(AppContext&, const std::stop_token&)> task);
 
+    // The same for what is done again and again: first so long after the start, and then always after the
+    // same pause. A failure is logged and ends nothing. What it returns has it done at once.
+    //
+    //     const auto look = context.repeat(30s, 10min, check_if_due);
+    std::function<void()> repeat(std::chrono::seconds first, std::chrono::seconds pause,
+                                 std::function<void(AppContext&)> work);
+
     // What only needs the database takes the context too.
     operator Database&() { return database; }
 
@@ -58,6 +66,7 @@ private:
 
 public:
     Database database;
+    Clock clock;
     EventBus events;
     const std::shared_ptr<SecretStore> secrets;
     EgressGate egress;
