@@ -116,4 +116,16 @@ std::vector<SessionSummary> session_summaries(AppContext& context, const StoreLi
     return summaries;
 }
 
+std::vector<SourceSummary> source_summaries(AppContext& context, const SourceSummariesArgs& args)
+{
+    // Abstracts are most of a source, and no list shows them.
+    constexpr std::string_view SELECT = "SELECT json_remove(data, '$.abstract_text') FROM sources";
+    const auto rows =
+        args.ids ? context.database.query<std::string>(
+                       fmt::format("{} WHERE id IN (SELECT value FROM json_each(?))", SELECT), *args.ids)
+                 : context.database.query<std::string>(
+                       fmt::format("{} ORDER BY created_at DESC, id DESC", SELECT));
+    return decode<SourceSummary>(kind_of<SourceRecord>(), rows);
+}
+
 }

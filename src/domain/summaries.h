@@ -11,4 +11,13 @@ namespace vellamor::store
 std::vector<ScriptSummary> script_summaries(AppContext& context, const StoreListArgs& args);
 std::vector<SessionSummary> session_summaries(AppContext& context, const StoreListArgs& args);
 
+struct SourceSummariesArgs {
+    // Only these, for a list that is there already.
+    std::optional<std::vector<std::string>> ids;
+};
+RECORD(SourceSummariesArgs, ids)
+
+// Of the whole library, the last added first: a check moves none.
+std::vector<SourceSummary> source_summaries(AppContext& context, const SourceSummariesArgs& args);
+
 }

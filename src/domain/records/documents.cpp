@@ -17,6 +17,7 @@ STORED(EditDecisionList)
 STORED(EditorialLine)
 STORED(EvidenceSpan)
 STORED(ExportJob)
+STORED(GuardianWatch)
 STORED(Idea)
 STORED(Identity)
 STORED(PrivacyFinding)
@@ -41,9 +42,9 @@ static std::vector<const DocumentKind*> kinds_of()
 std::vector<const DocumentKind*> document_kinds()
 {
     return kinds_of<Asset, BrandProfile, Claim, ContentPiece, ClipCandidate, ConflictDisclosure,
-                    EditDecisionList, EditorialLine, EvidenceSpan, ExportJob, Idea, Identity, PrivacyFinding,
-                    Project, RecordingSession, ReviewEvent, Script, ScriptComment, SearchStrategy,
-                    SourceRecord, TimecodedTranscript>();
+                    EditDecisionList, EditorialLine, EvidenceSpan, ExportJob, GuardianWatch, Idea, Identity,
+                    PrivacyFinding, Project, RecordingSession, ReviewEvent, Script, ScriptComment,
+                    SearchStrategy, SourceRecord, TimecodedTranscript>();
 }
 
 }
