@@ -44,7 +44,7 @@ TEST(Strategies, SayWhatIsWrongWithAnOpenAlexQuery)
         {"??search=a=b&&", ""},
         {"?", "La consulta está vacía."},
         {"search=a&\tsort=b", "La consulta contiene saltos de línea o caracteres de control."},
-        {"search=a& b ", "Falta «=» en « b »."},
+        {"search=a& b &", "Falta «=» en « b »."},
         {"page=", "El parámetro «page» está vacío."},
         {"Search=a", "OpenAlex: el parámetro «Search» no se admite aquí (solo search, filter y sort)."},
         {"search=a&search=b", "El parámetro «search» está repetido."},

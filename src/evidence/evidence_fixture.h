@@ -30,7 +30,7 @@ protected:
         return call<Result>(method, fmt::format(R"({{"id":"{}"}})", id));
     }
 
-    void fail(std::initializer_list<SourceProvider> services)
+    void fail(const std::vector<SourceProvider>& services)
     {
         for (const SourceProvider service : services)
             literature.set(service, {.status = 400});

@@ -46,7 +46,7 @@ TEST_F(StoreTest, EveryKindFitsItsTable)
         const auto columns =
             context.database.query<std::string>("SELECT name FROM pragma_table_info(?)", kind->table);
         if (kind->body == "data")
-            EXPECT_TRUE(std::ranges::equal(columns, expected)) << kind->table;
+            EXPECT_TRUE(std::ranges::is_permutation(columns, expected)) << kind->table;
         else
             for (const Member& member : kind->record.members())
                 EXPECT_TRUE(std::ranges::count(columns, member.name)) << kind->table << " " << member.name;

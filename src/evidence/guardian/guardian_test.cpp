@@ -1,4 +1,5 @@
 #include "core/store/store.h"
+#include "domain/projects.h"
 #include "domain/records/claims.h"
 #include "domain/records/guardian.h"
 #include "evidence/evidence_fixture.h"
@@ -46,7 +47,8 @@ TEST_F(GuardianTest, ARetractionIsToldOnce)
     const SourceRecord source = resolve("7");
     const GuardianWatch doi = watch("DOI", "https://doi.org/10.1000/SAL.");
     EXPECT_EQ(watch("DOI", "doi:10.1000/sal").id, doi.id);
-    store::save(context, ContentPiece{.id = "p", .project_id = "x", .script_id = "s"});
+    const std::string project = projects::default_project(context).id;
+    store::save(context, ContentPiece{.id = "p", .project_id = project, .script_id = "s"});
     store::save(context, Claim{.id = "c", .script_id = "s", .links = {{.source_id = source.id}}});
     EXPECT_EQ(check(), "1 checked, 0 offline, 0 new");
 

@@ -88,7 +88,7 @@ TEST_F(SourcesTest, NothingIsLostWhoeverFails)
     work.is_retracted = true;
     literature.add(work);
     const SourceRecord whole = resolve("7");
-    const std::vector<std::initializer_list<SourceProvider>> failing = {
+    const std::vector<SourceProvider> failing[] = {
         {CROSSREF}, {PUBMED}, {OPENALEX}, {CROSSREF, PUBMED}, {PUBMED, OPENALEX}, {CROSSREF, OPENALEX}};
     for (const auto& services : failing) {
         fail(services);
