@@ -41,13 +41,18 @@ struct SessionSummary {
 RECORD(SessionSummary, id, title, state, project_id, started_at, duration_ns, tracks, recovered, synthetic,
        has_transcript, clip_candidates, pieces)
 
+struct AuthorName {
+    std::string family;
+};
+RECORD(AuthorName, family)
+
 // What lists show of a source, and by what they find it.
 struct SourceSummary {
     std::string id;
     SourceProvider provider{};
     std::vector<SourceProvider> confirmed_by;
     std::string title;
-    std::vector<Author> authors;
+    std::vector<AuthorName> authors;
     std::optional<std::string> journal;
     std::optional<std::int32_t> year;
     std::optional<std::string> doi;

@@ -248,6 +248,10 @@ export type Author = {
     orcid: string | null;
 };
 
+export type AuthorName = {
+    family: string;
+};
+
 export type AuthorizeArgs = {
     token: string;
     scope: ConsentScope;
@@ -2423,7 +2427,7 @@ export type SourceSummary = {
     provider: SourceProvider;
     confirmed_by: SourceProvider[];
     title: string;
-    authors: Author[];
+    authors: AuthorName[];
     journal: string | null;
     year: number | null;
     doi: string | null;

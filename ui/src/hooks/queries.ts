@@ -28,10 +28,12 @@ type Meta = { changes?: Change[]; readSome?: (ids: string[]) => Promise<Row[]> }
 
 // With more of them, a list is read anew as a whole.
 const MOST_ROWS = 200;
+const REST = 250;
 
 // What has changed, with the ids of the records.
 const changed = new Map<Change, Set<string>>();
-let patching = Promise.resolve();
+// Of the lists of which some rows are being read anew: those that changed meanwhile.
+const waiting = new Map<Query, Set<string>>();
 
 const changesOf = ({ meta }: Query) =>
     ((meta as Meta | undefined)?.changes ?? []).filter((change) => changed.has(change));
@@ -49,26 +51,37 @@ export function withRows<Item extends Row>(rows: Item[], ids: string[], read: It
     return [...read.filter(({ id }) => !known.has(id)), ...kept];
 }
 
+// While a job changes one record after the other, the list has its rest in between.
+async function readWaiting(query: Query, ids: Set<string>, readSome: NonNullable<Meta["readSome"]>) {
+    while (ids.size > 0) {
+        const wanted = [...ids];
+        ids.clear();
+        try {
+            const read = await readSome(wanted);
+            queries.setQueryData<Row[]>(query.queryKey, (rows) => rows && withRows(rows, wanted, read));
+        } catch {
+            void queries.invalidateQueries({ queryKey: query.queryKey, exact: true });
+        }
+        await new Promise((resume) => setTimeout(resume, REST));
+    }
+    waiting.delete(query);
+}
+
 // Says whether only what has changed is read anew.
 function patch(query: Query) {
     const { readSome } = (query.meta ?? {}) as Meta;
     const ids = changesOf(query).flatMap((change) => [...(changed.get(change) ?? [])]);
-    if (
-        !readSome ||
-        !query.state.data ||
-        query.state.fetchStatus === "fetching" ||
-        !ids.length ||
-        ids.length > MOST_ROWS
-    )
+    const { data, fetchStatus } = query.state;
+    if (!readSome || !data || fetchStatus === "fetching" || !ids.length || ids.length > MOST_ROWS)
         return false;
-    // One after the other, so that no old answer follows a new one.
-    patching = patching
-        .then(() => readSome(ids))
-        .then(
-            (read) =>
-                void queries.setQueryData<Row[]>(query.queryKey, (rows) => rows && withRows(rows, ids, read)),
-            () => queries.invalidateQueries({ queryKey: query.queryKey, exact: true }),
-        );
+    const others = waiting.get(query);
+    if (others) {
+        for (const id of ids) others.add(id);
+    } else {
+        const wanted = new Set(ids);
+        waiting.set(query, wanted);
+        void readWaiting(query, wanted, readSome);
+    }
     return true;
 }
 

@@ -18,6 +18,19 @@ function textOf(source: SourceSummary) {
     return text;
 }
 
+const AT_ONCE = 400;
+
+// Makes ready what the filter looks through, a little at a time, so that the first letter finds it done.
+export function prepareFilter(sources: SourceSummary[]) {
+    let next = 0;
+    let timer = setTimeout(function prepare() {
+        for (const source of sources.slice(next, next + AT_ONCE)) textOf(source);
+        next += AT_ONCE;
+        if (next < sources.length) timer = setTimeout(prepare);
+    });
+    return () => clearTimeout(timer);
+}
+
 export function filterSources(sources: SourceSummary[], search: string) {
     const wanted = plainText(search.trim());
     return wanted ? sources.filter((source) => textOf(source).includes(wanted)) : sources;

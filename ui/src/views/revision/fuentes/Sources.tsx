@@ -1,7 +1,7 @@
-import { useMemo, useRef, useState } from "react";
+import { useEffect, useMemo, useRef, useState } from "react";
 import type { SourceSummary } from "../../../api/contracts";
 import { AddSource } from "../../../features/sources/adding/AddSource";
-import { filterSources, useLibrary } from "../../../features/sources/library";
+import { filterSources, prepareFilter, useLibrary } from "../../../features/sources/library";
 import { SourceCard } from "../../../features/sources/SourceCard";
 import { useAddress } from "../../../hooks/useAddress";
 import { useKept } from "../../../hooks/useKept";
@@ -22,6 +22,7 @@ function List({ sources, open, onOpen }: ListProps) {
     const area = useRef<HTMLDivElement>(null);
     const list = useRef<ListHandle>(null);
     const matching = useMemo(() => filterSources(sources, search), [sources, search]);
+    useEffect(() => prepareFilter(sources), [sources]);
 
     // From one source to the next, however many there are.
     function onKeyDown(event: React.KeyboardEvent) {

@@ -80,6 +80,7 @@ function Automatic({ overview: { settings }, refresh }: Props) {
                     onCheckedChange={(checked) => change.run({ auto_check: checked })}
                 />
                 <Select
+                    className="guardian-frequency"
                     label="Frecuencia"
                     options={frequencies}
                     disabled={!settings.auto_check}
