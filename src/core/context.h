@@ -54,6 +54,9 @@ public:
     std::function<void()> repeat(std::chrono::seconds first, std::chrono::seconds pause,
                                  std::function<void(AppContext&)> work);
 
+    // Asks everything to stop that listens to 'closing'. What needs longer for a proper end is a FinishWork.
+    void announce_end() const { end.request_stop(); }
+
     // What only needs the database takes the context too.
     operator Database&() { return database; }
 
@@ -63,8 +66,11 @@ public:
 
 private:
     const FileHandle lock;
+    const std::stop_source end;
 
 public:
+    // For what may take long, such as the copy of a film: it must not hold up the end of the program.
+    const std::stop_token closing = end.get_token();
     Database database;
     Clock clock;
     EventBus events;

@@ -21,7 +21,7 @@ StrategyAnswer OfficialServices::ask(SourceProvider service, const std::string& 
                                      std::uint32_t max_results, const JobHandle& job)
 {
     constexpr std::uint32_t MOST_RESULTS = 100;
-    const Patience patience = patience_of(job);
+    const Patience patience = requests->patience(job);
     if (service == SourceProvider::OPENALEX)
         return openalex::ask(*requests, query, max_results, patience);
     strategies::validate_query(query);
@@ -36,7 +36,7 @@ StrategyAnswer OfficialServices::ask(SourceProvider service, const std::string& 
 HeadingsAnswer OfficialServices::headings(const std::string& term, std::uint32_t max_results,
                                           const JobHandle& job)
 {
-    return mesh::search(*requests, term, max_results, patience_of(job));
+    return mesh::search(*requests, term, max_results, requests->patience(job));
 }
 
 SourceRecord OfficialServices::keep(Transaction& transaction, SourceRecord found)

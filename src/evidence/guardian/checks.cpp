@@ -192,9 +192,10 @@ private:
         std::vector<std::string> results;
         std::vector<SourceRecord> articles;
         try {
-            results = pubmed::search(requests, watch.target, "pub_date", MOST_RESULTS, patience_of(job)).ids;
+            results =
+                pubmed::search(requests, watch.target, "pub_date", MOST_RESULTS, requests.patience(job)).ids;
             if (!is_first)
-                articles = pubmed::fetch(requests, unseen(results), patience_of(job));
+                articles = pubmed::fetch(requests, unseen(results), requests.patience(job));
         } catch (const AppError&) {
             job.check_cancelled();
             return std::nullopt;

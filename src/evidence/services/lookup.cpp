@@ -77,7 +77,7 @@ private:
         const auto begin = [&](std::optional<Answer>& answer, bool can_be_asked, auto ask) {
             if (!can_be_asked || (answer && (answer->work || answer->failure)))
                 return std::future<void>();
-            return std::async(std::launch::async, [&answer, ask, patience = patience_of(job)] {
+            return std::async(std::launch::async, [&answer, ask, patience = requests.patience(job)] {
                 try {
                     answer = Answer{.work = ask(patience)};
                 } catch (...) {

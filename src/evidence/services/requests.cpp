@@ -77,17 +77,18 @@ Endpoints endpoints(Queries& database)
     }
 }
 
-Patience patience_of(const JobHandle& job)
-{
-    return {.stop = job.token,
-            .until = job.id.empty() ? std::chrono::steady_clock::now() + PATIENCE_OF_A_USER : NEVER};
-}
-
 AppError unreadable_answer(std::string_view service_name, std::string detail)
 {
     return AppError(ErrorCode::PROVIDER_ERROR,
                     fmt::format("{} ha devuelto una respuesta que no se puede interpretar.", service_name))
         .with_detail(std::move(detail));
+}
+
+Patience Requests::patience(const JobHandle& job) const
+{
+    if (!job.id.empty())
+        return {.stop = job.token};
+    return {.stop = context.closing, .until = std::chrono::steady_clock::now() + PATIENCE_OF_A_USER};
 }
 
 std::optional<Requests::Answer> Requests::fetch(const Question& question, const Patience& patience)

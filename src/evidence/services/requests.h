@@ -18,9 +18,6 @@ RECORD(Endpoints, pubmed, crossref, openalex, orcid)
 const Endpoints& default_endpoints();
 Endpoints endpoints(Queries& database);
 
-// A job waits for a service as long as usual. Anybody else is a user, who gets his answer within 20 seconds.
-Patience patience_of(const JobHandle& job);
-
 struct Question {
     SourceProvider service{};
     // Without the user's key.
@@ -50,6 +47,10 @@ public:
         keep(question, *answer);
         return result;
     }
+
+    // For one service. A job waits as long as usual; anybody else is a user, who gets his answer within 20
+    // seconds.
+    Patience patience(const JobHandle& job) const;
 
     // Says whether there is a key now.
     bool set_key(std::string_view service_name, std::string_view key);

@@ -20,11 +20,12 @@ class RequestsTest : public ContextFixture
 protected:
     std::optional<std::string> ask(const TestServer& server, SourceProvider service = CROSSREF)
     {
-        return requests.ask({service, server.url("/a?b=c")}, patience_of({}), [](const std::string& answer) {
-            if (answer == "rubbish")
-                throw unreadable_answer("Crossref", "");
-            return answer;
-        });
+        return requests.ask({service, server.url("/a?b=c")}, requests.patience({}),
+                            [](const std::string& answer) {
+                                if (answer == "rubbish")
+                                    throw unreadable_answer("Crossref", "");
+                                return answer;
+                            });
     }
 
     Requests requests{context};

@@ -63,7 +63,7 @@ public:
             else
                 result.unresolved_titles.push_back(work.title);
         }
-        const Patience patience = patience_of({});
+        const Patience patience = requests.patience({});
         look_up(dois, 20, [&](const auto& ids) { return crossref::find_all(requests, ids, patience); });
         look_up(pmids, 100, [&](const auto& ids) { return pubmed::fetch(requests, ids, patience); });
         if (dois.found.empty() && pmids.found.empty() && (dois.failure || pmids.failure))
@@ -118,7 +118,7 @@ OrcidImport import_orcid(Requests& requests, const std::string& orcid_id)
     if (!id)
         throw AppError::invalid_input("El identificador ORCID no es válido.")
             .with_recovery("Debe tener 16 dígitos (el último puede ser X) y un dígito de control correcto.");
-    const auto person = orcid::find(requests, *id, patience_of({}));
+    const auto person = orcid::find(requests, *id, requests.patience({}));
     if (!person)
         throw AppError(ErrorCode::NOT_FOUND, "ORCID no tiene ningún registro público con ese identificador.")
             .with_recovery("Comprueba el iD (16 dígitos, p. ej. 0000-0002-1825-0097) y que el perfil sea "

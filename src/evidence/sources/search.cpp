@@ -48,7 +48,7 @@ bool is_one_work(const SourceRecord& one, const SourceRecord& other)
 std::vector<SourceRecord> search_service(Requests& requests, SourceProvider service, const WorkSearch& search,
                                          const JobHandle& job)
 {
-    const Patience patience = patience_of(job);
+    const Patience patience = requests.patience(job);
     if (service == SourceProvider::CROSSREF)
         return crossref::search(requests, search, patience);
     if (service == SourceProvider::OPENALEX)

@@ -7,6 +7,7 @@
 #include "media/assistant/known_piece.h"
 #include "media/assistant/methods.h"
 #include "media/assistant/review.h"
+#include "media/assistant/screen_map.h"
 #include "media/edls/edl_fixture.h"
 #include "media/edls/storage.h"
 
@@ -17,7 +18,7 @@ namespace vellamor::media
 class AssistantFixture : public EdlFixture
 {
 protected:
-    AssistantFixture() { register_assistant_methods(router); }
+    AssistantFixture() { register_assistant_methods(context, router); }
 
     // Each word lasts half a second, and so does the pause after each sentence. The cuts count these halves.
     EditDecisionList record(const std::vector<std::string>& sentences,
