@@ -41,14 +41,20 @@ std::optional<std::string> text_at(const Json& value, std::string_view pointer)
     return member && member->is_string() ? std::optional(std::string(member->get_string())) : std::nullopt;
 }
 
+std::span<const Json> elements_at(const Json& value, std::string_view pointer)
+{
+    const Json* member = member_at(value, pointer);
+    if (!member || !member->is_array())
+        return {};
+    return {member->get_array().data(), member->get_array().size()};
+}
+
 std::vector<std::string> texts_at(const Json& value, std::string_view pointer)
 {
     std::vector<std::string> texts;
-    const Json* member = member_at(value, pointer);
-    if (member && member->is_array())
-        for (const Json& element : member->get_array())
-            if (element.is_string())
-                texts.emplace_back(element.get_string());
+    for (const Json& element : elements_at(value, pointer))
+        if (element.is_string())
+            texts.emplace_back(element.get_string());
     return texts;
 }
 

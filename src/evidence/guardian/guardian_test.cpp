@@ -5,6 +5,7 @@
 #include "evidence/evidence_fixture.h"
 #include "evidence/guardian/alerts.h"
 #include "evidence/guardian/checks.h"
+#include "evidence/guardian/watches.h"
 
 namespace vellamor::evidence
 {
@@ -111,6 +112,23 @@ TEST_F(GuardianTest, WhatTheUserChangesDuringACheckStands)
     const auto watches = store::list_all<GuardianWatch>(context);
     ASSERT_EQ(watches.size(), 1);
     EXPECT_FALSE(watches[0].enabled);
+}
+
+TEST_F(GuardianTest, WhatIsReliedOnIsWatchedUnlessTheUserSaysNo)
+{
+    literature.add(SALT);
+    const SourceRecord source = resolve("7");
+    const auto rely = [&] {
+        context.database.write(
+            [&](Transaction& transaction) { ensure_source_watch(context, transaction, source); });
+        return store::list_all<GuardianWatch>(context);
+    };
+    const GuardianWatch made = rely().at(0);
+    EXPECT_EQ(made.target, "10.1000/sal");
+    EXPECT_EQ(made.source_id, source.id);
+    call("evidence.watch_toggle", fmt::format(R"({{"id":"{}","enabled":false}})", made.id));
+    EXPECT_FALSE(rely().at(0).enabled);
+    EXPECT_EQ(rely().size(), 1);
 }
 
 TEST_F(GuardianTest, ChecksItselfFromTheMomentItIsWanted)

@@ -18,24 +18,6 @@ std::string text_or_empty(const Json& value, std::string_view pointer)
     return text_at(value, pointer).value_or("");
 }
 
-Json parse(const std::string& answer)
-{
-    try {
-        return parse_json(answer);
-    } catch (const JsonError& fault) {
-        throw unreadable_answer("Crossref", fault.what());
-    }
-}
-
-// The elements of a list that is there.
-std::span<const Json> elements_at(const Json& value, std::string_view pointer)
-{
-    const Json* list = member_at(value, pointer);
-    return list && list->is_array()
-               ? std::span<const Json>(list->get_array().data(), list->get_array().size())
-               : std::span<const Json>();
-}
-
 std::string title_of(const Json& work)
 {
     std::string title = without_markup(text_or_empty(work, "/title/0"));
@@ -126,7 +108,7 @@ std::optional<SourceRecord> to_source(const Json& work)
 
 std::vector<SourceRecord> read_works(const std::string& answer)
 {
-    const Json reply = parse(answer);
+    const Json reply = read_json("Crossref", answer);
     const Json* items = member_at(reply, "/message/items");
     if (!items || !items->is_array())
         throw unreadable_answer("Crossref", "falta items");
@@ -151,7 +133,7 @@ std::vector<SourceRecord> ask_for_works(Requests& requests, const url::Parameter
 
 SourceRecord read_work(const std::string& answer)
 {
-    const Json reply = parse(answer);
+    const Json reply = read_json("Crossref", answer);
     const Json* work = member_at(reply, "/message");
     auto source = work ? to_source(*work) : std::nullopt;
     if (!source)

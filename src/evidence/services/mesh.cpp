@@ -19,12 +19,7 @@ struct Found {
 
 Json parse(const std::string& answer, std::string_view member)
 {
-    Json reply;
-    try {
-        reply = parse_json(answer);
-    } catch (const JsonError& fault) {
-        throw unreadable_answer(SERVICE, fault.what());
-    }
+    const Json reply = read_json(SERVICE, answer);
     const Json* result = member_at(reply, fmt::format("/{}", member));
     if (!result || !result->is_object())
         throw unreadable_answer(SERVICE, fmt::format("falta {}", member));
@@ -65,10 +60,9 @@ std::optional<MeshDescriptor> to_descriptor(const Json& entry, const std::string
     descriptor.entry_terms.assign(terms.begin() + 1, terms.end());
     if (std::string note(text::trim(text_at(entry, "/ds_scopenote").value_or(""))); !note.empty())
         descriptor.scope_note = std::move(note);
-    if (const Json* links = member_at(entry, "/ds_idxlinks"); links && links->is_array())
-        for (const Json& link : links->get_array())
-            if (auto number = text_at(link, "/treenum"))
-                descriptor.tree_numbers.push_back(*std::move(number));
+    for (const Json& link : elements_at(entry, "/ds_idxlinks"))
+        if (auto number = text_at(link, "/treenum"))
+            descriptor.tree_numbers.push_back(*std::move(number));
     return descriptor;
 }
 

@@ -17,15 +17,6 @@ namespace
 
 constexpr std::string_view SITE = "https://openalex.org/";
 
-Json parse(const std::string& answer)
-{
-    try {
-        return parse_json(answer);
-    } catch (const JsonError& fault) {
-        throw unreadable_answer("OpenAlex", fault.what());
-    }
-}
-
 // "W123" of "https://openalex.org/W123".
 std::string last_part(const std::string& address)
 {
@@ -35,10 +26,7 @@ std::string last_part(const std::string& address)
 std::vector<Author> authors_of(const Json& work)
 {
     std::vector<Author> authors;
-    const Json* list = member_at(work, "/authorships");
-    if (!list || !list->is_array())
-        return authors;
-    for (const Json& authorship : list->get_array()) {
+    for (const Json& authorship : elements_at(work, "/authorships")) {
         const auto name = text_at(authorship, "/author/display_name");
         if (!name)
             continue;
@@ -113,11 +101,10 @@ std::optional<SourceRecord> to_source(const Json& work)
     source.abstract_text = abstract_of(work);
     if (source.abstract_text)
         source.text_availability = TextAvailability::ABSTRACT;
-    if (const Json* funders = member_at(work, "/funders"); funders && funders->is_array())
-        for (const Json& funder : funders->get_array())
-            if (const auto name = text_at(funder, "/display_name");
-                name && std::ranges::find(source.funders, *name) == source.funders.end())
-                source.funders.push_back(*name);
+    for (const Json& funder : elements_at(work, "/funders"))
+        if (const auto name = text_at(funder, "/display_name");
+            name && std::ranges::find(source.funders, *name) == source.funders.end())
+            source.funders.push_back(*name);
     const auto type = text_at(work, "/type");
     if (type && !type->empty())
         source.publication_types = {*type};
@@ -132,7 +119,7 @@ std::optional<SourceRecord> to_source(const Json& work)
 StrategyAnswer read_works(const std::string& answer)
 {
     constexpr std::size_t LONGEST_REASON = 300;
-    const Json reply = parse(answer);
+    const Json reply = read_json("OpenAlex", answer);
     const Json* results = member_at(reply, "/results");
     if (!results || !results->is_array()) {
         const auto message = text_at(reply, "/message");
@@ -162,7 +149,7 @@ StrategyAnswer ask_for_works(Requests& requests, const std::string& url, const P
 
 SourceRecord read_work(const std::string& answer)
 {
-    auto source = to_source(parse(answer));
+    auto source = to_source(read_json("OpenAlex", answer));
     if (!source)
         throw unreadable_answer("OpenAlex", "no es una obra");
     return *std::move(source);

@@ -9,15 +9,6 @@ namespace vellamor::evidence::orcid
 namespace
 {
 
-Json parse(const std::string& answer)
-{
-    try {
-        return parse_json(answer);
-    } catch (const JsonError& fault) {
-        throw unreadable_answer("ORCID", fault.what());
-    }
-}
-
 std::string trimmed_at(const Json& value, std::string_view pointer)
 {
     return std::string(text::trim(text_at(value, pointer).value_or("")));
@@ -29,18 +20,9 @@ std::optional<std::string> filled_at(const Json& value, std::string_view pointer
     return text == "" ? std::nullopt : std::move(text);
 }
 
-template <class Function>
-void for_each_at(const Json& value, std::string_view pointer, Function function)
-{
-    const Json* list = member_at(value, pointer);
-    if (list && list->is_array())
-        for (const Json& element : list->get_array())
-            function(element);
-}
-
 std::optional<std::string> read_name(const std::string& answer)
 {
-    const Json person = parse(answer);
+    const Json person = read_json("ORCID", answer);
     std::string name = trimmed_at(person, "/name/credit-name/value");
     if (name.empty())
         name = text::trim(trimmed_at(person, "/name/given-names/value") + " " +
@@ -51,8 +33,9 @@ std::optional<std::string> read_name(const std::string& answer)
 std::vector<Affiliation> read_employments(const std::string& answer)
 {
     std::vector<Affiliation> affiliations;
-    for_each_at(parse(answer), "/affiliation-group", [&](const Json& group) {
-        for_each_at(group, "/summaries", [&](const Json& summary) {
+    const Json employments = read_json("ORCID", answer);
+    for (const Json& group : elements_at(employments, "/affiliation-group")) {
+        for (const Json& summary : elements_at(group, "/summaries")) {
             const auto year = [&](std::string_view date) {
                 return text::to_number<std::int32_t>(
                     text_at(summary, fmt::format("/employment-summary/{}/year/value", date)).value_or(""));
@@ -66,17 +49,18 @@ std::vector<Affiliation> read_employments(const std::string& answer)
                 .origin = DataOrigin::ORCID};
             if (!affiliation.organization.empty())
                 affiliations.push_back(std::move(affiliation));
-        });
-    });
+        }
+    }
     return affiliations;
 }
 
 std::vector<WorkRef> read_works(const std::string& answer)
 {
     std::vector<WorkRef> works;
-    for_each_at(parse(answer), "/group", [&](const Json& group) {
+    const Json record = read_json("ORCID", answer);
+    for (const Json& group : elements_at(record, "/group")) {
         WorkRef work = {.title = trimmed_at(group, "/work-summary/0/title/title/value")};
-        for_each_at(group, "/external-ids/external-id", [&](const Json& id) {
+        for (const Json& id : elements_at(group, "/external-ids/external-id")) {
             const auto normalized = text_at(id, "/external-id-normalized/value");
             const std::string value =
                 normalized ? *normalized : text_at(id, "/external-id-value").value_or("");
@@ -85,10 +69,10 @@ std::vector<WorkRef> read_works(const std::string& answer)
                 work.doi = identifiers::normalize_doi(value);
             if (type == "pmid" && !work.pmid)
                 work.pmid = identifiers::normalize_pmid(value);
-        });
+        }
         if (!work.title.empty() || work.doi || work.pmid)
             works.push_back(std::move(work));
-    });
+    }
     return works;
 }
 

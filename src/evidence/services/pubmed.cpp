@@ -51,19 +51,14 @@ std::string address(Requests& requests, std::string_view path)
 
 Found read_search(const std::string& answer)
 {
-    Json reply;
-    try {
-        reply = parse_json(answer);
-    } catch (const JsonError& fault) {
-        throw unreadable_answer("PubMed", fault.what()).as_retryable();
-    }
+    const Json reply = read_json("PubMed", answer);
     if (auto objection = text_at(reply, "/esearchresult/ERROR"))
         throw AppError(ErrorCode::PROVIDER_ERROR, "PubMed no ha aceptado la consulta.")
             .with_detail(*std::move(objection))
             .with_recovery("Revisa la sintaxis de la consulta o restablécela a la generada por reglas.");
     const Json* result = member_at(reply, "/esearchresult");
     if (!result || !result->is_object())
-        throw unreadable_answer("PubMed", "falta esearchresult").as_retryable();
+        throw unreadable_answer("PubMed", "falta esearchresult");
 
     Found found = {.ids = texts_at(*result, "/idlist"),
                    .total =

@@ -91,6 +91,15 @@ Patience Requests::patience(const JobHandle& job) const
     return {.stop = context.closing, .until = std::chrono::steady_clock::now() + PATIENCE_OF_A_USER};
 }
 
+Json read_json(std::string_view service_name, const std::string& answer)
+{
+    try {
+        return parse_json(answer);
+    } catch (const JsonError& fault) {
+        throw unreadable_answer(service_name, fault.what());
+    }
+}
+
 std::optional<Requests::Answer> Requests::fetch(const Question& question, const Patience& patience)
 {
     const std::string origin = origin_of(question.service);

@@ -26,6 +26,7 @@ struct Question {
 };
 
 AppError unreadable_answer(std::string_view service_name, std::string detail);
+Json read_json(std::string_view service_name, const std::string& answer);
 
 // The one road to the bibliographic services. What a service says again is not sent twice: it is asked
 // whether the last answer still holds.

@@ -84,14 +84,6 @@ void add_new(std::vector<T>& known, const T& value)
         known.push_back(value);
 }
 
-std::string lower_ascii(std::string text)
-{
-    std::ranges::transform(text, text.begin(), [](char character) {
-        return character >= 'A' && character <= 'Z' ? static_cast<char>(character + 'a' - 'A') : character;
-    });
-    return text;
-}
-
 auto parts(const Author& author)
 {
     return std::tie(author.family, author.given, author.orcid);
@@ -156,7 +148,7 @@ void merge_from(SourceRecord& target, const SourceRecord& donor)
 
     for (const std::string& type : donor.publication_types)
         if (std::ranges::none_of(target.publication_types, [&](const std::string& known) {
-                return lower_ascii(known) == lower_ascii(type);
+                return text::lower(known) == text::lower(type);
             }))
             target.publication_types.push_back(type);
     if (is_from_pubmed ? donor.evidence_type != UNKNOWN : target.evidence_type == UNKNOWN)

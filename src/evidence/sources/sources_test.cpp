@@ -8,6 +8,7 @@
 #include "evidence/sources/declared.h"
 #include "evidence/sources/rules.h"
 #include "evidence/sources/search.h"
+#include "evidence/sources/texts.h"
 
 namespace vellamor::evidence
 {
@@ -131,6 +132,20 @@ TEST_F(SourcesTest, ARevalidationTellsWhatHasChanged)
     const auto manual =
         call<DeclaredSourceOutcome>("evidence.source_add_declared", R"({"title":"Folleto"})").source;
     EXPECT_EQ(revalidate(manual).outcome, RevalidationResult::SKIPPED);
+}
+
+TEST_F(SourcesTest, OfflineNothingIsAskedAndNothingCalledUnknown)
+{
+    literature.add(SALT);
+    const SourceRecord source = resolve("7");
+    settings::remove(context, "evidence.endpoints");
+    context.egress.set_offline(true);
+    EXPECT_EQ(resolve("7").id, source.id);
+    EXPECT_EQ(failure_of([&] { resolve("8"); }).code, ErrorCode::EGRESS_BLOCKED);
+    EXPECT_EQ(revalidate(source).outcome, RevalidationResult::OFFLINE);
+    const Job job = call<Job>("evidence.revalidate_all");
+    EXPECT_EQ(to_json(*wait_for_job(job.id, JobState::SUCCEEDED).result),
+              R"({"checked":0,"offline":1,"changed":0})");
 }
 
 TEST_F(SourcesTest, AllAreCheckedBeginningWithTheOldest)
@@ -260,6 +275,14 @@ TEST_F(SourcesTest, AnAuthorsRecordBringsHisWorks)
     EXPECT_EQ(failure_of(fetch).code, ErrorCode::NETWORK);
     EXPECT_EQ(failure_of([&] { call("evidence.orcid_fetch", R"({"orcid_id":"1"})"); }).message,
               "El identificador ORCID no es válido.");
+}
+
+TEST(SourceTexts, AreReadAsOneTextAndByTheWordsThatCount)
+{
+    EXPECT_EQ(available_text({.title = "a", .fulltext = "c"}), "a\nc");
+    EXPECT_EQ(available_text({.title = "", .abstract_text = "", .fulltext = "c"}), "\n\nc");
+    EXPECT_EQ(key_terms("los pacientes con hipertension2grave y mas años"), (Texts{"hipertension", "grave"}));
+    EXPECT_EQ(title_words("a la sal 2024 ñu"), (Texts{"sal", "2024", "ñu"}));
 }
 
 TEST(SourceRules, TellTheDesignOfAStudy)
