@@ -104,6 +104,24 @@ void AppContext::run_in_background(std::function<void(AppContext&, const std::st
     });
 }
 
+std::function<void()> AppContext::repeat(std::chrono::seconds first, std::chrono::seconds pause,
+                                         std::function<void(AppContext&)> work)
+{
+    const auto is_called = std::make_shared<bool>(false);
+    const Deadline start = clock.in(first);
+    run_in_background([=, work = std::move(work)](AppContext& context, const std::stop_token& stop) {
+        for (Deadline next = start; context.clock.wait_until(next, *is_called, stop);) {
+            next = context.clock.in(pause);
+            try {
+                work(context);
+            } catch (const std::exception& failure) {
+                spdlog::warn("lo que se repite solo ha fallado esta vez: {}", failure.what());
+            }
+        }
+    });
+    return [this, is_called] { clock.call(*is_called); };
+}
+
 std::string AppContext::authorize_for_good(const std::filesystem::path& folder)
 {
     const std::string name = text::valid_utf8(folders.add_authorized_root(folder).string());

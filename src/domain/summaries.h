@@ -19,4 +19,13 @@ std::map<std::string, std::uint32_t> count_by(Queries& database, std::string_vie
 std::vector<ScriptSummary> script_summaries_where(AppContext& context, std::string_view condition);
 std::vector<SessionSummary> session_summaries_where(AppContext& context, std::string_view condition);
 
+struct SourceSummariesArgs {
+    // Only these, for a list that is there already.
+    std::optional<std::vector<std::string>> ids;
+};
+RECORD(SourceSummariesArgs, ids)
+
+// Of the whole library, the last added first: a check moves none.
+std::vector<SourceSummary> source_summaries(AppContext& context, const SourceSummariesArgs& args);
+
 }

@@ -52,6 +52,14 @@ export type AiResponse = {
 
 export type AiTask = "SCRIPT_DRAFT" | "HOOK_ALTERNATIVES" | "REWRITE" | "PLATFORM_ADAPTATION" | "CLIP_PROPOSAL" | "CLAIM_EXTRACTION" | "CLAIM_CHECK" | "HARD_QUESTIONS" | "COMMENT_REPLY" | "TOPIC_ANALYSIS" | "SUMMARY" | "EDIT_ASSISTANT";
 
+export type AlertAckArgs = {
+    id: string;
+    note?: string;
+    mark_consensus_change?: boolean;
+};
+
+export type AlertKind = "RETRACTION" | "CORRECTION" | "EXPRESSION_OF_CONCERN" | "PUBLISHED_VERSION_OF_PREPRINT" | "NEW_POTENTIALLY_RELEVANT_ARTICLE" | "DEMONSTRATED_CONSENSUS_CHANGE";
+
 export type AllowedHost = {
     host: string;
     category: EgressCategory;
@@ -245,6 +253,10 @@ export type Author = {
     family: string;
     given: string | null;
     orcid: string | null;
+};
+
+export type AuthorName = {
+    family: string;
 };
 
 export type AuthorizeArgs = {
@@ -1026,6 +1038,15 @@ export type DeckThemeInput = {
     show_logo: boolean;
     show_page_number: boolean;
     footer_text: string;
+export type DeclaredSourceOutcome = {
+    source: SourceRecord;
+    outcome: SourceValidationStatus;
+    message: string;
+};
+
+export type DemoSeed = {
+    script_id: string;
+    piece_id: string;
 };
 
 export type Derivatives = {
@@ -1039,6 +1060,13 @@ export type Derivatives = {
     waveforms: WaveformRef[];
     thumbs: ThumbsRef[];
     fingerprint: string;
+};
+
+export type DevEndpointsArgs = {
+    pubmed?: string | null;
+    crossref?: string | null;
+    openalex?: string | null;
+    orcid?: string | null;
 };
 
 export type DevFixtureArgs = {
@@ -1293,7 +1321,7 @@ export type EntityChanged = {
     id: string;
 };
 
-export type EntityKind = "ai_provider" | "asset" | "brand_font" | "brand_kit" | "brand_logo" | "brand_profile" | "claim" | "clip_candidate" | "conflict" | "cut" | "deck" | "deck_export" | "deck_link" | "deck_template" | "editorial_memory" | "edl" | "evidence_span" | "export" | "guardian_watch" | "idea" | "identity" | "line" | "model" | "novelty" | "piece" | "pipeline" | "privacy_finding" | "project" | "restore" | "review_event" | "script" | "script_comment" | "search_strategy" | "series" | "session" | "source" | "transcript" | "vocabulary";
+export type EntityKind = "ai_provider" | "asset" | "brand_font" | "brand_kit" | "brand_logo" | "brand_profile" | "claim" | "clip_candidate" | "conflict" | "cut" | "deck" | "deck_export" | "deck_link" | "deck_template" | "editorial_memory" | "edl" | "evidence_span" | "export" | "guardian_alert" | "guardian_watch" | "idea" | "identity" | "line" | "model" | "novelty" | "piece" | "pipeline" | "privacy_finding" | "project" | "restore" | "review_event" | "script" | "script_comment" | "search_strategy" | "series" | "session" | "source" | "transcript" | "vocabulary";
 
 export type EntityRef = {
     entity_type: string;
@@ -1525,10 +1553,68 @@ export type FreedSpace = {
     freed_bytes: number;
 };
 
+export type FulltextSetArgs = {
+    source_id: string;
+    text: string;
+    origin: string;
+    license?: string | null;
+};
+
 export type GrammaticalPerson = "FIRST" | "THIRD";
+
+export type GuardianAlert = {
+    id: string;
+    watch_id: string;
+    kind: AlertKind;
+    title: string;
+    explanation: string;
+    source_id: string | null;
+    new_source_id: string | null;
+    affected_piece_ids: string[];
+    affected_claim_ids: string[];
+    acknowledged: boolean;
+    human_note: string | null;
+    detected_at: string;
+};
 
 export type GuardianAlertRaised = {
     alert_id: string;
+};
+
+export type GuardianCheckArgs = {
+    watch_id?: string | null;
+};
+
+export type GuardianCheckSummary = {
+    checked: number;
+    offline: number;
+    new_alerts: number;
+    checked_at: string;
+};
+
+export type GuardianOverview = {
+    settings: GuardianSettings;
+    watches: GuardianWatch[];
+    alerts: GuardianAlert[];
+    last_run: GuardianCheckSummary | null;
+    offline_notice: string;
+};
+
+export type GuardianSettings = {
+    auto_check: boolean;
+    interval_hours: number;
+};
+
+export type GuardianWatch = {
+    id: string;
+    kind: WatchKind;
+    target: string;
+    source_id: string | null;
+    line_id: string | null;
+    enabled: boolean;
+    last_checked_at: string | null;
+    last_outcome: string | null;
+    created_at: string;
 };
 
 export type HardwareProfile = "BASICO" | "ACELERADO" | "PROFESIONAL";
@@ -1611,6 +1697,10 @@ export type Idea = {
 export type IdeaOrigin = "OWN_PUBLICATION" | "PUBMED_QUERY" | "OPENALEX" | "CROSSREF" | "GUIDELINE" | "HEALTH_DAY" | "AUDIENCE_QUESTION" | "VERIFIED_MISINFORMATION" | "MANUAL" | "REUSED_TALK";
 
 export type IdeaStatus = "NEW" | "ACCEPTED" | "POSTPONED" | "DISCARDED" | "CONVERTED";
+
+export type IdentifierArg = {
+    identifier: string;
+};
 
 export type Identity = {
     id: string;
@@ -1802,6 +1892,16 @@ export type LowerThirdStyle = {
     show_logo: boolean;
 };
 
+export type ManualSourceArgs = {
+    title: string;
+    authors?: string[];
+    journal?: string | null;
+    year?: number | null;
+    url?: string | null;
+    identifier?: string | null;
+    evidence_type?: EvidenceType | null;
+};
+
 export type MarkerArgs = {
     session_id: string;
     kind: MarkerKind;
@@ -1942,6 +2042,17 @@ export type OfflineArgs = {
 
 export type OptionalProjectArg = {
     project_id?: string | null;
+export type OrcidArg = {
+    orcid_id: string;
+};
+
+export type OrcidImport = {
+    orcid_id: string;
+    full_name: string | null;
+    affiliations: Affiliation[];
+    works: SourceRecord[];
+    unresolved_titles: string[];
+    fetched_at: string;
 };
 
 export type PauseArgs = {
@@ -2229,6 +2340,16 @@ export type ProviderIdArg = {
     provider_id: string;
 };
 
+export type ProviderIssue = {
+    provider: string;
+    message: string;
+};
+
+export type ProviderKeyArgs = {
+    provider: string;
+    key: string;
+};
+
 export type ProviderSaveArgs = {
     id?: string | null;
     kind: AiProviderKind;
@@ -2415,6 +2536,21 @@ export type ReuseTranscriptArgs = {
     audience?: Audience | null;
     from_ns?: number | null;
     to_ns?: number | null;
+};
+
+export type RevalidationOutcome = {
+    source: SourceRecord;
+    outcome: RevalidationResult;
+    new_notices: SourceNotice[];
+    changed: boolean;
+};
+
+export type RevalidationResult = "OK" | "NOT_FOUND" | "OFFLINE" | "SKIPPED";
+
+export type RevalidationSummary = {
+    checked: number;
+    offline: number;
+    changed: number;
 };
 
 export type ReviewDecision = "APPROVED" | "CHANGES_REQUESTED" | "EXCLUDED";
@@ -2918,6 +3054,14 @@ export type SlidePresets = {
     max_slides: number;
     max_elements_per_slide: number;
     max_chunk_bytes: number;
+export type SourceMeta = {
+    declared_title: string | null;
+    resolved_title: string | null;
+    validation_note: string | null;
+    has_fulltext: boolean;
+    fulltext_origin: string | null;
+    fulltext_license: string | null;
+    fulltext_added_at: string | null;
 };
 
 export type SourceNotice = "RETRACTED" | "EXPRESSION_OF_CONCERN" | "CORRECTED" | "PREPRINT" | "HAS_PUBLISHED_VERSION" | "WITHDRAWN";
@@ -2953,6 +3097,42 @@ export type SourceRecord = {
     version: number;
     language: string | null;
     funders: string[];
+};
+
+export type SourceSearchArgs = {
+    query: string;
+    providers?: string[] | null;
+    max_results?: number | null;
+};
+
+export type SourceSearchCandidate = {
+    record: SourceRecord;
+    import_identifier: string | null;
+    saved_source_id: string | null;
+};
+
+export type SourceSearchResult = {
+    candidates: SourceSearchCandidate[];
+    provider_issues: ProviderIssue[];
+};
+
+export type SourceSummariesArgs = {
+    ids?: string[] | null;
+};
+
+export type SourceSummary = {
+    id: string;
+    provider: SourceProvider;
+    confirmed_by: SourceProvider[];
+    title: string;
+    authors: AuthorName[];
+    journal: string | null;
+    year: number | null;
+    doi: string | null;
+    pmid: string | null;
+    text_availability: TextAvailability;
+    notices: SourceNotice[];
+    validation_status: SourceValidationStatus;
 };
 
 export type SourceValidationStatus = "PENDING" | "VALIDATED" | "NOT_FOUND" | "MISMATCH" | "UNREACHABLE";
@@ -3437,6 +3617,20 @@ export type Vocabulary = {
     replacements: Replacement[];
 };
 
+export type WatchAddArgs = {
+    kind: WatchKind;
+    target: string;
+    source_id?: string | null;
+    line_id?: string | null;
+};
+
+export type WatchKind = "DOI" | "PMID" | "PUBMED_QUERY";
+
+export type WatchToggleArgs = {
+    id: string;
+    enabled: boolean;
+};
+
 export type WaveformRef = {
     track_id: string;
     path: string;
@@ -3587,6 +3781,26 @@ export type Methods = {
     "editorial.variant_check": { args: VariantCheckArgs; result: VariantCheck };
     "egress.set_offline": { args: OfflineArgs; result: boolean };
     "egress.status": { args: Record<string, never>; result: EgressStatus };
+    "evidence.alert_ack": { args: AlertAckArgs; result: GuardianAlert };
+    "evidence.dev_endpoints": { args: DevEndpointsArgs; result: boolean };
+    "evidence.dev_seed_demo": { args: Record<string, never>; result: DemoSeed };
+    "evidence.guardian_check": { args: GuardianCheckArgs; result: Job };
+    "evidence.guardian_overview": { args: Record<string, never>; result: GuardianOverview };
+    "evidence.guardian_settings_set": { args: GuardianSettings; result: GuardianSettings };
+    "evidence.orcid_fetch": { args: OrcidArg; result: OrcidImport };
+    "evidence.provider_key_set": { args: ProviderKeyArgs; result: boolean };
+    "evidence.revalidate_all": { args: Record<string, never>; result: Job };
+    "evidence.source_add_declared": { args: ManualSourceArgs; result: DeclaredSourceOutcome };
+    "evidence.source_delete": { args: IdArg; result: boolean };
+    "evidence.source_fulltext_clear": { args: IdArg; result: SourceRecord };
+    "evidence.source_fulltext_set": { args: FulltextSetArgs; result: SourceRecord };
+    "evidence.source_meta": { args: IdArg; result: SourceMeta };
+    "evidence.source_resolve": { args: IdentifierArg; result: SourceRecord };
+    "evidence.source_revalidate": { args: IdArg; result: RevalidationOutcome };
+    "evidence.source_search": { args: SourceSearchArgs; result: SourceSearchResult };
+    "evidence.watch_add": { args: WatchAddArgs; result: GuardianWatch };
+    "evidence.watch_delete": { args: IdArg; result: boolean };
+    "evidence.watch_toggle": { args: WatchToggleArgs; result: GuardianWatch };
     "identity.get": { args: Record<string, never>; result: Identity };
     "identity.update": { args: IdentityUpdateArgs; result: Identity };
     "jobs.cancel": { args: IdArg; result: Job };
@@ -3730,6 +3944,7 @@ export type Methods = {
     "store.session_summaries": { args: StoreListArgs; result: SessionSummary[] };
     "store.sessions": { args: StoreListArgs; result: RecordingSession[] };
     "store.source": { args: IdArg; result: SourceRecord };
+    "store.source_summaries": { args: SourceSummariesArgs; result: SourceSummary[] };
     "store.sources": { args: StoreListArgs; result: SourceRecord[] };
     "store.transcript": { args: IdArg; result: TimecodedTranscript };
     "store.transcripts": { args: StoreListArgs; result: TimecodedTranscript[] };
@@ -3743,6 +3958,8 @@ export type JobResults = {
     "analysis.transcribe": TranscriptionReport;
     "dev.pause": null;
     "library.backup": BackupSummary;
+    "evidence.guardian_check": GuardianCheckSummary;
+    "evidence.revalidate_all": RevalidationSummary;
     "media.derivatives": Derivatives;
     "media.export": ExportResult;
     "media.ingest": IngestReport;

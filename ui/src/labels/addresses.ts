@@ -9,7 +9,7 @@ export type AddressKeys = {
     montaje: "sesion" | "pieza" | "vista";
     plato: "sesion" | "guion" | "preparar";
     publicaciones: "pieza" | "nueva";
-    revision: "pieza" | "fuente" | "afirmacion";
+    revision: "vista" | "pieza" | "fuente" | "afirmacion";
 };
 
 export type ViewName = keyof AddressKeys;
