@@ -1,6 +1,5 @@
 #include "domain/summaries.h"
 
-#include "core/store/store.h"
 #include "core/text.h"
 
 namespace vellamor::store
@@ -76,8 +75,10 @@ std::map<std::string, std::uint32_t> count_by_session(Queries& database, std::st
 
 std::vector<ScriptSummary> script_summaries(AppContext& context, const StoreListArgs& args)
 {
+    const std::string stands_for_itself =
+        fmt::format("id NOT IN (SELECT script_id FROM content_pieces WHERE {})", IS_PUBLICATION);
     std::vector<ScriptSummary> summaries;
-    for (const ScriptParts& script : list_parts<Script, ScriptParts>(context, args))
+    for (const ScriptParts& script : list_parts_where<Script, ScriptParts>(context, args, stands_for_itself))
         summaries.push_back({
             .id = script.id,
             .title = script.title,

@@ -6,7 +6,10 @@
 #include "editorial/documents/import_document.h"
 #include "editorial/documents/import_pdf.h"
 #include "editorial/documents/script_export.h"
+#include "editorial/language/conflicts.h"
+#include "editorial/language/openings.h"
 #include "editorial/language/text_analysis.h"
+#include "editorial/publications/methods.h"
 #include "editorial/scripts/comments.h"
 #include "editorial/scripts/scripts.h"
 #include "editorial/scripts/templates.h"
@@ -59,7 +62,10 @@ void register_component(AppContext& context, Router& router)
     register_script_export(router);
     register_transcript_scripts(router);
     register_text_analysis(router);
+    register_openings(router);
+    register_conflicts(router);
     register_import_document(router);
+    register_publications(router);
 }
 
 }
