@@ -1,5 +1,6 @@
 import type { ScriptStatus } from "../../api/contracts";
 import type { BoundCommand } from "../../hooks/commands";
+import { useTyped } from "../../hooks/useTyped";
 import { Badge } from "../../kit/Badge";
 import { Button } from "../../kit/Button";
 import { count, formatLength } from "../../kit/format";
@@ -11,7 +12,6 @@ import { scriptStatuses } from "../../labels/scripts";
 import { useDesk } from "./desk";
 import type { OpenScriptState } from "./useOpenScript";
 import type { ScriptActions } from "./useScriptActions";
-import { useTyped } from "./useTyped";
 
 export function Title() {
     const { script, isReadOnly, change, sheet } = useDesk();
