@@ -1,4 +1,4 @@
-import { useEffect } from "react";
+import { useEffect, useState } from "react";
 import type { MeasuredBlock, PublicationExport } from "../../../api/contracts";
 import { type RpcError, rpc } from "../../../api/rpc";
 import { toBase64 } from "../../../features/files/base64";
@@ -17,8 +17,14 @@ import { useDesk } from "../editor/desk";
 const formats = { txt: "Texto (.txt)", md: "Markdown (.md)", docx: "Word (.docx)" };
 type Format = keyof typeof formats;
 
-async function copy(text: string, label: string) {
-    if (await copyLater(Promise.resolve(text))) notify.ok(`${label} copiado al portapapeles`);
+// Composed anew each time, so that nothing leaves that isn't cleared as it is now.
+const compose = (id: string, format: "TEXT" | "MARKDOWN" = "TEXT") =>
+    rpc("editorial.publication_export", { piece_id: id, format });
+
+function useCopy(id: string) {
+    return useAction(async (label: string, part: (text: PublicationExport) => string) => {
+        if (await copyLater(compose(id).then(part))) notify.ok(`${label} copiado al portapapeles`);
+    });
 }
 
 function Refusal({ error, onReview }: { error: RpcError; onReview?: () => void }) {
@@ -35,9 +41,9 @@ function Refusal({ error, onReview }: { error: RpcError; onReview?: () => void }
 
 const partOf = ({ heading, text }: MeasuredBlock) => (heading ? `${heading}\n${text}`.trim() : text);
 
-type PartsProps = { text: PublicationExport };
+type PartsProps = { text: PublicationExport; copy: ReturnType<typeof useCopy> };
 
-function Parts({ text }: PartsProps) {
+function Parts({ text, copy }: PartsProps) {
     return (
         <section aria-label="Fragmentos de la pieza">
             <h3>Fragmentos de la pieza</h3>
@@ -54,7 +60,7 @@ function Parts({ text }: PartsProps) {
                                 <Button
                                     size="sm"
                                     aria-label={`Copiar ${block.label}`}
-                                    onClick={() => copy(partOf(block), block.label)}
+                                    onClick={() => copy.run(block.label, ({ items }) => partOf(items[index]))}
                                 >
                                     Copiar
                                 </Button>
@@ -73,21 +79,20 @@ type Props = { onClose: () => void; onReview: () => void };
 export function Export({ onClose, onReview }: Props) {
     const { draft, flush } = useDesk();
     const { piece, rules } = draft.stored;
-    const compose = (format: "TEXT" | "MARKDOWN") =>
-        rpc("editorial.publication_export", { piece_id: piece.id, format });
+    const copy = useCopy(piece.id);
     const [path, setPath] = useKept<string | null>(`exportada ${piece.id}`, null);
-    const stored = useAction(flush, { quiet: true });
+    const [isStored, setIsStored] = useState(false);
+    const storing = useAction(() => flush().then(() => setIsStored(true)), { quiet: true });
     // biome-ignore lint/correctness/useExhaustiveDependencies: what was typed is stored once, when this opens
-    useEffect(() => void stored.run(), []);
+    useEffect(() => void storing.run(), []);
     const text = useMethod(
         "editorial.publication_export",
-        { piece_id: piece.id, format: "TEXT" },
+        isStored ? { piece_id: piece.id, format: "TEXT" } : null,
         { changes: ["piece", "script", "source", "conflict", "review_event"], isFleeting: true },
     );
 
     const save = useAction(async (format: Format) => {
-        // Composed anew, so that nothing leaves that isn't cleared as it is now.
-        const composed = await compose(format === "md" ? "MARKDOWN" : "TEXT");
+        const composed = await compose(piece.id, format === "md" ? "MARKDOWN" : "TEXT");
         let content = new Blob([composed.content]);
         if (format === "docx") {
             const { writePublication } = await import("./word");
@@ -111,14 +116,14 @@ export function Export({ onClose, onReview }: Props) {
             footer={<Button onClick={onClose}>Cerrar</Button>}
         >
             <div className="vm-stack">
-                {stored.error && <Refusal error={stored.error} />}
+                {storing.error && <Refusal error={storing.error} />}
                 {text.error && (
                     <Refusal
                         error={text.error}
                         onReview={text.error.code === "REVIEW_REQUIRED" ? onReview : undefined}
                     />
                 )}
-                {!text.data && !text.error && <Spinner label="Componiendo la pieza…" />}
+                {!text.data && !text.error && !storing.error && <Spinner label="Componiendo la pieza…" />}
                 {text.data && !text.error && (
                     <>
                         {text.data.draft ? (
@@ -138,7 +143,8 @@ export function Export({ onClose, onReview }: Props) {
                             <Button
                                 variant="primary"
                                 icon="copy"
-                                onClick={() => copy(text.data.publishable, "Texto")}
+                                busy={copy.busy}
+                                onClick={() => copy.run("Texto", ({ publishable }) => publishable)}
                             >
                                 Copiar todo
                             </Button>
@@ -160,7 +166,7 @@ export function Export({ onClose, onReview }: Props) {
                                 body={<span className="mono">{path}</span>}
                             />
                         )}
-                        <Parts text={text.data} />
+                        <Parts text={text.data} copy={copy} />
                     </>
                 )}
             </div>

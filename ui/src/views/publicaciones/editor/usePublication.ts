@@ -11,21 +11,29 @@ export const textFieldOf = (id: string) => document.getElementById(`texto-${id}`
 type Field = HTMLTextAreaElement | HTMLInputElement;
 type Place = { id: string; at?: number };
 
-// Where two versions of a text differ last.
+// Where the author writes now. What moves takes the focus from him.
+function currentPlace(): Place | null {
+    const field = document.activeElement as Field | null;
+    const [, id] = field?.id.match(/^texto-(.+)/) ?? [];
+    return field && id ? { id, at: field.selectionStart ?? 0 } : null;
+}
+
+// Where a text has changed: what came back, else the end of what is different.
 function changedPlace(before: PublicationUnit[], after: PublicationUnit[]): Place | null {
-    for (const unit of after) {
-        const last = before.find(({ id }) => id === unit.id);
-        if (last?.text === unit.text) continue;
-        let same = 0;
-        const text = last?.text ?? "";
-        while (
-            same < Math.min(text.length, unit.text.length) &&
-            text.at(-1 - same) === unit.text.at(-1 - same)
-        )
-            same++;
-        return { id: unit.id, at: unit.text.length - same };
+    const isMissing = (units: PublicationUnit[]) => (unit: PublicationUnit) =>
+        !units.some(({ id }) => id === unit.id);
+    const returned = after.find(isMissing(before));
+    if (returned) return { id: returned.id, at: 0 };
+    const changed = after.find((unit) => before.find(({ id }) => id === unit.id)?.text !== unit.text);
+    if (!changed) {
+        const gone = before.findIndex(isMissing(after));
+        return gone < 0 ? currentPlace() : { id: after[Math.max(0, gone - 1)].id };
     }
-    return null;
+    const last = before.find(({ id }) => id === changed.id)?.text ?? "";
+    const { id, text } = changed;
+    let same = 0;
+    while (same < Math.min(last.length, text.length) && last.at(-1 - same) === text.at(-1 - same)) same++;
+    return { id, at: text.length - same };
 }
 
 // Puts the caret where it belongs as soon as the text is there.
@@ -108,7 +116,8 @@ export function usePublication(id: string) {
                     (draft) => ({ ...draft, units: edited.units }),
                     crypto.randomUUID(),
                 );
-                caret.current = edited;
+                const here = currentPlace();
+                caret.current = edited.at === undefined && here?.id === edited.id ? here : edited;
                 return true;
             },
         };

@@ -134,7 +134,7 @@ export function Warnings() {
     const { check, editing } = useDesk();
     const warnings = check?.warnings ?? [];
     return (
-        <Section title={warnings.length > 0 ? `Avisos (${warnings.length})` : "Avisos"}>
+        <Section title={`Avisos de formato${warnings.length > 0 ? ` (${warnings.length})` : ""}`}>
             {!check && <p className="muted">Midiendo…</p>}
             {check && warnings.length === 0 && <p className="muted">Sin avisos de formato.</p>}
             <ul className="pub-warnings">
