@@ -2,11 +2,13 @@ import { Link } from "react-router";
 import { Button } from "../../../kit/Button";
 import { addresses } from "../../../labels/addresses";
 import { engineOf, isOffered, useDesk } from "./desk";
+import { useInstruction } from "./useAiHelp";
 
 // Asks an AI for a draft, or says why there is none. Its place is kept, so that the text below never moves.
 export function AiBar() {
-    const { ai } = useDesk();
+    const { ai, draft } = useDesk();
     const { status } = ai;
+    const [instruction, setInstruction] = useInstruction(draft.stored.piece.id);
     const engine = engineOf(status);
     if (!status) return <div className="pub-ai" />;
     if (!isOffered(status, "DRAFT"))
@@ -29,8 +31,8 @@ export function AiBar() {
                 aria-label={`Indicaciones para ${engine}`}
                 placeholder={`Indicaciones para ${engine} (opcional): tono, extensión, enfoque…`}
                 maxLength={600}
-                value={ai.instruction}
-                onChange={({ target }) => ai.setInstruction(target.value)}
+                value={instruction}
+                onChange={({ target }) => setInstruction(target.value)}
                 // What is taken back here is no part of the publication.
                 onKeyDown={(event) => event.ctrlKey && event.stopPropagation()}
             />

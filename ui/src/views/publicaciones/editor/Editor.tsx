@@ -37,6 +37,8 @@ import { useAiHelp } from "./useAiHelp";
 import { type OpenPublication, textFieldOf, usePublication } from "./usePublication";
 
 const TOOLS = 384;
+// What is typed letter by letter.
+const texts = ["units", "title", "brief", "stored"];
 const noReferences = { references: [], coi_statements: [] };
 
 const Tools = memo(Panel);
@@ -88,8 +90,8 @@ function Writing({ open, draft, onOpen, onBack }: WritingProps) {
         last.current = unit;
         setFocused(unit);
     }, []);
-    const texts = shown.units.filter((unit) => !isMailLine(unit));
-    const active = (texts.find((unit) => unit.id === focused) ?? texts[0])?.id ?? null;
+    const parts = shown.units.filter((unit) => !isMailLine(unit));
+    const active = (parts.find((unit) => unit.id === focused) ?? parts[0])?.id ?? null;
 
     const change = !isReadOnly && !document.isLocked;
     const onUnit = (run: (unit: string) => unknown) =>
@@ -173,7 +175,7 @@ function Writing({ open, draft, onOpen, onBack }: WritingProps) {
     }
 
     const desk: Desk = {
-        draft: shown,
+        draft,
         isReadOnly,
         check,
         measured,
@@ -191,8 +193,14 @@ function Writing({ open, draft, onOpen, onBack }: WritingProps) {
         cite,
     };
 
+    // A letter shows at once, and what stands around the text follows. Whatever else is changed there shows at once too.
+    const later = useDeferredValue(desk);
+    const isWriting = Object.entries(draft).every(
+        ([name, value]) => texts.includes(name) || value === later.draft[name as keyof Draft],
+    );
+
     return (
-        <DeskContext value={desk}>
+        <DeskContext value={isWriting ? later : desk}>
             <Workspace
                 title={draft.title}
                 field={<Title edition={edition} />}
@@ -243,7 +251,7 @@ function Writing({ open, draft, onOpen, onBack }: WritingProps) {
                         link(source.id);
                         notify.ok(
                             "Fuente vinculada",
-                            texts.length > 1
+                            parts.length > 1
                                 ? `A ${labels.get(active ?? "")}.`
                                 : "Aparecerá en las referencias de la pieza.",
                         );

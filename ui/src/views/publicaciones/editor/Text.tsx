@@ -1,5 +1,6 @@
 import { useState } from "react";
 import type { PublicationRules, PublicationUnit } from "../../../api/contracts";
+import { useTyped } from "../../../hooks/useTyped";
 import { Button } from "../../../kit/Button";
 import { ConfirmDialog } from "../../../kit/Dialog";
 import { publicationOrigins } from "../../../labels/publications";
@@ -10,9 +11,10 @@ import { useDesk } from "./desk";
 import { GrowingText } from "./GrowingText";
 import { Unit, type UnitCommands } from "./Unit";
 
-function Notes() {
+function Notes({ edition }: { edition: number }) {
     const { draft, isReadOnly, editing } = useDesk();
     const { origin } = draft.stored;
+    const typed = useTyped(draft.brief, (brief) => editing.set({ brief }, "Escribir las notas"), edition);
     const [isOpen] = useState(draft.brief.trim() !== "");
     return (
         <details className="pub-notes" open={isOpen}>
@@ -30,8 +32,7 @@ function Notes() {
                 placeholder="Qué quieres contar, a quién y con qué matices. Estas notas no se publican."
                 maxLength={20_000}
                 readOnly={isReadOnly}
-                value={draft.brief}
-                onChange={({ target }) => editing.set({ brief: target.value }, "Escribir las notas")}
+                {...typed}
             />
         </details>
     );
@@ -107,7 +108,7 @@ export function Text({
     }
     return (
         <div className="pub-text">
-            <Notes />
+            <Notes edition={edition} />
             {!isReadOnly && <AiBar />}
             <ul aria-label={isMulti ? "Unidades de la publicación" : "Texto de la publicación"}>
                 {withPositions(units).map(({ unit, position }) => {

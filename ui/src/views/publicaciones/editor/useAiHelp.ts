@@ -8,12 +8,17 @@ export function useAiStatus() {
     return useMethod("editorial.publication_ai_status", {}, { changes: ["connection", "ai_provider"] }).data;
 }
 
+// What the author wants to be minded, for all that he asks for.
+export function useInstruction(id: string) {
+    return useKept(`indicaciones ${id}`, "");
+}
+
 export type Proposal = PublicationAiResult;
 
 // What an AI proposes for a publication waits here until the author has decided, wherever he went meanwhile.
 export function useAiHelp(id: string, flush: () => Promise<void>) {
     const status = useAiStatus();
-    const [instruction, setInstruction] = useKept(`indicaciones ${id}`, "");
+    const [instruction] = useInstruction(id);
     const [proposal, setProposal] = useKept<Proposal | null>(`propuesta ${id}`, null);
     const request = useAiRequest(
         async (asked: Omit<PublicationAiPrepareArgs, "piece_id">) => {
@@ -29,8 +34,6 @@ export function useAiHelp(id: string, flush: () => Promise<void>) {
     return {
         status,
         busy: request.busy,
-        instruction,
-        setInstruction,
         proposal,
         dismiss: () => setProposal(null),
         async ask(asked: Omit<PublicationAiPrepareArgs, "piece_id">) {
