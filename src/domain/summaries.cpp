@@ -1,6 +1,5 @@
 #include "domain/summaries.h"
 
-#include "core/store/store.h"
 #include "core/text.h"
 
 namespace vellamor::store
@@ -103,18 +102,6 @@ std::vector<SessionSummary> summarize(AppContext& context, const std::vector<Ses
     return summaries;
 }
 
-std::vector<SourceSummary> source_summaries(AppContext& context, const SourceSummariesArgs& args)
-{
-    // Abstracts are most of a source, and no list shows them.
-    constexpr std::string_view SELECT = "SELECT json_remove(data, '$.abstract_text') FROM sources";
-    const auto rows =
-        args.ids ? context.database.query<std::string>(
-                       fmt::format("{} WHERE id IN (SELECT value FROM json_each(?))", SELECT), *args.ids)
-                 : context.database.query<std::string>(
-                       fmt::format("{} ORDER BY created_at DESC, id DESC", SELECT));
-    return decode<SourceSummary>(kind_of<SourceRecord>(), rows);
-}
-
 }
 
 std::map<std::string, std::uint32_t> count_by(Queries& database, std::string_view table,
@@ -130,7 +117,9 @@ std::map<std::string, std::uint32_t> count_by(Queries& database, std::string_vie
 
 std::vector<ScriptSummary> script_summaries(AppContext& context, const StoreListArgs& args)
 {
-    return summarize(list_parts<Script, ScriptParts>(context, args));
+    return summarize(list_parts_where<Script, ScriptParts>(
+        context, args,
+        fmt::format("id NOT IN (SELECT script_id FROM content_pieces WHERE {})", IS_PUBLICATION)));
 }
 
 std::vector<SessionSummary> session_summaries(AppContext& context, const StoreListArgs& args)
@@ -146,6 +135,18 @@ std::vector<ScriptSummary> script_summaries_where(AppContext& context, std::stri
 std::vector<SessionSummary> session_summaries_where(AppContext& context, std::string_view condition)
 {
     return summarize(context, list_where<RecordingSession, SessionParts>(context, condition));
+}
+
+std::vector<SourceSummary> source_summaries(AppContext& context, const SourceSummariesArgs& args)
+{
+    // Abstracts are most of a source, and no list shows them.
+    constexpr std::string_view SELECT = "SELECT json_remove(data, '$.abstract_text') FROM sources";
+    const auto rows =
+        args.ids ? context.database.query<std::string>(
+                       fmt::format("{} WHERE id IN (SELECT value FROM json_each(?))", SELECT), *args.ids)
+                 : context.database.query<std::string>(
+                       fmt::format("{} ORDER BY created_at DESC, id DESC", SELECT));
+    return decode<SourceSummary>(kind_of<SourceRecord>(), rows);
 }
 
 }

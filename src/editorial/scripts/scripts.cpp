@@ -4,6 +4,7 @@
 #include "core/store/members.h"
 #include "core/time.h"
 #include "domain/scripts.h"
+#include "editorial/language/audiences.h"
 
 #include <fmt/format.h>
 
@@ -17,9 +18,6 @@ namespace
 
 constexpr std::string_view TYPE = "script";
 constexpr std::chrono::seconds BETWEEN_VERSIONS{300};
-
-constexpr std::string_view AUDIENCES[] = {"Público general", "Pacientes", "Residentes", "Especialistas",
-                                          "Investigadores",  "Prensa",    "Congreso"};
 
 // What readers would notice. Pauses, pronunciations, claims and the state of the editor are not among it.
 bool same_content(const Script& a, const Script& b)
@@ -111,7 +109,7 @@ Script duplicate_script(AppContext& context, const ScriptDuplicateArgs& args)
             // A variant of a variant is one of the first script.
             copy.variant_of = copy.variant_of.value_or(args.id);
             copy.audience = *args.audience;
-            copy.title += fmt::format(" — {}", AUDIENCES[static_cast<std::size_t>(*args.audience)]);
+            copy.title += fmt::format(" — {}", audience_name(*args.audience));
         } else {
             copy.variant_of.reset();
             copy.title += " (copia)";

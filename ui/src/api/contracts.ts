@@ -1,5 +1,13 @@
 // Written by ./dev build from the records and methods of the backend.
 
+export type AdaptProposal = {
+    target_kind: PieceKind;
+    audience: Audience;
+    units: PublicationUnit[];
+    check: VariantCheck;
+    model: string;
+};
+
 export type Affiliation = {
     organization: string;
     role: string | null;
@@ -780,6 +788,23 @@ export type ConflictsElementInput = {
     include_all: boolean;
     conflict_ids: string[];
     style: TextStyleInput;
+export type ConflictMatch = {
+    conflict: ConflictDisclosure;
+    matched_terms: string[];
+    in_period: boolean;
+};
+
+export type ConflictsMatchArgs = {
+    text?: string | null;
+    script_id?: string | null;
+    date?: string | null;
+};
+
+export type ConflictsMatchResult = {
+    matches: ConflictMatch[];
+    statements: string[];
+    sponsored: boolean;
+    sponsorship_notice: string | null;
 };
 
 export type ConnectivityChanged = {
@@ -1103,6 +1128,12 @@ export type DownloadedModel = {
     sha256: string;
 };
 
+export type DraftProposal = {
+    units: PublicationUnit[];
+    unsupported_numbers: string[];
+    model: string;
+};
+
 export type Easing = "LINEAR" | "EASE_IN_OUT" | "HOLD";
 
 export type EditDecisionList = {
@@ -1149,6 +1180,16 @@ export type EditorialAnalyzeArgs = {
     text: string;
     audience?: Audience | null;
     line_id?: string | null;
+};
+
+export type EditorialHookScoreArgs = {
+    text: string;
+};
+
+export type EditorialHooksArgs = {
+    topic: string;
+    thesis?: string | null;
+    audience?: Audience | null;
 };
 
 export type EditorialLine = {
@@ -1662,6 +1703,17 @@ export type HomeView = {
     in_progress: PieceView[];
     upcoming: CalendarEntry[];
     counts: HomeCounts;
+export type HookScore = {
+    text: string;
+    clarity: number;
+    reasons: string[];
+    misleading: boolean;
+    origin: string;
+};
+
+export type HooksProposal = {
+    hooks: HookScore[];
+    model: string;
 };
 
 export type HostKind = "DESKTOP" | "BROWSER_DEV";
@@ -1867,6 +1919,7 @@ export type LineNode = {
     series: SeriesNode[];
     projects: ProjectNode[];
 };
+export type LengthGoal = "SHORT" | "LONG";
 
 export type LongSentence = {
     text: string;
@@ -1955,6 +2008,19 @@ export type MaskProposal = {
     frame_width: number | null;
     frame_height: number | null;
 };
+
+export type MeasuredBlock = {
+    label: string;
+    kind: MeasuredBlockKind;
+    unit_id?: string | null;
+    heading?: string | null;
+    text: string;
+    chars: number;
+    limit: number;
+    over: boolean;
+};
+
+export type MeasuredBlockKind = "CONTENT" | "CLOSING";
 
 export type MediaItem = {
     session_id: string;
@@ -2138,6 +2204,21 @@ export type PlatformReport = {
     ffmpeg_version: string | null;
     capabilities: Capability[];
     app_version: string;
+};
+
+export type PlatformTextSpec = {
+    id: string;
+    label: string;
+    max_chars: number;
+    threaded: boolean;
+    max_hashtags: number;
+    include_references: boolean;
+    notes: string;
+    reviewed_on: string;
+};
+
+export type PlatformTextSpecsSaveArgs = {
+    specs: PlatformTextSpec[];
 };
 
 export type PreflightArgs = {
@@ -2407,6 +2488,259 @@ export type QuoteElementInput = {
     attribution: string;
     source_id?: string | null;
     style: TextStyleInput;
+export type Publication = {
+    piece: ContentPiece;
+    script_id: string;
+    line_id?: string | null;
+    audience: Audience;
+    length_goal: LengthGoal;
+    origin: PublicationOrigin;
+    brief: string;
+    variant_axis?: VariantAxis | null;
+    include_references: boolean;
+    include_coi: boolean;
+    number_units: boolean;
+    deck_id?: string | null;
+    units: PublicationUnit[];
+    rules: PublicationRules;
+    word_count: number;
+    version: number;
+};
+
+export type PublicationAiKind = "DRAFT" | "REWRITE" | "ADAPT" | "HOOKS";
+
+export type PublicationAiPrepareArgs = {
+    kind: PublicationAiKind;
+    piece_id: string;
+    unit_id?: string | null;
+    instruction?: string | null;
+    audience?: Audience | null;
+    target_kind?: PieceKind | null;
+};
+
+export type PublicationAiResult = 
+    | { type: "DRAFT" } & DraftProposal
+    | { type: "REWRITE" } & RewriteProposal
+    | { type: "ADAPT" } & AdaptProposal
+    | { type: "HOOKS" } & HooksProposal;
+
+export type PublicationAiStatus = {
+    available: boolean;
+    offline: boolean;
+    claude: boolean;
+    tasks: PublicationAiTaskStatus[];
+    note: string;
+};
+
+export type PublicationAiTaskStatus = {
+    kind: PublicationAiKind;
+    available: boolean;
+    provider_label?: string | null;
+    model?: string | null;
+};
+
+export type PublicationCheck = {
+    rules: PublicationRules;
+    items: MeasuredBlock[];
+    body_chars: number;
+    total_chars: number;
+    words: number;
+    over_limit: boolean;
+    hashtags: string[];
+    warnings: PublicationCheckItem[];
+    references: string[];
+    unresolved_sources: number;
+    coi_statements: string[];
+    sponsored: boolean;
+    sponsorship_notice: string | null;
+    opening: HookScore | null;
+};
+
+export type PublicationCheckItem = {
+    code: string;
+    message: string;
+    unit_id?: string | null;
+    blocking: boolean;
+};
+
+export type PublicationCreateArgs = {
+    kind: PieceKind;
+    title?: string | null;
+    audience?: Audience | null;
+    line_id?: string | null;
+    project_id?: string | null;
+    length_goal?: LengthGoal | null;
+    origin_kind?: PublicationOriginKind | null;
+    origin_id?: string | null;
+    brief?: string;
+};
+
+export type PublicationDeckArgs = {
+    piece_id: string;
+    deck_id?: string | null;
+};
+
+export type PublicationExport = {
+    title: string;
+    kind_label: string;
+    platform_label: string;
+    audience_label: string;
+    file_name: string;
+    content: string;
+    publishable: string;
+    items: MeasuredBlock[];
+    references: string[];
+    coi_statements: string[];
+    draft: boolean;
+    draft_reasons: string[];
+};
+
+export type PublicationExportArgs = {
+    piece_id: string;
+    format: PublicationExportFormat;
+};
+
+export type PublicationExportFormat = "TEXT" | "MARKDOWN";
+
+export type PublicationExportSaveArgs = {
+    piece_id: string;
+    extension: string;
+    content_b64: string;
+};
+
+export type PublicationExportSaved = {
+    path: string;
+    draft: boolean;
+};
+
+export type PublicationFamilyMember = {
+    piece_id: string;
+    title: string;
+    kind: PieceKind;
+    kind_label: string;
+    audience?: Audience | null;
+    status: WorkflowStatus;
+    is_original: boolean;
+    axis?: VariantAxis | null;
+    check?: VariantCheck | null;
+};
+
+export type PublicationGate = {
+    available: boolean;
+    review_status: ReviewStatus;
+    human_approved: boolean;
+    blocking: string[];
+    draft_only_reasons: string[];
+    can_approve: boolean;
+};
+
+export type PublicationIdArg = {
+    piece_id: string;
+};
+
+export type PublicationKindArgs = {
+    piece_id: string;
+    kind: PieceKind;
+};
+
+export type PublicationKindInfo = {
+    kind: PieceKind;
+    label: string;
+    description: string;
+    rules: PublicationRules;
+};
+
+export type PublicationLimitOrigin = "PLATFORM_SPEC" | "EDITORIAL_GUIDE" | "NONE";
+
+export type PublicationListItem = {
+    piece: ContentPiece;
+    script_id: string;
+    line_id?: string | null;
+    kind_label: string;
+    platform: string;
+    platform_label: string;
+    units: number;
+    chars: number;
+    limit: number;
+    over_limit: boolean;
+    excerpt: string;
+    variant_axis?: VariantAxis | null;
+    variants: number;
+    origin_kind: PublicationOriginKind;
+};
+
+export type PublicationOrigin = {
+    kind: PublicationOriginKind;
+    id?: string | null;
+    label: string;
+};
+
+export type PublicationOriginKind = "BLANK" | "SOURCE" | "IDEA" | "SCRIPT" | "TRANSCRIPT" | "VARIANT";
+
+export type PublicationRestoreArgs = {
+    piece_id: string;
+    version: number;
+};
+
+export type PublicationRules = {
+    kind: PieceKind;
+    kind_label: string;
+    platform: string;
+    platform_label: string;
+    multi_unit: boolean;
+    supports_headings: boolean;
+    max_chars: number;
+    unit_max_chars: number;
+    heading_max_chars: number;
+    subject_max_chars: number;
+    preheader_max_chars: number;
+    max_units: number;
+    max_hashtags: number;
+    short_goal_chars: number;
+    references_inline: boolean;
+    limit_origin: PublicationLimitOrigin;
+    limit_note: string;
+    reviewed_on: string;
+};
+
+export type PublicationSaveArgs = {
+    piece_id: string;
+    title: string;
+    audience: Audience;
+    line_id?: string | null;
+    platform?: string | null;
+    length_goal: LengthGoal;
+    brief?: string;
+    include_references: boolean;
+    include_coi: boolean;
+    number_units: boolean;
+    scheduled_for?: string | null;
+    units: PublicationUnit[];
+};
+
+export type PublicationSnapshotArgs = {
+    piece_id: string;
+    summary?: string;
+};
+
+export type PublicationStatusArgs = {
+    piece_id: string;
+    status: WorkflowStatus;
+};
+
+export type PublicationUnit = {
+    id: string;
+    role: UnitRole;
+    heading?: string | null;
+    text: string;
+    source_ids: string[];
+};
+
+export type PublicationVariantArgs = {
+    piece_id: string;
+    audience?: Audience | null;
+    kind?: PieceKind | null;
+    units?: PublicationUnit[] | null;
 };
 
 export type ReadabilityMetrics = {
@@ -2589,6 +2923,14 @@ export type ReviewInvalidated = {
 export type ReviewSeverity = "INFO" | "REVIEW" | "BLOCKING";
 
 export type ReviewStatus = "NO_EVALUADO" | "VERIFICADO" | "REVISAR" | "EVIDENCIA_INSUFICIENTE" | "BLOQUEADO";
+
+export type RewriteProposal = {
+    unit_id: string;
+    original: string;
+    text: string;
+    check: VariantCheck;
+    model: string;
+};
 
 export type SafetyCheckArgs = {
     session_id: string;
@@ -3519,6 +3861,7 @@ export type TrashedProject = {
 export type TreeArgs = {
     include_archived?: boolean;
 };
+export type UnitRole = "BODY" | "ITEM" | "SLIDE" | "SUBJECT" | "PREHEADER" | "SECTION";
 
 export type UnreadExport = {
     file: string;
@@ -3551,6 +3894,8 @@ export type UploadTicket = {
 };
 
 export type ValidationLevel = "NONE" | "EXISTENCE_METADATA" | "TITLE_ABSTRACT" | "FULL_TEXT" | "HUMAN_EDITORIAL";
+
+export type VariantAxis = "AUDIENCE" | "PLATFORM";
 
 export type VariantCheck = {
     warnings: VariantWarning[];
@@ -3762,8 +4107,34 @@ export type Methods = {
     "editorial.comment_delete": { args: IdArg; result: null };
     "editorial.comment_resolve": { args: ScriptCommentResolveArgs; result: null };
     "editorial.comments": { args: IdArg; result: ScriptComment[] };
+    "editorial.conflicts_match": { args: ConflictsMatchArgs; result: ConflictsMatchResult };
     "editorial.export_save": { args: ScriptExportSaveArgs; result: string };
+    "editorial.hook_score": { args: EditorialHookScoreArgs; result: HookScore };
+    "editorial.hooks_generate": { args: EditorialHooksArgs; result: HookScore[] };
     "editorial.import_document": { args: ImportDocumentArgs; result: ImportDocumentResult };
+    "editorial.platform_specs": { args: Record<string, never>; result: PlatformTextSpec[] };
+    "editorial.platform_specs_reset": { args: Record<string, never>; result: PlatformTextSpec[] };
+    "editorial.platform_specs_save": { args: PlatformTextSpecsSaveArgs; result: PlatformTextSpec[] };
+    "editorial.publication_ai_prepare": { args: PublicationAiPrepareArgs; result: PendingAiRequest };
+    "editorial.publication_ai_run": { args: TokenArg; result: PublicationAiResult };
+    "editorial.publication_ai_status": { args: Record<string, never>; result: PublicationAiStatus };
+    "editorial.publication_check": { args: PublicationIdArg; result: PublicationCheck };
+    "editorial.publication_create": { args: PublicationCreateArgs; result: Publication };
+    "editorial.publication_delete": { args: PublicationIdArg; result: boolean };
+    "editorial.publication_export": { args: PublicationExportArgs; result: PublicationExport };
+    "editorial.publication_export_save": { args: PublicationExportSaveArgs; result: PublicationExportSaved };
+    "editorial.publication_family": { args: PublicationIdArg; result: PublicationFamilyMember[] };
+    "editorial.publication_gate": { args: PublicationIdArg; result: PublicationGate };
+    "editorial.publication_get": { args: PublicationIdArg; result: Publication };
+    "editorial.publication_kinds": { args: Record<string, never>; result: PublicationKindInfo[] };
+    "editorial.publication_restore": { args: PublicationRestoreArgs; result: Publication };
+    "editorial.publication_save": { args: PublicationSaveArgs; result: Publication };
+    "editorial.publication_set_deck": { args: PublicationDeckArgs; result: Publication };
+    "editorial.publication_set_kind": { args: PublicationKindArgs; result: Publication };
+    "editorial.publication_set_status": { args: PublicationStatusArgs; result: Publication };
+    "editorial.publication_snapshot": { args: PublicationSnapshotArgs; result: Publication };
+    "editorial.publication_variant_create": { args: PublicationVariantArgs; result: Publication };
+    "editorial.publications": { args: Record<string, never>; result: PublicationListItem[] };
     "editorial.reuse_transcript": { args: ReuseTranscriptArgs; result: ReuseResult };
     "editorial.script_create": { args: ScriptCreateArgs; result: Script };
     "editorial.script_delete": { args: IdArg; result: boolean };

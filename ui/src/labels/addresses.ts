@@ -8,7 +8,7 @@ export type AddressKeys = {
     laminas: "mazo";
     montaje: "sesion" | "pieza" | "vista";
     plato: "sesion" | "guion" | "preparar";
-    publicaciones: "pieza" | "nueva";
+    publicaciones: "pieza" | "nueva" | "fuente" | "idea" | "guion" | "transcripcion";
     revision: "vista" | "pieza" | "fuente" | "afirmacion";
 };
 
