@@ -31,7 +31,7 @@ double processor_seconds()
 
 struct Measurement {
     double processor_s = 0;
-    CaptureProgress progress;
+    std::int64_t frames = 0;
 };
 
 std::vector<TrackRequest> sources()

@@ -20,10 +20,12 @@ public:
     RunStarts starts;
     std::int64_t bytes_written = 0;
 
-    // Makes this moment second 0 of the session.
-    void begin();
+    // Makes this moment second 0 of the session, unless there is one already.
+    void begin(Deadline moment);
     // 0 before it began.
-    std::int64_t now_ns() const;
+    std::int64_t ns_at(Deadline moment) const;
+
+    std::int64_t now_ns() const { return ns_at(std::chrono::steady_clock::now()); }
 
     void set_state(SessionState state);
     void announce_state() const;

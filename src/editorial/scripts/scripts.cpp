@@ -20,7 +20,6 @@ namespace
 {
 
 constexpr std::string_view TYPE = "script";
-constexpr std::chrono::seconds BETWEEN_VERSIONS{300};
 
 constexpr std::string_view AUDIENCES[] = {"Público general", "Pacientes", "Residentes", "Especialistas",
                                           "Investigadores",  "Prensa",    "Congreso"};
@@ -37,13 +36,6 @@ bool same_content(const Script& a, const Script& b)
                std::ranges::equal(left.blocks, right.blocks, same_block);
     };
     return a.title == b.title && std::ranges::equal(a.scenes, b.scenes, same_scene);
-}
-
-// Typing for an hour makes a dozen versions, not a thousand.
-bool is_recent(const std::string& moment)
-{
-    const auto now = std::chrono::system_clock::now();
-    return moment > to_rfc3339(now - BETWEEN_VERSIONS) && moment <= to_rfc3339(now);
 }
 
 // What a save leaves as it was.
@@ -123,7 +115,7 @@ Script save_script(AppContext& context, Transaction& transaction, Script script)
     const bool is_approved =
         origin.status == ScriptStatus::APPROVED && script.status == ScriptStatus::APPROVED;
     const auto newest = store::newest_version(transaction, TYPE, script.id);
-    const bool is_version_due = !newest || !is_recent(newest->created_at);
+    const bool is_version_due = store::is_version_due(transaction, store::kind_of<Script>(), script.id);
     // While somebody writes neither is so, and what may be a long text needn't be compared.
     if (is_approved || is_version_due) {
         const Script replaced = store::get<Script>(transaction, script.id);

@@ -381,6 +381,7 @@ export type CaptureIncident = {
 
 export type CaptureMeters = {
     session_id: string;
+    starting: boolean;
     elapsed_ns: number;
     audio_peak_db: number | null;
     audio_rms_db: number | null;
