@@ -1,3 +1,4 @@
+import { execFileSync } from "node:child_process";
 import { existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -64,4 +65,20 @@ test("a recording on a busy computer keeps its end, and says that pictures are m
     expect(session.state).toBe("READY_TO_EDIT");
     expect(session.duration_ns).toBeGreaterThan((meters?.elapsed_ns ?? 0) - 1e9);
     expect(session.incidents.map(({ kind }) => kind)).toContain("DROPPED_FRAMES");
+}, 60_000);
+
+test("a kill of the program lets the recorder close its files", async () => {
+    const { id, pidFile } = await record([desktop()]);
+    await wait(1_500);
+    const recorder = Number(readFileSync(pidFile, "utf8"));
+    await backend.stop("SIGKILL");
+    backend = await start();
+    const { session, segments_recovered: recovered } = await backend.call("capture.recover", id);
+    expect(existsSync(`/proc/${recorder}/cwd`)).toBe(false);
+    expect(recovered).toBeGreaterThan(0);
+    const [{ dir, segments }] = session.tracks;
+    const last = join(session.root_dir, dir, segments.at(-1)?.file ?? "");
+    // Only a file that was closed knows its length.
+    const probe = ["-v", "error", "-show_entries", "format=duration", "-of", "csv=p=0", last];
+    expect(Number(execFileSync("ffprobe", probe, { encoding: "utf8" }))).toBeGreaterThan(0);
 }, 60_000);

@@ -36,33 +36,14 @@ Arguments picture_arguments(std::size_t input, const TrackPlan& track, const Run
     const bool is_camera = track.kind == TrackKind::CAMERA;
     const auto key_interval =
         fmt::format("{:.0f}", std::max(1.0, std::round(track.fps * plan.segment_ms / 1000)));
-    return {"-map",
-            fmt::format("{}:v", input),
-            "-c:v",
-            "libx264",
-            "-preset",
-            is_camera ? "veryfast" : "ultrafast",
-            "-tune",
-            "zerolatency",
-            "-crf",
-            is_camera ? "18" : "20",
-            "-pix_fmt",
-            "yuv420p",
-            "-r",
-            frame_rate_text(track.fps),
+    return {"-map", fmt::format("{}:v", input), "-c:v", "libx264", "-preset",
+            is_camera ? "veryfast" : "ultrafast", "-tune", "zerolatency", "-crf", is_camera ? "18" : "20",
+            "-pix_fmt", "yuv420p", "-r", frame_rate_text(track.fps),
             plan.has_old_vsync ? "-vsync" : "-fps_mode",
             // Each picture once. One that is repeated to fill a gap costs as much as any other, so that an
             // encoder that falls behind would never catch up.
-            "vfr",
-            "-g",
-            key_interval,
-            "-keyint_min",
-            key_interval,
-            "-sc_threshold",
-            "0",
-            "-force_key_frames",
-            fmt::format("expr:gte(t,n_forced*{})", sessions::seconds_text(plan.segment_ms)),
-            "-an"};
+            "vfr", "-g", key_interval, "-keyint_min", key_interval, "-sc_threshold", "0", "-force_key_frames",
+            fmt::format("expr:gte(t,n_forced*{})", sessions::seconds_text(plan.segment_ms)), "-an"};
 }
 
 // What the user sees and hears while recording.

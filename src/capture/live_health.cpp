@@ -206,7 +206,8 @@ void LiveSession::watch_pictures()
     const std::int64_t length = progress.length_ns - counted.length_ns;
     if (length < PICTURES_COUNTED_NS)
         return;
-    const double fps = static_cast<double>(progress.frames - counted.frames) / static_cast<double>(length) * 1e9;
+    const double fps =
+        static_cast<double>(progress.frames - counted.frames) / static_cast<double>(length) * 1e9;
     counted = progress;
     const bool had_few = std::exchange(has_few_pictures, fps < main->fps * FEWEST_PICTURES);
     if (has_few_pictures && !had_few)
@@ -226,8 +227,7 @@ TrackHealth LiveSession::health_of(const Track& track) const
         return TrackHealth::LOST;
     if (silence > std::max<std::chrono::nanoseconds>(4 * segment_length, 8s))
         return TrackHealth::STALLED;
-    const auto delay =
-        std::chrono::nanoseconds(record.now_ns() - run->held_until(track.id)) - segment_length;
+    const auto delay = std::chrono::nanoseconds(record.now_ns() - run->held_until(track.id)) - segment_length;
     // One that receives nothing at the moment isn't slow.
     const bool is_slow = !is_starting && delay > LONGEST_DELAY &&
                          (silence < BETWEEN_METERS || track.health == TrackHealth::DEGRADED);

@@ -357,7 +357,7 @@ void LiveSession::stop(const std::string& reason, Deadline until)
     context.recording_active = false;
     record.finish_measuring(std::min(until, std::chrono::steady_clock::now() + LONGEST_MEASURING));
     // Whoever hears of the end finds it stored.
-    session.state = !is_complete                ? SessionState::RECOVERABLE
+    session.state = !is_complete               ? SessionState::RECOVERABLE
                     : session.duration_ns == 0 ? SessionState::FAILED
                                                : SessionState::READY_TO_EDIT;
     record.save_everywhere();

@@ -34,11 +34,12 @@ RecordingRun::RecordingRun(AppContext& context, SessionRecord& record, const std
     for (const TrackPlan& track : plans) {
         track_ids.push_back(track.track_id);
         const auto first_index = plan.first_index.find(track.track_id);
-        tracks.emplace(track.track_id,
-                       TrackFiles{.list = GrowingFile(folder / list_file(track.kind, run)),
-                                  .last_data = std::chrono::steady_clock::now(),
-                                  .next_index = first_index == plan.first_index.end() ? 0 : first_index->second,
-                                  .held_until_ns = start_ns});
+        tracks.emplace(
+            track.track_id,
+            TrackFiles{.list = GrowingFile(folder / list_file(track.kind, run)),
+                       .last_data = std::chrono::steady_clock::now(),
+                       .next_index = first_index == plan.first_index.end() ? 0 : first_index->second,
+                       .held_until_ns = start_ns});
     }
     record.starts.runs[run] = start_ns;
     try {

@@ -406,6 +406,7 @@ std::vector<RecordingSession> unknown_sessions(AppContext& context)
 // Says whether there is something to recover.
 bool settle(AppContext& context, RecordingSession session)
 {
+    remove_pending_files(session.root_dir);
     if (session.state != SessionState::READY_TO_EDIT) {
         if (has_closed_files(session.root_dir) && !sessions::has_recorded_material(session)) {
             store::remove<RecordingSession>(context, session.id);

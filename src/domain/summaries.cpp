@@ -45,8 +45,8 @@ struct SessionParts {
 };
 RECORD(SessionParts, id, title, state, project_id, started_at, duration_ns, tracks, recovered, synthetic)
 
-// The document of an hour holds thousands of segments, of which nothing is wanted here. Within a text no quotes
-// stand alone, so that the member of a track is found by its name.
+// The document of an hour holds thousands of segments, of which nothing is wanted here. Within a text no
+// quotes stand alone, so that the member of a track is found by its name.
 constexpr std::string_view SESSION_PARTS =
     "id, data ->> 'title' AS title, state, project_id, data ->> 'started_at' AS started_at, data ->> "
     "'duration_ns' AS duration_ns, json_array_length(data, '$.tracks') AS tracks, coalesce(data ->> "

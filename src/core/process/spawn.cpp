@@ -132,7 +132,8 @@ struct Plan {
 {
     const auto prepare = [&] {
         // Should the parent be gone already, the signal won't come any more.
-        if (prctl(PR_SET_PDEATHSIG, plan.closes_files ? SIGINT : SIGKILL) != 0 || getppid() != plan.parent || setpgid(0, 0) != 0)
+        if (prctl(PR_SET_PDEATHSIG, plan.closes_files ? SIGINT : SIGKILL) != 0 || getppid() != plan.parent ||
+            setpgid(0, 0) != 0)
             return false;
         tell_own_group(plan.undertaker, plan.closes_files);
         for (int stream = 0; stream < 3; ++stream)

@@ -114,9 +114,9 @@ std::optional<ToolOutput> ask_tool(const std::filesystem::path& program, std::ve
 AppError tool_error(std::string_view tool, const ToolOutput& run)
 {
     const bool disk_is_full = run.errors.find("No space left on device") != std::string::npos;
-    AppError error = disk_is_full ? AppError::disk_full()
-                                  : AppError(ErrorCode::EXTERNAL_TOOL,
-                                             fmt::format("{} ha terminado con error.", tool));
+    AppError error =
+        disk_is_full ? AppError::disk_full()
+                     : AppError(ErrorCode::EXTERNAL_TOOL, fmt::format("{} ha terminado con error.", tool));
     error.detail = fmt::format("código {}: {}", run.exit_code, last_line_with_text(run.errors));
     return error;
 }

@@ -71,16 +71,18 @@ void keep_replaced(Transaction& transaction, const DocumentKind& kind, const std
 void remember_replaced(Transaction& transaction, const DocumentKind& kind, const std::string& id)
 {
     const std::string_view type = to_text(kind.entity);
-    transaction.execute(fmt::format("INSERT OR REPLACE INTO replaced_states SELECT ?, id, {0} ->> 'updated_at', "
-                                    "{0}, ? FROM {1} WHERE id = ?",
-                                    kind.body, kind.table),
-                        type, now_rfc3339(), id);
+    transaction.execute(
+        fmt::format("INSERT OR REPLACE INTO replaced_states SELECT ?, id, {0} ->> 'updated_at', "
+                    "{0}, ? FROM {1} WHERE id = ?",
+                    kind.body, kind.table),
+        type, now_rfc3339(), id);
     transaction.execute("DELETE FROM replaced_states WHERE replaced_at < ?",
                         to_rfc3339(std::chrono::system_clock::now() - REMEMBERED));
-    transaction.execute("DELETE FROM replaced_states WHERE entity_type = ?1 AND entity_id = ?2 AND updated_at "
-                        "NOT IN (SELECT updated_at FROM replaced_states WHERE entity_type = ?1 AND entity_id = "
-                        "?2 ORDER BY replaced_at DESC LIMIT ?3)",
-                        type, id, MOST_REMEMBERED);
+    transaction.execute(
+        "DELETE FROM replaced_states WHERE entity_type = ?1 AND entity_id = ?2 AND updated_at "
+        "NOT IN (SELECT updated_at FROM replaced_states WHERE entity_type = ?1 AND entity_id = "
+        "?2 ORDER BY replaced_at DESC LIMIT ?3)",
+        type, id, MOST_REMEMBERED);
 }
 
 std::optional<Json> replaced_state(Queries& database, const DocumentKind& kind, const std::string& id,

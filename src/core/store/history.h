@@ -31,8 +31,8 @@ bool is_version_due(Queries& database, const DocumentKind& kind, const std::stri
 void keep_replaced(Transaction& transaction, const DocumentKind& kind, const std::string& id,
                    std::string_view summary);
 
-// To be called before a record with a member updated_at is changed. Whoever was editing it finds for some time
-// what he had before him, by that member, whether or not it became a version.
+// To be called before a record with a member updated_at is changed. Whoever was editing it finds for some
+// time what he had before him, by that member, whether or not it became a version.
 void remember_replaced(Transaction& transaction, const DocumentKind& kind, const std::string& id);
 std::optional<Json> replaced_state(Queries& database, const DocumentKind& kind, const std::string& id,
                                    const std::string& updated_at);

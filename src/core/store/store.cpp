@@ -112,8 +112,8 @@ bool remove(AppContext& context, Transaction& transaction, const DocumentKind& k
         transaction.execute(fmt::format("DELETE FROM {} WHERE {} = ?", detail.table, detail.key), id);
     // Old versions name the same people as the last one.
     for (const std::string_view table : {"entity_history", "replaced_states"})
-        transaction.execute(fmt::format("DELETE FROM {} WHERE entity_type = ? AND entity_id = ?", table), type,
-                            id);
+        transaction.execute(fmt::format("DELETE FROM {} WHERE entity_type = ? AND entity_id = ?", table),
+                            type, id);
     transaction.execute(fmt::format("DELETE FROM {} WHERE id = ?", kind.table), id);
     transaction.after_commit([&context, &kind, id] { entity_changed(context.events, kind.entity, id); });
     return true;

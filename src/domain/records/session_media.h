@@ -42,7 +42,8 @@ struct IngestReport {
     bool passed = false;
 };
 RECORD(IngestReport, session_id, tracks_ok, segments_checked, segments_hash_mismatch, segments_missing,
-       segments_unreadable, DEFAULTED(segments_short), av_offset_start_ms, av_offset_end_ms, duration_ms, passed)
+       segments_unreadable, DEFAULTED(segments_short), av_offset_start_ms, av_offset_end_ms, duration_ms,
+       passed)
 
 struct TrackProxy {
     std::string track_id;

@@ -130,7 +130,7 @@ struct CaptureMeters {
     std::int64_t bytes_written = 0;
     std::vector<TrackStatus> track_health;
 };
-RECORD(CaptureMeters, session_id, starting, elapsed_ns, audio_peak_db, audio_rms_db, audio_clipping, video_fps,
-       frames_dropped, disk_free_bytes, disk_seconds_left, bytes_written, track_health)
+RECORD(CaptureMeters, session_id, starting, elapsed_ns, audio_peak_db, audio_rms_db, audio_clipping,
+       video_fps, frames_dropped, disk_free_bytes, disk_seconds_left, bytes_written, track_health)
 
 }

@@ -58,6 +58,7 @@ ScriptDiff compare(AppContext& context, const ScriptDiffArgs& args)
 Script snapshot(AppContext& context, const std::string& id, std::string_view summary)
 {
     return context.database.write([&](Transaction& transaction) {
+        store::remember_replaced(transaction, store::kind_of<Script>(), id);
         const Script script = store::update<Script>(context, transaction, id, [](Script& changed) {
             ++changed.version;
             changed.updated_at = now_rfc3339();
@@ -75,6 +76,7 @@ Script restore_version(AppContext& context, const std::string& id, std::uint32_t
         Script restored = store::history_version<Script>(transaction, TYPE, id, version);
         store::keep_version<Script>(transaction, id,
                                     fmt::format("Antes de restaurar la versión {}", version));
+        store::remember_replaced(transaction, store::kind_of<Script>(), id);
         restored.id = current.id;
         restored.created_at = current.created_at;
         restored.version = current.version + 1;

@@ -7,8 +7,8 @@
 namespace vellamor::media
 {
 
-// Checks the list against its recording, and gives it its next revision. What it was before and what it is now
-// are both kept as versions. Returns what was stored.
+// Checks the list against its recording, and gives it its next revision. What it was before and what it is
+// now are both kept as versions. Returns what was stored.
 EditDecisionList store_list(AppContext& context, Transaction& transaction, EditDecisionList edl,
                             std::string_view summary);
 

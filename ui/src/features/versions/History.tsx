@@ -107,8 +107,8 @@ export function History({
                         );
                     return (
                         <ul>
-                            {entries.map((entry, index) => (
-                                <li key={entry.version}>{row(entry, index)}</li>
+                            {entries.map((entry) => (
+                                <li key={entry.version}>{row(entry)}</li>
                             ))}
                         </ul>
                     );

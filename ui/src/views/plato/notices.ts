@@ -9,7 +9,8 @@ export function tellStopped({ state, incidents }: RecordingSession) {
             "Sesión cerrada con incidentes",
             "Ya puedes pasar a Montaje. Mira antes en «Incidentes» qué pasó y qué puede faltar.",
         );
-    else if (state === "READY_TO_EDIT") notify.ok("Sesión cerrada y comprobada", "Ya puedes pasar a Montaje.");
+    else if (state === "READY_TO_EDIT")
+        notify.ok("Sesión cerrada y comprobada", "Ya puedes pasar a Montaje.");
     else if (state === "RECOVERABLE")
         notify.warn(
             "La sesión se ha cerrado con segmentos sin comprobar",
