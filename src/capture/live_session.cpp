@@ -29,6 +29,7 @@ constexpr std::chrono::seconds LONGEST_START{10};
 constexpr std::int64_t USUAL_DELAY_NS = 500'000'000;
 constexpr std::chrono::seconds PATIENCE_WITH_ENCODER{3};
 constexpr std::int64_t LONGEST_MISSING_END_NS = 1'000'000'000;
+constexpr double LONGEST_MISSING_SOUND_S = 0.5;
 
 std::optional<std::string> main_preview_of(const LiveSession::Plan& plan)
 {
@@ -310,21 +311,35 @@ void LiveSession::tell_bad_end(const RecordingRun::End& end)
 // A track that was cut off has said so already.
 void LiveSession::tell_missing_end(std::int64_t asked_at)
 {
-    if (sessions::media_end_ns(record.session) == 0)
+    const auto& pauses = record.session.pauses;
+    const std::int64_t resumed_at = pauses.empty() ? 0 : pauses.back().end_ns;
+    if (is_starting || sessions::media_end_ns(record.session) == 0)
         return;
     for (const TrackPlan& plan : tracks) {
         const Track& track = record.track(plan.track_id);
         const std::int64_t end = track.segments.empty() ? 0 : track.segments.back().end_ns;
-        if (track.health == TrackHealth::LOST || asked_at - end <= LONGEST_MISSING_END_NS)
+        const std::int64_t missing = asked_at - std::max(end, resumed_at);
+        if (track.health == TrackHealth::LOST || missing <= LONGEST_MISSING_END_NS)
             continue;
         record.add_incident(
             IncidentKind::ENCODER_OVERLOAD, track.id,
             end == 0 ? fmt::format("La pista de {} está vacía.", spanish_name(track.kind))
                      : fmt::format("A la pista de {} le faltan los últimos {:.0f} s.",
-                                   spanish_name(track.kind), static_cast<double>(asked_at - end) * 1e-9),
+                                   spanish_name(track.kind), static_cast<double>(missing) * 1e-9),
             "El equipo no ha dado abasto para guardarlos. Lo anterior se conserva. Antes de volver a grabar, "
             "cierra otros programas.");
     }
+}
+
+void LiveSession::tell_missing_sound(const std::map<std::string, double>& missing_s)
+{
+    for (const auto& [track_id, seconds] : missing_s)
+        if (seconds > LONGEST_MISSING_SOUND_S)
+            record.add_incident(
+                IncidentKind::DROPPED_FRAMES, track_id,
+                fmt::format("A la pista de {} le faltan {:.1f} s de sonido, repartidos por la grabación.",
+                            spanish_name(record.track(track_id).kind), seconds),
+                "El equipo o el dispositivo no los han entregado. El resto está en su sitio.");
 }
 
 void LiveSession::stop(const std::string& reason, Deadline until)
@@ -355,7 +370,8 @@ void LiveSession::stop(const std::string& reason, Deadline until)
     std::filesystem::remove_all(std::filesystem::path(session.root_dir) / sessions::WORK_FOLDER, ignored);
     refresh_media_facts(session);
     context.recording_active = false;
-    record.finish_measuring(std::min(until, std::chrono::steady_clock::now() + LONGEST_MEASURING));
+    tell_missing_sound(
+        record.finish_measuring(std::min(until, std::chrono::steady_clock::now() + LONGEST_MEASURING)));
     // Whoever hears of the end finds it stored.
     session.state = !is_complete               ? SessionState::RECOVERABLE
                     : session.duration_ns == 0 ? SessionState::FAILED

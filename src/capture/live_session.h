@@ -80,6 +80,7 @@ private:
     bool check_segments();
     void tell_bad_end(const RecordingRun::End& end);
     void tell_missing_end(std::int64_t asked_at);
+    void tell_missing_sound(const std::map<std::string, double>& missing_s);
     std::int64_t missing_frames(const RecordingRun& running) const;
     void tell_audit(const std::string& reason);
 

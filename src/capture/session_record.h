@@ -44,8 +44,9 @@ public:
     void save_everywhere();
     void save_if_due();
 
-    // Waits until the clocks are measured, or the time is up.
-    void finish_measuring(Deadline until) { drift.finish(until); }
+    // Waits until the clocks are measured, or the time is up. Gives the seconds of sound that tracks lack
+    // between their beginning and their end.
+    std::map<std::string, double> finish_measuring(Deadline until) { return drift.finish(until); }
 
     // Whether the last copies could be written.
     bool is_saved() const { return is_in_folder && is_in_database; }
