@@ -9,7 +9,6 @@ namespace vellamor
 {
 
 class AppContext;
-class Router;
 
 }
 
@@ -36,7 +35,5 @@ std::string spoken_text(const ScriptBlock& block);
 // Beside the other documents of the script's project, under a name that was free.
 std::filesystem::path save_export_file(AppContext& context, const std::string& script_id,
                                        std::string_view file_name, std::string_view bytes);
-
-void register_script_export(Router& router);
 
 }

@@ -1,9 +1,6 @@
 #include "editorial/scripts/scripts.h"
 
-#include "core/context.h"
 #include "core/id.h"
-#include "core/records/arguments.h"
-#include "core/router.h"
 #include "core/store/history.h"
 #include "core/store/members.h"
 #include "core/time.h"
@@ -49,30 +46,6 @@ struct ScriptOrigin {
 };
 RECORD(ScriptOrigin, status, created_at, updated_at, version, variant_of)
 
-struct ScriptSaveArgs {
-    Script script;
-};
-RECORD(ScriptSaveArgs, script)
-
-struct ScriptStatusArgs {
-    std::string id;
-    ScriptStatus status{};
-};
-RECORD(ScriptStatusArgs, id, status)
-
-Script set_status(AppContext& context, const ScriptStatusArgs& args)
-{
-    return context.database.write([&](Transaction& transaction) {
-        store::remember_replaced(transaction, store::kind_of<Script>(), args.id);
-        return store::update<Script>(context, transaction, args.id, [&](Script& script) {
-            if (args.status == ScriptStatus::APPROVED && script.word_count == 0)
-                throw AppError::invalid_input("No se puede aprobar un guion vacío.");
-            script.status = args.status;
-            script.updated_at = now_rfc3339();
-        });
-    });
-}
-
 // Whoever wrote on an older text takes nothing back that others have written since. What can't be put
 // together stays as a version.
 Script with_newer_changes(Transaction& transaction, const Script& mine, const std::string& newest)
@@ -91,37 +64,6 @@ Script with_newer_changes(Transaction& transaction, const Script& mine, const st
     if (has_loss)
         store::keep_replaced(transaction, store::kind_of<Script>(), mine.id, "Lo escrito en otra ventana");
     return merged;
-}
-
-struct ScriptDuplicateArgs {
-    std::string id;
-    std::optional<Audience> audience;
-};
-RECORD(ScriptDuplicateArgs, id, audience)
-
-Script duplicate(AppContext& context, const ScriptDuplicateArgs& args)
-{
-    return context.database.write([&](Transaction& transaction) {
-        Script copy = store::get<Script>(transaction, args.id);
-        for (Scene& scene : copy.scenes) {
-            scene.id = new_id();
-            for (ScriptBlock& block : scene.blocks) {
-                block.id = new_id();
-                block.claim_ids.clear();
-            }
-        }
-        copy.editor_state.reset();
-        if (args.audience) {
-            // A variant of a variant is one of the first script.
-            copy.variant_of = copy.variant_of.value_or(args.id);
-            copy.audience = *args.audience;
-            copy.title += fmt::format(" — {}", AUDIENCES[static_cast<std::size_t>(*args.audience)]);
-        } else {
-            copy.variant_of.reset();
-            copy.title += " (copia)";
-        }
-        return scripts::add(context, transaction, std::move(copy), "Creación (duplicado)");
-    });
 }
 
 }
@@ -168,22 +110,41 @@ bool delete_script(AppContext& context, Transaction& transaction, const std::str
     return store::remove<Script>(context, transaction, id);
 }
 
-void register_scripts(Router& router)
+Script set_script_status(AppContext& context, const ScriptStatusArgs& args)
 {
-    router.add("editorial.script_save", [](AppContext& context, const ScriptSaveArgs& args) {
-        return context.database.write(
-            [&](Transaction& transaction) { return save_script(context, transaction, args.script); });
-    });
-    router.add("editorial.script_set_status", set_status);
-    router.add("editorial.script_duplicate", duplicate);
-    router.add("editorial.script_delete", [](AppContext& context, const IdArg& args) {
-        return context.database.write([&](Transaction& transaction) {
-            if (transaction.query_first<std::string>(
-                    "SELECT piece_id FROM publication_meta WHERE script_id = ?", args.id))
-                throw AppError::conflict("Este guion es el texto de una publicación.")
-                    .with_recovery("Elimina la publicación: su texto se elimina con ella.");
-            return delete_script(context, transaction, args.id);
+    return context.database.write([&](Transaction& transaction) {
+        store::remember_replaced(transaction, store::kind_of<Script>(), args.id);
+        return store::update<Script>(context, transaction, args.id, [&](Script& script) {
+            if (args.status == ScriptStatus::APPROVED && script.word_count == 0)
+                throw AppError::invalid_input("No se puede aprobar un guion vacío.");
+            script.status = args.status;
+            script.updated_at = now_rfc3339();
         });
+    });
+}
+
+Script duplicate_script(AppContext& context, const ScriptDuplicateArgs& args)
+{
+    return context.database.write([&](Transaction& transaction) {
+        Script copy = store::get<Script>(transaction, args.id);
+        for (Scene& scene : copy.scenes) {
+            scene.id = new_id();
+            for (ScriptBlock& block : scene.blocks) {
+                block.id = new_id();
+                block.claim_ids.clear();
+            }
+        }
+        copy.editor_state.reset();
+        if (args.audience) {
+            // A variant of a variant is one of the first script.
+            copy.variant_of = copy.variant_of.value_or(args.id);
+            copy.audience = *args.audience;
+            copy.title += fmt::format(" — {}", AUDIENCES[static_cast<std::size_t>(*args.audience)]);
+        } else {
+            copy.variant_of.reset();
+            copy.title += " (copia)";
+        }
+        return scripts::add(context, transaction, std::move(copy), "Creación (duplicado)");
     });
 }
 
