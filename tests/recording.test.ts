@@ -50,7 +50,7 @@ function slowDown(pidFile: string) {
     const tell = (signal: NodeJS.Signals) => existsSync(pidFile) && process.kill(recorder, signal);
     const timer = setInterval(() => {
         tell("SIGCONT");
-        setTimeout(tell, 10, "SIGSTOP");
+        setTimeout(tell, 25, "SIGSTOP");
     }, 100);
     return () => clearInterval(timer);
 }

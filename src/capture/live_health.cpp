@@ -28,7 +28,9 @@ constexpr std::uint32_t MOST_RESUMES = 3;
 constexpr auto LONGEST_DELAY = 2s;
 constexpr auto BETWEEN_WARNINGS = 60s;
 constexpr std::int64_t PICTURES_COUNTED_NS = 10'000'000'000;
-constexpr double FEWEST_PICTURES = 2.0 / 3;
+// Of those that are wanted. Who was told of too few hears nothing more until nearly all are there again.
+constexpr double TOO_FEW_PICTURES = 2.0 / 3;
+constexpr double ENOUGH_PICTURES = 0.95;
 
 bool is_due(Deadline& moment, std::chrono::nanoseconds interval)
 {
@@ -209,14 +211,16 @@ void LiveSession::watch_pictures()
     const double fps =
         static_cast<double>(progress.frames - counted.frames) / static_cast<double>(length) * 1e9;
     counted = progress;
-    const bool had_few = std::exchange(has_few_pictures, fps < main->fps * FEWEST_PICTURES);
+    const double fewest = has_few_pictures ? ENOUGH_PICTURES : TOO_FEW_PICTURES;
+    const bool had_few = std::exchange(has_few_pictures, fps < main->fps * fewest);
     if (has_few_pictures && !had_few)
         record.add_incident(
             IncidentKind::DROPPED_FRAMES, track.id,
             fmt::format("La pista de {} solo recibe {:.0f} imágenes por segundo, en lugar de {:.0f}.",
                         spanish_name(track.kind), fps, main->fps),
-            "Se sigue grabando sin perder tiempo ni sonido, pero la imagen irá a saltos. Cierra otros "
-            "programas; si es la cámara, puede que le falte luz.");
+            "Se sigue grabando, pero la imagen irá a saltos. Cierra otros programas; si es la cámara, puede "
+            "que "
+            "le falte luz.");
 }
 
 TrackHealth LiveSession::health_of(const Track& track) const

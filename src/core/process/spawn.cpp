@@ -131,8 +131,10 @@ struct Plan {
 [[noreturn]] void become_program(const Plan& plan)
 {
     const auto prepare = [&] {
-        // Should the parent be gone already, the signal won't come any more.
-        if (prctl(PR_SET_PDEATHSIG, plan.closes_files ? SIGINT : SIGKILL) != 0 || getppid() != plan.parent ||
+        // Should the parent be gone already, the signal won't come any more. It comes once for each of the
+        // parent's threads: whoever is to close his files is interrupted by the undertaker alone, since a
+        // second time would make him drop them.
+        if (prctl(PR_SET_PDEATHSIG, plan.closes_files ? 0 : SIGKILL) != 0 || getppid() != plan.parent ||
             setpgid(0, 0) != 0)
             return false;
         tell_own_group(plan.undertaker, plan.closes_files);
