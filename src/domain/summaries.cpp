@@ -31,11 +31,6 @@ struct ScriptParts {
 };
 RECORD(ScriptParts, id, title, status, kind, estimated_seconds, word_count, project_id, updated_at, scenes)
 
-struct TrackOrigin {
-    bool synthetic = false;
-};
-RECORD(TrackOrigin, DEFAULTED(synthetic))
-
 struct SessionParts {
     std::string id;
     std::string title;
@@ -43,10 +38,18 @@ struct SessionParts {
     std::optional<std::string> project_id;
     std::string started_at;
     std::int64_t duration_ns = 0;
-    std::vector<TrackOrigin> tracks;
+    std::uint32_t tracks = 0;
     bool recovered = false;
+    bool synthetic = false;
 };
-RECORD(SessionParts, id, title, state, project_id, started_at, duration_ns, tracks, DEFAULTED(recovered))
+RECORD(SessionParts, id, title, state, project_id, started_at, duration_ns, tracks, recovered, synthetic)
+
+// The document of an hour holds thousands of segments, of which nothing is wanted here. Within a text no
+// quotes stand alone, so that the member of a track is found by its name.
+constexpr std::string_view SESSION_PARTS =
+    "id, data ->> 'title' AS title, state, project_id, data ->> 'started_at' AS started_at, data ->> "
+    "'duration_ns' AS duration_ns, json_array_length(data, '$.tracks') AS tracks, coalesce(data ->> "
+    "'recovered', 0) AS recovered, instr(data, '\"synthetic\":true') > 0 AS synthetic";
 
 bool is_spoken(const SceneText& scene)
 {
@@ -92,9 +95,9 @@ std::vector<SessionSummary> summarize(AppContext& context, const std::vector<Ses
             .project_id = session.project_id,
             .started_at = session.started_at,
             .duration_ns = session.duration_ns,
-            .tracks = static_cast<std::uint32_t>(session.tracks.size()),
+            .tracks = session.tracks,
             .recovered = session.recovered,
-            .synthetic = std::ranges::any_of(session.tracks, &TrackOrigin::synthetic),
+            .synthetic = session.synthetic,
             .has_transcript = transcripts[session.id] > 0,
             .clip_candidates = candidates[session.id],
             .pieces = pieces[session.id],
@@ -124,7 +127,10 @@ std::vector<ScriptSummary> script_summaries(AppContext& context, const StoreList
 
 std::vector<SessionSummary> session_summaries(AppContext& context, const StoreListArgs& args)
 {
-    return summarize(context, list_parts<RecordingSession, SessionParts>(context, args));
+    const auto filter = args.filter();
+    return summarize(context,
+                     list_rows<SessionParts>(context, listing_of(kind_of<RecordingSession>(), SESSION_PARTS),
+                                             filter, filter ? ALL_ROWS : args.usual_limit()));
 }
 
 std::vector<ScriptSummary> script_summaries_where(AppContext& context, std::string_view condition)
@@ -134,7 +140,8 @@ std::vector<ScriptSummary> script_summaries_where(AppContext& context, std::stri
 
 std::vector<SessionSummary> session_summaries_where(AppContext& context, std::string_view condition)
 {
-    return summarize(context, list_where<RecordingSession, SessionParts>(context, condition));
+    return summarize(context, context.database.query<SessionParts>(fmt::format(
+                                  "SELECT {} FROM recording_sessions WHERE {}", SESSION_PARTS, condition)));
 }
 
 std::vector<SourceSummary> source_summaries(AppContext& context, const SourceSummariesArgs& args)

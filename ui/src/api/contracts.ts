@@ -531,6 +531,7 @@ export type CaptureIncident = {
 
 export type CaptureMeters = {
     session_id: string;
+    starting: boolean;
     elapsed_ns: number;
     audio_peak_db: number | null;
     audio_rms_db: number | null;
@@ -1274,6 +1275,11 @@ export type EdlItemKindInput =
     | { type: "IMAGE" } & ImageItem
     | { type: "MARKER" } & MarkerItem;
 
+export type EdlKeepArgs = {
+    edl_id: string;
+    summary: string;
+};
+
 export type EdlRestoreArgs = {
     edl_id: string;
     version: number;
@@ -1817,6 +1823,7 @@ export type IngestReport = {
     segments_hash_mismatch: string[];
     segments_missing: string[];
     segments_unreadable: string[];
+    segments_short: string[];
     av_offset_start_ms: number | null;
     av_offset_end_ms: number | null;
     duration_ms: number;
@@ -4226,6 +4233,7 @@ export type Methods = {
     "media.edl_create": { args: EdlCreateArgs; result: EdlCreated };
     "media.edl_for_piece": { args: PieceArg; result: EditDecisionList | null };
     "media.edl_get": { args: EdlIdArg; result: EditDecisionList };
+    "media.edl_keep": { args: EdlKeepArgs; result: null };
     "media.edl_restore": { args: EdlRestoreArgs; result: EditDecisionList };
     "media.edl_save": { args: EdlSaveArgs; result: EditDecisionList };
     "media.edl_subtitles": { args: EdlIdArg; result: EditDecisionList };
