@@ -16,7 +16,11 @@ const std::string NUMBER_SIGN = R"( (?: n\.?[ºo°]\.? | n[uú]m(?:ero|\.)? | nr
 // What may stand between a label and its number.
 const std::string COLON = R"( \s*+ (?: )" + NUMBER_SIGN + R"( \s*+ )?+ (?: [:#=(|–-] \s*+ )?+ )";
 const std::string RECORD_NUMBER =
-    COLON + R"( [A-Z]{0,3} [-/]? (?: \d{2,4} [-/\h] \d{4,8} | \d{4,12} | \d{1,3} (?: \.\d{3} ){1,3} ) \b )";
+    COLON +
+    R"( [A-Z]{0,3} [-/]? (?: \d{2,4} [-/\h] \d{4,8} | \d{3} - \d{3} | \d{4,12} | \d{1,3} (?: \.\d{3} ){1,3} ) \b )";
+
+// "2021/2022", "1936-39"
+const std::string TWO_YEARS = R"( (?: 19 | 20 ) \d\d [/-] (?: (?: 19 | 20 ) \d )? \d \b )";
 
 // Every match of these counts, label included.
 void find_plain(std::string_view text, Matches& matches)
@@ -28,6 +32,10 @@ void find_plain(std::string_view text, Matches& matches)
         // (*SKIP): where no "@" follows, none of the characters passed can begin an address either.
         {rules::EMAIL, Pattern(R"( (?i) \b [a-z0-9] [a-z0-9._%+-]*+ (*SKIP)
             @ [a-z0-9-]+ (?: \. [a-z0-9-]+ )* \. [a-z]{2,} \b )")},
+        // "ana.perez (arroba) correo.es", as people write it who fear machines, or say it
+        {rules::EMAIL,
+         Pattern(R"( (?i) \b [a-z0-9._-]++ \h? [(\[]? \h? (?: arroba | at (?= \h? [)\]] ) ) \h? [)\]]? \h?
+            [a-z0-9-]+ (?: (?: \. | \h punto \h ) [a-z]{2,} )+ \b )")},
         {rules::MRN, Pattern(R"( (?i) \b (?:
               N\.?\s?H\.?\s?C\.?
             | n\.?[ºo°]?\s*(?:de\s+)?historia(?:\s+cl[ií]nica)?
@@ -52,8 +60,11 @@ void find_plain(std::string_view text, Matches& matches)
             ) )" + RECORD_NUMBER)},
         {rules::HOSPITAL_EPISODE_ID,
          Pattern(R"( (?i) \b (?: biopsia | citolog[ií]a | anatom[ií]a\s+patol[oó]gica | muestra
-            | expediente | reclamaci[oó]n | n\.?[ºo°]\s*(?:de\s+)?expediente ) )" +
-                 COLON + R"( (?= [A-Z\d/-]* \d{4} ) [A-Z]{0,3} \d{2,8} (?: [/-] \d{3,8} )? \b )")},
+            | expediente | reclamaci[oó]n | n\.?[ºo°]\s*(?:de\s+)?expediente | localizador
+            | caso | historia ) )" +
+                 COLON + R"( (?! )" + TWO_YEARS +
+                 R"( ) (?= [A-Z\d/-]* \d{4} ) (?: \d? [A-Z]{1,3} -? )? \d{2,8} (?: [/-] \d{1,8} )?
+            (?<! caso\ \d{4} | historia\ \d{4} ) \b )")},
         {rules::PROFESSIONAL_LICENSE, Pattern(R"( (?i) \b (?:
               n\.?[ºo°]?\s*(?:de\s+)?colegiad[oa]
             | colegiad[oa]\s+n\.?[ºo°]?
@@ -87,12 +98,24 @@ void find_plain(std::string_view text, Matches& matches)
         {rules::PASSPORT, Pattern(R"( (?i) \b (?: pasaporte | passport )
             \s*+ (?: n\.?[ºo°]? | number | no\.? )? )" +
                                   COLON + R"( [A-Z]{1,3} \d{6,8} \b )")},
+        // Of Mexico: letters of the name, day of birth, sex, state.
+        {rules::CURP, Pattern(R"( \b [A-Z]{4} \d{6} [HMX] [A-Z]{5} [A-Z\d] \d \b )")},
     };
 
     // "NHC: 0000000" in an example
     static const Pattern other_digit(R"( [1-9] )");
+    static const Pattern at(R"( @ | (?i: arroba | [(\[] \h? at\b ) )");
+    static const Pattern number(
+        R"( \d (?: [\h./-]? \d ){2} | \b (?i: cama | habitaci[oó]n | box | room | bed ) \h* \d )");
+    constexpr std::size_t LONGEST_LABEL = 100;
+    constexpr std::size_t LONGEST_ADDRESS = 100;
+    constexpr std::size_t LONGEST_NUMBER = 40;
+    const auto addresses = at.find_all(text);
+    const auto numbers = number.find_all(text);
     for (const auto& [rule, pattern] : plain)
-        for (const Match& match : pattern.find_all(text))
+        for (const Match& match :
+             &rule == &rules::EMAIL ? find_around(text, pattern, addresses, LONGEST_ADDRESS, LONGEST_ADDRESS)
+                                    : find_around(text, pattern, numbers, LONGEST_LABEL, LONGEST_NUMBER))
             if (&rule != &rules::MRN || other_digit.occurs_in(match[0].of(text)))
                 matches.push_back({&rule, match[0]});
 }
@@ -131,7 +154,7 @@ void find_dni(std::string_view text, Matches& matches)
 
     static const Pattern without_letter(
         R"( (?i) \b (?: D\.?N\.?I\.? | N\.?I\.?F\.? | documento\s+(?:nacional\s+)?de\s+identidad )
-        (?: \s* / \s* NIE )? )" +
+        (?: \s* / \s* NIE | \h \p{L}{5,12} )? )" +
         COLON + R"( ( \d{1,2} \.? \d{3} \.? \d{3} (?: [\h-]? [A-Z] )? ) \b )");
     for (const Match& match : without_letter.find_all(text))
         matches.push_back({&rules::ES_DNI_LABELLED, match[1]});
@@ -169,7 +192,8 @@ void find_bank_accounts(std::string_view text, Matches& matches)
 
 void find_number_plates(std::string_view text, Matches& matches)
 {
-    static const Pattern pattern(R"( \b \d{4} [ -]? [BCDFGHJKLMNPRSTVWXYZ]{3} \b )");
+    static const Pattern pattern(R"( \b (?: \d{4} [ -]? [BCDFGHJKLMNPRSTVWXYZ]{3}
+        | [A-Z]{1,2} [ -]? \d{4} [ -]? [A-Z]{1,2} ) \b )");
     static constexpr std::string_view labels[] = {"matrícula", "matricula", "vehículo",  "vehiculo",
                                                   "coche",     "plate",     "ambulancia"};
     for (const Match& match : pattern.find_all(text))

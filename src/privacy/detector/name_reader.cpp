@@ -114,6 +114,7 @@ Name NameReader::name_of(std::size_t first, std::size_t end) const
     for (std::size_t word = first; word < end; ++word) {
         name.words += words[word].shape != Shape::INITIAL;
         name.has_known_word |= words[word].known.is_sure_name();
+        name.is_of_ordinary_words &= words[word].known.is_ordinary && !words[word].known.is_name();
     }
     return name;
 }
