@@ -81,7 +81,7 @@ void find_spanish(std::string_view text, Matches& matches)
         (?: (?<= v[ií]a ) | (?<= v[ií]a\ ) | )" +
                                  IN_NAME + R"( {2,48}? | (?<=\ ) )" + IN_NAME + R"( {1,47}? | (?<=\ \ ) )
         ,? \s*+ (?: n\.?[ºo°]?\s* | núm\.?\s* | numero\s+ | número\s+ )? (?: \d{1,4} | s/n\b ) (?: \s? (?: bis | [A-D] ) \b )?
-        (?: ,? \s* (?: \d{1,2} \s? \.? [ºª°] (?: \s? (?: izquierda | derecha | [A-Z] ) \b )? | piso\s+\d{1,2} | portal\s+\d{1,2}
+        (?: ,? \s* (?: \d{1,2} \s? \.? [ºª°] (?: \s? (?: iz(?:q|da)\.? (?= , ) | d(?:ch|r)a\.? (?= , ) | izquierda | derecha | [A-Z] ) \b )? | piso\s+\d{1,2} | portal\s+\d{1,2}
                      | esc(?:alera)?\.?\s*\w{1,3} | puerta\s+\w{1,3} | (?: pta | blq?\.? | bloque | local
             | km )\.? \s? \d{1,3} | \d{1,2} \s? - \s? \d{1,2} \b | bajo\s?[A-D]? | ático | \d{1,2} (?: n
             | r | a | è )\b | )" +

@@ -132,7 +132,7 @@ void find_birth_years(std::string_view text, Matches& matches)
         R"( (?i) \b (?: (?: nacid[oa] | nac[ií] | naci[oó] | nac\.? | nacimiento | born ) \s*+ :? \s*+ (?: (?: en | in
             | el\s+año ) \s++ (?: el\s+año\s++ )? )?+
         ( (?: 19[2-9] | 20[0-9] ) \d ) | (?: nacid[oa] | nac[ií] | naci[oó] | soy | quinta | paciente | var[oó]n | mujer | hombre
-            | señora? | (?-i: \p{Lu}\p{Ll}+ ) \s es ) \s
+            | señora? | (?: (?-i: \p{Lu}\p{Ll}+ ) | madre | padre | hij[oa] | herman[oa] | abuel[oa] | ella | él ) \s es ) \s
             (?: del | en\sel ) (?: \s año )? \s ( [’']? [2-9]\d ) ) \b (?! [/.-] \d | \s? % ) )");
     for (const Match& match : pattern.find_all(text))
         matches.push_back({&rules::BIRTH_DATE_UNSURE, match[1].size() > 0 ? match[1] : match[2]});

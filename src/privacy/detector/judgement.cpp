@@ -131,6 +131,7 @@ const ClueWord Clues::EDGE("EDGE");
 
 Clues::Clues(std::string_view text, const Matches& found)
 {
+    tokens.reserve(text.size() / 4);
     for (std::size_t at = 0; at < text.size();) {
         const std::size_t end = end_of_token(text, at);
         if (text[at] != ' ' && text[at] != '\r')

@@ -20,12 +20,12 @@ constexpr double NUMBER = -0.5;
 constexpr double SURE_BIRTH_DATE = 1;
 // From here on a name is surely a patient's: what the word, and what word and passage together must have.
 constexpr double SURE_WORD = -1;
-constexpr double SURE_NAME = 1.2;
+constexpr double SURE_NAME = 2;
 // That a passage tells of a patient makes no name of each of its words.
 constexpr double MOST_OF_PASSAGE = 1;
 // Below these, what a rule has found is doubted.
 constexpr double SURE_FIND = 2.5;
-constexpr double SURE_LANDLINE = 0;
+constexpr double SURE_LANDLINE = -2;
 
 constexpr std::size_t MOST_JOINED = 8;
 // Within how many bytes data are of one patient.
@@ -43,7 +43,7 @@ bool is_of_office(std::string_view address)
         | citas? | admi[ns] | gerencia | direcci | formaci | docencia | congreso | jornadas | prensa
         | comunicaci | soporte | farmacia | urgencias | consulta | hola\b | buzon | registro | calidad
         | biblioteca | investiga | comite | ceic? | ensayos | inscrip | cursos? | reservas | sac\b | oficina
-        | servicio | unidad | \p{L}+logia\b | pediatria | vigilancia | canal | segundaopinion | correo | web | marketing | eventos
+        | servicio | unidad | \p{L}+logia\b | pediatria | vigilancia | canal | segundaopinion | selecci | empleo | bolsa | correo | web | marketing | eventos
         | [^@]* secretar )
         # Who writes from there works there.
         | @ \S* (?: hospital | salud | sanidad | clinic | medic | farma | \b uni(?:v|\p{L}*\.) | \.edu | fundacion | asociacion | sociedad
@@ -51,12 +51,13 @@ bool is_of_office(std::string_view address)
     return office.occurs_in(address);
 }
 
-// "vecino de Alcalá"
-bool is_home(std::string_view text, const Span& name)
+// "vecino de Alcalá", "vivimos en la calle…", "Domicilio: …"
+bool is_home(std::string_view text, const Span& place)
 {
     static const Pattern home(R"( (?i) \b (?: (?: vecin[oa] | natural | procedente | oriund[oa] ) \s de
-        | (?: nacid[oa] | vive | resid[ei]\p{L}* ) \s en ) \s $ )");
-    return home.occurs_in(before(text, name.start, 24));
+        | (?: nacid[oa] | viv(?: e | o | en | imos | ía ) | resid\p{L}* | domiciliad[oa] ) \s en (?: \s (?: la | el ) )?
+        | domicilio (?: \s? : )? | recogida \s? : ) \s $ )");
+    return home.occurs_in(before(text, place.start, 32));
 }
 
 class Weighing
@@ -79,9 +80,9 @@ public:
             DetectorMatch& match = found[find];
             if (match.severity() != PrivacySeverity::CRITICAL)
                 continue;
-            match.is_doubted =
-                is_public(match) || odds[find] + odds_of_passage(match.span.start) < least_odds(match);
-            if (!match.is_doubted)
+            const double total = odds[find] + odds_of_passage(match.span.start);
+            match.is_doubted = is_public(match) || total < least_odds(match);
+            if (!match.is_doubted && (total >= SURE_FIND || least_odds(match) < SURE_LANDLINE))
                 sure.push_back(match.span.start);
         }
         std::ranges::sort(sure);
@@ -182,13 +183,15 @@ private:
                (match.rule->category == PrivacyCategory::PERSON_NAME && is_public_person(data));
     }
 
-    // Only what has neither a label nor a form of its own may be doubted. A landline that is labelled may be
+    // Only what has neither a label nor a form of its own may be doubted. A landline, label or not, may be
     // that of an institution.
     double least_odds(const DetectorMatch& match) const
     {
         static constexpr const Rule* UNSURE[] = {
             &rules::PHONE_INTL, &rules::PHONE_ES,  &rules::PHONE_US,           &rules::ADDRESS_ES,
             &rules::ADDRESS_EN, &rules::NAME_LONE, &rules::QUASI_IDENTIFIERS_3};
+        if (match.rule == &rules::ADDRESS_ES && is_home(text, match.span))
+            return std::numeric_limits<double>::lowest();
         if (match.rule == &rules::PHONE_ES_LABELLED && text[match.span.start] >= '8')
             return SURE_LANDLINE;
         return std::ranges::find(UNSURE, match.rule) != std::end(UNSURE)
