@@ -2,6 +2,7 @@ import { useState } from "react";
 import type { ScriptExportFormat } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { toBase64 } from "../../../features/files/base64";
+import { ShowFile } from "../../../features/files/ShowFile";
 import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
 import { useKept } from "../../../hooks/useKept";
@@ -67,7 +68,12 @@ export function ExportFiles() {
                 ))}
             </div>
             {path && (
-                <Notice tone="ok" title="Archivo guardado" body={<span className="mono">{path}</span>} />
+                <Notice
+                    tone="ok"
+                    title="Archivo guardado"
+                    body={<span className="mono">{path}</span>}
+                    action={<ShowFile path={path} />}
+                />
             )}
         </Section>
     );
