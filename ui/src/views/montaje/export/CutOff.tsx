@@ -34,7 +34,7 @@ export function CutOff({ piece, session, aspects, isOnly }: Props) {
     return aspects.flatMap((aspect) =>
         lossesIn(list, session, aspect).map(({ name, seen }) => (
             <p key={`${aspect} ${name}`} className="vm-field__hint">
-                {isOnly ? "" : `«${piece.title}»: `}en {formats[aspect].label} se ve el{" "}
+                {isOnly ? "En" : `«${piece.title}»: en`} {formats[aspect].label} se ve el{" "}
                 {Math.round(seen * 100)} % de la imagen de «{name}»; el resto queda cortado.
             </p>
         )),
