@@ -163,6 +163,7 @@ ContentPiece piece_without_list(Transaction& transaction, const EdlCreateArgs& a
         throw AppError::invalid_input("Esta pieza ya tiene línea de tiempo.");
     if (piece.session_id && piece.session_id != args.session_id)
         throw AppError::invalid_input("La pieza pertenece a otra sesión.");
+    piece.title = text::trim(args.title);
     return piece;
 }
 

@@ -12,18 +12,18 @@ import { Checkbox } from "../../../kit/Toggle";
 import { type Edge, movedEdge, sentencesOf } from "./edges";
 
 const statuses: Record<CandidateStatus, { label: string; tone: BadgeTone }> = {
-    PROPOSED: { label: "Propuesto", tone: "outline" },
-    EDITED: { label: "Editado", tone: "outline" },
-    ACCEPTED: { label: "Aceptado", tone: "ok" },
-    REJECTED: { label: "Rechazado", tone: "neutral" },
-    MERGED: { label: "Unido a otro", tone: "neutral" },
+    PROPOSED: { label: "Propuesta", tone: "outline" },
+    EDITED: { label: "Editada", tone: "outline" },
+    ACCEPTED: { label: "Aceptada", tone: "ok" },
+    REJECTED: { label: "Rechazada", tone: "neutral" },
+    MERGED: { label: "Unida a otra", tone: "neutral" },
 };
 
 const scores: Record<keyof ClipScores, string> = {
-    hook: "Gancho",
+    hook: "Interés / gancho",
     educational_value: "Valor educativo",
     rigor: "Rigor",
-    narrative_autonomy: "Autonomía",
+    narrative_autonomy: "Autonomía narrativa",
 };
 
 function Verdict({ passed, issues }: ClipCandidate["editorial_safety"]) {
