@@ -39,6 +39,8 @@ export function Clips({ overview, player, processing }: Props) {
     const args = { session_id: session.id };
     const clips = useMethod("analysis.candidates", args, { changes: ["clip_candidate"] });
     const transcript = useMethod("analysis.transcript", args, { changes: ["transcript"] });
+    const stored = useMethod("analysis.cuts", args, { changes: ["cut"] });
+    const cuts = stored.data?.filter(({ accepted }) => accepted).map(({ range }) => range) ?? [];
     const [chosen, setChosen] = useState<string[]>([]);
     const [wanted, setWanted] = useState<NewPiece | null>(null);
     const ai = useAiClips(session.id);
@@ -95,6 +97,7 @@ export function Clips({ overview, player, processing }: Props) {
                                     key={clip.id}
                                     clip={clip}
                                     sentences={transcript.data?.segments ?? []}
+                                    cuts={cuts}
                                     player={player}
                                     isChosen={chosen.includes(clip.id)}
                                     onChoose={(isChosen) =>
