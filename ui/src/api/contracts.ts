@@ -2139,6 +2139,10 @@ export type PendingAiRequest = {
     preview: AiRequestPreview;
 };
 
+export type ShowFileArgs = {
+    path: string;
+};
+
 export type PickFileArgs = {
     extensions?: string[];
 };
@@ -4108,6 +4112,7 @@ export type Methods = {
     "dev.pause": { args: PauseArgs; result: Job };
     "dialog.pick_directory": { args: Record<string, never>; result: string | null };
     "dialog.pick_file": { args: PickFileArgs; result: string | null };
+    "dialog.show_file": { args: ShowFileArgs; result: null };
     "editorial.analyze_text": { args: EditorialAnalyzeArgs; result: TextAnalysis };
     "editorial.audiences": { args: Record<string, never>; result: AudienceProfile[] };
     "editorial.comment_add": { args: ScriptCommentAddArgs; result: ScriptComment };
