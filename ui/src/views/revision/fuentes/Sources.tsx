@@ -4,6 +4,7 @@ import { AddSource } from "../../../features/sources/adding/AddSource";
 import { filterSources, prepareFilter, useLibrary } from "../../../features/sources/library";
 import { SourceCard } from "../../../features/sources/SourceCard";
 import { useAddress } from "../../../hooks/useAddress";
+import { useIsRunning } from "../../../hooks/useJob";
 import { useKept } from "../../../hooks/useKept";
 import { Button } from "../../../kit/Button";
 import { Loaded } from "../../../kit/Loaded";
@@ -130,6 +131,7 @@ export function Sources() {
     const address = useAddress("revision");
     const [isAdding, setIsAdding] = useState(false);
     const revalidation = useRevalidation();
+    const isRevalidating = useIsRunning("evidence.revalidate_all");
     return (
         <div className="fuentes">
             <div className="vm-toolbar">
@@ -138,7 +140,7 @@ export function Sources() {
                 </Button>
                 <Button
                     icon="refresh"
-                    busy={revalidation.busy}
+                    busy={revalidation.busy || isRevalidating}
                     disabled={!library.data?.length}
                     onClick={revalidation.run}
                 >
