@@ -11,7 +11,7 @@ import { Loaded } from "../../../kit/Loaded";
 import { Empty } from "../../../kit/Page";
 import { SearchField } from "../../../kit/SearchField";
 import { SplitPane } from "../../../kit/SplitPane";
-import { type ListHandle, VirtualList } from "../../../kit/VirtualList";
+import { VirtualList } from "../../../kit/VirtualList";
 import { Sheet } from "./Sheet";
 import { useRevalidation } from "./useRevalidation";
 import "./fuentes.css";
@@ -21,23 +21,18 @@ type ListProps = { sources: SourceSummary[]; open: string | null; onOpen: (id: s
 function List({ sources, open, onOpen }: ListProps) {
     const [search, setSearch] = useKept("filtro de fuentes", "");
     const area = useRef<HTMLDivElement>(null);
-    const list = useRef<ListHandle>(null);
     const matching = useMemo(() => filterSources(sources, search), [sources, search]);
     useEffect(() => prepareFilter(sources), [sources]);
 
-    // From one source to the next, however many there are.
+    // From one source to the next, which is always there, just out of sight.
     function onKeyDown(event: React.KeyboardEvent) {
         const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-        const row = (event.target as Element).closest<HTMLElement>("li [data-row]");
+        const row = (event.target as Element).closest<HTMLElement>("[data-row]");
         if (!step || !row) return;
         event.preventDefault();
         const index = Number(row.dataset.row) + step;
-        if (!matching[index]) return;
-        list.current?.show(index);
-        onOpen(matching[index].id);
-        requestAnimationFrame(() =>
-            area.current?.querySelector<HTMLElement>(`[data-row="${index}"] button`)?.focus(),
-        );
+        area.current?.querySelector<HTMLElement>(`[data-row="${index}"] button`)?.focus();
+        if (matching[index]) onOpen(matching[index].id);
     }
 
     return (
@@ -58,7 +53,6 @@ function List({ sources, open, onOpen }: ListProps) {
                     items={matching}
                     height={96}
                     keyOf={({ id }) => id}
-                    handle={list}
                 >
                     {(source, index) => (
                         <div
