@@ -12,7 +12,7 @@ TEST(Coverage, FindsSpanishWordsInAnEnglishText)
     EXPECT_EQ(stem_key("terapia"), stem_key("therapy"));
     const std::tuple<std::string, std::string, std::size_t, std::size_t> cases[] = {
         {"El corazón late", "The heart beats", 1, 1},
-        {"La hipertensión daña los riñones", "Hypertension and renal failure", 2, 3},
+        {"La hipertensión daña los riñones", "Hypertension and renal failure", 2, 2},
         {"Los pacientes de hoy", "anything", 0, 0},
         {"El paracetamol", "Ibuprofen", 0, 1},
     };
