@@ -43,6 +43,12 @@ public:
     // now on.
     std::string authorize_for_good(const std::filesystem::path& folder);
 
+    // Does it now, and again whenever a copy has taken the place of what is stored: what a component reads or
+    // puts right at its start. Only to be called while components register.
+    void with_stored_data(std::function<void()> work);
+    // What fails there is logged.
+    void stored_data_replaced();
+
     // For what a component does by itself now and then. The end of the program asks it to stop and waits for
     // it. Only to be called while components register.
     void run_in_background(std::function<void(AppContext&, const std::stop_token&)> task);
@@ -81,9 +87,12 @@ public:
     LocalApi local{dev_mode};
     // Heavy jobs wait while it is set.
     std::atomic<bool> recording_active = false;
+    // No job starts while it is set. It belongs to UndisturbedWork.
+    std::atomic<bool> undisturbed = false;
     JobRunner jobs{*this};
 
 private:
+    std::vector<std::function<void()>> data_readers;
     std::vector<std::jthread> background;
 };
 

@@ -7,7 +7,6 @@
 #include "media/assistant/known_piece.h"
 #include "media/assistant/methods.h"
 #include "media/assistant/review.h"
-#include "media/assistant/screen_map.h"
 #include "media/edls/edl_fixture.h"
 #include "media/edls/storage.h"
 

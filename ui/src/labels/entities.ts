@@ -1,7 +1,7 @@
 import { rpc } from "../api/rpc";
 import type { IconName } from "../kit/icons";
 import { addresses, viewAddress } from "./addresses";
-import { workflowStatuses } from "./pieces";
+import { pieceKinds, workflowStatuses } from "./pieces";
 import { sessionStates } from "./recording";
 import { reviewStatuses } from "./review";
 import { sourceValidations } from "./sources";
@@ -25,8 +25,14 @@ export const entities: Record<string, Entity> = {
     series: { label: "Serie" },
 };
 
-// Where the user finds a stored record. A transcript is shown with the recording that it belongs to.
+// Where the user finds a stored record. A transcript is shown with the recording that it belongs to, and the text of a
+// publication as one.
 export async function addressOf(kind: string, id: string): Promise<string> {
+    if (kind === "script") {
+        const pieces = await rpc("store.pieces", { key: "script_id", value: id });
+        const publication = pieces.find((piece) => pieceKinds[piece.kind].medium === "text");
+        if (publication) return addresses.publication(publication.id);
+    }
     if (kind === "transcript") {
         const { session_id: session } = await rpc("store.transcript", { id });
         return addresses.recording(session);
