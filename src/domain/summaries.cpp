@@ -1,6 +1,5 @@
 #include "domain/summaries.h"
 
-#include "core/store/store.h"
 #include "core/text.h"
 
 namespace vellamor::store
@@ -32,11 +31,6 @@ struct ScriptParts {
 };
 RECORD(ScriptParts, id, title, status, kind, estimated_seconds, word_count, project_id, updated_at, scenes)
 
-struct TrackOrigin {
-    bool synthetic = false;
-};
-RECORD(TrackOrigin, DEFAULTED(synthetic))
-
 struct SessionParts {
     std::string id;
     std::string title;
@@ -44,10 +38,18 @@ struct SessionParts {
     std::optional<std::string> project_id;
     std::string started_at;
     std::int64_t duration_ns = 0;
-    std::vector<TrackOrigin> tracks;
+    std::uint32_t tracks = 0;
     bool recovered = false;
+    bool synthetic = false;
 };
-RECORD(SessionParts, id, title, state, project_id, started_at, duration_ns, tracks, DEFAULTED(recovered))
+RECORD(SessionParts, id, title, state, project_id, started_at, duration_ns, tracks, recovered, synthetic)
+
+// The document of an hour holds thousands of segments, of which nothing is wanted here. Within a text no
+// quotes stand alone, so that the member of a track is found by its name.
+constexpr std::string_view SESSION_PARTS =
+    "id, data ->> 'title' AS title, state, project_id, data ->> 'started_at' AS started_at, data ->> "
+    "'duration_ns' AS duration_ns, json_array_length(data, '$.tracks') AS tracks, coalesce(data ->> "
+    "'recovered', 0) AS recovered, instr(data, '\"synthetic\":true') > 0 AS synthetic";
 
 bool is_spoken(const SceneText& scene)
 {
@@ -93,9 +95,9 @@ std::vector<SessionSummary> summarize(AppContext& context, const std::vector<Ses
             .project_id = session.project_id,
             .started_at = session.started_at,
             .duration_ns = session.duration_ns,
-            .tracks = static_cast<std::uint32_t>(session.tracks.size()),
+            .tracks = session.tracks,
             .recovered = session.recovered,
-            .synthetic = std::ranges::any_of(session.tracks, &TrackOrigin::synthetic),
+            .synthetic = session.synthetic,
             .has_transcript = transcripts[session.id] > 0,
             .clip_candidates = candidates[session.id],
             .pieces = pieces[session.id],
@@ -118,12 +120,17 @@ std::map<std::string, std::uint32_t> count_by(Queries& database, std::string_vie
 
 std::vector<ScriptSummary> script_summaries(AppContext& context, const StoreListArgs& args)
 {
-    return summarize(list_parts<Script, ScriptParts>(context, args));
+    return summarize(list_parts_where<Script, ScriptParts>(
+        context, args,
+        fmt::format("id NOT IN (SELECT script_id FROM content_pieces WHERE {})", IS_PUBLICATION)));
 }
 
 std::vector<SessionSummary> session_summaries(AppContext& context, const StoreListArgs& args)
 {
-    return summarize(context, list_parts<RecordingSession, SessionParts>(context, args));
+    const auto filter = args.filter();
+    return summarize(context,
+                     list_rows<SessionParts>(context, listing_of(kind_of<RecordingSession>(), SESSION_PARTS),
+                                             filter, filter ? ALL_ROWS : args.usual_limit()));
 }
 
 std::vector<ScriptSummary> script_summaries_where(AppContext& context, std::string_view condition)
@@ -133,7 +140,20 @@ std::vector<ScriptSummary> script_summaries_where(AppContext& context, std::stri
 
 std::vector<SessionSummary> session_summaries_where(AppContext& context, std::string_view condition)
 {
-    return summarize(context, list_where<RecordingSession, SessionParts>(context, condition));
+    return summarize(context, context.database.query<SessionParts>(fmt::format(
+                                  "SELECT {} FROM recording_sessions WHERE {}", SESSION_PARTS, condition)));
+}
+
+std::vector<SourceSummary> source_summaries(AppContext& context, const SourceSummariesArgs& args)
+{
+    // Abstracts are most of a source, and no list shows them.
+    constexpr std::string_view SELECT = "SELECT json_remove(data, '$.abstract_text') FROM sources";
+    const auto rows =
+        args.ids ? context.database.query<std::string>(
+                       fmt::format("{} WHERE id IN (SELECT value FROM json_each(?))", SELECT), *args.ids)
+                 : context.database.query<std::string>(
+                       fmt::format("{} ORDER BY created_at DESC, id DESC", SELECT));
+    return decode<SourceSummary>(kind_of<SourceRecord>(), rows);
 }
 
 }

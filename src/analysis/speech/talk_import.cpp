@@ -8,6 +8,7 @@
 #include "core/unfinished_folder.h"
 #include "core/version.h"
 #include "domain/projects.h"
+#include "domain/sessions/segment_files.h"
 #include "domain/sessions/session_folder.h"
 
 #include <fcntl.h>
@@ -54,11 +55,14 @@ ProbedFile probe_talk(const std::filesystem::path& file)
     return probed;
 }
 
-std::int64_t duration_ns(const ProbedFile& probed)
+std::int64_t duration_ns(const ProbedFile& probed, const std::filesystem::path& file,
+                         const std::stop_token& stop)
 {
     // Longer than a year, it is no duration.
     constexpr double LONGEST = 366 * 24 * 3600;
-    const double seconds = text::to_number<double>(probed.format.duration).value_or(0);
+    const auto told = text::to_number<double>(probed.format.duration);
+    // A program that wrote into a pipe could not go back to say how long it got.
+    const double seconds = told ? *told : sessions::length_by_packets(file, stop).value_or(0);
     if (!(seconds > 0 && seconds < LONGEST))
         throw AppError::invalid_input("No se ha podido determinar la duración del archivo.");
     return static_cast<std::int64_t>(seconds * 1e9);
@@ -126,7 +130,7 @@ RecordingSession import_talk(AppContext& context, const ImportTalkArgs& args, co
         throw AppError::not_found("el archivo a importar");
     const FileHandle source = context.folders.open(source_path, O_RDONLY);
     const ProbedFile probed = probe_talk(source_path);
-    const std::int64_t length = duration_ns(probed);
+    const std::int64_t length = duration_ns(probed, source_path, stop);
     const Project project =
         args.project_id ? projects::get(context, *args.project_id) : projects::default_project(context);
 

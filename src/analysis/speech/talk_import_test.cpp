@@ -66,6 +66,15 @@ TEST_F(TalkImport, AFilmBecomesARecordingLikeAnyOther)
     EXPECT_EQ(folders_left(), 2);
 }
 
+TEST_F(TalkImport, MeasuresWhatDoesNotSayHowLongItIs)
+{
+    // Written into a pipe, which nobody can go back in.
+    std::vector<std::string> arguments = tone;
+    arguments.insert(arguments.end(), {"-live", "1"});
+    const std::string source = make("directo.mkv", arguments);
+    EXPECT_NEAR(static_cast<double>(import_talk(context, {.path = source}).duration_ns), 2e9, 1e8);
+}
+
 TEST_F(TalkImport, RefusesWhatIsNoTalkAndLeavesNothingBehind)
 {
     write_file_atomic(folder.path() / "list.m3u8", "#EXTM3U\n#EXTINF:1,\nsound.wav\n");

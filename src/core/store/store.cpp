@@ -92,6 +92,8 @@ std::string columns_as_json(const RecordType& record)
         std::string value = fmt::format("\"{}\"", member.name);
         if (member.type == &description<std::vector<std::string>>)
             value = readable_list(value);
+        else if (member.type->is_structured())
+            value = fmt::format("json({})", value);
         else if (member.type == &description<bool>)
             value = fmt::format("json(iif({}, 'true', 'false'))", value);
         members.push_back(fmt::format("'{}', {}", member.name, value));
@@ -124,7 +126,9 @@ bool remove(AppContext& context, Transaction& transaction, const DocumentKind& k
     for (const Detail& detail : kind.details)
         remove_detail(transaction, kind, detail, id);
     // Old versions name the same people as the last one.
-    transaction.execute("DELETE FROM entity_history WHERE entity_type = ? AND entity_id = ?", type, id);
+    for (const std::string_view table : {"entity_history", "replaced_states"})
+        transaction.execute(fmt::format("DELETE FROM {} WHERE entity_type = ? AND entity_id = ?", table),
+                            type, id);
     transaction.execute(fmt::format("DELETE FROM {} WHERE id = ?", kind.table), id);
     transaction.after_commit([&context, &kind, id] { entity_changed(context.events, kind.entity, id); });
     return true;
@@ -138,17 +142,20 @@ std::optional<std::string> find(Queries& database, const DocumentKind& kind, con
                                              id);
 }
 
+Listing listing_of(const DocumentKind& kind, std::string_view columns)
+{
+    return {.columns = columns,
+            .table = kind.table,
+            .keys = kind.keys,
+            .time = kind.time,
+            .shown = kind.shown,
+            .refusal = fmt::format("clave no indexada en {}", kind.table)};
+}
+
 std::vector<std::string> list(Queries& database, const DocumentKind& kind,
                               const std::optional<Filter>& filter, std::int64_t limit)
 {
-    return list_rows<std::string>(database,
-                                  {.columns = kind.body,
-                                   .table = kind.table,
-                                   .keys = kind.keys,
-                                   .time = kind.time,
-                                   .shown = kind.shown,
-                                   .refusal = fmt::format("clave no indexada en {}", kind.table)},
-                                  filter, limit);
+    return list_rows<std::string>(database, listing_of(kind, kind.body), filter, limit);
 }
 
 void decode(const DocumentKind& kind, const RecordType& type, const std::string& data, void* record)

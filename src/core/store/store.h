@@ -17,6 +17,8 @@ bool remove(AppContext& context, Transaction& transaction, const DocumentKind& k
 // The stored texts, and one of them as a record of the type: that of its kind, or one with some of its
 // members.
 std::optional<std::string> find(Queries& database, const DocumentKind& kind, const std::string& id);
+// For other columns than the whole text.
+Listing listing_of(const DocumentKind& kind, std::string_view columns);
 std::vector<std::string> list(Queries& database, const DocumentKind& kind,
                               const std::optional<Filter>& filter, std::int64_t limit);
 void decode(const DocumentKind& kind, const RecordType& type, const std::string& data, void* record);

@@ -31,7 +31,7 @@ const store::DocumentKind& document_kind(const Project*)
         .shown = "deleted_at IS NULL",
         .called = "proyecto",
         // What was done with it stands there by its title.
-        .details = {{"jobs", "project_id"}},
+        .details = {{"jobs", "project_id"}, {"deck_images", "project_id", {"path"}}},
         .paths = {"root_dir"},
         .index_entry =
             [](const Project& project) {

@@ -8,8 +8,8 @@ export type AddressKeys = {
     laminas: "mazo";
     montaje: "sesion" | "pieza" | "vista";
     plato: "sesion" | "guion" | "preparar";
-    publicaciones: "pieza" | "nueva";
-    revision: "pieza" | "fuente" | "afirmacion";
+    publicaciones: "pieza" | "nueva" | "fuente" | "idea" | "guion" | "transcripcion";
+    revision: "vista" | "pieza" | "fuente" | "afirmacion";
 };
 
 export type ViewName = keyof AddressKeys;
