@@ -5,6 +5,7 @@
 #include "core/settings.h"
 #include "core/store/migrations.h"
 #include "core/text.h"
+#include "core/unfinished_folder.h"
 
 #include <fcntl.h>
 #include <malloc.h>
@@ -67,12 +68,29 @@ AppContext::AppContext(Options options)
         authorize_again(folders, folder);
     egress.load_settings();
     jobs::mark_interrupted(database);
+    remove_unfinished_folders(database);
 }
 
 AppContext::~AppContext()
 {
     for (std::jthread& task : background)
         task.request_stop();
+}
+
+void AppContext::with_stored_data(std::function<void()> work)
+{
+    work();
+    data_readers.push_back(std::move(work));
+}
+
+void AppContext::stored_data_replaced()
+{
+    for (const auto& work : data_readers)
+        try {
+            work();
+        } catch (const std::exception& failure) {
+            spdlog::error("no se han podido leer los datos restaurados: {}", to_app_error(failure).text());
+        }
 }
 
 void AppContext::run_in_background(std::function<void(AppContext&, const std::stop_token&)> task)
@@ -84,6 +102,24 @@ void AppContext::run_in_background(std::function<void(AppContext&, const std::st
             spdlog::error("una tarea en segundo plano ha terminado con un error: {}", failure.what());
         }
     });
+}
+
+std::function<void()> AppContext::repeat(std::chrono::seconds first, std::chrono::seconds pause,
+                                         std::function<void(AppContext&)> work)
+{
+    const auto is_called = std::make_shared<bool>(false);
+    const Deadline start = clock.in(first);
+    run_in_background([=, work = std::move(work)](AppContext& context, const std::stop_token& stop) {
+        for (Deadline next = start; context.clock.wait_until(next, *is_called, stop);) {
+            next = context.clock.in(pause);
+            try {
+                work(context);
+            } catch (const std::exception& failure) {
+                spdlog::warn("lo que se repite solo ha fallado esta vez: {}", failure.what());
+            }
+        }
+    });
+    return [this, is_called] { clock.call(*is_called); };
 }
 
 std::string AppContext::authorize_for_good(const std::filesystem::path& folder)

@@ -19,6 +19,7 @@ STORED(EditDecisionList)
 STORED(EditorialLine)
 STORED(EvidenceSpan)
 STORED(ExportJob)
+STORED(GuardianWatch)
 STORED(Idea)
 STORED(Identity)
 STORED(PrivacyFinding)
@@ -43,9 +44,9 @@ static std::vector<const DocumentKind*> kinds_of()
 std::vector<const DocumentKind*> document_kinds()
 {
     return kinds_of<Asset, BrandProfile, Claim, ContentPiece, ClipCandidate, ConflictDisclosure, Deck,
-                    DeckTemplate, EditDecisionList, EditorialLine, EvidenceSpan, ExportJob, Idea, Identity,
-                    PrivacyFinding, Project, RecordingSession, ReviewEvent, Script, ScriptComment,
-                    SearchStrategy, SourceRecord, TimecodedTranscript>();
+                    DeckTemplate, EditDecisionList, EditorialLine, EvidenceSpan, ExportJob, GuardianWatch,
+                    Idea, Identity, PrivacyFinding, Project, RecordingSession, ReviewEvent, Script,
+                    ScriptComment, SearchStrategy, SourceRecord, TimecodedTranscript>();
 }
 
 }

@@ -57,8 +57,7 @@ export function framableOf(list: EditDecisionList, id: string | null, onlyThis: 
             change: (edl, time, { x, y, w }) =>
                 changeItem((current) => {
                     const values = { scale: 1 / w, center_x: x + w / 2, center_y: y + w / 2 };
-                    const changed = keyed(current, time, values, edl.fps);
-                    return { ...changed, kind: { ...changed.kind, auto: false } as EdlItem["kind"] };
+                    return keyed(current, time, values, edl.fps);
                 })(edl),
         };
     if (kind.type === "MEDIA" && PICTURES.includes(track.kind))

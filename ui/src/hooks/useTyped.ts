@@ -3,13 +3,13 @@ import { type ChangeEvent, useState } from "react";
 type Field = HTMLInputElement | HTMLTextAreaElement;
 
 // For a field whose text comes back from elsewhere, tidied or a moment later: while the user writes in it, it shows
-// what was typed.
-export function useTyped(value: string, onChange: (text: string) => void) {
-    const [typed, setTyped] = useState<string | null>(null);
+// what was typed. What he takes back has another edition, and shows at once.
+export function useTyped(value: string, onChange: (text: string) => void, edition = 0) {
+    const [typed, setTyped] = useState<{ text: string; edition: number } | null>(null);
     return {
-        value: typed ?? value,
+        value: typed?.edition === edition ? typed.text : value,
         onChange({ target }: ChangeEvent<Field>) {
-            setTyped(target.value);
+            setTyped({ text: target.value, edition });
             onChange(target.value);
         },
         onBlur: () => setTyped(null),
