@@ -46,6 +46,9 @@ public:
     // it. Only to be called while components register.
     void run_in_background(std::function<void(AppContext&, const std::stop_token&)> task);
 
+    // Asks everything to stop that listens to 'closing'. What needs longer for a proper end is a FinishWork.
+    void announce_end() const { end.request_stop(); }
+
     // What only needs the database takes the context too.
     operator Database&() { return database; }
 
@@ -55,8 +58,11 @@ public:
 
 private:
     const FileHandle lock;
+    const std::stop_source end;
 
 public:
+    // For what may take long, such as the copy of a film: it must not hold up the end of the program.
+    const std::stop_token closing = end.get_token();
     Database database;
     EventBus events;
     const std::shared_ptr<SecretStore> secrets;

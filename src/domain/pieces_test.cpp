@@ -15,6 +15,9 @@ namespace
 class PiecesTest : public ContextFixture
 {
 protected:
+    // The project has been announced too.
+    PiecesTest() { announced(); }
+
     ContentPiece piece(const std::string& id) const
     {
         return {.id = id, .project_id = project_id, .kind = PieceKind::THREAD, .title = "Hilo " + id};

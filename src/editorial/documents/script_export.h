@@ -9,7 +9,6 @@ namespace vellamor
 {
 
 class AppContext;
-class Router;
 
 }
 
@@ -38,7 +37,5 @@ std::string spoken_text(const ScriptBlock& block);
 std::filesystem::path save_export_file(AppContext& context, const std::string& script_id,
                                        std::string_view file_name, std::string_view bytes,
                                        std::string_view mark = "");
-
-void register_script_export(Router& router);
 
 }

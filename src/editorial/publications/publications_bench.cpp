@@ -26,9 +26,10 @@ const Bench listing("publications: a list of 2,000", [] {
         for (int number = 0; number < COUNT; ++number) {
             Units units = default_units(PieceKind::THREAD);
             for (PublicationUnit& unit : units)
-                unit.text = fmt::format("Quien come menos de {} gramos de sal al día suele tener la tensión más "
-                                        "baja, y eso se nota sobre todo en las personas mayores.",
-                                        number);
+                unit.text =
+                    fmt::format("Quien come menos de {} gramos de sal al día suele tener la tensión más "
+                                "baja, y eso se nota sobre todo en las personas mayores.",
+                                number);
             Script script;
             write_units(PieceKind::THREAD, script, units);
             script.title = fmt::format("Sal {}", number);

@@ -1,9 +1,6 @@
 #include "editorial/scripts/scripts.h"
 
-#include "core/context.h"
 #include "core/id.h"
-#include "core/records/arguments.h"
-#include "core/router.h"
 #include "core/store/history.h"
 #include "core/store/members.h"
 #include "core/time.h"
@@ -53,58 +50,6 @@ struct ScriptOrigin {
 };
 RECORD(ScriptOrigin, status, created_at, version, variant_of)
 
-struct ScriptSaveArgs {
-    Script script;
-};
-RECORD(ScriptSaveArgs, script)
-
-struct ScriptStatusArgs {
-    std::string id;
-    ScriptStatus status{};
-};
-RECORD(ScriptStatusArgs, id, status)
-
-Script set_status(AppContext& context, const ScriptStatusArgs& args)
-{
-    return store::update<Script>(context, args.id, [&](Script& script) {
-        if (args.status == ScriptStatus::APPROVED && script.word_count == 0)
-            throw AppError::invalid_input("No se puede aprobar un guion vacío.");
-        script.status = args.status;
-        script.updated_at = now_rfc3339();
-    });
-}
-
-struct ScriptDuplicateArgs {
-    std::string id;
-    std::optional<Audience> audience;
-};
-RECORD(ScriptDuplicateArgs, id, audience)
-
-Script duplicate(AppContext& context, const ScriptDuplicateArgs& args)
-{
-    return context.database.write([&](Transaction& transaction) {
-        Script copy = store::get<Script>(transaction, args.id);
-        for (Scene& scene : copy.scenes) {
-            scene.id = new_id();
-            for (ScriptBlock& block : scene.blocks) {
-                block.id = new_id();
-                block.claim_ids.clear();
-            }
-        }
-        copy.editor_state.reset();
-        if (args.audience) {
-            // A variant of a variant is one of the first script.
-            copy.variant_of = copy.variant_of.value_or(args.id);
-            copy.audience = *args.audience;
-            copy.title += fmt::format(" — {}", audience_name(*args.audience));
-        } else {
-            copy.variant_of.reset();
-            copy.title += " (copia)";
-        }
-        return scripts::add(context, transaction, std::move(copy), "Creación (duplicado)");
-    });
-}
-
 }
 
 Script save_script(AppContext& context, Transaction& transaction, Script script)
@@ -147,22 +92,38 @@ bool delete_script(AppContext& context, Transaction& transaction, const std::str
     return store::remove<Script>(context, transaction, id);
 }
 
-void register_scripts(Router& router)
+Script set_script_status(AppContext& context, const ScriptStatusArgs& args)
 {
-    router.add("editorial.script_save", [](AppContext& context, const ScriptSaveArgs& args) {
-        return context.database.write(
-            [&](Transaction& transaction) { return save_script(context, transaction, args.script); });
+    return store::update<Script>(context, args.id, [&](Script& script) {
+        if (args.status == ScriptStatus::APPROVED && script.word_count == 0)
+            throw AppError::invalid_input("No se puede aprobar un guion vacío.");
+        script.status = args.status;
+        script.updated_at = now_rfc3339();
     });
-    router.add("editorial.script_set_status", set_status);
-    router.add("editorial.script_duplicate", duplicate);
-    router.add("editorial.script_delete", [](AppContext& context, const IdArg& args) {
-        return context.database.write([&](Transaction& transaction) {
-            if (transaction.query_first<std::string>(
-                    "SELECT piece_id FROM publication_meta WHERE script_id = ?", args.id))
-                throw AppError::conflict("Este guion es el texto de una publicación.")
-                    .with_recovery("Elimina la publicación: su texto se elimina con ella.");
-            return delete_script(context, transaction, args.id);
-        });
+}
+
+Script duplicate_script(AppContext& context, const ScriptDuplicateArgs& args)
+{
+    return context.database.write([&](Transaction& transaction) {
+        Script copy = store::get<Script>(transaction, args.id);
+        for (Scene& scene : copy.scenes) {
+            scene.id = new_id();
+            for (ScriptBlock& block : scene.blocks) {
+                block.id = new_id();
+                block.claim_ids.clear();
+            }
+        }
+        copy.editor_state.reset();
+        if (args.audience) {
+            // A variant of a variant is one of the first script.
+            copy.variant_of = copy.variant_of.value_or(args.id);
+            copy.audience = *args.audience;
+            copy.title += fmt::format(" — {}", audience_name(*args.audience));
+        } else {
+            copy.variant_of.reset();
+            copy.title += " (copia)";
+        }
+        return scripts::add(context, transaction, std::move(copy), "Creación (duplicado)");
     });
 }
 

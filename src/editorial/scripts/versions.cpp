@@ -1,13 +1,9 @@
 #include "editorial/scripts/versions.h"
 
-#include "core/context.h"
-#include "core/records/arguments.h"
-#include "core/router.h"
 #include "core/store/history.h"
 #include "core/text.h"
 #include "core/time.h"
 #include "domain/scripts.h"
-#include "editorial/scripts/differences.h"
 
 #include <fmt/format.h>
 
@@ -18,40 +14,6 @@ namespace
 {
 
 constexpr std::string_view TYPE = "script";
-
-struct ScriptSnapshotArgs {
-    std::string id;
-    std::string summary;
-};
-RECORD(ScriptSnapshotArgs, id, DEFAULTED(summary))
-
-struct ScriptVersionArgs {
-    std::string id;
-    std::uint32_t version = 0;
-};
-RECORD(ScriptVersionArgs, id, version)
-
-struct ScriptDiffArgs {
-    std::string id;
-    std::uint32_t from_version = 0;
-    std::optional<std::uint32_t> to_version;
-};
-RECORD(ScriptDiffArgs, id, from_version, to_version)
-
-ScriptDiff compare(AppContext& context, const ScriptDiffArgs& args)
-{
-    const auto version = [&](std::uint32_t number) {
-        return store::history_version<Script>(context.database, TYPE, args.id, number);
-    };
-    const auto label = [](std::uint32_t number) { return fmt::format("Entrada {}", number); };
-    const Script older = version(args.from_version);
-    ScriptDiff difference = args.to_version
-                                ? differences(older, version(*args.to_version))
-                                : differences(older, store::get<Script>(context.database, args.id));
-    difference.from_label = label(args.from_version);
-    difference.to_label = args.to_version ? label(*args.to_version) : "Actual";
-    return difference;
-}
 
 }
 
@@ -84,21 +46,19 @@ Script restore_version(AppContext& context, Transaction& transaction, const std:
     return restored;
 }
 
-void register_versions(Router& router)
+ScriptDiff compare_versions(AppContext& context, const ScriptDiffArgs& args)
 {
-    router.add("editorial.script_snapshot", [](AppContext& context, const ScriptSnapshotArgs& args) {
-        return context.database.write(
-            [&](Transaction& transaction) { return snapshot(context, transaction, args.id, args.summary); });
-    });
-    router.add("editorial.script_version_get", [](AppContext& context, const ScriptVersionArgs& args) {
-        return store::history_version<Script>(context.database, TYPE, args.id, args.version);
-    });
-    router.add("editorial.script_restore", [](AppContext& context, const ScriptVersionArgs& args) {
-        return context.database.write([&](Transaction& transaction) {
-            return restore_version(context, transaction, args.id, args.version);
-        });
-    });
-    router.add("editorial.script_diff", compare);
+    const auto version = [&](std::uint32_t number) {
+        return store::history_version<Script>(context.database, TYPE, args.id, number);
+    };
+    const auto label = [](std::uint32_t number) { return fmt::format("Entrada {}", number); };
+    const Script older = version(args.from_version);
+    ScriptDiff difference = args.to_version
+                                ? differences(older, version(*args.to_version))
+                                : differences(older, store::get<Script>(context.database, args.id));
+    difference.from_label = label(args.from_version);
+    difference.to_label = args.to_version ? label(*args.to_version) : "Actual";
+    return difference;
 }
 
 }

@@ -1,14 +1,7 @@
 #pragma once
 
-#include "core/store/store.h"
-#include "domain/records/scripts.h"
-
-namespace vellamor
-{
-
-class Router;
-
-}
+#include "core/context.h"
+#include "editorial/scripts/differences.h"
 
 namespace vellamor::editorial
 {
@@ -21,6 +14,14 @@ Script snapshot(AppContext& context, Transaction& transaction, const std::string
 Script restore_version(AppContext& context, Transaction& transaction, const std::string& id,
                        std::uint32_t version);
 
-void register_versions(Router& router);
+struct ScriptDiffArgs {
+    std::string id;
+    std::uint32_t from_version = 0;
+    std::optional<std::uint32_t> to_version;
+};
+RECORD(ScriptDiffArgs, id, from_version, to_version)
+
+// A version with a later one, or with the script as it stands.
+ScriptDiff compare_versions(AppContext& context, const ScriptDiffArgs& args);
 
 }

@@ -1,4 +1,4 @@
-#include "analysis/prompter/prompter.h"
+#include "analysis/prompter/methods.h"
 
 #include "analysis/prompter/voice_following.h"
 #include "analysis/speech/models.h"
@@ -153,7 +153,7 @@ PrompterStatus start(AppContext& context, PrompterRegistry& running, const Promp
 
 }
 
-void register_prompter(AppContext& context, Router& router)
+void register_prompter_methods(AppContext& context, Router& router)
 {
     clean_up_windows(context);
     const auto running = std::make_shared<PrompterRegistry>();

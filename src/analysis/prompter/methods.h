@@ -7,6 +7,6 @@ namespace vellamor::analysis
 {
 
 // The text that is read aloud during a recording moves with the speaker's voice.
-void register_prompter(AppContext& context, Router& router);
+void register_prompter_methods(AppContext& context, Router& router);
 
 }

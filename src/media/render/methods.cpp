@@ -1,4 +1,4 @@
-#include "media/render/preview.h"
+#include "media/render/methods.h"
 
 #include "core/id.h"
 #include "domain/time_ranges.h"
@@ -78,7 +78,7 @@ RenderedPreview render_preview(AppContext& context, const JobHandle& job, const 
 
 }
 
-void register_preview(AppContext& context, Router& router)
+void register_render_methods(AppContext& context, Router& router)
 {
     context.jobs.add(PREVIEW, [turns = std::make_shared<Turns>()](AppContext& context, const JobHandle& job,
                                                                   const PreviewArgs& args) {

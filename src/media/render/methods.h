@@ -6,6 +6,6 @@ namespace vellamor::media
 {
 
 // A few seconds of a list as they will be exported, at half the size.
-void register_preview(AppContext& context, Router& router);
+void register_render_methods(AppContext& context, Router& router);
 
 }
