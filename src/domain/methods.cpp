@@ -69,6 +69,7 @@ void register_store(Router& router)
         kind->register_methods(router);
     router.add("store.script_summaries", store::script_summaries);
     router.add("store.session_summaries", store::session_summaries);
+    router.add("store.source_summaries", store::source_summaries);
     router.add("store.brand_profile", [](AppContext& context) {
         return store::find<BrandProfile>(context, projects::current_identity(context).id);
     });

@@ -20,6 +20,7 @@ constexpr std::string_view TYPE = "script";
 Script snapshot(AppContext& context, Transaction& transaction, const std::string& id,
                 std::string_view summary)
 {
+    store::remember_replaced(transaction, store::kind_of<Script>(), id);
     const Script script = store::update<Script>(context, transaction, id, [](Script& changed) {
         ++changed.version;
         changed.updated_at = now_rfc3339();
@@ -35,6 +36,7 @@ Script restore_version(AppContext& context, Transaction& transaction, const std:
     const Script current = store::get<Script>(transaction, id);
     Script restored = store::history_version<Script>(transaction, TYPE, id, version);
     store::keep_version<Script>(transaction, id, fmt::format("Antes de restaurar la versión {}", version));
+    store::remember_replaced(transaction, store::kind_of<Script>(), id);
     restored.id = current.id;
     restored.created_at = current.created_at;
     restored.version = current.version + 1;

@@ -1,7 +1,7 @@
 // What each view reads from its address (hooks/useAddress), and so all that a link can ask of it.
 export type AddressKeys = {
     ajustes: "seccion";
-    archivo: "proyecto" | "pieza";
+    archivo: "vista" | "proyecto" | "pieza";
     escritorio: "guion" | "nuevo" | "fuente";
     ideas: "idea";
     kit: "archivo";
@@ -9,7 +9,7 @@ export type AddressKeys = {
     montaje: "sesion" | "pieza" | "vista";
     plato: "sesion" | "guion" | "preparar";
     publicaciones: "pieza" | "nueva" | "fuente" | "idea" | "guion" | "transcripcion";
-    revision: "pieza" | "fuente" | "afirmacion";
+    revision: "vista" | "pieza" | "fuente" | "afirmacion";
 };
 
 export type ViewName = keyof AddressKeys;
@@ -26,6 +26,8 @@ export function viewAddress<View extends ViewName>(
 export const addresses = {
     project: (id: string) => viewAddress("archivo", { proyecto: id }),
     piece: (id: string) => viewAddress("archivo", { pieza: id }),
+    board: () => viewAddress("archivo", { vista: "kanban" }),
+    calendar: () => viewAddress("archivo", { vista: "calendario" }),
     pieceEditing: (id: string) => viewAddress("montaje", { pieza: id }),
     pieceReview: (id: string) => viewAddress("revision", { pieza: id }),
     publication: (id: string) => viewAddress("publicaciones", { pieza: id }),

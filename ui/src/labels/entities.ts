@@ -4,6 +4,7 @@ import { addresses, viewAddress } from "./addresses";
 import { pieceKinds, workflowStatuses } from "./pieces";
 import { sessionStates } from "./recording";
 import { reviewStatuses } from "./review";
+import { sourceValidations } from "./sources";
 
 type Entity = { label: string; icon?: IconName; address?: (id: string) => string };
 
@@ -47,12 +48,9 @@ export const statuses: Record<string, string> = {
     POSTPONED: "Pospuesta",
     DISCARDED: "Descartada",
     CONVERTED: "Con guion",
-    PENDING: "Pendiente de validar",
-    VALIDATED: "Validada",
-    NOT_FOUND: "No encontrada en el proveedor",
-    MISMATCH: "Metadatos discordantes",
-    UNREACHABLE: "No se pudo comprobar",
-    ...Object.fromEntries(Object.entries(reviewStatuses).map(([code, { label }]) => [code, label])),
+    ...Object.fromEntries(
+        Object.entries({ ...sourceValidations, ...reviewStatuses }).map(([code, { label }]) => [code, label]),
+    ),
     ...sessionStates,
     ...workflowStatuses,
 };

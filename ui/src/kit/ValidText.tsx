@@ -1,17 +1,18 @@
 import { type ComponentProps, useState } from "react";
-import { Input, TextArea } from "../../../kit/Field";
+import { type FieldText, Input, TextArea } from "./Field";
 
-type Props = {
-    label: string;
+type Props = Omit<FieldText, "error"> & {
     value: string;
     // What is wrong with a text, if anything.
     check: (text: string) => string | false;
     onChange: (text: string) => void;
+    // Without it, the text has one line and no line breaks.
     lines?: number;
-} & Pick<ComponentProps<"textarea">, "onKeyDown"> & { hint?: string };
+    placeholder?: string;
+} & Pick<ComponentProps<"textarea">, "onKeyDown">;
 
 // What is typed counts at once. A text that can't be used stays here to be put right, and the last good one holds.
-export function ValidText({ value, check, onChange, lines = 1, onKeyDown, ...field }: Props) {
+export function ValidText({ value, check, onChange, lines, onKeyDown, ...field }: Props) {
     const [wrong, setWrong] = useState<string | null>(null);
     const [known, setKnown] = useState(value);
     if (known !== value) {
@@ -28,5 +29,5 @@ export function ValidText({ value, check, onChange, lines = 1, onKeyDown, ...fie
             onChange(target.value);
         },
     };
-    return lines > 1 ? <TextArea {...common} rows={lines} onKeyDown={onKeyDown} /> : <Input {...common} />;
+    return lines ? <TextArea {...common} rows={lines} onKeyDown={onKeyDown} /> : <Input {...common} />;
 }

@@ -1,6 +1,10 @@
-#include "core/store/search_index.h"
-
 #include "core/context_fixture.h"
+#include "core/store/store.h"
+#include "core/time.h"
+#include "domain/projects.h"
+#include "domain/records/claims.h"
+#include "domain/records/sessions.h"
+#include "domain/records/transcripts.h"
 
 namespace vellamor::projects
 {
@@ -66,6 +70,22 @@ TEST_F(SearchIndexTest, KeepsOneEntryForEachThing)
     });
     EXPECT_EQ(found({.query = "otro"}), "");
     EXPECT_EQ(found({.query = "migraña"}), "project1 ");
+}
+
+TEST_F(SearchIndexTest, PassesOverWhatIsInTheTrash)
+{
+    const std::string project =
+        create(context, {.name = "Consulta", .description = "", .line_id = {}, .series_id = {}}).id;
+    store::save(context, RecordingSession{.id = "s", .project_id = project, .title = "Toma"});
+    store::save(context, TimecodedTranscript{
+                             .id = "t", .session_id = "s", .segments = {{.text = "La paciente Amapola"}}});
+    store::save(context, Claim{.id = "c", .session_id = "s", .text = "Amapola mejoró"});
+    EXPECT_EQ(search(context, {.query = "amapola"}).size(), 2);
+    context.database.execute("UPDATE projects SET deleted_at = ? WHERE id = ?", now_rfc3339(), project);
+    EXPECT_EQ(found({.query = "amapola"}), "");
+    EXPECT_EQ(found({.query = "toma"}), "");
+    context.database.execute("UPDATE projects SET deleted_at = NULL");
+    EXPECT_EQ(search(context, {.query = "amapola"}).size(), 2);
 }
 
 TEST(QueryTerms, TakesTwelveWords)
