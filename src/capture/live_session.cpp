@@ -4,6 +4,7 @@
 #include "core/error.h"
 #include "core/store/store.h"
 #include "core/text.h"
+#include "core/undisturbed_work.h"
 #include "domain/sessions/session_folder.h"
 #include "domain/sessions/timeline.h"
 
@@ -210,15 +211,16 @@ void LiveSession::start()
 {
     set_ready();
     require(record.session.state == SessionState::READY, "empezar a grabar");
+    begin_recording(context);
     preview.reset();
     try {
         start_run();
     } catch (const std::exception&) {
+        context.recording_active = false;
         start_preview();
         throw;
     }
     is_starting = true;
-    context.recording_active = true;
     record.set_state(SessionState::RECORDING);
     record.save_everywhere();
     const bool is_synthetic = std::ranges::any_of(record.session.tracks, &Track::synthetic);

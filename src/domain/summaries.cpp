@@ -1,6 +1,5 @@
 #include "domain/summaries.h"
 
-#include "core/store/store.h"
 #include "core/text.h"
 
 namespace vellamor::store
@@ -59,28 +58,15 @@ bool is_spoken(const SceneText& scene)
 }
 
 struct Count {
-    std::string session_id;
+    std::string id;
     std::uint32_t count = 0;
 };
-RECORD(Count, session_id, count)
+RECORD(Count, id, count)
 
-std::map<std::string, std::uint32_t> count_by_session(Queries& database, std::string_view table)
-{
-    std::map<std::string, std::uint32_t> counts;
-    for (const Count& count : database.query<Count>(
-             fmt::format("SELECT session_id, count(*) AS count FROM {} WHERE session_id IS NOT NULL GROUP BY "
-                         "session_id",
-                         table)))
-        counts.emplace(count.session_id, count.count);
-    return counts;
-}
-
-}
-
-std::vector<ScriptSummary> script_summaries(AppContext& context, const StoreListArgs& args)
+std::vector<ScriptSummary> summarize(const std::vector<ScriptParts>& scripts)
 {
     std::vector<ScriptSummary> summaries;
-    for (const ScriptParts& script : list_parts<Script, ScriptParts>(context, args))
+    for (const ScriptParts& script : scripts)
         summaries.push_back({
             .id = script.id,
             .title = script.title,
@@ -95,16 +81,13 @@ std::vector<ScriptSummary> script_summaries(AppContext& context, const StoreList
     return summaries;
 }
 
-std::vector<SessionSummary> session_summaries(AppContext& context, const StoreListArgs& args)
+std::vector<SessionSummary> summarize(AppContext& context, const std::vector<SessionParts>& sessions)
 {
-    auto transcripts = count_by_session(context, "transcripts");
-    auto candidates = count_by_session(context, "clip_candidates");
-    auto pieces = count_by_session(context, "content_pieces");
+    auto transcripts = count_by(context, "transcripts", "session_id");
+    auto candidates = count_by(context, "clip_candidates", "session_id");
+    auto pieces = count_by(context, "content_pieces", "session_id");
     std::vector<SessionSummary> summaries;
-    const auto filter = args.filter();
-    for (const SessionParts& session :
-         list_rows<SessionParts>(context, listing_of(kind_of<RecordingSession>(), SESSION_PARTS), filter,
-                                 filter ? ALL_ROWS : args.usual_limit()))
+    for (const SessionParts& session : sessions)
         summaries.push_back({
             .id = session.id,
             .title = session.title,
@@ -120,6 +103,57 @@ std::vector<SessionSummary> session_summaries(AppContext& context, const StoreLi
             .pieces = pieces[session.id],
         });
     return summaries;
+}
+
+}
+
+std::map<std::string, std::uint32_t> count_by(Queries& database, std::string_view table,
+                                              std::string_view column)
+{
+    std::map<std::string, std::uint32_t> counts;
+    for (const Count& count : database.query<Count>(
+             fmt::format("SELECT {0} AS id, count(*) AS count FROM {1} WHERE {0} IS NOT NULL GROUP BY {0}",
+                         column, table)))
+        counts.emplace(count.id, count.count);
+    return counts;
+}
+
+std::vector<ScriptSummary> script_summaries(AppContext& context, const StoreListArgs& args)
+{
+    return summarize(list_parts_where<Script, ScriptParts>(
+        context, args,
+        fmt::format("id NOT IN (SELECT script_id FROM content_pieces WHERE {})", IS_PUBLICATION)));
+}
+
+std::vector<SessionSummary> session_summaries(AppContext& context, const StoreListArgs& args)
+{
+    const auto filter = args.filter();
+    return summarize(context,
+                     list_rows<SessionParts>(context, listing_of(kind_of<RecordingSession>(), SESSION_PARTS),
+                                             filter, filter ? ALL_ROWS : args.usual_limit()));
+}
+
+std::vector<ScriptSummary> script_summaries_where(AppContext& context, std::string_view condition)
+{
+    return summarize(list_where<Script, ScriptParts>(context, condition));
+}
+
+std::vector<SessionSummary> session_summaries_where(AppContext& context, std::string_view condition)
+{
+    return summarize(context, context.database.query<SessionParts>(fmt::format(
+                                  "SELECT {} FROM recording_sessions WHERE {}", SESSION_PARTS, condition)));
+}
+
+std::vector<SourceSummary> source_summaries(AppContext& context, const SourceSummariesArgs& args)
+{
+    // Abstracts are most of a source, and no list shows them.
+    constexpr std::string_view SELECT = "SELECT json_remove(data, '$.abstract_text') FROM sources";
+    const auto rows =
+        args.ids ? context.database.query<std::string>(
+                       fmt::format("{} WHERE id IN (SELECT value FROM json_each(?))", SELECT), *args.ids)
+                 : context.database.query<std::string>(
+                       fmt::format("{} ORDER BY created_at DESC, id DESC", SELECT));
+    return decode<SourceSummary>(kind_of<SourceRecord>(), rows);
 }
 
 }

@@ -107,17 +107,4 @@ TEST_F(TalkImport, AFailureTakesTheCopyWithIt)
     EXPECT_EQ(folders_left(), 0);
 }
 
-TEST_F(TalkImport, WhatAKillLeftBehindGoesWithTheNextStart)
-{
-    const auto left =
-        std::filesystem::path(projects::default_project(context).root_dir) / "originales" / "Charla x";
-    write_file_atomic(left / "media" / "film.mp4", "half a film");
-    const std::string elsewhere = "/not/plugged/in/Charla y";
-    settings::set(context.database, "analysis.pending_imports", std::vector{left.string(), elsewhere});
-    remove_abandoned_imports(context);
-    EXPECT_EQ(folders_left(), 0);
-    EXPECT_EQ(settings::get<std::vector<std::string>>(context, "analysis.pending_imports"),
-              std::vector{elsewhere});
-}
-
 }

@@ -15,6 +15,7 @@ namespace
 
 constexpr std::chrono::milliseconds LEAST_BETWEEN_REPORTS{200};
 constexpr std::chrono::milliseconds BETWEEN_LOOKS_AT_THE_RECORDING{500};
+constexpr std::chrono::milliseconds BETWEEN_LOOKS_AT_UNDISTURBED_WORK{50};
 constexpr std::chrono::seconds BETWEEN_TRIES_TO_TELL{1};
 
 const std::string ACTIVE_JOB =
@@ -273,6 +274,9 @@ JobRunner::Outcome JobRunner::run(const std::shared_ptr<Launched>& job)
     AppError error;
     try {
         wait_while_recording(*job);
+        while (context.undisturbed)
+            sleep_until(std::chrono::steady_clock::now() + BETWEEN_LOOKS_AT_UNDISTURBED_WORK,
+                        job->stop.get_token());
         if (context.database.execute("UPDATE jobs SET state = 'RUNNING', started_at = ?, step = NULL WHERE "
                                      "id = ? AND attempt = ? AND state = 'QUEUED'",
                                      now_rfc3339(), job->id, job->attempt) == 0)

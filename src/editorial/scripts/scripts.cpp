@@ -1,11 +1,11 @@
 #include "editorial/scripts/scripts.h"
 
-#include "core/id.h"
 #include "core/store/history.h"
 #include "core/store/members.h"
 #include "core/time.h"
 #include "domain/merge.h"
 #include "domain/scripts.h"
+#include "editorial/language/audiences.h"
 
 #include <fmt/format.h>
 
@@ -18,9 +18,6 @@ namespace
 {
 
 constexpr std::string_view TYPE = "script";
-
-constexpr std::string_view AUDIENCES[] = {"Público general", "Pacientes", "Residentes", "Especialistas",
-                                          "Investigadores",  "Prensa",    "Congreso"};
 
 // What readers would notice. Pauses, pronunciations, claims and the state of the editor are not among it.
 bool same_content(const Script& a, const Script& b)
@@ -126,20 +123,12 @@ Script set_script_status(AppContext& context, const ScriptStatusArgs& args)
 Script duplicate_script(AppContext& context, const ScriptDuplicateArgs& args)
 {
     return context.database.write([&](Transaction& transaction) {
-        Script copy = store::get<Script>(transaction, args.id);
-        for (Scene& scene : copy.scenes) {
-            scene.id = new_id();
-            for (ScriptBlock& block : scene.blocks) {
-                block.id = new_id();
-                block.claim_ids.clear();
-            }
-        }
-        copy.editor_state.reset();
+        Script copy = scripts::copy_of(store::get<Script>(transaction, args.id));
         if (args.audience) {
             // A variant of a variant is one of the first script.
             copy.variant_of = copy.variant_of.value_or(args.id);
             copy.audience = *args.audience;
-            copy.title += fmt::format(" — {}", AUDIENCES[static_cast<std::size_t>(*args.audience)]);
+            copy.title += fmt::format(" — {}", audience_name(*args.audience));
         } else {
             copy.variant_of.reset();
             copy.title += " (copia)";

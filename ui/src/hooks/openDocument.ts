@@ -290,15 +290,21 @@ export class OpenDocument<Value> {
     }
 
     async #save() {
+        try {
+            await this.#attempt();
+        } catch (failure) {
+            if (toRpcError(failure).code !== "CONFLICT") throw failure;
+            // Somebody else was faster. With his changes taken in, the next try may do.
+            await this.refresh();
+            await this.#attempt();
+        }
+    }
+
+    async #attempt() {
         this.#saves++;
         this.#saving = this.#send();
         try {
             await this.#saving;
-        } catch (failure) {
-            this.#saving = null;
-            // Somebody else was faster. With his changes taken in, the next try may do.
-            if (toRpcError(failure).code === "CONFLICT") await this.refresh();
-            throw failure;
         } finally {
             this.#saving = null;
         }
