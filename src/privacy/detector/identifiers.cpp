@@ -205,7 +205,6 @@ void find_nie(const Numbers& numbers, Matches& matches)
 
 void find_social_security_numbers(const Numbers& numbers, Matches& matches)
 {
-    const std::string_view text = numbers.text;
     static const Pattern pattern(R"( (?<! [0-9-] ) \b \d{3} - \d{2} - \d{4} \b (?! [0-9-] ) )");
     for (const Match& match : numbers.find(pattern))
         matches.push_back({&rules::US_SSN, match[0]});
@@ -213,7 +212,6 @@ void find_social_security_numbers(const Numbers& numbers, Matches& matches)
 
 void find_bank_accounts(const Numbers& numbers, Matches& matches)
 {
-    const std::string_view text = numbers.text;
     static const Pattern pattern(R"( \b [A-Z]{2} \d{2} (?: \s? \d{4} ){4,5} (?: \s? \d{1,4} )? \b )");
     for (const Match& match : numbers.find(pattern))
         matches.push_back({&rules::IBAN, match[0]});
@@ -224,8 +222,9 @@ void find_number_plates(const Numbers& numbers, Matches& matches)
     const std::string_view text = numbers.text;
     static const Pattern pattern(R"( \b (?: \d{4} [ -]? [BCDFGHJKLMNPRSTVWXYZ]{3}
         | [A-Z]{1,2} [ -]? \d{4} [ -]? [A-Z]{1,2} ) \b )");
-    static constexpr std::string_view labels[] = {"matrícula", "matricula", "vehículo",  "vehiculo",
-                                                  "coche",     "plate",     "ambulancia"};
+    static constexpr std::string_view labels[] = {
+        "matrícula", "matricula", "vehículo", "vehiculo", "coche",  "plate",     "ambulancia",
+        "furgoneta", "opel",      "renault",  "peugeot",  "toyota", "volkswagen"};
     for (const Match& match : numbers.find(pattern))
         if (contains_any(lower_before(text, match[0].start, 40), labels))
             matches.push_back({&rules::ES_CAR_PLATE, match[0]});
