@@ -31,6 +31,7 @@ Backend::Backend(AppContext::Options options) : context(std::move(options))
 
 void Backend::finish_work() const
 {
+    context.announce_end();
     const Deadline until = std::chrono::steady_clock::now() + std::chrono::seconds(15);
     for (const auto& finish : context.services.all<FinishWork>())
         try {

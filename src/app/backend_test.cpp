@@ -29,7 +29,9 @@ TEST(Backend, LetsWorkFinishBeforeItCloses)
     };
     provide([](Deadline) { throw AppError::internal("a recording without a disk"); });
     provide([&](Deadline until) { given = until; });
+    EXPECT_FALSE(backend.context.closing.stop_requested());
     backend.finish_work();
+    EXPECT_TRUE(backend.context.closing.stop_requested());
     EXPECT_GT(given, std::chrono::steady_clock::now());
 }
 

@@ -13,6 +13,11 @@ struct PickFileArgs {
 };
 RECORD(PickFileArgs, DEFAULTED(extensions))
 
+struct ShowFileArgs {
+    std::string path;
+};
+RECORD(ShowFileArgs, path)
+
 std::optional<std::string> authorize_choice(AppContext& context, const ChooseFile& choose,
                                             const FileChoice& choice)
 {
@@ -22,13 +27,21 @@ std::optional<std::string> authorize_choice(AppContext& context, const ChooseFil
 
 }
 
-void register_dialogs(Router& router, ChooseFile choose)
+void register_dialogs(Router& router, ChooseFile choose, ShowFile show_file)
 {
     router.add("dialog.pick_directory", [choose](AppContext& context) {
         return authorize_choice(context, choose, {.is_folder = true});
     });
     router.add("dialog.pick_file", [choose](AppContext& context, const PickFileArgs& args) {
         return authorize_choice(context, choose, {.extensions = args.extensions});
+    });
+    router.add("dialog.show_file", [show_file](AppContext& context, const ShowFileArgs& args) {
+        const std::filesystem::path path = context.folders.authorize_path(args.path);
+        if (!std::filesystem::exists(path))
+            throw AppError(ErrorCode::NOT_FOUND, "El archivo ya no está en su carpeta.");
+        if (!show_file(path))
+            throw AppError(ErrorCode::UNSUPPORTED, "El escritorio no ha podido abrir la carpeta.")
+                .with_recovery("Ábrela tú: " + path.parent_path().string());
     });
 }
 

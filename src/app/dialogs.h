@@ -16,8 +16,11 @@ struct FileChoice {
 // Lets the user choose, and gives nothing when he changes his mind.
 using ChooseFile = std::function<std::optional<std::filesystem::path>(const FileChoice&)>;
 
-// The methods that need the system's own dialogs, which only the program's window has. What the user chooses
-// is authorized with it.
-void register_dialogs(Router& router, ChooseFile choose);
+// Shows the user a file in its folder. Says whether the desktop could.
+using ShowFile = std::function<bool(const std::filesystem::path&)>;
+
+// The methods that need the user's desktop, which only the program's window has. What the user chooses is
+// authorized with it.
+void register_dialogs(Router& router, ChooseFile choose, ShowFile show_file);
 
 }

@@ -54,7 +54,7 @@ std::vector<Capability> all_capabilities(const Adapters& adapters)
 
 void register_component(AppContext& context, Router& router)
 {
-    find_interrupted_sessions(context);
+    context.with_stored_data([&context] { find_interrupted_sessions(context); });
     const auto adapters = std::make_shared<const Adapters>(make_adapters());
     router.add("capture.devices", [adapters](AppContext&, const DevicesArgs& args) {
         return list_devices(*adapters, args.kind);
@@ -85,14 +85,11 @@ void register_component(AppContext& context, Router& router)
     router.add("capture.recoverable", [](AppContext& context) {
         return store::list_by<RecordingSession>(context.database, "state", "RECOVERABLE");
     });
-    // Hours of recording are read through. That must not hold up the end of the program.
-    const auto closing = std::make_shared<std::stop_source>();
-    context.services.provide(std::make_shared<FinishWork>([closing](Deadline) { closing->request_stop(); }));
-    router.add("capture.recover", [recorder, recoveries = std::make_shared<Recoveries>(),
-                                   closing](AppContext& context, const SessionArg& args) {
+    router.add("capture.recover", [recorder, recoveries = std::make_shared<Recoveries>()](
+                                      AppContext& context, const SessionArg& args) {
         if (recorder->is_live(args.session_id))
             throw AppError::conflict("La sesión está activa: detén la grabación en lugar de recuperarla.");
-        return recoveries->recover(context, args.session_id, closing->get_token());
+        return recoveries->recover(context, args.session_id, context.closing);
     });
     router.add("capture.notes_get", [](AppContext& context, const SessionArg& args) {
         return get_notes(context, args.session_id);

@@ -85,6 +85,7 @@ public:
 
     void look_at_ffmpeg();
     void look_at_tracks();
+    void look_at_sound();
     void look_at_adapters();
     void look_at_screen();
     void look_at_destination();
@@ -140,6 +141,13 @@ void Preparation::look_at_tracks()
             const KindTexts texts = texts_of(request.kind);
             check(texts.id, texts.label, CheckOutcome::ERROR, failure.message, failure.recovery);
         }
+}
+
+void Preparation::look_at_sound()
+{
+    if (std::ranges::none_of(config.tracks, is_sound, &TrackRequest::kind))
+        check("sound", "Sonido", CheckOutcome::WARNING, "Se grabará sin sonido.",
+              "Si vas a hablar, elige un micrófono y vuelve a comprobar.");
 }
 
 void Preparation::add_track(const TrackRequest& request)
@@ -218,6 +226,13 @@ std::filesystem::path Preparation::choose_folder()
                                               : projects::default_project(context);
     plan.session.project_id = project.id;
     const bool is_chosen = !text::trim(config.destination_dir.value_or("")).empty();
+    // Made anew, the project would lie in two places.
+    std::error_code ignored;
+    if (!is_chosen && !std::filesystem::is_directory(project.root_dir, ignored))
+        throw AppError(ErrorCode::NOT_FOUND, "No se encuentra la carpeta del proyecto.")
+            .with_detail(project.root_dir)
+            .with_recovery("Devuélvela a su sitio, conecta el disco en el que está o elige otra carpeta para "
+                           "esta grabación.");
     const std::filesystem::path base = is_chosen ? context.folders.authorize_path(*config.destination_dir)
                                                  : std::filesystem::path(project.root_dir) / "originales";
     return base /
@@ -349,6 +364,7 @@ PreflightReport Recorder::prepare_now(RecordingConfig wanted)
     report.estimated_bytes_per_minute = bytes_per_minute(config);
     preparation.look_at_ffmpeg();
     preparation.look_at_tracks();
+    preparation.look_at_sound();
     preparation.look_at_adapters();
     preparation.look_at_screen();
     preparation.look_at_destination();
@@ -390,7 +406,10 @@ void Recorder::check_devices(PreflightReport& report, const RecordingConfig& con
             check.recovery = signs.failure->recovery;
         } else if (signs.has_picture && signs.has_sound) {
             check.outcome = CheckOutcome::OK;
-            check.message = "Los dispositivos responden: hay imagen y señal de audio.";
+            check.message = fmt::format("Los dispositivos responden: hay {}.",
+                                        !wants_sound     ? "imagen"
+                                        : !wants_picture ? "señal de audio"
+                                                         : "imagen y señal de audio");
         } else if (std::chrono::steady_clock::now() >= until) {
             check.message = signs.has_picture
                                 ? "El micrófono no ha entregado señal en 6 segundos."

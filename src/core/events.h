@@ -13,7 +13,8 @@ namespace vellamor
 
 // Tells everybody who listens at this moment. Nobody is waited for: a listener that falls too far behind
 // misses the oldest events, is told how many, and goes on. What it carries is finished JSON, so that the
-// context needs no record to be known; core/records/events.h holds the events that there are.
+// context needs no record to be known; core/records/events.h and domain/records/events.h hold the events that
+// there are.
 class EventBus
 {
     struct Listener;

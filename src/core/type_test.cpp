@@ -122,6 +122,7 @@ TEST(Json, NumbersAreWrittenShortAndPlain)
         EXPECT_EQ(to_json(number), text);
     EXPECT_EQ(to_json(0.93F), "0.93");
     EXPECT_EQ(from_json<float>("0.93"), 0.93F);
+    EXPECT_EQ(from_json<double>("0.052240740740740636"), 0.052240740740740636);
     EXPECT_THROW(from_json<float>("1e39"), JsonError);
     EXPECT_EQ(to_json(INT64_MIN), "-9223372036854775808");
 }

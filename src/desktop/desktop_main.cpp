@@ -33,8 +33,9 @@ class Program
 public:
     explicit Program(Window& window) : window(window)
     {
-        app::register_dialogs(backend.router,
-                              [&](const app::FileChoice& choice) { return window.choose(choice); });
+        app::register_dialogs(
+            backend.router, [&](const app::FileChoice& choice) { return window.choose(choice); },
+            show_in_folder);
         // It takes a while to ask the tools and the keychain, and the page takes a while to load.
         first_result = std::async(std::launch::async, [this] {
             return backend.router.dispatch(backend.context, FIRST_METHOD, {});

@@ -45,13 +45,15 @@ window.vellamor = (() => {
 })();
 )";
 
-// Whether nothing in the page objects to being left, once it has saved what it could. WebKit's own question
-// waits only some milliseconds for a busy page and then takes its silence for an agreement.
-constexpr const char* MAY_LEAVE = R"(
+// What the user has to be asked before the page is left, once it has saved what it could; nothing when it may go.
+// WebKit's own question waits only some milliseconds for a busy page and then takes its silence for an agreement.
+constexpr const char* QUESTIONS_BEFORE_LEAVING = R"(
 const saving = [];
+const questions = [];
 dispatchEvent(new CustomEvent("vellamor://closing", { detail: saving }));
 await Promise.race([Promise.allSettled(saving), new Promise((goOn) => setTimeout(goOn, 3000))]);
-return dispatchEvent(new Event("beforeunload", { cancelable: true }));
+dispatchEvent(new CustomEvent("vellamor://leaving", { detail: questions }));
+return questions.join("\n");
 )";
 
 // A page that really goes could not wait for the answers to what it still saves.
@@ -229,6 +231,7 @@ struct Window::Parts {
     // Whether the page has got so far as to ask for something.
     bool page_works = false;
     bool waits_for_consent = false;
+    std::vector<guint> signals;
 
     Parts();
     ~Parts();
@@ -237,7 +240,7 @@ struct Window::Parts {
     void make_view();
     void make_window();
     void ask_to_leave();
-    void ask_about_changes();
+    void ask(const char* questions);
     void leave_page() const;
 
     static gboolean receive(WebKitUserContentManager*, JSCValue* message, WebKitScriptMessageReply* reply,
@@ -261,11 +264,14 @@ Window::Parts::Parts()
         return G_SOURCE_CONTINUE;
     };
     for (const int signal : {SIGINT, SIGTERM, SIGHUP})
-        g_unix_signal_add(signal, ask_to_close, this);
+        signals.push_back(g_unix_signal_add(signal, ask_to_close, this));
 }
 
 Window::Parts::~Parts()
 {
+    // From here on they end the program as they would any other.
+    for (const guint signal : signals)
+        g_source_remove(signal);
     gtk_widget_destroy(GTK_WIDGET(window));
 }
 
@@ -332,24 +338,24 @@ void Window::Parts::ask_to_leave()
         return handlers.on_close_wanted();
     const auto take_answer = [](GObject* view, GAsyncResult* result, gpointer data) {
         auto* parts = static_cast<Parts*>(data);
-        g_autoptr(JSCValue) agrees =
+        g_autoptr(JSCValue) answer =
             webkit_web_view_call_async_javascript_function_finish(WEBKIT_WEB_VIEW(view), result, nullptr);
         parts->waits_for_consent = false;
-        if (!agrees || jsc_value_to_boolean(agrees))
-            parts->handlers.on_close_wanted();
+        g_autofree char* questions = answer ? jsc_value_to_string(answer) : nullptr;
+        if (questions && *questions)
+            parts->ask(questions);
         else
-            parts->ask_about_changes();
+            parts->handlers.on_close_wanted();
     };
-    webkit_web_view_call_async_javascript_function(view, MAY_LEAVE, -1, nullptr, nullptr, nullptr, nullptr,
+    webkit_web_view_call_async_javascript_function(view, QUESTIONS_BEFORE_LEAVING, -1, nullptr, nullptr, nullptr, nullptr,
                                                    take_answer, this);
 }
 
-void Window::Parts::ask_about_changes()
+void Window::Parts::ask(const char* questions)
 {
-    GtkWidget* question =
-        gtk_message_dialog_new(window, GTK_DIALOG_MODAL, GTK_MESSAGE_QUESTION, GTK_BUTTONS_NONE,
-                               "¿Cerrar Vellamor sin guardar los cambios?");
-    gtk_dialog_add_buttons(GTK_DIALOG(question), "_Seguir aquí", GTK_RESPONSE_CANCEL, "_Cerrar sin guardar",
+    GtkWidget* question = gtk_message_dialog_new(window, GTK_DIALOG_MODAL, GTK_MESSAGE_QUESTION,
+                                                 GTK_BUTTONS_NONE, "%s", questions);
+    gtk_dialog_add_buttons(GTK_DIALOG(question), "_Seguir aquí", GTK_RESPONSE_CANCEL, "_Cerrar Vellamor",
                            GTK_RESPONSE_ACCEPT, nullptr);
     const auto take_answer = +[](GtkWidget* question, int response, Parts* parts) {
         gtk_widget_destroy(question);
@@ -443,6 +449,25 @@ void Window::show(std::string leave)
             gtk_window_set_startup_id(parts->window, leave.c_str());
         gtk_window_present(parts->window);
     });
+}
+
+bool show_in_folder(const std::filesystem::path& file)
+{
+    // This marks the file among its neighbours, but not every desktop knows it.
+    constexpr const char* FILE_MANAGER = "org.freedesktop.FileManager1";
+    constexpr int PATIENCE_MS = 5000;
+    if (g_autoptr(GDBusConnection) desktop = g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, nullptr)) {
+        g_autofree char* address = g_filename_to_uri(file.c_str(), nullptr, nullptr);
+        const char* files[] = {address, nullptr};
+        g_autoptr(GVariant) answer =
+            g_dbus_connection_call_sync(desktop, FILE_MANAGER, "/org/freedesktop/FileManager1", FILE_MANAGER,
+                                        "ShowItems", g_variant_new("(^ass)", files, ""), nullptr,
+                                        G_DBUS_CALL_FLAGS_NONE, PATIENCE_MS, nullptr, nullptr);
+        if (answer)
+            return true;
+    }
+    g_autofree char* folder = g_filename_to_uri(file.parent_path().c_str(), nullptr, nullptr);
+    return g_app_info_launch_default_for_uri(folder, nullptr, nullptr);
 }
 
 void show_failure(const AppError& cause)

@@ -44,6 +44,9 @@ private:
     const std::unique_ptr<Parts> parts;
 };
 
+// In the desktop's file manager. Says whether there is one.
+bool show_in_folder(const std::filesystem::path& file);
+
 // Tells the user why there will be no window, and waits until he has read it. Without a screen it returns at
 // once.
 void show_failure(const AppError& cause);

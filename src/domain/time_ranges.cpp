@@ -10,6 +10,14 @@ std::int64_t length(const TimeRange& range)
     return std::max<std::int64_t>(range.end_ns - range.start_ns, 0);
 }
 
+std::int64_t total_length(const std::vector<TimeRange>& ranges)
+{
+    std::int64_t total = 0;
+    for (const TimeRange& range : ranges)
+        total += length(range);
+    return total;
+}
+
 std::int64_t midpoint(const TimeRange& range)
 {
     return range.start_ns + (range.end_ns - range.start_ns) / 2;

@@ -15,6 +15,9 @@ bool overlap(const TimeRange& a, const TimeRange& b);
 // What both have; it ends before it starts when that is nothing.
 TimeRange shared(const TimeRange& a, const TimeRange& b);
 
+// Of all of them together.
+std::int64_t total_length(const std::vector<TimeRange>& ranges);
+
 // The parts of those that overlap the window, in their order.
 std::vector<TimeRange> clip(const std::vector<TimeRange>& ranges, const TimeRange& window);
 // In order, without empty ones; those that overlap or touch become one.

@@ -9,6 +9,7 @@ import "./kit/tokens.css";
 import "./kit/base.css";
 import "./kit/layout.css";
 import { App } from "./App";
+import { guardRecording } from "./hooks/program";
 import { guardUnsaved } from "./hooks/saver";
 import { welcome } from "./labels/navigation";
 import { boot } from "./shell/boot";
@@ -19,6 +20,7 @@ import { preloadView } from "./shell/Views";
 for (const weight of [400, 500, 600]) void document.fonts.load(`${weight} 1em "IBM Plex Sans"`);
 
 guardUnsaved();
+guardRecording();
 
 async function openFirstView() {
     if (window.location.pathname === "/" && (await isNewUser())) history.replaceState(null, "", welcome.to);

@@ -19,7 +19,7 @@ namespace
 {
 
 // In the schema they have to be signed numbers.
-constexpr std::int64_t MOST_CLIPS = 8;
+constexpr std::size_t MOST_CLIPS = 8;
 constexpr std::int64_t LONGEST_TITLE = 90;
 constexpr std::int64_t LONGEST_REASON = 240;
 
@@ -47,6 +47,7 @@ std::string number_of(std::size_t sentence)
     return std::to_string(sentence + 1);
 }
 
+// Sets no lengths: not every provider keeps to them, and one long title would cost all clips. They are cut.
 Json answer_schema(std::size_t sentences)
 {
     boost::json::array numbers;
@@ -59,12 +60,12 @@ Json answer_schema(std::size_t sentences)
                        {"properties",
                         {{"start_id", number},
                          {"end_id", number},
-                         {"title", {{"type", "string"}, {"maxLength", LONGEST_TITLE}}},
-                         {"reason", {{"type", "string"}, {"maxLength", LONGEST_REASON}}}}}};
+                         {"title", {{"type", "string"}}},
+                         {"reason", {{"type", "string"}}}}}};
     return {{"type", "object"},
             {"additionalProperties", false},
             {"required", boost::json::array{"clips"}},
-            {"properties", {{"clips", {{"type", "array"}, {"maxItems", MOST_CLIPS}, {"items", clip}}}}}};
+            {"properties", {{"clips", {{"type", "array"}, {"items", clip}}}}}};
 }
 
 AppError wrong_answer()
@@ -103,6 +104,8 @@ std::vector<AiClip> read_ai_clips(const Json& answer, const TimecodedTranscript&
         throw wrong_answer();
     std::vector<AiClip> read;
     for (const Json& clip : clips->get_array()) {
+        if (read.size() == MOST_CLIPS)
+            break;
         if (!clip.is_object())
             throw wrong_answer();
         const auto& members = clip.get_object();
@@ -137,6 +140,7 @@ ClipsAiPrepareResult prepare_ai_clips(AppContext& context, const SessionArg& arg
     if (!transcript)
         throw AppError(ErrorCode::NOT_FOUND, "Aún no hay transcripción de esta sesión.")
             .with_recovery("Transcribe la sesión antes de pedir propuestas.");
+    transcript = without_cuts(*std::move(transcript), accepted_ranges(stored_cuts(context, session.id)));
     if (transcript->segments.empty())
         throw AppError::invalid_input("La transcripción está vacía.");
 

@@ -192,7 +192,8 @@ ClipReport propose_clips_again(AppContext& context, const std::string& session_i
         });
         report = {};
         const std::vector<ClipCandidate> kept = session.clips;
-        for (ClipCandidate& clip : propose_clips(*session.transcript, recording.markers)) {
+        for (ClipCandidate& clip :
+             propose_clips(*session.transcript, recording.markers, accepted_ranges(session.cuts))) {
             if (std::ranges::any_of(kept, [&](const ClipCandidate& other) {
                     return are_nearly_same(clip.range, other.range);
                 }))

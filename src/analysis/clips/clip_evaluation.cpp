@@ -54,7 +54,9 @@ class ClipJudge
 public:
     ClipJudge(const std::vector<TranscriptSegment>& segments, const TimeRange& range,
               const std::vector<TimeRange>& removed)
-        : range(range), touched(spoken::touched_segments(segments, range))
+        : range(range), length_ns(ranges::length(range) -
+                                  ranges::total_length(ranges::clip(ranges::merge(removed), range))),
+          touched(spoken::touched_segments(segments, range))
     {
         result.has_transcript = true;
         result.editorial_safety = spoken::check_safety(segments, range, removed);
@@ -84,7 +86,8 @@ public:
                          .narrative_autonomy = narrative_autonomy()};
         const double clean = starts_clean && ends_clean ? 1 : 0.85;
         const double safe = result.editorial_safety.passed ? 1 : 0.6;
-        return {std::move(result), topic(), std::clamp(clean * heard * safe, 0.0, 1.0)};
+        std::string found_topic = topic();
+        return {std::move(result), std::move(found_topic), std::clamp(clean * heard * safe, 0.0, 1.0)};
     }
 
 private:
@@ -160,7 +163,7 @@ private:
 
     double narrative_autonomy()
     {
-        const std::int64_t milliseconds = ranges::length(range) / 1'000'000;
+        const std::int64_t milliseconds = length_ns / 1'000'000;
         const bool lasts_well = milliseconds >= 15'000 && milliseconds <= 90'000;
         double issues = 0;
         for (const SafetyIssue& issue : result.editorial_safety.issues)
@@ -184,15 +187,14 @@ private:
 
         std::vector<Keyword> keywords;
         std::unordered_map<std::string, std::size_t> places;
-        for (const TouchedSegment& shown : touched)
-            for (const std::string& word : spoken::folded_words(shown.segment->text)) {
-                if (text::length(word) < 4 || spoken::is_stop_word(word))
-                    continue;
-                const auto [place, is_new] = places.try_emplace(word, keywords.size());
-                if (is_new)
-                    keywords.push_back({word});
-                ++keywords[place->second].count;
-            }
+        for (const std::string& word : spoken::folded_words(result.source_text)) {
+            if (text::length(word) < 4 || spoken::is_stop_word(word))
+                continue;
+            const auto [place, is_new] = places.try_emplace(word, keywords.size());
+            if (is_new)
+                keywords.push_back({word});
+            ++keywords[place->second].count;
+        }
         std::ranges::stable_sort(keywords, std::greater(), &Keyword::count);
         keywords.resize(std::min<std::size_t>(keywords.size(), 3));
         std::vector<std::string_view> words;
@@ -202,6 +204,8 @@ private:
     }
 
     const TimeRange range;
+    // Of what is left of it.
+    const std::int64_t length_ns;
     const std::vector<TouchedSegment> touched;
     std::string opening;
     std::string said;

@@ -1,6 +1,7 @@
 #include "analysis/clips/clip_proposals.h"
 
 #include "analysis/clips/clip_evaluation.h"
+#include "analysis/cuts/cuts.h"
 #include "core/id.h"
 #include "core/text.h"
 #include "core/time.h"
@@ -27,10 +28,13 @@ constexpr std::int64_t LONGEST_MS = 95'000;
 constexpr std::size_t MOST_PROPOSALS = 12;
 constexpr int MOST_STEPS = 3;
 
-std::string title_of(std::string_view sentence)
+std::string title_of(std::string_view said)
 {
+    // What stood before it may have been cut out.
+    const std::string_view first = text::first_characters(said, 1);
+    const std::string sentence = text::upper(first) + std::string(said.substr(first.size()));
     if (text::length(sentence) <= 70)
-        return std::string(sentence);
+        return sentence;
     const std::string_view start = text::first_characters(sentence, 67);
     return std::string(start.substr(0, start.find_last_of(' '))) + "…";
 }
@@ -54,7 +58,8 @@ struct Window {
 class Proposer
 {
 public:
-    explicit Proposer(const TimecodedTranscript& transcript) : transcript(transcript)
+    Proposer(const TimecodedTranscript& transcript, const std::vector<TimeRange>& removed)
+        : transcript(transcript), removed(removed)
     {
         for (std::size_t index = 0; index < transcript.segments.size(); ++index)
             if (!transcript.segments[index].words.empty()) {
@@ -103,7 +108,7 @@ private:
     std::int64_t span(const Window& window) const
     {
         const TimeRange time = range(window);
-        return (time.end_ns - time.start_ns) / MILLISECOND;
+        return (ranges::length(time) - ranges::total_length(ranges::clip(removed, time))) / MILLISECOND;
     }
 
     // Grows to the usual length, then ends with a whole sentence.
@@ -148,6 +153,7 @@ private:
     }
 
     const TimecodedTranscript& transcript;
+    const std::vector<TimeRange>& removed;
     // Of those with words, their places in the transcript.
     std::vector<std::size_t> places;
     std::vector<const TranscriptSegment*> segments;
@@ -182,9 +188,10 @@ ClipCandidate clip_of(const TimecodedTranscript& transcript, std::size_t first, 
 }
 
 std::vector<ClipCandidate> propose_clips(const TimecodedTranscript& transcript,
-                                         const std::vector<SessionMarker>& markers)
+                                         const std::vector<SessionMarker>& markers,
+                                         const std::vector<TimeRange>& removed)
 {
-    return Proposer(transcript).propose(markers);
+    return Proposer(without_cuts(transcript, removed), removed).propose(markers);
 }
 
 bool are_nearly_same(const TimeRange& a, const TimeRange& b)

@@ -3,7 +3,6 @@
 #include "analysis/clips/ai_clips.h"
 #include "analysis/clips/clip_changes.h"
 #include "analysis/clips/clip_evaluation.h"
-#include "analysis/cuts/cut_changes.h"
 #include "domain/records/analysis.h"
 #include "domain/sessions/session_jobs.h"
 #include "domain/sessions/transcripts.h"
@@ -38,10 +37,6 @@ void register_clip_methods(AppContext& context, Router& router)
     context.jobs.add(PROPOSE_CLIPS, [](AppContext& context, const JobHandle&, const SessionArg& args) {
         return propose_clips_again(context, args.session_id);
     });
-    router.add("analysis.cut_add", add_cut);
-    router.add("analysis.cut_update", update_cut);
-    router.add("analysis.cuts_accept", accept_cuts);
-    router.add("analysis.cut_delete", delete_cut);
     router.add("analysis.safety_check", check_safety);
     router.add("analysis.propose_clips_start", [](AppContext& context, const SessionArg& args) {
         return context.jobs.enqueue(PROPOSE_CLIPS,

@@ -56,11 +56,7 @@ void SessionClips::judge(ClipCandidate& clip) const
 {
     if (!transcript)
         return;
-    std::vector<TimeRange> removed;
-    for (const StoredCut& stored : cuts)
-        if (stored.cut.accepted)
-            removed.push_back(stored.cut.range);
-    write_judgement(clip, judge_clip(transcript->segments, clip.range, removed));
+    write_judgement(clip, judge_clip(transcript->segments, clip.range, accepted_ranges(cuts)));
     if (clip.proposed_by == "manual")
         clip.confidence = 1;
 }

@@ -49,14 +49,6 @@ Cut cut_before(std::int64_t latest, std::int64_t previous, const std::vector<std
 
 }
 
-std::int64_t total_length(const Ranges& ranges)
-{
-    std::int64_t total = 0;
-    for (const TimeRange& range : ranges)
-        total += ranges::length(range);
-    return total;
-}
-
 GoodSpeech good_takes(const Ranges& speech, const std::vector<std::int64_t>& marked)
 {
     constexpr std::int64_t BETWEEN_TAKES = 2 * SECOND;

@@ -36,6 +36,4 @@ Ranges spans_to_send(const Chunk& chunk, const Ranges& speech, std::int64_t shor
 // Nothing when the chunk is too short for it.
 std::vector<Chunk> halves_of(const Chunk& chunk, const Ranges& speech);
 
-std::int64_t total_length(const Ranges& ranges);
-
 }

@@ -6,6 +6,7 @@
 #include "core/settings.h"
 #include "core/text.h"
 #include "domain/relay.h"
+#include "domain/time_ranges.h"
 
 #include <spdlog/spdlog.h>
 
@@ -121,8 +122,8 @@ CloudRunStats statistics_of(const std::vector<HeardChunk>& heard)
 {
     CloudRunStats stats;
     for (const HeardChunk& piece : heard) {
-        stats.planned_ms += total_length({piece.chunk.range}) / MILLISECOND;
-        stats.sent_ms += total_length(piece.spans) / MILLISECOND;
+        stats.planned_ms += ranges::total_length({piece.chunk.range}) / MILLISECOND;
+        stats.sent_ms += ranges::total_length(piece.spans) / MILLISECOND;
         ++(piece.was_known ? stats.cache_hits : stats.requests);
         (piece.was_known ? stats.cached_seconds : stats.uploaded_seconds) += billed_seconds(piece.spans);
     }
@@ -198,11 +199,11 @@ Transcription CloudEngine::transcribe(AppContext& context, const TranscriptionRe
     const auto heard = hear_all(sender, chunks, job);
     CloudRunStats stats = statistics_of(heard);
     stats.total_ms = sound.end_ns / MILLISECOND;
-    stats.speech_ms = total_length(sound.speech) / MILLISECOND;
+    stats.speech_ms = ranges::total_length(sound.speech) / MILLISECOND;
     stats.chunks = static_cast<std::uint32_t>(chunks.size());
     stats.good_takes_only = good.takes > 0;
     stats.good_takes = good.takes;
-    stats.skipped_takes_ms = stats.speech_ms - total_length(good.speech) / MILLISECOND;
+    stats.skipped_takes_ms = stats.speech_ms - ranges::total_length(good.speech) / MILLISECOND;
     store_statistics(context, stats);
 
     job.progress(0.96, "Componiendo la transcripción");

@@ -53,7 +53,7 @@ std::vector<RelaySegment> sentences_of(const HeardChunk& heard)
     std::erase_if(sentences, [](const RelaySegment& sentence) { return text::trim(sentence.text).empty(); });
     const std::string whole = heard.answer.text.value_or("");
     if (sentences.empty() && !text::trim(whole).empty())
-        sentences.push_back({0, static_cast<double>(total_length(heard.spans)) / 1e9, whole});
+        sentences.push_back({0, static_cast<double>(ranges::total_length(heard.spans)) / 1e9, whole});
     return sentences;
 }
 
@@ -151,13 +151,14 @@ std::vector<Word> spread_over_speech(std::string_view sentence, const TimeRange&
     Ranges heard = ranges::clip(speech, range);
     std::erase_if(heard, [](const TimeRange& part) { return ranges::length(part) < SHORTEST_SPEECH; });
     // So little speech for so many words has not been found where it is.
-    if (heard.empty() || total_length(heard) < SHORTEST_WORD * static_cast<std::int64_t>(texts.size()))
+    if (heard.empty() ||
+        ranges::total_length(heard) < SHORTEST_WORD * static_cast<std::int64_t>(texts.size()))
         heard = {range};
 
     double letters = 0;
     for (const std::string_view text : texts)
         letters += weight_of(text);
-    const double speed = static_cast<double>(total_length(heard)) / letters;
+    const double speed = static_cast<double>(ranges::total_length(heard)) / letters;
     const auto whole = [](double time) -> std::int64_t {
         return std::llround(time / MILLISECOND) * MILLISECOND;
     };

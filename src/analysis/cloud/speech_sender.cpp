@@ -41,7 +41,7 @@ std::string encode(const AppContext& context, std::span<const std::int16_t> soun
 std::int64_t billed_seconds(const Ranges& spans)
 {
     constexpr std::int64_t SECOND = 1'000'000'000;
-    return std::max<std::int64_t>((total_length(spans) + SECOND - 1) / SECOND, 1);
+    return std::max<std::int64_t>((ranges::total_length(spans) + SECOND - 1) / SECOND, 1);
 }
 
 SpeechSender::SpeechSender(AppContext& context, const Samples& samples, const Ranges& speech, Options options)

@@ -114,41 +114,6 @@ constexpr std::int64_t SPACE_TO_SPARE = 200 << 20;
 constexpr std::int64_t HEADERS = 1 << 20;
 const std::string DEFAULT_MODEL = "analysis.default_model";
 
-struct ModelRow {
-    std::string id;
-    std::string label;
-    ModelPurpose purpose{};
-    std::string file_name;
-    std::string url;
-    std::string origin_host;
-    std::int64_t size_bytes = 0;
-    std::string sha256;
-    std::string license;
-    std::uint32_t ram_mib = 0;
-    std::string note;
-    bool installed = false;
-    std::optional<std::string> installed_path;
-    bool read_only = false;
-    bool is_default = false;
-    bool recommended = false;
-};
-RECORD(ModelRow, id, label, purpose, file_name, url, origin_host, size_bytes, sha256, license, ram_mib, note,
-       installed, installed_path, read_only, is_default, recommended)
-
-struct ModelDownloadArgs {
-    std::string id;
-    bool consent = false;
-};
-RECORD(ModelDownloadArgs, id, consent)
-
-struct DownloadedModel {
-    std::string id;
-    std::string sha256;
-};
-RECORD(DownloadedModel, id, sha256)
-
-constexpr JobKind<IdArg, DownloadedModel> DOWNLOAD = {"analysis.model_download", JobClass::NETWORK};
-
 std::filesystem::path own_file(const AppContext& context, const SpeechModel& model)
 {
     return context.paths.models_dir / "whisper" / model.file_name;
@@ -174,38 +139,6 @@ void record_change(AppContext& context, Transaction& transaction, const SpeechMo
         [&context, id = std::string(model.id)] { entity_changed(context.events, EntityKind::MODEL, id); });
 }
 
-std::vector<ModelRow> list_models(AppContext& context)
-{
-    const SpeechModel* const chosen = default_model(context);
-    const SpeechModel& recommended = recommended_here();
-    std::vector<ModelRow> rows;
-    for (const SpeechModel& model : MODELS) {
-        const auto installed = find_installed(context, model);
-        const std::string url = address(context, model);
-        const auto parsed = url::parse(url);
-        rows.push_back({
-            .id = std::string(model.id),
-            .label = std::string(model.label),
-            .purpose = model.purpose,
-            .file_name = std::string(model.file_name),
-            .url = url,
-            .origin_host = parsed ? parsed->host : "",
-            .size_bytes = model.size_bytes,
-            .sha256 = std::string(model.sha256),
-            .license = std::string(model.license),
-            .ram_mib = model.ram_mib,
-            .note = std::string(model.note),
-            .installed = installed.has_value(),
-            .installed_path =
-                installed ? std::optional(text::valid_utf8(installed->path.string())) : std::nullopt,
-            .read_only = installed && installed->is_shared,
-            .is_default = &model == chosen,
-            .recommended = &model == &recommended,
-        });
-    }
-    return rows;
-}
-
 void require_space(const AppContext& context, const SpeechModel& model)
 {
     std::error_code unknown;
@@ -213,78 +146,6 @@ void require_space(const AppContext& context, const SpeechModel& model)
     if (!unknown && space.available < static_cast<std::uintmax_t>(model.size_bytes + SPACE_TO_SPARE))
         throw AppError(ErrorCode::DISK_FULL, "No hay espacio suficiente para descargar el modelo.")
             .with_recovery("Libera espacio en el disco de datos de Vellamor y vuelve a intentarlo.");
-}
-
-Job start_download(AppContext& context, const ModelDownloadArgs& args)
-{
-    const SpeechModel& model = speech_model(args.id);
-    if (!args.consent)
-        throw AppError(ErrorCode::CONSENT_REQUIRED,
-                       "La descarga de modelos necesita tu confirmación expresa.")
-            .with_recovery(
-                "Revisa el origen, el tamaño, la licencia y el hash del modelo y confirma la descarga.");
-    if (find_installed(context, model))
-        throw AppError::conflict("Ese modelo ya está instalado.");
-    require_space(context, model);
-    return context.jobs.enqueue(
-        DOWNLOAD, {.title = fmt::format("Descargar {}", model.label), .subject = "model:" + args.id},
-        {args.id});
-}
-
-DownloadedModel download(AppContext& context, const JobHandle& job, const IdArg& args)
-{
-    const SpeechModel& model = speech_model(args.id);
-    context.egress.download(
-        {.category = EgressCategory::MODEL_DOWNLOAD,
-         .origin = "analysis.models",
-         .url = address(context, model),
-         .longest_reply = model.size_bytes + HEADERS},
-        {.target = own_file(context, model), .sha256 = std::string(model.sha256), .job = job});
-    context.database.write([&](Transaction& transaction) {
-        record_change(context, transaction, model,
-                      {{"action", "installed"},
-                       {"rev", model.revision},
-                       {"sha256", model.sha256},
-                       {"size_bytes", model.size_bytes}});
-    });
-    return {args.id, std::string(model.sha256)};
-}
-
-bool remove_model(AppContext& context, const IdArg& args)
-{
-    const SpeechModel& model = speech_model(args.id);
-    if (std::filesystem::remove(own_file(context, model))) {
-        context.database.write([&](Transaction& transaction) {
-            record_change(context, transaction, model, {{"action", "deleted"}});
-        });
-        return true;
-    }
-    if (find_installed(context, model))
-        throw AppError::conflict(
-            "Este modelo está en una carpeta compartida de solo lectura y no se elimina desde Vellamor.");
-    return false;
-}
-
-bool is_intact(AppContext& context, const IdArg& args)
-{
-    const SpeechModel& model = speech_model(args.id);
-    const auto installed = find_installed(context, model);
-    if (!installed)
-        throw AppError::not_found("modelo instalado");
-    return sha256_file(FileHandle(installed->path, O_RDONLY | O_CLOEXEC)) == model.sha256;
-}
-
-void set_default(AppContext& context, const IdArg& args)
-{
-    const SpeechModel& model = speech_model(args.id);
-    if (model.purpose != ModelPurpose::ASR)
-        throw AppError::invalid_input("Solo un modelo de transcripción puede ser el predeterminado.");
-    if (!find_installed(context, model))
-        throw AppError::conflict("Instala el modelo antes de elegirlo como predeterminado.");
-    context.database.write([&](Transaction& transaction) {
-        settings::set(transaction, DEFAULT_MODEL, args.id);
-        record_change(context, transaction, model, {{"action", "default"}});
-    });
 }
 
 }
@@ -350,14 +211,108 @@ const SpeechModel* default_model(AppContext& context)
     return best;
 }
 
-void register_models(AppContext& context, Router& router)
+std::vector<ModelRow> list_models(AppContext& context)
 {
-    context.jobs.add(DOWNLOAD, download);
-    router.add("analysis.models", list_models);
-    router.add("analysis.model_download", start_download);
-    router.add("analysis.model_delete", remove_model);
-    router.add("analysis.model_verify", is_intact);
-    router.add("analysis.model_set_default", set_default);
+    const SpeechModel* const chosen = default_model(context);
+    const SpeechModel& recommended = recommended_here();
+    std::vector<ModelRow> rows;
+    for (const SpeechModel& model : MODELS) {
+        const auto installed = find_installed(context, model);
+        const std::string url = address(context, model);
+        const auto parsed = url::parse(url);
+        rows.push_back({
+            .id = std::string(model.id),
+            .label = std::string(model.label),
+            .purpose = model.purpose,
+            .file_name = std::string(model.file_name),
+            .url = url,
+            .origin_host = parsed ? parsed->host : "",
+            .size_bytes = model.size_bytes,
+            .sha256 = std::string(model.sha256),
+            .license = std::string(model.license),
+            .ram_mib = model.ram_mib,
+            .note = std::string(model.note),
+            .installed = installed.has_value(),
+            .installed_path =
+                installed ? std::optional(text::valid_utf8(installed->path.string())) : std::nullopt,
+            .read_only = installed && installed->is_shared,
+            .is_default = &model == chosen,
+            .recommended = &model == &recommended,
+        });
+    }
+    return rows;
+}
+
+Job start_model_download(AppContext& context, const ModelDownloadArgs& args)
+{
+    const SpeechModel& model = speech_model(args.id);
+    if (!args.consent)
+        throw AppError(ErrorCode::CONSENT_REQUIRED,
+                       "La descarga de modelos necesita tu confirmación expresa.")
+            .with_recovery(
+                "Revisa el origen, el tamaño, la licencia y el hash del modelo y confirma la descarga.");
+    if (find_installed(context, model))
+        throw AppError::conflict("Ese modelo ya está instalado.");
+    require_space(context, model);
+    return context.jobs.enqueue(
+        DOWNLOAD_MODEL, {.title = fmt::format("Descargar {}", model.label), .subject = "model:" + args.id},
+        {args.id});
+}
+
+DownloadedModel download_model(AppContext& context, const JobHandle& job, const IdArg& args)
+{
+    const SpeechModel& model = speech_model(args.id);
+    context.egress.download(
+        {.category = EgressCategory::MODEL_DOWNLOAD,
+         .origin = "analysis.models",
+         .url = address(context, model),
+         .longest_reply = model.size_bytes + HEADERS},
+        {.target = own_file(context, model), .sha256 = std::string(model.sha256), .job = job});
+    context.database.write([&](Transaction& transaction) {
+        record_change(context, transaction, model,
+                      {{"action", "installed"},
+                       {"rev", model.revision},
+                       {"sha256", model.sha256},
+                       {"size_bytes", model.size_bytes}});
+    });
+    return {args.id, std::string(model.sha256)};
+}
+
+bool remove_model(AppContext& context, const IdArg& args)
+{
+    const SpeechModel& model = speech_model(args.id);
+    if (std::filesystem::remove(own_file(context, model))) {
+        context.database.write([&](Transaction& transaction) {
+            record_change(context, transaction, model, {{"action", "deleted"}});
+        });
+        return true;
+    }
+    if (find_installed(context, model))
+        throw AppError::conflict(
+            "Este modelo está en una carpeta compartida de solo lectura y no se elimina desde Vellamor.");
+    return false;
+}
+
+bool is_model_intact(AppContext& context, const IdArg& args)
+{
+    const SpeechModel& model = speech_model(args.id);
+    const auto installed = find_installed(context, model);
+    if (!installed)
+        throw AppError::not_found("modelo instalado");
+    return sha256_file(FileHandle(installed->path, O_RDONLY | O_CLOEXEC)) == model.sha256;
+}
+
+void set_default_model(AppContext& context, const IdArg& args)
+{
+    const SpeechModel& model = speech_model(args.id);
+    if (model.purpose != ModelPurpose::ASR)
+        throw AppError::invalid_input("Solo un modelo de transcripción puede ser el predeterminado.");
+    if (!find_installed(context, model))
+        throw AppError::conflict("Instala el modelo antes de elegirlo como predeterminado.");
+    context.database.write([&](Transaction& transaction) {
+        settings::set(transaction, DEFAULT_MODEL, args.id);
+        record_change(context, transaction, model, {{"action", "default"}});
+    });
 }
 
 }

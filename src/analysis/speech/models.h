@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/context.h"
-#include "core/router.h"
+#include "core/records/arguments.h"
 
 namespace vellamor::analysis
 {
@@ -45,6 +45,49 @@ std::optional<InstalledModel> find_installed(const AppContext& context, const Sp
 // The one that the user has chosen, else the one that fits this computer best. Null when none is installed.
 const SpeechModel* default_model(AppContext& context);
 
-void register_models(AppContext& context, Router& router);
+// One of them, as the settings show it.
+struct ModelRow {
+    std::string id;
+    std::string label;
+    ModelPurpose purpose{};
+    std::string file_name;
+    std::string url;
+    std::string origin_host;
+    std::int64_t size_bytes = 0;
+    std::string sha256;
+    std::string license;
+    std::uint32_t ram_mib = 0;
+    std::string note;
+    bool installed = false;
+    std::optional<std::string> installed_path;
+    bool read_only = false;
+    bool is_default = false;
+    bool recommended = false;
+};
+RECORD(ModelRow, id, label, purpose, file_name, url, origin_host, size_bytes, sha256, license, ram_mib, note,
+       installed, installed_path, read_only, is_default, recommended)
+
+struct ModelDownloadArgs {
+    std::string id;
+    bool consent = false;
+};
+RECORD(ModelDownloadArgs, id, consent)
+
+struct DownloadedModel {
+    std::string id;
+    std::string sha256;
+};
+RECORD(DownloadedModel, id, sha256)
+
+inline constexpr JobKind<IdArg, DownloadedModel> DOWNLOAD_MODEL = {"analysis.model_download",
+                                                                   JobClass::NETWORK};
+
+std::vector<ModelRow> list_models(AppContext& context);
+Job start_model_download(AppContext& context, const ModelDownloadArgs& args);
+DownloadedModel download_model(AppContext& context, const JobHandle& job, const IdArg& args);
+// Says whether there was anything to remove.
+bool remove_model(AppContext& context, const IdArg& args);
+bool is_model_intact(AppContext& context, const IdArg& args);
+void set_default_model(AppContext& context, const IdArg& args);
 
 }

@@ -4,7 +4,6 @@
 #include "analysis/speech/models.h"
 #include "analysis/speech/speech_program.h"
 #include "core/json.h"
-#include "core/platform.h"
 #include "core/settings.h"
 #include "domain/relay.h"
 #include "domain/services/ai_gateway.h"
@@ -16,34 +15,6 @@ namespace
 {
 
 const std::string MODE = "transcription.mode";
-
-struct TranscriptionModeSetArgs {
-    TranscriptionMode mode{};
-};
-RECORD(TranscriptionModeSetArgs, mode)
-
-struct TranscriptionModeStatus {
-    TranscriptionMode mode{};
-    Capability cloud;
-    Capability local;
-    bool local_ready = false;
-    std::string cloud_host;
-};
-RECORD(TranscriptionModeStatus, mode, cloud, local, local_ready, cloud_host)
-
-struct AnalysisStatus {
-    Capability asr;
-    Capability asr_cloud;
-    TranscriptionMode transcription_mode{};
-    Capability prompter;
-    Capability vad;
-    Capability diarization;
-    std::optional<std::string> default_model_id;
-    bool worker_present = false;
-    bool remote_ai_for_clips = false;
-};
-RECORD(AnalysisStatus, asr, asr_cloud, transcription_mode, prompter, vad, diarization, default_model_id,
-       worker_present, remote_ai_for_clips)
 
 Capability local_transcription(AppContext& context)
 {
@@ -96,30 +67,6 @@ Capability speaker_separation()
             .implementation = {}};
 }
 
-TranscriptionModeStatus mode_status(AppContext& context)
-{
-    return {.mode = transcription_mode(context),
-            .cloud = cloud_transcription(context),
-            .local = local_transcription(context),
-            .local_ready = is_local_ready(context),
-            .cloud_host = relay::host(context)};
-}
-
-AnalysisStatus status(AppContext& context)
-{
-    const SpeechModel* const model = default_model(context);
-    const auto gateway = context.services.find<AiGateway>();
-    return {.asr = local_transcription(context),
-            .asr_cloud = cloud_transcription(context),
-            .transcription_mode = transcription_mode(context),
-            .prompter = voice_prompter(context),
-            .vad = voice_detection(context),
-            .diarization = speaker_separation(),
-            .default_model_id = model ? std::optional(std::string(model->id)) : std::nullopt,
-            .worker_present = SpeechProgram::is_installed(),
-            .remote_ai_for_clips = gateway && gateway->route(AiTask::CLIP_PROPOSAL)};
-}
-
 // Shorter than in the settings for transcription: here it stands among everything that the program can do.
 Capability local_transcription_in_short(AppContext& context)
 {
@@ -153,19 +100,39 @@ TranscriptionMode transcription_mode(Queries& database)
     return stored && *stored == "local" ? TranscriptionMode::LOCAL : TranscriptionMode::CLOUD;
 }
 
-void register_status(AppContext& context, Router& router)
+void set_transcription_mode(Database& database, TranscriptionMode mode)
 {
-    platform::register_capabilities(context, [&context]() -> std::vector<Capability> {
-        return {local_transcription_in_short(context), voice_prompter_in_short(context),
-                cloud_transcription(context), voice_detection(context), speaker_separation()};
-    });
-    router.add("analysis.status", status);
-    router.add("analysis.transcription_mode", mode_status);
-    router.add("analysis.transcription_mode_set",
-               [](AppContext& context, const TranscriptionModeSetArgs& args) {
-                   settings::set(context.database, MODE, args.mode);
-                   return mode_status(context);
-               });
+    settings::set(database, MODE, mode);
+}
+
+TranscriptionModeStatus transcription_mode_status(AppContext& context)
+{
+    return {.mode = transcription_mode(context),
+            .cloud = cloud_transcription(context),
+            .local = local_transcription(context),
+            .local_ready = is_local_ready(context),
+            .cloud_host = relay::host(context)};
+}
+
+AnalysisStatus analysis_status(AppContext& context)
+{
+    const SpeechModel* const model = default_model(context);
+    const auto gateway = context.services.find<AiGateway>();
+    return {.asr = local_transcription(context),
+            .asr_cloud = cloud_transcription(context),
+            .transcription_mode = transcription_mode(context),
+            .prompter = voice_prompter(context),
+            .vad = voice_detection(context),
+            .diarization = speaker_separation(),
+            .default_model_id = model ? std::optional(std::string(model->id)) : std::nullopt,
+            .worker_present = SpeechProgram::is_installed(),
+            .remote_ai_for_clips = gateway && gateway->route(AiTask::CLIP_PROPOSAL)};
+}
+
+std::vector<Capability> speech_capabilities(AppContext& context)
+{
+    return {local_transcription_in_short(context), voice_prompter_in_short(context),
+            cloud_transcription(context), voice_detection(context), speaker_separation()};
 }
 
 }

@@ -10,7 +10,7 @@ namespace vellamor
 //
 //     inline constexpr JobKind<SessionArg, IngestReport> INGEST = {"media.ingest", JobClass::HEAVY};
 //
-// One that other components queue is declared in the core, beside its records.
+// One that other components queue is declared in domain/records, beside its results.
 template <class Payload = NoArgs, class Result = void>
 struct JobKind {
     std::string_view name;

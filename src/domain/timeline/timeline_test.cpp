@@ -5,6 +5,7 @@
 #include "domain/timeline/edits.h"
 #include "domain/timeline/framing.h"
 #include "domain/timeline/keys.h"
+#include "domain/timeline/layout.h"
 #include "domain/timeline/reading.h"
 #include "domain/timeline/windows.h"
 
@@ -134,6 +135,39 @@ TEST(Timeline, ARectangleIsCarriedThroughThePicture)
             expect_rect(to_frame(found, in_picture), in_frame, framed.at("name"));
         }
     }
+}
+
+// Each is what the others become in its frame.
+TEST(Timeline, PicturesAreLaidOutForEachFormat)
+{
+    const auto& layouts = cases().at("layouts").as_array();
+    const auto layout_of = [](const Json& wanted) {
+        const Json& frame = wanted.at("frame");
+        return layout({frame.at(0).to_number<std::uint32_t>(), frame.at(1).to_number<std::uint32_t>()},
+                      Frame{1920, 1080});
+    };
+    const auto media_of = [](const Json& look) {
+        return look.is_null() ? MediaItem()
+                              : MediaItem{.placement = read_rect(look, "placement"),
+                                          .shape = from_value<MediaShape>(look.at("shape"))};
+    };
+    for (const Json& from : layouts)
+        for (const Json& to : layouts)
+            for (const auto& [name, track] :
+                 {std::pair("screen", EdlTrackKind::SCREEN), std::pair("camera", EdlTrackKind::WEBCAM)}) {
+                const MediaItem expected = media_of(to.at(name));
+                const MediaItem found =
+                    laid_out_anew(media_of(from.at(name)), track, layout_of(from), layout_of(to));
+                ASSERT_EQ(found.placement.has_value(), expected.placement.has_value()) << to_json(to);
+                EXPECT_EQ(found.shape.value_or(MediaShape::RECTANGLE),
+                          expected.shape.value_or(MediaShape::RECTANGLE));
+                if (expected.placement)
+                    expect_rect(*found.placement, *expected.placement, to.at("frame"));
+            }
+    const MediaItem placed = {.placement = NormRect{0.1, 0.1, 0.5, 0.5}};
+    const auto kept =
+        laid_out_anew(placed, EdlTrackKind::SCREEN, layout_of(layouts[0]), layout_of(layouts[1]));
+    expect_rect(*kept.placement, *placed.placement, "placed by hand");
 }
 
 TEST(Timeline, ValuesFollowTheirKeys)

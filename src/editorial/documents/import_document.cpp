@@ -1,10 +1,8 @@
 #include "editorial/documents/import_document.h"
 
 #include "core/base64.h"
-#include "core/context.h"
 #include "core/hash.h"
 #include "core/id.h"
-#include "core/router.h"
 #include "core/text.h"
 #include "core/time.h"
 #include "domain/projects.h"
@@ -27,28 +25,6 @@ namespace
 constexpr std::size_t MAX_IMPORT_BYTES = 15 << 20;
 constexpr std::size_t MAX_IMPORT_PARAGRAPHS = 4000;
 constexpr std::size_t MAX_IMPORT_CHARS = 600'000;
-
-CHOICE(DocumentImportFormat, TEXT, MARKDOWN, DOCX, PDF)
-
-struct ImportDocumentArgs {
-    DocumentImportFormat format{};
-    std::string file_name;
-    std::string content_b64;
-    std::optional<std::string> title;
-    std::optional<PieceKind> kind;
-    std::optional<Audience> audience;
-    std::optional<std::string> project_id;
-};
-RECORD(ImportDocumentArgs, format, file_name, content_b64, title, kind, audience, project_id)
-
-struct ImportDocumentResult {
-    Script script;
-    std::vector<std::string> warnings;
-    std::uint32_t paragraphs = 0;
-    // Nothing when nobody could look for personal data.
-    std::optional<std::uint32_t> privacy_critical;
-};
-RECORD(ImportDocumentResult, script, warnings, paragraphs, privacy_critical)
 
 // Where a script came from.
 struct ScriptImport {
@@ -135,6 +111,8 @@ Script script_from_paragraphs(const std::vector<ImportParagraph>& paragraphs, co
     return script;
 }
 
+}
+
 ImportDocumentResult import_document(AppContext& context, const ImportDocumentArgs& args)
 {
     const std::string bytes = decode_content(args.content_b64);
@@ -192,13 +170,6 @@ ImportDocumentResult import_document(AppContext& context, const ImportDocumentAr
                             *result.privacy_critical));
     }
     return result;
-}
-
-}
-
-void register_import_document(Router& router)
-{
-    router.add("editorial.import_document", import_document);
 }
 
 }

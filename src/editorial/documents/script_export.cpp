@@ -1,9 +1,7 @@
 #include "editorial/documents/script_export.h"
 
-#include "core/base64.h"
 #include "core/context.h"
 #include "core/files.h"
-#include "core/router.h"
 #include "core/store/store.h"
 #include "core/text.h"
 #include "domain/projects.h"
@@ -167,19 +165,6 @@ bool is_one_word(char32_t left, char32_t right)
     return (is_letter(left) && is_letter(right)) || (is_digit(left) && is_digit(right));
 }
 
-struct ScriptExportArgs {
-    std::string id;
-    ScriptExportFormat format{};
-};
-RECORD(ScriptExportArgs, id, format)
-
-struct ScriptExportSaveArgs {
-    std::string script_id;
-    std::string file_name;
-    std::string content_b64;
-};
-RECORD(ScriptExportSaveArgs, script_id, file_name, content_b64)
-
 }
 
 std::string spoken_text(const ScriptBlock& block)
@@ -236,7 +221,8 @@ ScriptExportText export_text(const Script& script, const std::vector<SourceRecor
 }
 
 std::filesystem::path save_export_file(AppContext& context, const std::string& script_id,
-                                       std::string_view file_name, std::string_view bytes)
+                                       std::string_view file_name, std::string_view bytes,
+                                       std::string_view mark)
 {
     constexpr std::size_t LARGEST = 20 << 20;
     if (bytes.empty() || bytes.size() > LARGEST)
@@ -254,19 +240,8 @@ std::filesystem::path save_export_file(AppContext& context, const std::string& s
                   "documentos"
             : context.paths.exports_dir / "guiones";
     return write_new_file(context.folders.authorize_path(folder),
-                          projects::file_name(file_name.substr(0, dot), ""), ending, bytes);
-}
-
-void register_script_export(Router& router)
-{
-    router.add("editorial.script_export", [](AppContext& context, const ScriptExportArgs& args) {
-        const Script script = store::get<Script>(context.database, args.id);
-        return export_text(script, cited_sources(context.database, script), args.format);
-    });
-    router.add("editorial.export_save", [](AppContext& context, const ScriptExportSaveArgs& args) {
-        return save_export_file(context, args.script_id, args.file_name, decode_content(args.content_b64))
-            .string();
-    });
+                          projects::file_name(file_name.substr(0, dot), ""),
+                          fmt::format("{}{}", mark, ending), bytes);
 }
 
 }

@@ -1,16 +1,9 @@
 #include "editorial/language/text_analysis.h"
 
-#include "core/context.h"
-#include "core/records/arguments.h"
-#include "core/router.h"
 #include "core/store/store.h"
 #include "core/text.h"
 #include "domain/projects.h"
 #include "domain/records/profiles.h"
-#include "domain/records/scripts.h"
-#include "domain/variant_check.h"
-#include "editorial/language/readability.h"
-#include "editorial/language/style.h"
 
 #include <fmt/format.h>
 
@@ -22,20 +15,28 @@ namespace vellamor::editorial
 namespace
 {
 
-struct AudienceProfile {
-    Audience audience{};
-    std::string label;
-    std::string description;
-    double target_readability_min = 0;
-    double target_readability_max = 0;
-    std::uint32_t max_sentence_words = 0;
-    double max_term_density = 0;
-    std::vector<std::string> guidance;
-};
-RECORD(AudienceProfile, audience, label, description, target_readability_min, target_readability_max,
-       max_sentence_words, max_term_density, guidance)
+std::vector<std::string> notes_for(const AudienceProfile& profile, const ReadabilityMetrics& text)
+{
+    std::vector<std::string> notes;
+    if (!text.szigriszt_pazos)
+        return notes;
+    if (profile.target_readability_min > *text.szigriszt_pazos)
+        notes.push_back(
+            fmt::format("Para «{}», el texto puede resultar denso (índice {:.0f}; orientativo ≥ {:.0f}).",
+                        profile.label, *text.szigriszt_pazos, profile.target_readability_min));
+    if (text.max_sentence_words > profile.max_sentence_words)
+        notes.push_back(
+            fmt::format("La frase más larga tiene {} palabras; para «{}» conviene no pasar de {}.",
+                        text.max_sentence_words, profile.label, profile.max_sentence_words));
+    if (text.term_density > profile.max_term_density)
+        notes.push_back(fmt::format("Densidad de términos técnicos del {:.0f} %; para «{}» es orientativo no "
+                                    "superar el {:.0f} %.",
+                                    text.term_density * 100, profile.label, profile.max_term_density * 100));
+    return notes;
+}
 
-// In the order of the choice.
+}
+
 const std::vector<AudienceProfile>& audience_profiles()
 {
     static const std::vector<AudienceProfile> profiles = {
@@ -105,43 +106,6 @@ const std::vector<AudienceProfile>& audience_profiles()
     return profiles;
 }
 
-struct EditorialAnalyzeArgs {
-    std::string text;
-    std::optional<Audience> audience;
-    std::optional<std::string> line_id;
-};
-RECORD(EditorialAnalyzeArgs, text, audience, line_id)
-
-struct TextAnalysis {
-    ReadabilityMetrics readability;
-    StyleScore style;
-    std::optional<AudienceProfile> audience_profile;
-    std::vector<std::string> audience_notes;
-    // Whether what the author has taught the program took part.
-    bool memory_applied = false;
-};
-RECORD(TextAnalysis, readability, style, audience_profile, audience_notes, memory_applied)
-
-std::vector<std::string> notes_for(const AudienceProfile& profile, const ReadabilityMetrics& text)
-{
-    std::vector<std::string> notes;
-    if (!text.szigriszt_pazos)
-        return notes;
-    if (profile.target_readability_min > *text.szigriszt_pazos)
-        notes.push_back(
-            fmt::format("Para «{}», el texto puede resultar denso (índice {:.0f}; orientativo ≥ {:.0f}).",
-                        profile.label, *text.szigriszt_pazos, profile.target_readability_min));
-    if (text.max_sentence_words > profile.max_sentence_words)
-        notes.push_back(
-            fmt::format("La frase más larga tiene {} palabras; para «{}» conviene no pasar de {}.",
-                        text.max_sentence_words, profile.label, profile.max_sentence_words));
-    if (text.term_density > profile.max_term_density)
-        notes.push_back(fmt::format("Densidad de términos técnicos del {:.0f} %; para «{}» es orientativo no "
-                                    "superar el {:.0f} %.",
-                                    text.term_density * 100, profile.label, profile.max_term_density * 100));
-    return notes;
-}
-
 TextAnalysis analyze_text(AppContext& context, const EditorialAnalyzeArgs& args)
 {
     constexpr std::size_t LONGEST = 400'000;
@@ -158,33 +122,6 @@ TextAnalysis analyze_text(AppContext& context, const EditorialAnalyzeArgs& args)
         analysis.audience_notes = notes_for(*analysis.audience_profile, analysis.readability);
     }
     return analysis;
-}
-
-struct VariantCheckArgs {
-    std::string original;
-    std::string variant;
-};
-RECORD(VariantCheckArgs, original, variant)
-
-VariantCheck check_against_original(AppContext& context, const IdArg& args)
-{
-    const Script variant = store::get<Script>(context.database, args.id);
-    if (!variant.variant_of)
-        throw AppError::invalid_input("Este guion no es una variante de otro.");
-    return check_variant(plain_text(store::get<Script>(context.database, *variant.variant_of)),
-                         plain_text(variant));
-}
-
-}
-
-void register_text_analysis(Router& router)
-{
-    router.add("editorial.variant_check", [](AppContext&, const VariantCheckArgs& args) {
-        return check_variant(args.original, args.variant);
-    });
-    router.add("editorial.script_variant_check", check_against_original);
-    router.add("editorial.analyze_text", analyze_text);
-    router.add("editorial.audiences", [](AppContext&) { return audience_profiles(); });
 }
 
 }

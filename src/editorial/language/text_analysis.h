@@ -1,16 +1,47 @@
 #pragma once
 
-namespace vellamor
-{
-
-class Router;
-
-}
+#include "core/context.h"
+#include "domain/records/scripts.h"
+#include "editorial/language/readability.h"
+#include "editorial/language/style.h"
 
 namespace vellamor::editorial
 {
 
+struct AudienceProfile {
+    Audience audience{};
+    std::string label;
+    std::string description;
+    double target_readability_min = 0;
+    double target_readability_max = 0;
+    std::uint32_t max_sentence_words = 0;
+    double max_term_density = 0;
+    std::vector<std::string> guidance;
+};
+RECORD(AudienceProfile, audience, label, description, target_readability_min, target_readability_max,
+       max_sentence_words, max_term_density, guidance)
+
+// In the order of the choice.
+const std::vector<AudienceProfile>& audience_profiles();
+
+struct EditorialAnalyzeArgs {
+    std::string text;
+    std::optional<Audience> audience;
+    std::optional<std::string> line_id;
+};
+RECORD(EditorialAnalyzeArgs, text, audience, line_id)
+
+struct TextAnalysis {
+    ReadabilityMetrics readability;
+    StyleScore style;
+    std::optional<AudienceProfile> audience_profile;
+    std::vector<std::string> audience_notes;
+    // Whether what the author has taught the program took part.
+    bool memory_applied = false;
+};
+RECORD(TextAnalysis, readability, style, audience_profile, audience_notes, memory_applied)
+
 // What a text is like, and for whom.
-void register_text_analysis(Router& router);
+TextAnalysis analyze_text(AppContext& context, const EditorialAnalyzeArgs& args);
 
 }

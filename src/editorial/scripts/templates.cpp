@@ -1,8 +1,6 @@
 #include "editorial/scripts/templates.h"
 
-#include "core/context.h"
 #include "core/id.h"
-#include "core/router.h"
 #include "core/text.h"
 #include "domain/projects.h"
 #include "domain/scripts.h"
@@ -16,29 +14,6 @@ namespace
 {
 
 using enum ScriptBlockKind;
-
-struct TemplateBlock {
-    ScriptBlockKind kind{};
-    std::string guidance;
-};
-RECORD(TemplateBlock, kind, guidance)
-
-struct TemplateScene {
-    std::string title;
-    std::vector<TemplateBlock> blocks;
-};
-RECORD(TemplateScene, title, blocks)
-
-struct ScriptTemplate {
-    std::string id;
-    std::string label;
-    PieceKind kind{};
-    std::string description;
-    std::vector<TemplateScene> scenes;
-    // For what is written as a publication.
-    std::optional<PieceKind> publication_kind;
-};
-RECORD(ScriptTemplate, id, label, kind, description, scenes, LEFT_OUT(publication_kind))
 
 TemplateScene scene(std::string title, const std::vector<ScriptBlockKind>& kinds)
 {
@@ -59,7 +34,35 @@ TemplateScene scene(std::string title, const std::vector<ScriptBlockKind>& kinds
     return made;
 }
 
-const std::vector<ScriptTemplate>& template_catalogue()
+const ScriptTemplate& choose(const ScriptCreateArgs& args)
+{
+    const auto& catalogue = script_templates();
+    if (args.template_id) {
+        const auto named = std::ranges::find(catalogue, *args.template_id, &ScriptTemplate::id);
+        if (named == catalogue.end())
+            throw AppError::invalid_input("La plantilla no existe.");
+        return *named;
+    }
+    if (!args.kind)
+        return catalogue.front();
+    const auto fitting = std::ranges::find(catalogue, *args.kind, &ScriptTemplate::kind);
+    return fitting == catalogue.end() ? catalogue.back() : *fitting;
+}
+
+std::vector<Scene> empty_scenes(const ScriptTemplate& outline)
+{
+    std::vector<Scene> scenes;
+    for (const TemplateScene& planned : outline.scenes) {
+        Scene& scene = scenes.emplace_back(Scene{.id = new_id(), .title = planned.title});
+        for (const TemplateBlock& block : planned.blocks)
+            scene.blocks.push_back({.id = new_id(), .kind = block.kind});
+    }
+    return scenes;
+}
+
+}
+
+const std::vector<ScriptTemplate>& script_templates()
 {
     static const std::vector<ScriptTemplate> catalogue = {
         {"video_corto",
@@ -134,44 +137,7 @@ const std::vector<ScriptTemplate>& template_catalogue()
     return catalogue;
 }
 
-struct ScriptCreateArgs {
-    std::string title;
-    std::optional<std::string> template_id;
-    std::optional<PieceKind> kind;
-    std::optional<Audience> audience;
-    std::optional<std::string> project_id;
-    std::optional<std::string> line_id;
-    std::optional<std::string> seed_text;
-};
-RECORD(ScriptCreateArgs, title, template_id, kind, audience, project_id, line_id, seed_text)
-
-const ScriptTemplate& choose(const ScriptCreateArgs& args)
-{
-    const auto& catalogue = template_catalogue();
-    if (args.template_id) {
-        const auto named = std::ranges::find(catalogue, *args.template_id, &ScriptTemplate::id);
-        if (named == catalogue.end())
-            throw AppError::invalid_input("La plantilla no existe.");
-        return *named;
-    }
-    if (!args.kind)
-        return catalogue.front();
-    const auto fitting = std::ranges::find(catalogue, *args.kind, &ScriptTemplate::kind);
-    return fitting == catalogue.end() ? catalogue.back() : *fitting;
-}
-
-std::vector<Scene> empty_scenes(const ScriptTemplate& outline)
-{
-    std::vector<Scene> scenes;
-    for (const TemplateScene& planned : outline.scenes) {
-        Scene& scene = scenes.emplace_back(Scene{.id = new_id(), .title = planned.title});
-        for (const TemplateBlock& block : planned.blocks)
-            scene.blocks.push_back({.id = new_id(), .kind = block.kind});
-    }
-    return scenes;
-}
-
-Script create(AppContext& context, const ScriptCreateArgs& args)
+Script create_script(AppContext& context, const ScriptCreateArgs& args)
 {
     const ScriptTemplate& outline = choose(args);
     Script script{.project_id = args.project_id,
@@ -191,14 +157,6 @@ Script create(AppContext& context, const ScriptCreateArgs& args)
         scripts::apply_rules(transaction, script);
         return scripts::add(context, transaction, script, "Creación");
     });
-}
-
-}
-
-void register_templates(Router& router)
-{
-    router.add("editorial.templates", [](AppContext&) { return template_catalogue(); });
-    router.add("editorial.script_create", create);
 }
 
 }

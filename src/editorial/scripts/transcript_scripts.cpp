@@ -1,9 +1,6 @@
 #include "editorial/scripts/transcript_scripts.h"
 
-#include "core/context.h"
 #include "core/id.h"
-#include "core/records/arguments.h"
-#include "core/router.h"
 #include "core/text.h"
 #include "domain/prose.h"
 #include "domain/records/sessions.h"
@@ -23,32 +20,6 @@ namespace
 {
 
 constexpr std::int64_t SECOND = 1'000'000'000;
-
-struct ReuseTranscriptArgs {
-    std::string session_id;
-    std::optional<std::string> title;
-    std::optional<PieceKind> kind;
-    std::optional<Audience> audience;
-    std::optional<std::int64_t> from_ns;
-    std::optional<std::int64_t> to_ns;
-};
-RECORD(ReuseTranscriptArgs, session_id, title, kind, audience, from_ns, to_ns)
-
-struct ScriptProvenanceRow {
-    std::string block_id;
-    std::string session_id;
-    std::string transcript_id;
-    std::int64_t start_ns = 0;
-    std::int64_t end_ns = 0;
-};
-RECORD(ScriptProvenanceRow, block_id, session_id, transcript_id, start_ns, end_ns)
-
-struct ReuseResult {
-    Script script;
-    std::vector<ScriptProvenanceRow> provenance;
-    std::vector<std::string> warnings;
-};
-RECORD(ReuseResult, script, provenance, warnings)
 
 std::string clock(std::int64_t moment_ns)
 {
@@ -93,7 +64,36 @@ std::string title_of(const ReuseTranscriptArgs& args, const std::optional<Record
     return fmt::format("Guion a partir de «{}»", has_title ? session->title : "sesión");
 }
 
-ReuseResult reuse(AppContext& context, const ReuseTranscriptArgs& args)
+}
+
+std::vector<Paragraph> paragraphs(const std::vector<TranscriptSegment>& segments)
+{
+    constexpr std::int64_t LONGEST_PAUSE = 1'200'000'000;
+    constexpr std::size_t ENOUGH_WORDS = 70;
+    std::vector<Paragraph> found;
+    std::size_t words = 0;
+    const auto is_complete = [&] {
+        return words >= ENOUGH_WORDS &&
+               std::ranges::any_of(std::array{".", "?", "!", "…"},
+                                   [&](const char* end) { return found.back().text.ends_with(end); });
+    };
+    for (const TranscriptSegment& segment : segments) {
+        const std::string_view said = text::trim(segment.text);
+        if (said.empty())
+            continue;
+        if (!found.empty() && segment.start_ns - found.back().end_ns <= LONGEST_PAUSE && !is_complete()) {
+            found.back().text += fmt::format(" {}", said);
+            words += prose::words(said).size();
+        } else {
+            found.push_back({.text = std::string(said), .start_ns = segment.start_ns});
+            words = prose::words(said).size();
+        }
+        found.back().end_ns = segment.end_ns;
+    }
+    return found;
+}
+
+ReuseResult reuse_transcript(AppContext& context, const ReuseTranscriptArgs& args)
 {
     const auto transcript = sessions::latest_transcript(context.database, args.session_id);
     if (!transcript)
@@ -138,47 +138,12 @@ ReuseResult reuse(AppContext& context, const ReuseTranscriptArgs& args)
     return result;
 }
 
-std::vector<ScriptProvenanceRow> provenance(AppContext& context, const IdArg& script)
+std::vector<ScriptProvenanceRow> script_provenance(AppContext& context, const IdArg& script)
 {
     return context.database.query<ScriptProvenanceRow>(
         "SELECT block_id, session_id, transcript_id, start_ns, end_ns FROM script_provenance "
         "WHERE script_id = ? ORDER BY start_ns",
         script.id);
-}
-
-}
-
-std::vector<Paragraph> paragraphs(const std::vector<TranscriptSegment>& segments)
-{
-    constexpr std::int64_t LONGEST_PAUSE = 1'200'000'000;
-    constexpr std::size_t ENOUGH_WORDS = 70;
-    std::vector<Paragraph> found;
-    std::size_t words = 0;
-    const auto is_complete = [&] {
-        return words >= ENOUGH_WORDS &&
-               std::ranges::any_of(std::array{".", "?", "!", "…"},
-                                   [&](const char* end) { return found.back().text.ends_with(end); });
-    };
-    for (const TranscriptSegment& segment : segments) {
-        const std::string_view said = text::trim(segment.text);
-        if (said.empty())
-            continue;
-        if (!found.empty() && segment.start_ns - found.back().end_ns <= LONGEST_PAUSE && !is_complete()) {
-            found.back().text += fmt::format(" {}", said);
-            words += prose::words(said).size();
-        } else {
-            found.push_back({.text = std::string(said), .start_ns = segment.start_ns});
-            words = prose::words(said).size();
-        }
-        found.back().end_ns = segment.end_ns;
-    }
-    return found;
-}
-
-void register_transcript_scripts(Router& router)
-{
-    router.add("editorial.reuse_transcript", reuse);
-    router.add("editorial.script_provenance", provenance);
 }
 
 }

@@ -17,7 +17,7 @@ namespace vellamor::media
 class AssistantFixture : public EdlFixture
 {
 protected:
-    AssistantFixture() { register_assistant_methods(router); }
+    AssistantFixture() { register_assistant_methods(context, router); }
 
     // Each word lasts half a second, and so does the pause after each sentence. The cuts count these halves.
     EditDecisionList record(const std::vector<std::string>& sentences,

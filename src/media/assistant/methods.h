@@ -5,6 +5,6 @@
 namespace vellamor::media
 {
 
-void register_assistant_methods(Router& router);
+void register_assistant_methods(AppContext& context, Router& router);
 
 }

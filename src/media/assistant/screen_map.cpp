@@ -1,6 +1,5 @@
 #include "media/assistant/screen_map.h"
 
-#include "core/closing.h"
 #include "core/store/store.h"
 #include "domain/sessions/click_log.h"
 #include "domain/time_ranges.h"
@@ -112,19 +111,16 @@ public:
         return map;
     }
 
-    void close() { closing.request_stop(); }
-
 private:
     ReadScreen read_once(AppContext& context, const SessionMedia& media, const std::vector<TimeRange>& shown,
                          const std::vector<ScreenClick>& clicks, ScreenTextReader& reader)
     {
         const std::string& session_id = media.session.id;
-        const auto stop = closing.get_token();
         // Who asks for the same screen meanwhile finds it read.
-        const Turns::Turn turn(turns, session_id, stop);
+        const Turns::Turn turn(turns, session_id, context.closing);
         if (auto known = find(session_id, shown))
             return *std::move(known);
-        ScreenReading reading(context, media, stop);
+        ScreenReading reading(context, media, context.closing);
         auto changes = std::async(std::launch::async, [&] { return reading.changes(joined(shown)); });
         reading.begin(click_times(shown, clicks), reader);
         const auto times = sample_times(shown, clicks, changes.get());
@@ -157,7 +153,6 @@ private:
     std::mutex mutex;
     // The last one first.
     std::deque<ReadScreen> known;
-    std::stop_source closing;
 };
 
 }
@@ -174,14 +169,9 @@ ScreenMap screen_map(AppContext& context, const EditDecisionList& edl)
     }
 }
 
-void register_screen_map(AppContext& context, Router& router)
+void remember_screens(AppContext& context)
 {
-    const auto screens = std::make_shared<Screens>();
-    context.services.provide(screens);
-    context.services.provide(std::make_shared<FinishWork>([screens](Deadline) { screens->close(); }));
-    router.add("media.assistant_screen_map", [](AppContext& context, const EdlIdArg& args) {
-        return screen_map(context, store::get<EditDecisionList>(context, args.edl_id));
-    });
+    context.services.provide(std::make_shared<Screens>());
 }
 
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/router.h"
+#include "core/context.h"
 #include "domain/records/edls.h"
 
 namespace vellamor::media
@@ -46,6 +46,7 @@ ScreenMap screen_map(AppContext& context, const EditDecisionList& edl);
 // The text that a click points at. Null when there is none near.
 const ScreenElement* element_at(const std::vector<ScreenElement>& elements, const ScreenClick& click);
 
-void register_screen_map(AppContext& context, Router& router);
+// Only with this, and once for a context, is there a screen_map.
+void remember_screens(AppContext& context);
 
 }

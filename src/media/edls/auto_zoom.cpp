@@ -109,6 +109,13 @@ EditDecisionList add_auto_zooms(AppContext& context, const std::string& edl_id)
                 const auto* zoom = std::get_if<ZoomItem>(&item.kind);
                 return zoom && zoom->auto_;
             });
+            // Those that are left are the user's, and two at a time would be one too many.
+            std::erase_if(zooms, [&](const EdlItem& zoom) {
+                return std::ranges::any_of(track->items, [&](const EdlItem& other) {
+                    return std::holds_alternative<ZoomItem>(other.kind) &&
+                           ranges::overlap(other.timeline, zoom.timeline);
+                });
+            });
             std::ranges::move(zooms, std::back_inserter(track->items));
             if (!has_highlight)
                 track->items.push_back(timeline::new_item(

@@ -12,6 +12,7 @@
 #include "domain/subtitle_script/visual_style.h"
 #include "domain/time_ranges.h"
 #include "domain/timeline/edits.h"
+#include "domain/timeline/layout.h"
 #include "domain/timeline/reading.h"
 #include "media/edls/storage.h"
 #include "media/edls/subtitles.h"
@@ -87,36 +88,13 @@ Layer layer(const RecordingSession& session, const std::vector<TimeRange>& kept,
     return {};
 }
 
-void place(Layer& layer, const NormRect& placement, MediaShape shape)
+void place(Layer& layer, const timeline::Look& look)
 {
     for (EdlItem& item : layer.track.items) {
         auto& media = std::get<MediaItem>(item.kind);
-        media.placement = placement;
-        media.shape = shape;
-    }
-}
-
-void lay_out(const EditDecisionList& edl, Layer& screen, Layer& camera)
-{
-    if (!screen)
-        return;
-    if (edl.aspect == AspectPreset::HORIZONTAL16X9) {
-        if (camera)
-            place(camera, {0.79, 0.62, 0.18, 0.32}, MediaShape::CIRCLE);
-        return;
-    }
-    const double width = edl.width;
-    const double height = edl.height;
-    const double top = edl.aspect == AspectPreset::VERTICAL9X16 ? 0.12 : 0.06;
-    const double screen_width = std::max(screen.source->width.value_or(1920), 1U);
-    const double screen_height =
-        std::min(screen.source->height.value_or(1080) * width / screen_width / height, 0.6);
-    place(screen, {0, top, 1, screen_height}, MediaShape::RECTANGLE);
-    if (camera) {
-        const double camera_height = std::max(std::min(496.8 / height, 1 - top - screen_height - 0.2), 0.12);
-        const double camera_width = camera_height * height / width;
-        place(camera, {(1 - camera_width) / 2, top + screen_height + 0.03, camera_width, camera_height},
-              MediaShape::ROUNDED);
+        media.placement = look.placement;
+        if (look.placement)
+            media.shape = look.shape;
     }
 }
 
@@ -129,7 +107,13 @@ std::vector<EdlTrack> media_tracks(const RecordingSession& session, const EditDe
     };
     Layer screen = of_kind(TrackKind::SCREEN, EdlTrackKind::SCREEN, "Pantalla");
     Layer camera = of_kind(TrackKind::CAMERA, EdlTrackKind::WEBCAM, "Cámara");
-    lay_out(edl, screen, camera);
+    if (screen) {
+        const auto layout =
+            timeline::layout({edl.width, edl.height}, Frame{screen.source->width.value_or(1920),
+                                                            screen.source->height.value_or(1080)});
+        place(screen, layout.screen);
+        place(camera, layout.camera);
+    }
     Layer microphone = of_kind(TrackKind::MICROPHONE, EdlTrackKind::AUDIO, "Micrófono");
     Layer system = of_kind(TrackKind::SYSTEM_AUDIO, EdlTrackKind::AUDIO, "Audio del sistema");
     Layer picture_sound;
@@ -179,6 +163,7 @@ ContentPiece piece_without_list(Transaction& transaction, const EdlCreateArgs& a
         throw AppError::invalid_input("Esta pieza ya tiene línea de tiempo.");
     if (piece.session_id && piece.session_id != args.session_id)
         throw AppError::invalid_input("La pieza pertenece a otra sesión.");
+    piece.title = text::trim(args.title);
     return piece;
 }
 

@@ -20,9 +20,8 @@ struct Layer {
     std::int64_t y = 0;
     std::uint32_t width = 0;
     std::uint32_t height = 0;
-
-    MediaShape shape() const { return reel.look().shape.value_or(MediaShape::RECTANGLE); }
+    MediaShape shape{};
 };
 
-Layer layer_of(Reel reel, const Draft& draft);
+Layer layer_of(Reel reel, EdlTrackKind track, const Draft& draft);
 }

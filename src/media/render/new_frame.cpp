@@ -3,7 +3,9 @@
 #include "domain/time_ranges.h"
 #include "domain/timeline/framing.h"
 #include "domain/timeline/keys.h"
+#include "domain/timeline/layout.h"
 #include "domain/timeline/reading.h"
+#include "media/edls/screen.h"
 #include "media/render/reels.h"
 
 #include <algorithm>
@@ -47,16 +49,27 @@ struct Part {
     const Picture* picture = nullptr;
 };
 
-std::vector<Picture> pictures_of(const EditDecisionList& edl, const RecordingSession& session,
-                                 const Frame& frame)
+// Lays the pictures out anew on the way.
+std::vector<Picture> change_pictures(EditDecisionList& edl, const RecordingSession& session,
+                                     const Frame& frame)
 {
+    const Frame list_frame = {edl.width, edl.height};
+    const auto before = timeline::layout(list_frame, screen_size(session));
+    const auto after = timeline::layout(frame, screen_size(session));
     std::vector<Picture> pictures;
-    for (const auto& [track, item, media] : timeline::items<MediaItem>(edl))
-        if (timeline::is_picture(track.kind)) {
-            const Track& recorded = recorded_track(session, media.track_id);
+    for (EdlTrack& track : edl.tracks)
+        for (EdlItem& item : track.items) {
+            auto* media = std::get_if<MediaItem>(&item.kind);
+            if (!media || !timeline::is_picture(track.kind))
+                continue;
+            const MediaItem in_list = *media;
+            *media = timeline::laid_out_anew(in_list, track.kind, before, after);
+            if (!item.enabled || track.hidden)
+                continue;
+            const Track& recorded = recorded_track(session, media->track_id);
             const Frame source = {recorded.width.value_or(0), recorded.height.value_or(0)};
-            pictures.push_back({item.timeline, timeline::framing(media, source, {edl.width, edl.height}),
-                                timeline::framing(media, source, frame)});
+            pictures.push_back({item.timeline, timeline::framing(in_list, source, list_frame),
+                                timeline::framing(*media, source, frame)});
         }
     return pictures;
 }
@@ -168,7 +181,7 @@ EditDecisionList for_frame(EditDecisionList edl, const RecordingSession& session
                            const Frame& frame)
 {
     if (std::uint64_t{frame.width} * edl.height != std::uint64_t{frame.height} * edl.width) {
-        const std::vector<Picture> pictures = pictures_of(edl, session, frame);
+        const std::vector<Picture> pictures = change_pictures(edl, session, frame);
         for (EdlTrack& track : edl.tracks) {
             std::vector<EdlItem> items;
             for (const EdlItem& item : track.items)

@@ -20,7 +20,7 @@ constexpr std::string_view ROUNDED =
 bool fills_frame(const Layer& layer, const Draft& draft)
 {
     return layer.x == 0 && layer.y == 0 && layer.width == draft.frame.width &&
-           layer.height == draft.frame.height && layer.shape() == MediaShape::RECTANGLE &&
+           layer.height == draft.frame.height && layer.shape == MediaShape::RECTANGLE &&
            !layer.reel.is_crossfaded();
 }
 
@@ -78,7 +78,7 @@ public:
             std::int64_t end = 0;
             for (Reel& reel : reels_of(track, draft.material.session, draft.frames, still_times)) {
                 const Span place = reel.place();
-                Layer layer = layer_of(std::move(reel), draft);
+                Layer layer = layer_of(std::move(reel), track.kind, draft);
                 const bool is_ground = is_lowest && place.start >= end && fills_frame(layer, draft);
                 (is_ground ? ground : above).push_back(std::move(layer));
                 end = std::max(end, place.end);
@@ -150,7 +150,7 @@ private:
     std::string lay_over(const std::string& canvas, const Layer& layer)
     {
         std::string picture = add_picture(layer, layer.reel.place());
-        if (layer.shape() != MediaShape::RECTANGLE)
+        if (layer.shape != MediaShape::RECTANGLE)
             picture = cut_out(picture, layer);
         std::vector<Span> places = layer.reel.places();
         if (layer.reel.is_crossfaded())
@@ -166,7 +166,7 @@ private:
             "",
             fmt::format("color=c=black:s={}x{}:r={:.6f},format=gray,trim=end_frame=1,geq=lum='{}',loop=-1:1",
                         layer.width, layer.height, draft.frames.per_second,
-                        layer.shape() == MediaShape::CIRCLE ? CIRCLE : ROUNDED));
+                        layer.shape == MediaShape::CIRCLE ? CIRCLE : ROUNDED));
         return writer.add(picture + shape, "alphamerge");
     }
 

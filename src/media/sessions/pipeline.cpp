@@ -88,7 +88,7 @@ public:
         store();
     }
 
-    PipelineStatus run(const std::atomic<bool>& program_is_closing)
+    PipelineStatus run()
     {
         const auto known_kinds = context.jobs.result_types();
         for (std::size_t index = 0; index < std::size(STEPS); ++index) {
@@ -108,7 +108,7 @@ public:
                     run(step, shown);
                 } catch (...) {
                     // What is cut off by the end of the program is told of at the next start.
-                    if (program_is_closing)
+                    if (context.closing.stop_requested())
                         throw;
                     fail(step, shown, current_app_error());
                 }
@@ -163,11 +163,13 @@ private:
             end(shown, PipelineStepState::DONE);
         else
             end(shown, PipelineStepState::WARNING,
-                fmt::format(
-                    "{} segmento(s) con hash distinto, {} ausente(s) y {} ilegible(s). Se continúa con "
-                    "el material válido.",
-                    report.segments_hash_mismatch.size(), report.segments_missing.size(),
-                    report.segments_unreadable.size()));
+                report.segments_short.empty()
+                    ? fmt::format("{} segmento(s) con hash distinto, {} ausente(s) y {} ilegible(s). Se "
+                                  "continúa con el material válido.",
+                                  report.segments_hash_mismatch.size(), report.segments_missing.size(),
+                                  report.segments_unreadable.size())
+                    : "El archivo importado está cortado: acaba antes de lo que dice. Se continúa con lo que "
+                      "contiene.");
     }
 
     void fail(const Step& step, PipelineStep& shown, const AppError& error)
@@ -199,10 +201,9 @@ bool is_as_stored(Queries& database, const PipelineStatus& status)
 
 }
 
-PipelineStatus run_pipeline(AppContext& context, const JobHandle& job, const std::string& session_id,
-                            const std::atomic<bool>& program_is_closing)
+PipelineStatus run_pipeline(AppContext& context, const JobHandle& job, const std::string& session_id)
 {
-    return Pipeline(context, job, session_id).run(program_is_closing);
+    return Pipeline(context, job, session_id).run();
 }
 
 PipelineStatus pipeline_status(AppContext& context, const std::string& session_id)

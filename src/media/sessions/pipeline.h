@@ -12,8 +12,7 @@ inline constexpr JobKind<SessionArg, PipelineStatus> PIPELINE = {"media.pipeline
 
 // Everything that follows a recording, one step after the other. Each is a job of its own; those of
 // components that this installation lacks are left out.
-PipelineStatus run_pipeline(AppContext& context, const JobHandle& job, const std::string& session_id,
-                            const std::atomic<bool>& program_is_closing);
+PipelineStatus run_pipeline(AppContext& context, const JobHandle& job, const std::string& session_id);
 
 // How far it has come. Where the program was closed meanwhile, that is said.
 PipelineStatus pipeline_status(AppContext& context, const std::string& session_id);

@@ -56,6 +56,15 @@ export function learnJobs(news: Job[]) {
         );
 }
 
+// The window ends a recording with it, so it asks first. A browser may go: the recording goes on without it.
+export function guardRecording() {
+    window.addEventListener("vellamor://leaving", (event) => {
+        const state = shellStore.getState().recording?.state;
+        if (state === "RECORDING" || state === "PAUSED")
+            (event as CustomEvent<string[]>).detail.push("Se está grabando. ¿Terminar la grabación?");
+    });
+}
+
 const liveStates: SessionState[] = ["PREFLIGHT", "READY", "RECORDING", "PAUSED", "FINALIZING"];
 
 export function applyEvent({ type, payload }: AppEvent) {

@@ -139,6 +139,10 @@ export function guardUnsaved() {
     window.addEventListener("vellamor://closing", (event) =>
         (event as CustomEvent<Promise<unknown>[]>).detail.push(finishTyping()),
     );
+    window.addEventListener("vellamor://leaving", (event) => {
+        if ([...savers.values()].some(isUnsaved))
+            (event as CustomEvent<string[]>).detail.push("¿Cerrar sin guardar los cambios?");
+    });
     window.addEventListener("beforeunload", (event) => {
         if (![...savers.values()].some(isUnsaved)) return;
         void flushAll();

@@ -51,7 +51,7 @@ function detailsOf(finding: PrivacyFinding) {
 // What was pressed may go once this is decided; the first button of the entry stays.
 function keepFocus() {
     const entry = document.activeElement?.closest(".findings-list > li");
-    entry?.querySelector("button")?.focus();
+    entry?.querySelector<HTMLElement>(".vm-row button")?.focus();
 }
 
 type RiskFormProps = { scope: string; busy: boolean; onSubmit: (note: string) => void };
@@ -121,6 +121,16 @@ function choicesFor(
     ].filter((choice) => !!choice);
 }
 
+// A click on it leads to where it stands.
+function Excerpt({ text, onShow }: { text: string; onShow?: (() => void) | null }) {
+    if (!onShow) return <p className="findings-excerpt">{text}</p>;
+    return (
+        <button type="button" className="findings-excerpt" title="Ver en el texto" onClick={onShow}>
+            {text}
+        </button>
+    );
+}
+
 type Props = Ways & {
     findings: PrivacyFinding[];
     label?: string;
@@ -168,7 +178,7 @@ export function FindingList({
                                 {obstacle && ` · ${obstacle}`}
                             </span>
                         </p>
-                        <p className="findings-excerpt">{finding.excerpt_masked}</p>
+                        <Excerpt text={finding.excerpt_masked} onShow={ways.wayTo?.(finding)} />
                         <p className="findings-details">{describe(finding)}</p>
                         <div className="vm-row">
                             {choicesFor(finding, ways, settle).map(({ label, icon, run }, index) => (

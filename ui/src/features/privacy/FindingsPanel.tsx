@@ -1,3 +1,4 @@
+import type { PrivacyFinding } from "../../api/contracts";
 import { count } from "../../kit/format";
 import { Loaded } from "../../kit/Loaded";
 import { Notice } from "../../kit/Notice";
@@ -17,10 +18,11 @@ function pendingNotes(pending: number) {
 type Props = Subject & {
     // Where it is said already what the findings stand in the way of.
     isExplained?: boolean;
+    wayTo?: (finding: PrivacyFinding) => (() => void) | null;
 };
 
 // The personal data that was found in something, each with what the user says about it.
-export function FindingsPanel({ isExplained, ...subject }: Props) {
+export function FindingsPanel({ isExplained, wayTo, ...subject }: Props) {
     const stored = useFindings(subject);
     return (
         <Loaded from={stored} label="Buscando posibles datos personales…">
@@ -35,7 +37,7 @@ export function FindingsPanel({ isExplained, ...subject }: Props) {
                         {isExplained ? null : critical > 0 ? (
                             <Notice
                                 tone="block"
-                                title={`${count(critical, "posible dato personal bloquea", "posibles datos personales bloquean")} este contenido`}
+                                title={`${count(critical, "posible dato personal", "posibles datos personales")} en este contenido`}
                                 body="Mientras sigan pendientes, Vellamor te avisará antes de enviar este contenido a la nube. Corrige el contenido o indica en cada uno qué es."
                             />
                         ) : (
@@ -43,6 +45,7 @@ export function FindingsPanel({ isExplained, ...subject }: Props) {
                         )}
                         <FindingList
                             findings={findings}
+                            wayTo={wayTo}
                             canAcceptRisk={subject.subject_type !== "ai_request"}
                         />
                         <p className="findings-disclaimer">{disclaimer}</p>

@@ -1,7 +1,12 @@
+import { useState } from "react";
+import { flushSync } from "react-dom";
 import type { ScriptStatus } from "../../api/contracts";
+import { FindingList } from "../../features/privacy/FindingList";
 import type { BoundCommand } from "../../hooks/commands";
+import { useTyped } from "../../hooks/useTyped";
 import { Badge } from "../../kit/Badge";
 import { Button } from "../../kit/Button";
+import { ConfirmDialog } from "../../kit/Dialog";
 import { count, formatLength } from "../../kit/format";
 import { Menu } from "../../kit/Menu";
 import { SaveMark } from "../../kit/SaveMark";
@@ -9,9 +14,9 @@ import { tooltip } from "../../kit/Tooltip";
 import { pieceKinds } from "../../labels/pieces";
 import { scriptStatuses } from "../../labels/scripts";
 import { useDesk } from "./desk";
+import { useFoundData } from "./useFoundData";
 import type { OpenScriptState } from "./useOpenScript";
 import type { ScriptActions } from "./useScriptActions";
-import { useTyped } from "./useTyped";
 
 export function Title() {
     const { script, isReadOnly, change, sheet } = useDesk();
@@ -66,11 +71,44 @@ type ActionsProps = {
 export function HeaderActions({ actions, commands }: ActionsProps) {
     const { script, isReadOnly } = useDesk();
     const { to, label } = next[script.status];
+    const { critical, wayTo } = useFoundData();
+    const [isAsking, setIsAsking] = useState(false);
+    const close = () => setIsAsking(false);
     return (
         <>
-            <Button busy={actions.setStatus.busy} onClick={() => actions.setStatus.run(to)}>
+            <Button
+                busy={actions.setStatus.busy}
+                onClick={() =>
+                    to === "APPROVED" && critical.length > 0 ? setIsAsking(true) : actions.setStatus.run(to)
+                }
+            >
                 {label}
             </Button>
+            <ConfirmDialog
+                open={isAsking}
+                title="¿Aprobar el guion con posibles datos personales?"
+                confirmLabel="Aprobar"
+                onConfirm={() => {
+                    close();
+                    void actions.setStatus.run(to);
+                }}
+                onClose={close}
+            >
+                <FindingList
+                    findings={critical}
+                    canAcceptRisk
+                    wayTo={(finding) => {
+                        const show = wayTo(finding);
+                        return (
+                            show &&
+                            (() => {
+                                flushSync(close);
+                                show();
+                            })
+                        );
+                    }}
+                />
+            </ConfirmDialog>
             <Button icon="camera" busy={actions.record.busy} onClick={() => actions.record.run()}>
                 Grabar
             </Button>

@@ -51,7 +51,7 @@ export function Feedback() {
                     <Notice
                         tone="block"
                         role="status"
-                        title="1 posible dato personal bloquea este contenido"
+                        title="1 posible dato personal en este contenido"
                         body="Corrige el texto o indica qué es."
                     />
                 </div>

@@ -4,6 +4,7 @@ import type {
     ClipCandidate,
     ContentPiece,
     PieceKind,
+    RecordingSession,
     SessionOverview,
     TimeRange,
 } from "../../api/contracts";
@@ -14,6 +15,7 @@ import { FormDialog } from "../../kit/Dialog";
 import { Input } from "../../kit/Field";
 import { formatLength } from "../../kit/format";
 import { formats } from "../../labels/formats";
+import { commonEnd, withoutScraps } from "./newPiece";
 import { useShown } from "./useShown";
 
 // What a piece is made of: a clip, or a whole recording; perhaps for a piece that has no list yet.
@@ -38,7 +40,15 @@ const choices = Object.entries(formats).map(([value, { label, width, height }]) 
     description: `${width} × ${height}`,
 }));
 
-function Form({ wanted, session, onClose }: { wanted: NewPiece; session: string; onClose: () => void }) {
+function Form({
+    wanted,
+    session,
+    onClose,
+}: {
+    wanted: NewPiece;
+    session: RecordingSession;
+    onClose: () => void;
+}) {
     const { range, clip, piece } = wanted;
     const { show } = useShown();
     const [title, setTitle] = useState(wanted.title);
@@ -47,11 +57,19 @@ function Form({ wanted, session, onClose }: { wanted: NewPiece; session: string;
         // One that may not be shown on its own is refused here.
         if (clip && clip.status !== "ACCEPTED")
             await rpc("analysis.candidate_update", { id: clip.id, status: "ACCEPTED" });
-        const cuts = await rpc("analysis.cuts", { session_id: session });
+        const [cuts, transcript] = await Promise.all([
+            rpc("analysis.cuts", { session_id: session.id }),
+            rpc("analysis.transcript", { session_id: session.id }),
+        ]);
+        // Sentences that were corrected have no words of their own.
+        const words = (transcript?.segments ?? []).flatMap((segment): TimeRange[] =>
+            segment.words.length > 0 ? segment.words : [segment],
+        );
+        const taken = cuts.filter(({ accepted }) => accepted).map((cut) => cut.range);
         const created = await rpc("media.edl_create", {
-            session_id: session,
-            range,
-            cuts: cuts.filter(({ accepted }) => accepted).map((cut) => cut.range),
+            session_id: session.id,
+            range: clip ? range : { ...range, end_ns: commonEnd(session.tracks, range.end_ns, words) },
+            cuts: transcript ? withoutScraps(taken, words) : taken,
             aspect,
             title,
             candidate_id: clip?.id,
@@ -86,7 +104,7 @@ export function CreatePiece({
     ...rest
 }: {
     wanted: NewPiece | null;
-    session: string;
+    session: RecordingSession;
     onClose: () => void;
 }) {
     return wanted && <Form wanted={wanted} {...rest} />;

@@ -76,11 +76,7 @@ export function OpenPiece({ overview, processing, piece, all }: Props) {
                             </>
                         }
                     />
-                    <CreatePiece
-                        session={overview.session.id}
-                        wanted={wanted}
-                        onClose={() => setWanted(null)}
-                    />
+                    <CreatePiece session={overview.session} wanted={wanted} onClose={() => setWanted(null)} />
                 </>
             )}
         </Loaded>

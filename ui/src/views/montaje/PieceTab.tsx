@@ -31,7 +31,7 @@ function NoPiece({ overview }: { overview: SessionOverview }) {
                     </>
                 }
             />
-            <CreatePiece session={overview.session.id} wanted={wanted} onClose={() => setWanted(null)} />
+            <CreatePiece session={overview.session} wanted={wanted} onClose={() => setWanted(null)} />
         </>
     );
 }
@@ -75,7 +75,7 @@ function NoList({ overview, piece }: { overview: SessionOverview; piece: Content
                             }
                         />
                         <CreatePiece
-                            session={overview.session.id}
+                            session={overview.session}
                             wanted={wanted}
                             onClose={() => setWanted(null)}
                         />

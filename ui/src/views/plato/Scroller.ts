@@ -101,6 +101,11 @@ export class Scroller {
         this.#stopAt(0);
     }
 
+    goTo(word: number) {
+        const { words, height } = this.#layout;
+        this.#stopAt(word < words.length ? this.#offsetOf(word) : height);
+    }
+
     #stopAt(offset: number) {
         this.#speed = 0;
         this.#spokenWord = null;

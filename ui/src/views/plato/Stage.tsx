@@ -16,6 +16,7 @@ const steps = [
 
 function Pictures({ session, children }: { session: Session; children: ReactNode }) {
     const { previews } = session;
+    const tracks = session.session?.tracks ?? [];
     const main = previews.find(({ kind }) => kind === "CAMERA") ?? previews[0];
     const second = previews.find((stream) => stream !== main);
     return (
@@ -33,11 +34,14 @@ function Pictures({ session, children }: { session: Session; children: ReactNode
             )}
             {children}
             {second && <Preview stream={second} className="plato-picture plato-picture--second" />}
-            {session.session?.tracks.some(({ synthetic }) => synthetic) && (
-                <div className="plato-synthetic">
+            <div className="plato-marks">
+                {!tracks.some(({ kind }) => kind === "MICROPHONE" || kind === "SYSTEM_AUDIO") && (
+                    <Badge tone="warn">Sin sonido</Badge>
+                )}
+                {tracks.some(({ synthetic }) => synthetic) && (
                     <Badge tone="warn">Fuente sintética de prueba: no es una grabación real</Badge>
-                </div>
-            )}
+                )}
+            </div>
         </div>
     );
 }

@@ -1,6 +1,7 @@
 import { Fragment, memo, useEffect, useEffectEvent, useRef } from "react";
 import type { PrompterSettings } from "./prompterSettings";
 import { type ReadableText, sceneName } from "./readableText";
+import { keepPlace, wordReached } from "./readingPlace";
 import type { Layout, Scroller } from "./Scroller";
 
 const Text = memo(function Text({ text }: { text: ReadableText }) {
@@ -60,6 +61,8 @@ export function Teleprompter({
     onEnd,
 }: Props) {
     const moved = useRef<HTMLDivElement>(null);
+    // Before the text has been measured, nobody knows where it is.
+    const hasPlace = useRef(false);
 
     const tell = useEffectEvent((scene: number | null) => (scene === null ? onEnd() : onScene(scene)));
     useEffect(() => {
@@ -81,10 +84,14 @@ export function Teleprompter({
     useEffect(() => {
         const element = moved.current;
         if (!element) return;
-        // A view that is being left has no size any more, and the place in the text has to outlive it.
-        const changes = new ResizeObserver(
-            () => element.offsetHeight > 0 && scroller.show(name, measure(element)),
-        );
+        const changes = new ResizeObserver(() => {
+            // A view that is being left has no size any more, and the place in the text has to outlive it.
+            if (element.offsetHeight === 0) return;
+            scroller.show(name, measure(element));
+            const reached = hasPlace.current ? null : wordReached(name);
+            hasPlace.current = true;
+            if (reached !== null) scroller.goTo(reached);
+        });
         changes.observe(element);
         return () => changes.disconnect();
     }, [scroller, name, text]);
@@ -103,6 +110,17 @@ export function Teleprompter({
         });
         return () => cancelAnimationFrame(frame);
     }, [scroller, isRunning, settings.wpm, spokenWord]);
+
+    useEffect(() => {
+        const wordsPerMinute = isRunning ? settings.wpm : 0;
+        const keep = () => hasPlace.current && keepPlace({ text: name, word: scroller.word, wordsPerMinute });
+        keep();
+        const timer = setInterval(keep, 1000);
+        return () => {
+            clearInterval(timer);
+            keep();
+        };
+    }, [scroller, name, isRunning, settings.wpm]);
 
     return (
         <section

@@ -1,4 +1,4 @@
-import { useEffect } from "react";
+import { useEffect, useState } from "react";
 import { rpc } from "../../api/rpc";
 import { useCommands } from "../../hooks/commands";
 import { notify } from "../../hooks/notify";
@@ -40,13 +40,21 @@ type Tab = "preparacion" | "teleprompter" | "notas" | "incidentes";
 function useScriptOfAddress(scripts: Scripts) {
     const address = useAddress("plato");
     const id = address.get("guion");
-    const isLoaded = scripts.summaries.isFetched;
+    const { refetch } = scripts.summaries;
+    // The list may be older than the script.
+    const [freshFor, setFreshFor] = useState<string | null>(null);
+    useEffect(() => {
+        if (id) refetch().then(() => setFreshFor(id));
+        else setFreshFor(null);
+    }, [id, refetch]);
+    const isFresh = id === freshFor;
     // biome-ignore lint/correctness/useExhaustiveDependencies: once for each script
     useEffect(() => {
-        if (!id || !isLoaded) return;
+        if (!id || !isFresh) return;
         if (scripts.find(id)) scripts.change(putFirst(scripts.queue, id));
+        else notify.warn("El guion que ibas a grabar ya no está en el estante.");
         address.put({ guion: null }, { replace: true });
-    }, [id, isLoaded]);
+    }, [id, isFresh]);
 }
 
 // They move the text again after a click on what they would choose from.
@@ -259,7 +267,7 @@ export default function Plato() {
                         <Stage session={session} isPreparing={preparation.prepare.busy}>
                             {hasText && scripts.text && (
                                 <Teleprompter
-                                    name={`${shown?.id} ${scripts.queue.active}`}
+                                    name={recording.textName}
                                     text={scripts.text}
                                     scroller={scroller}
                                     settings={settings}

@@ -84,7 +84,8 @@ export function usePreparation(session: Session, scripts: Scripts, onChecked: ()
     useEffect(() => {
         if (!isAskedFor || !isReady || !session.isKnown || session.session) return;
         address.put({ preparar: null }, { replace: true });
-        if (form.cameraId || form.micId || form.screenId) void prepare.run();
+        // Nobody sees in time that there is no sound. Without a microphone the user begins himself.
+        if (form.micId) void prepare.run();
     }, [isAskedFor, isReady, session.isKnown]);
 
     return {

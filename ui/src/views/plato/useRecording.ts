@@ -5,6 +5,7 @@ import { useAction } from "../../hooks/useAction";
 import { formatDuration } from "../../kit/format";
 import { tellStopped } from "./notices";
 import { sceneName } from "./readableText";
+import { movingText } from "./readingPlace";
 import { Scroller } from "./Scroller";
 import { useScripts } from "./useScripts";
 import type { Session } from "./useSession";
@@ -21,8 +22,11 @@ export function useRecording(
 ) {
     const { state, mark } = session;
     const id = session.session?.id ?? "";
-    const [isReading, setIsReading] = useState(false);
+    // By its name, so that the next text doesn't move by itself.
+    const [moving, setMoving] = useState(movingText);
     const [scene, setScene] = useState(scroller.scene);
+
+    const nameOf = (script?: string) => `${id} ${script}`;
 
     function announce(script: { id: string; title: string } | null) {
         if (script) mark("SCRIPT_CHANGE", script.title, script.id).catch(ignore);
@@ -31,13 +35,16 @@ export function useRecording(
 
     const scripts = useScripts(session.session, (script) => {
         setScene(0);
-        setIsReading(Boolean(script) && state === "RECORDING");
+        setMoving(script && state === "RECORDING" ? nameOf(script.id) : null);
         if (session.isRunning) announce(script);
     });
     const { script, text } = scripts;
     const hasText = session.isLive && Boolean(text?.wordCount);
 
-    const startReading = () => setIsReading(Boolean(script));
+    const textName = nameOf(script?.id);
+    const isReading = moving === textName && hasText;
+    const startReading = () => setMoving(script && textName);
+    const stopReading = () => setMoving(null);
 
     function readAnew() {
         if (scroller.hasEnded) scroller.rewind();
@@ -54,7 +61,7 @@ export function useRecording(
 
     const pause = useAction(async () => {
         if (state === "RECORDING") {
-            setIsReading(false);
+            stopReading();
             await rpc("capture.pause", { session_id: id });
         } else {
             await rpc("capture.resume", { session_id: id });
@@ -64,7 +71,7 @@ export function useRecording(
     });
 
     const stop = useAction(async () => {
-        setIsReading(false);
+        stopReading();
         const stopped = await rpc("capture.stop", { session_id: id });
         onStop();
         tellStopped(stopped);
@@ -82,7 +89,11 @@ export function useRecording(
     function enterScene(next: number) {
         setScene(next);
         if (state !== "RECORDING" || !text || text.scenes.length < 2) return;
-        mark("SCENE_START", sceneName(text, next), script?.id, text.scenes[next]?.id).catch(ignore);
+        const sceneId = text.scenes[next]?.id;
+        // After a reload the text comes back to it.
+        const last = session.session?.markers.findLast(({ kind }) => kind === "SCENE_START");
+        if (last?.scene_id !== sceneId)
+            mark("SCENE_START", sceneName(text, next), script?.id, sceneId).catch(ignore);
     }
 
     return {
@@ -90,10 +101,11 @@ export function useRecording(
         scroller,
         sceneNotes: text?.scenes[scene]?.notes,
         hasText,
-        isReading: isReading && hasText,
-        toggleReading: () => (isReading ? setIsReading(false) : readAnew()),
+        textName,
+        isReading,
+        toggleReading: () => (isReading ? stopReading() : readAnew()),
         startReading,
-        stopReading: () => setIsReading(false),
+        stopReading,
         enterScene,
         start,
         pause,

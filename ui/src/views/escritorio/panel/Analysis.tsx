@@ -3,12 +3,12 @@ import { FindingsPanel } from "../../../features/privacy/FindingsPanel";
 import { Readability } from "../../../features/writing/Readability";
 import { Style } from "../../../features/writing/Style";
 import type { AnalysedText } from "../../../features/writing/useAnalysis";
-import { useMethod } from "../../../hooks/useMethod";
 import { Notice } from "../../../kit/Notice";
 import { Spinner } from "../../../kit/Progress";
 import { Section } from "../../../kit/Section";
 import { useDesk } from "../desk";
 import { placeIn, spokenText } from "../places";
+import { useFoundData } from "../useFoundData";
 
 export function TextAnalysis() {
     const { script, sheet } = useDesk();
@@ -39,14 +39,8 @@ export function TextAnalysis() {
 }
 
 export function Privacy() {
-    const { script } = useDesk();
-    const { text } = useMemo(() => spokenText(script), [script]);
-    const subject = { subject_type: "script", subject_id: script.id };
-    const scan = useMethod("privacy.scan_text", text ? { ...subject, text, persist: true } : null, {
-        changes: [],
-        isFleeting: true,
-    });
-    if (!text) return null;
+    const { hasText, scan, subject, wayTo } = useFoundData();
+    if (!hasText) return null;
     return (
         <Section title="Privacidad">
             {scan.error ? (
@@ -57,7 +51,7 @@ export function Privacy() {
                     recovery={scan.error.recovery}
                 />
             ) : scan.data ? (
-                <FindingsPanel {...subject} />
+                <FindingsPanel {...subject} wayTo={wayTo} />
             ) : (
                 <Spinner label="Buscando posibles datos personales…" />
             )}

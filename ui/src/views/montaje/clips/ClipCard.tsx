@@ -1,4 +1,10 @@
-import type { CandidateStatus, ClipCandidate, ClipScores, TranscriptSegment } from "../../../api/contracts";
+import type {
+    CandidateStatus,
+    ClipCandidate,
+    ClipScores,
+    TimeRange,
+    TranscriptSegment,
+} from "../../../api/contracts";
 import { type Arguments, rpc } from "../../../api/rpc";
 import { useAction } from "../../../hooks/useAction";
 import { Badge, type BadgeTone } from "../../../kit/Badge";
@@ -9,21 +15,21 @@ import { Notice } from "../../../kit/Notice";
 import { ParsedField } from "../../../kit/ParsedField";
 import type { PlayerControl } from "../../../kit/playerControl";
 import { Checkbox } from "../../../kit/Toggle";
-import { type Edge, movedEdge, sentencesOf } from "./edges";
+import { type Edge, leftOf, movedEdge, sentencesOf } from "./edges";
 
 const statuses: Record<CandidateStatus, { label: string; tone: BadgeTone }> = {
-    PROPOSED: { label: "Propuesto", tone: "outline" },
-    EDITED: { label: "Editado", tone: "outline" },
-    ACCEPTED: { label: "Aceptado", tone: "ok" },
-    REJECTED: { label: "Rechazado", tone: "neutral" },
-    MERGED: { label: "Unido a otro", tone: "neutral" },
+    PROPOSED: { label: "Propuesta", tone: "outline" },
+    EDITED: { label: "Editada", tone: "outline" },
+    ACCEPTED: { label: "Aceptada", tone: "ok" },
+    REJECTED: { label: "Rechazada", tone: "neutral" },
+    MERGED: { label: "Unida a otra", tone: "neutral" },
 };
 
 const scores: Record<keyof ClipScores, string> = {
-    hook: "Gancho",
+    hook: "Interés / gancho",
     educational_value: "Valor educativo",
     rigor: "Rigor",
-    narrative_autonomy: "Autonomía",
+    narrative_autonomy: "Autonomía narrativa",
 };
 
 function Verdict({ passed, issues }: ClipCandidate["editorial_safety"]) {
@@ -72,18 +78,21 @@ function Scores({ clip }: { clip: ClipCandidate }) {
 type Props = {
     clip: ClipCandidate;
     sentences: TranscriptSegment[];
+    // What was cut out of the recording.
+    cuts: TimeRange[];
     player: PlayerControl | null;
     isChosen: boolean;
     onChoose: (isChosen: boolean) => void;
     onCreate: () => void;
 };
 
-export function ClipCard({ clip, sentences, player, isChosen, onChoose, onCreate }: Props) {
+export function ClipCard({ clip, sentences, cuts, player, isChosen, onChoose, onCreate }: Props) {
     const { id, title, range, status, editorial_safety: safety } = clip;
     const change = useAction((what: Omit<Arguments<"analysis.candidate_update">, "id">) =>
         rpc("analysis.candidate_update", { id, ...what }),
     );
     const { before, inside, after } = sentencesOf(range, sentences);
+    const left = leftOf(range, inside, cuts);
 
     function edge(name: Edge, direction: 1 | -1, label: string) {
         const moved = movedEdge(range, name, direction, sentences);
@@ -146,7 +155,7 @@ export function ClipCard({ clip, sentences, player, isChosen, onChoose, onCreate
                     <span className="mono">{formatDuration(range.start_ns, { tenths: true })}</span>
                     {edge("start_ns", 1, "Empezar una frase después")}
                 </span>
-                <strong>{formatLength((range.end_ns - range.start_ns) / 1e9)}</strong>
+                <strong>{formatLength(left.length / 1e9)}</strong>
                 <span className="vm-row">
                     {edge("end_ns", -1, "Acabar una frase antes")}
                     <span className="mono">{formatDuration(range.end_ns, { tenths: true })}</span>
@@ -155,7 +164,7 @@ export function ClipCard({ clip, sentences, player, isChosen, onChoose, onCreate
             </div>
             <p className="clip__text">
                 {before && <span className="muted">{before.text} </span>}
-                <mark>{inside.map(({ text }) => text).join(" ") || clip.source_text}</mark>
+                <mark>{left.text || clip.source_text}</mark>
                 {after && <span className="muted"> {after.text}</span>}
             </p>
             <Scores clip={clip} />

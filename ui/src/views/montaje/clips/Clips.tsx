@@ -39,12 +39,14 @@ export function Clips({ overview, player, processing }: Props) {
     const args = { session_id: session.id };
     const clips = useMethod("analysis.candidates", args, { changes: ["clip_candidate"] });
     const transcript = useMethod("analysis.transcript", args, { changes: ["transcript"] });
+    const stored = useMethod("analysis.cuts", args, { changes: ["cut"] });
+    const cuts = stored.data?.filter(({ accepted }) => accepted).map(({ range }) => range) ?? [];
     const [chosen, setChosen] = useState<string[]>([]);
     const [wanted, setWanted] = useState<NewPiece | null>(null);
     const ai = useAiClips(session.id);
     const isLooking = processing.steps.some(({ id, state }) => id === "clips" && state === "RUNNING");
-    const merge = useAction(async () => {
-        await rpc("analysis.candidates_merge", { ids: chosen });
+    const merge = useAction(async (ids: string[]) => {
+        await rpc("analysis.candidates_merge", { ids });
         setChosen([]);
     });
     const propose = (
@@ -75,13 +77,16 @@ export function Clips({ overview, player, processing }: Props) {
                     ) : (
                         <NoTranscript overview={overview} processing={processing} />
                     );
-                const open = found.filter(({ id, status }) => chosen.includes(id) && status !== "MERGED");
+                const open = found
+                    .filter(({ status }) => status !== "MERGED" && status !== "REJECTED")
+                    .map(({ id }) => id)
+                    .filter((id) => chosen.includes(id));
                 return (
                     <div className="clips">
                         <div className="vm-toolbar">
                             {transcriptId && propose}
                             {open.length > 1 && (
-                                <Button icon="link" busy={merge.busy} onClick={merge.run}>
+                                <Button icon="link" busy={merge.busy} onClick={() => merge.run(open)}>
                                     Unir {open.length} clips
                                 </Button>
                             )}
@@ -92,6 +97,7 @@ export function Clips({ overview, player, processing }: Props) {
                                     key={clip.id}
                                     clip={clip}
                                     sentences={transcript.data?.segments ?? []}
+                                    cuts={cuts}
                                     player={player}
                                     isChosen={chosen.includes(clip.id)}
                                     onChoose={(isChosen) =>
@@ -103,7 +109,7 @@ export function Clips({ overview, player, processing }: Props) {
                                 />
                             ))}
                         </div>
-                        <CreatePiece session={session.id} wanted={wanted} onClose={() => setWanted(null)} />
+                        <CreatePiece session={session} wanted={wanted} onClose={() => setWanted(null)} />
                     </div>
                 );
             }}

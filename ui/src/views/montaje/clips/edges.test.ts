@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { TranscriptSegment } from "../../../api/contracts";
-import { movedEdge, sentencesOf } from "./edges";
+import { leftOf, movedEdge, sentencesOf } from "./edges";
 
 const second = 1_000_000_000;
 const sentences = [0, 5, 10, 15].map(
@@ -22,4 +22,14 @@ test("an edge moves to the next sentence, and never past the other edge", () => 
 test("shows what is said around a clip", () => {
     const { before, inside, after } = sentencesOf(range, sentences);
     expect([before?.id, inside.map(({ id }) => id), after?.id]).toEqual(["0", ["5", "10"], "15"]);
+});
+
+test("a clip is what its cuts leave", () => {
+    const words = ["Eh", "la", "sal"].map((text, index) => ({ text, start_ns: index, end_ns: index + 1 }));
+    const sentence = { text: "Eh la sal", words, start_ns: 0, end_ns: 3 } as unknown as TranscriptSegment;
+    const cuts = [
+        { start_ns: -5, end_ns: 0.5 },
+        { start_ns: 0, end_ns: 1 },
+    ];
+    expect(leftOf({ start_ns: 0, end_ns: 3 }, [sentence], cuts)).toEqual({ length: 2, text: "la sal" });
 });

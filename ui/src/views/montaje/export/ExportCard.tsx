@@ -1,5 +1,8 @@
+import { useEffect, useState } from "react";
+import { mediaUrl } from "../../../api/connection";
 import type { ExportJob, ExportValidation, Job } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
+import { ShowFile } from "../../../features/files/ShowFile";
 import { StatusChip } from "../../../features/review/StatusChip";
 import { isActive } from "../../../hooks/jobs";
 import { useAction } from "../../../hooks/useAction";
@@ -10,7 +13,9 @@ import { Card } from "../../../kit/Card";
 import { formatDate, formatDuration, formatSize } from "../../../kit/format";
 import { Icon } from "../../../kit/Icon";
 import type { IconName } from "../../../kit/icons";
+import { Player } from "../../../kit/Player";
 import { Progress } from "../../../kit/Progress";
+import { usePlayer } from "../../../kit/playerControl";
 import { type ExportState, fileName, stateOf } from "./exportState";
 
 const MILLISECOND = 1_000_000;
@@ -71,6 +76,30 @@ function Running({ job }: { job: Job }) {
     );
 }
 
+function Film({ path }: { path: string }) {
+    const player = usePlayer({ frameRate: 30 });
+    useEffect(() => player.play(), [player]);
+    return <Player player={player} src={mediaUrl(path)} label={fileName(path)} />;
+}
+
+// Films are large, so one is loaded only when somebody wants to see it.
+function File({ path }: { path: string }) {
+    const [isOpen, setIsOpen] = useState(false);
+    return (
+        <>
+            {isOpen && <Film path={path} />}
+            <div className="vm-row">
+                {!isOpen && (
+                    <Button size="sm" icon="play" onClick={() => setIsOpen(true)}>
+                        Ver el vídeo
+                    </Button>
+                )}
+                <ShowFile path={path} />
+            </div>
+        </>
+    );
+}
+
 // One that has not begun yet.
 export function WaitingCard({ job }: { job: Job }) {
     return (
@@ -124,7 +153,7 @@ export function ExportCard({ record }: { record: ExportJob }) {
                     {formatDate(record.finished_at ?? record.created_at, { time: true })}
                 </p>
             )}
-            {file && <p className="export-small mono">{file}</p>}
+            {file && <File path={file} />}
         </Card>
     );
 }

@@ -2,6 +2,7 @@ import type { ContentPiece, RecordingSession } from "../../../api/contracts";
 import { useShell } from "../../../hooks/program";
 import { useMethod } from "../../../hooks/useMethod";
 import { Loaded } from "../../../kit/Loaded";
+import { EditFindings } from "./EditFindings";
 import { ExportCard, WaitingCard } from "./ExportCard";
 import { ExportReview } from "./ExportReview";
 import { waitingExports } from "./exportState";
@@ -9,11 +10,13 @@ import { waitingExports } from "./exportState";
 // What has become of the piece's exports, the newest first.
 export function ExportList({ session, piece }: { session: RecordingSession; piece: ContentPiece }) {
     const records = useMethod("store.exports", { key: "piece_id", value: piece.id }, { changes: ["export"] });
+    const list = useMethod("media.edl_for_piece", { piece_id: piece.id }, { changes: ["edl", "piece"] });
     const jobs = useShell((state) => state.jobs);
     return (
         // biome-ignore lint/a11y/noNoninteractiveTabindex: without the focus the keys would not scroll it
         <section className="export-list" aria-labelledby="exportaciones-titulo" tabIndex={0}>
             <h2 id="exportaciones-titulo">Exportaciones de «{piece.title}»</h2>
+            {list.data && <EditFindings piece={piece} list={list.data} />}
             {piece.edl_id && <ExportReview session={session} pieceId={piece.id} edlId={piece.edl_id} />}
             <Loaded from={records} label="Buscando exportaciones…">
                 {(stored) => {

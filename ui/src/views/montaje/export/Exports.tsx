@@ -1,5 +1,11 @@
 import { useState } from "react";
-import type { BatchRejection, ContentPiece, RecordingSession, SessionOverview } from "../../../api/contracts";
+import type {
+    AspectPreset,
+    BatchRejection,
+    ContentPiece,
+    RecordingSession,
+    SessionOverview,
+} from "../../../api/contracts";
 import { useAction } from "../../../hooks/useAction";
 import { useMethod } from "../../../hooks/useMethod";
 import { Button } from "../../../kit/Button";
@@ -51,12 +57,15 @@ function Opened({
     pieces: ContentPiece[];
     current: ContentPiece;
 }) {
-    const [wanted, setWanted] = useState<Wanted>({
+    const [wishes, setWishes] = useState<Omit<Wanted, "aspects"> & { aspects: AspectPreset[] | null }>({
         pieces: [current.id],
-        aspects: ["VERTICAL9X16"],
+        aspects: null,
         files: usualFiles,
         batchName: "",
     });
+    // Until somebody chooses others, the piece goes out as it was made.
+    const list = useMethod("media.edl_for_piece", { piece_id: current.id }, { changes: ["edl", "piece"] });
+    const wanted: Wanted = { ...wishes, aspects: wishes.aspects ?? (list.data ? [list.data.aspect] : []) };
     const [rejected, setRejected] = useState<BatchRejection[]>([]);
     const clearance = useMethod(
         "media.export_clearance",
@@ -82,7 +91,8 @@ function Opened({
                     current={current}
                     reviewStatus={clearance.data?.review_status ?? current.review_status}
                     wanted={wanted}
-                    onChange={(change) => setWanted((before) => ({ ...before, ...change }))}
+                    session={session}
+                    onChange={(change) => setWishes((before) => ({ ...before, ...change }))}
                     onPiece={onPiece}
                 />
                 {clearance.data && <Clearance clearance={clearance.data} />}

@@ -1,10 +1,11 @@
-import type { AspectPreset, ContentPiece, ReviewStatus } from "../../../api/contracts";
+import type { AspectPreset, ContentPiece, RecordingSession, ReviewStatus } from "../../../api/contracts";
 import { StatusChip } from "../../../features/review/StatusChip";
 import { Button } from "../../../kit/Button";
 import { Input } from "../../../kit/Field";
 import { Panel } from "../../../kit/Page";
 import { Checkbox } from "../../../kit/Toggle";
 import { formats } from "../../../labels/formats";
+import { CutOff } from "./CutOff";
 import type { Files, Wanted } from "./request";
 
 const files: Record<keyof Files, string> = {
@@ -26,12 +27,13 @@ type Props = {
     current: ContentPiece;
     reviewStatus: ReviewStatus;
     wanted: Wanted;
+    session: RecordingSession;
     onChange: (change: Partial<Wanted>) => void;
     onPiece: (id: string) => void;
 };
 
 // Which pieces go out, in which formats and with what beside them.
-export function Wishes({ pieces, current, reviewStatus, wanted, onChange, onPiece }: Props) {
+export function Wishes({ pieces, current, reviewStatus, wanted, session, onChange, onPiece }: Props) {
     return (
         <Panel title="Qué exportar">
             <div className="vm-stack">
@@ -78,6 +80,17 @@ export function Wishes({ pieces, current, reviewStatus, wanted, onChange, onPiec
                             />
                         );
                     })}
+                    {pieces
+                        .filter(({ id }) => wanted.pieces.includes(id))
+                        .map((piece) => (
+                            <CutOff
+                                key={piece.id}
+                                piece={piece}
+                                session={session}
+                                aspects={wanted.aspects}
+                                isOnly={wanted.pieces.length === 1}
+                            />
+                        ))}
                 </fieldset>
                 <fieldset className="export-group">
                     <legend>Archivos</legend>

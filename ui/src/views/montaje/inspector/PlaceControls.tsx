@@ -152,7 +152,7 @@ export function ZoomControls(props: ControlsOf<"ZOOM">) {
             onChange={(value) =>
                 change(
                     "Encuadre del zoom",
-                    { [name]: withValue(kind[name], moment, value / 100, open.list.fps), auto: false },
+                    { [name]: withValue(kind[name], moment, value / 100, open.list.fps) },
                     name,
                 )
             }
@@ -192,7 +192,6 @@ export function ZoomControls(props: ControlsOf<"ZOOM">) {
                                       key.value === largest ? { ...key, value: size } : key,
                                   )
                                 : [{ at_ns: moment, value: size, easing: "LINEAR" }],
-                            auto: false,
                         },
                         "scale",
                     )

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
-import type { EdlItem, EdlItemKind, EdlTrack, EdlTrackKind } from "../../../api/contracts";
-import { type Edge, move, trim } from "./arrange";
+import type { EditDecisionList, EdlItem, EdlItemKind, EdlTrack, EdlTrackKind } from "../../../api/contracts";
+import { type Edge, move, stretchItem, trim } from "./arrange";
+import { findItem, withItem, withNewItem } from "./items";
 import { valueAt } from "./keys";
 
 const s = 1e9;
@@ -235,4 +236,19 @@ test("a stretch moves with all that lies on it, and locked tracks stay", () => {
         expect(valueAt(mask.x, now * s, -1)).toBeCloseTo(then / 10, 6);
     const back = move(after, after.tracks[0].items[2].timeline, 2 * s);
     expect(write(back.tracks).SCREEN).toEqual(write(before.tracks).SCREEN);
+});
+
+test("a zoom that the user stretches still goes out at its end, and is his from then on", () => {
+    const key = (at: number, value: number) => ({ at_ns: at * s, value, easing: "LINEAR" as const });
+    const scale = [key(2, 1), key(2.5, 1.6), key(5.5, 1.6), key(6, 1)];
+    const kind = { type: "ZOOM", scale, center_x: [key(5, 0.5)], center_y: [], auto: true } as unknown;
+    const zoom = { id: "zoom", timeline: { start_ns: 2 * s, end_ns: 6 * s }, kind, enabled: true } as EdlItem;
+    const list = withNewItem({ ...piece, duration_ns: 10 * s } as EditDecisionList, "OVERLAYS", zoom);
+    const stretched = (edge: Edge, to: number) => {
+        const found = findItem(withItem(list, stretchItem(list, zoom, edge, to * s)), "zoom")?.item.kind;
+        return found?.type === "ZOOM" && [found.auto, ...found.scale.map(({ at_ns }) => at_ns / s)];
+    };
+    expect(stretched("end", 8)).toEqual([false, 2, 2.5, 7.5, 8]);
+    expect(stretched("start", 1)).toEqual([false, 1, 1.5, 5.5, 6]);
+    expect(stretched("end", 2.6)).toEqual([false, 2, 2.3, 2.3, 2.6]);
 });

@@ -1,4 +1,4 @@
-import type { EditDecisionList, EdlItem, TimeRange } from "../../../api/contracts";
+import type { EditDecisionList, EdlItem, Keyframe, TimeRange } from "../../../api/contracts";
 import {
     cut,
     insertGap,
@@ -193,6 +193,18 @@ export function moveItem(edl: Pick<EditDecisionList, "duration_ns">, item: EdlIt
     return moved(item, Math.min(Math.max(Math.round(to), 0), latest) - start);
 }
 
+// How a zoom goes in belongs to its beginning, and how it goes out to its end. Where it looks is tied to the picture.
+function withEdgeKeys(item: EdlItem, timeline: TimeRange): EdlItem["kind"] {
+    if (item.kind.type !== "ZOOM") return item.kind;
+    const middleOf = ({ start_ns: start, end_ns: end }: TimeRange) => Math.round((start + end) / 2);
+    const middle = middleOf(timeline);
+    const follow = (key: Keyframe) =>
+        key.at_ns <= middleOf(item.timeline)
+            ? Math.min(key.at_ns + timeline.start_ns - item.timeline.start_ns, middle)
+            : Math.max(key.at_ns + timeline.end_ns - item.timeline.end_ns, middle);
+    return { ...item.kind, scale: item.kind.scale.map((key) => ({ ...key, at_ns: follow(key) })) };
+}
+
 // Items other than pictures and sounds end where the user wants.
 export function stretchItem(
     edl: Pick<EditDecisionList, "duration_ns">,
@@ -206,5 +218,5 @@ export function stretchItem(
         edge === "end"
             ? { start_ns: start, end_ns: Math.max(start + SHORTEST, Math.min(to, edl.duration_ns)) }
             : { start_ns: Math.min(end - SHORTEST, Math.max(to, 0)), end_ns: end };
-    return { ...item, timeline };
+    return { ...item, timeline, kind: withEdgeKeys(item, timeline) };
 }

@@ -12,6 +12,7 @@ import { PICTURES } from "./edits";
 import { framing, type PixelSize, toFrame, toPicture } from "./framing";
 import { newItem } from "./items";
 import { valueAt } from "./keys";
+import { laidOutAnew, layoutOf, screenOf } from "./layout";
 import { zoomWindow } from "./windows";
 
 // Masks for what was found in a picture. They lie in the frame of the list, and the finding lies in that of an export
@@ -20,7 +21,8 @@ import { zoomWindow } from "./windows";
 const WHOLE: NormRect = { x: 0, y: 0, w: 1, h: 1 };
 
 type Datum = Pick<MaskProposal, "x" | "y" | "w" | "h">;
-type Picture = { time: TimeRange; media: MediaItem; size: PixelSize };
+// How it stands in the frame of the list, and in that of an export.
+type Picture = { name: string; time: TimeRange; inList: MediaItem; inExport: MediaItem; size: PixelSize };
 // Some of the time of the list, in which places are carried into its frame in one way.
 type Stretch = TimeRange & { carry: (rect: NormRect) => NormRect };
 
@@ -64,21 +66,41 @@ function maskItem(
 }
 
 // The pictures that are shown, the uppermost last.
-function picturesOf(list: EditDecisionList, session: RecordingSession): Picture[] {
+export function picturesOf(
+    list: EditDecisionList,
+    session: RecordingSession,
+    frame: PixelSize = list,
+): Picture[] {
+    const [before, after] = [list, frame].map((size) => layoutOf(size, screenOf(session)));
     return list.tracks
         .filter(({ kind, hidden }) => PICTURES.includes(kind) && !hidden)
-        .flatMap(({ items }) => items)
-        .flatMap(({ enabled, kind, timeline }) => {
-            if (!enabled || kind.type !== "MEDIA") return [];
-            const track = session.tracks.find(({ id }) => id === kind.track_id);
-            if (!track?.width || !track.height) return [];
-            return [{ time: timeline, media: kind, size: { width: track.width, height: track.height } }];
-        });
+        .flatMap(({ kind: trackKind, name, items }) =>
+            items.flatMap(({ enabled, kind, timeline }) => {
+                if (!enabled || kind.type !== "MEDIA") return [];
+                const track = session.tracks.find(({ id }) => id === kind.track_id);
+                if (!track?.width || !track.height) return [];
+                return [
+                    {
+                        name,
+                        time: timeline,
+                        inList: kind,
+                        inExport: laidOutAnew(kind, trackKind, before, after),
+                        size: { width: track.width, height: track.height },
+                    },
+                ];
+            }),
+        );
 }
 
-function uppermost(pictures: Picture[], at: number, { x, y }: Pick<NormRect, "x" | "y">) {
-    return pictures.findLast(({ time, media }) => {
-        const place = media.placement ?? WHOLE;
+function uppermost(
+    pictures: Picture[],
+    look: "inList" | "inExport",
+    at: number,
+    { x, y }: Pick<NormRect, "x" | "y">,
+) {
+    return pictures.findLast((picture) => {
+        const { time } = picture;
+        const place = picture[look].placement ?? WHOLE;
         return (
             isWithin(time, at) &&
             place.x <= x &&
@@ -89,10 +111,9 @@ function uppermost(pictures: Picture[], at: number, { x, y }: Pick<NormRect, "x"
     });
 }
 
-// From one frame to another, on the way through the picture that is shown there.
-function between({ media, size }: Picture, from: PixelSize, to: PixelSize) {
-    const [before, after] = [framing(media, size, from), framing(media, size, to)];
-    return (rect: NormRect) => toFrame(after, toPicture(before, rect));
+// How a picture stands in the frame of the list, and in that of the export.
+function framings({ inList, inExport, size }: Picture, list: PixelSize, frame: PixelSize) {
+    return [framing(inList, size, list), framing(inExport, size, frame)];
 }
 
 // Where something lies in the frame before a zoom enlarges a part of it. In another format, the middle of the zoom
@@ -111,8 +132,9 @@ function beforeZoom(
     if (zoom?.kind.type !== "ZOOM") return rect;
     const { scale, center_x, center_y } = zoom.kind;
     const center = { x: valueAt(center_x, at, 0.5), y: valueAt(center_y, at, 0.5) };
-    const picture = uppermost(pictures, at, center);
-    const moved = picture ? between(picture, list, frame)({ ...center, w: 0, h: 0 }) : center;
+    const picture = uppermost(pictures, "inList", at, center);
+    const [before, after] = picture ? framings(picture, list, frame) : [];
+    const moved = before ? toFrame(after, toPicture(before, { ...center, w: 0, h: 0 })) : center;
     const held = (value: number): Keyframe[] => [{ at_ns: at, value, easing: "HOLD" }];
     const seen = zoomWindow({ scale, center_x: held(moved.x), center_y: held(moved.y) }, at);
     return {
@@ -133,7 +155,7 @@ export function masksForExport(
     if (!time) return [];
     const { frame_width: width, frame_height: height } = proposal;
     const frame = width && height ? { width, height } : list;
-    const pictures = picturesOf(list, session);
+    const pictures = picturesOf(list, session, frame);
     const seenAt = (at: number) => beforeZoom(list, pictures, frame, placeOf(proposal, at), at);
     const edges = pictures.flatMap((picture) => [picture.time.start_ns, picture.time.end_ns]);
     const limits = [
@@ -147,8 +169,9 @@ export function masksForExport(
         const start_ns = inOrder[index];
         const at = middleOf({ start_ns, end_ns });
         const { x, y, w, h } = seenAt(at);
-        const picture = uppermost(pictures, at, { x: x + w / 2, y: y + h / 2 });
-        const carry = picture ? between(picture, frame, list) : (rect: NormRect) => rect;
+        const picture = uppermost(pictures, "inExport", at, { x: x + w / 2, y: y + h / 2 });
+        const [inList, inExport] = picture ? framings(picture, list, frame) : [];
+        const carry = (rect: NormRect) => (inList ? toFrame(inList, toPicture(inExport, rect)) : rect);
         const last = stretches.at(-1);
         if (last && isAlike(last.carry(WHOLE), carry(WHOLE))) last.end_ns = end_ns;
         else stretches.push({ start_ns, end_ns, carry });
@@ -176,7 +199,7 @@ export function masksForRecording(
     session: RecordingSession,
     proposal: MaskProposal,
 ): EdlItem[] {
-    return picturesOf(list, session).flatMap(({ time, media, size }) => {
+    return picturesOf(list, session).flatMap(({ time, inList: media, size }) => {
         const used = media.track_id === proposal.track_id && common(media.source, proposal.range);
         if (!used) return [];
         const shift = time.start_ns - media.source.start_ns;

@@ -55,8 +55,14 @@ export function withNewItem<Edited extends List>(edl: Edited, kind: EdlTrackKind
     return withTracks(edl, [...edl.tracks, { ...track, muted: false, locked: false, hidden: false }]);
 }
 
-// The list with one item changed. Only its track is a new one.
-export function withItem<Edited extends List>(edl: Edited, changed: EdlItem): Edited {
+// A zoom that somebody has changed is no longer one that the program may make anew.
+function byHand(item: EdlItem): EdlItem {
+    return item.kind.type === "ZOOM" ? { ...item, kind: { ...item.kind, auto: false } } : item;
+}
+
+// The list with one item changed by the user. Only its track is a new one.
+export function withItem<Edited extends List>(edl: Edited, wanted: EdlItem): Edited {
+    const changed = byHand(wanted);
     return withTracks(
         edl,
         edl.tracks.map((track) =>

@@ -1,5 +1,5 @@
 import type { EditDecisionList, EdlTrackKind, TimeRange, TranscriptSegment } from "../../../api/contracts";
-import type { List } from "./edits";
+import { cut, type List } from "./edits";
 
 // Which stretches of the recording a piece lets us hear, or see where there is no sound, and when.
 export type Heard = { source: TimeRange; timeline: TimeRange };
@@ -32,6 +32,26 @@ export function takenFrom(
         end = Math.max(end, source.end_ns);
     }
     return { range: { start_ns: heard[0].start_ns, end_ns: end }, removed };
+}
+
+// Takes out what was recorded in these stretches, wherever the piece has it.
+export function withoutRecorded<Edited extends List>(edl: Edited, removed: TimeRange[]): Edited {
+    const places = heardIn(edl).flatMap(({ source, timeline }) =>
+        removed.flatMap((range) => {
+            const by = timeline.start_ns - source.start_ns;
+            const start_ns = Math.max(source.start_ns, range.start_ns) + by;
+            const end_ns = Math.min(source.end_ns, range.end_ns) + by;
+            return start_ns < end_ns ? [{ start_ns, end_ns }] : [];
+        }),
+    );
+    // What was cut twice goes once, and what comes later first: it would move.
+    const inOrder = places.toSorted((a, b) => b.end_ns - a.end_ns);
+    let done = Number.POSITIVE_INFINITY;
+    return inOrder.reduce((rest, { start_ns, end_ns }) => {
+        const stretch = { start_ns, end_ns: Math.min(end_ns, done) };
+        done = Math.min(done, start_ns);
+        return stretch.start_ns < stretch.end_ns ? cut(rest, stretch) : rest;
+    }, edl);
 }
 
 // The middle of the silence between two words, in the time of the recording: where a cut harms none.

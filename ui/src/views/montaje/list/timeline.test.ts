@@ -6,12 +6,14 @@ import type {
     EdlTrack,
     EdlTrackKind,
     Keyframe,
+    MediaShape,
     NormRect,
 } from "../../../api/contracts";
 import { crossfades } from "./crossfades";
 import { cut, insertGap, split } from "./edits";
 import { framing, toFrame, toPicture } from "./framing";
 import { valueAt } from "./keys";
+import { laidOutAnew, layoutOf } from "./layout";
 import { maskBox, regionBox, transitionWindows, zoomWindow } from "./windows";
 
 // The cases are those of the backend's tests. Times are in milliseconds.
@@ -134,6 +136,33 @@ test.each(cases.framings)("$name", ({ source, frame, crop, placement, part, rect
         expectRect(toPicture(found, rect(inFrame)), picture);
         expectRect(toFrame(found, rect(picture)), inFrame);
     }
+});
+
+test("pictures are laid out for each format, and stay where the user has placed them", () => {
+    const look = (wanted: (typeof cases.layouts)[number]["camera"] | null) => {
+        const [x, y, w, h] = wanted?.placement ?? [];
+        return {
+            placement: wanted && { x, y, w, h },
+            shape: (wanted?.shape ?? "RECTANGLE") as MediaShape,
+        };
+    };
+    const sized = ({ frame: [width, height] }: (typeof cases.layouts)[number]) =>
+        layoutOf({ width, height }, { width: 1920, height: 1080 });
+    for (const from of cases.layouts)
+        for (const to of cases.layouts)
+            for (const [name, track] of [
+                ["screen", "SCREEN"],
+                ["camera", "WEBCAM"],
+            ] as const) {
+                const found = laidOutAnew(look(from[name]), track, sized(from), sized(to));
+                const wanted = look(to[name]);
+                expect(found.shape).toBe(wanted.shape);
+                for (const [side, value] of Object.entries(wanted.placement ?? {}))
+                    expect(found.placement?.[side as keyof NormRect]).toBeCloseTo(value, 9);
+                expect(found.placement === null).toBe(wanted.placement === null);
+            }
+    const placed = { placement: { x: 0.1, y: 0.1, w: 0.5, h: 0.5 }, shape: null };
+    expect(laidOutAnew(placed, "SCREEN", sized(cases.layouts[0]), sized(cases.layouts[1]))).toBe(placed);
 });
 
 test.each(cases.edits)("$name", ({ tracks, edit, becomes }) => {

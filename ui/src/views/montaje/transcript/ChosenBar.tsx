@@ -62,7 +62,7 @@ export function ChosenBar({ chosen, cut, cuts, player, onCut, onClip, onClose }:
                             <IconButton
                                 icon="trash"
                                 label="Olvidar el corte"
-                                onClick={() => cuts.remove(cut.id)}
+                                onClick={() => cuts.remove(cut)}
                             />
                         )}
                     </>

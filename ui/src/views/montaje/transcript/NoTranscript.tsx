@@ -11,7 +11,12 @@ import { Progress } from "../../../kit/Progress";
 import { Checkbox } from "../../../kit/Toggle";
 import type { ProcessingState } from "../useProcessing";
 
-type Props = { overview: SessionOverview; processing: ProcessingState };
+type Props = {
+    overview: SessionOverview;
+    processing: ProcessingState;
+    // It was transcribed, and no word came of it.
+    isSilent?: boolean;
+};
 
 function TranscribeLocalButton({ session, isReady }: { session: string; isReady: boolean }) {
     const transcribe = useAction(async () => {
@@ -42,7 +47,7 @@ function TranscribeLocalButton({ session, isReady }: { session: string; isReady:
 }
 
 // In place of everything that needs the text.
-export function NoTranscript({ overview: { session }, processing }: Props) {
+export function NoTranscript({ overview: { session }, processing, isSilent }: Props) {
     const mode = useMethod("analysis.transcription_mode", {}, { changes: ["model", "connection"] });
     const [onlyGood, setOnlyGood] = useState(false);
     const isInCloud = mode.data?.mode === "cloud";
@@ -71,17 +76,19 @@ export function NoTranscript({ overview: { session }, processing }: Props) {
     return (
         <Empty
             icon="text"
-            title="Esta sesión aún no tiene transcripción"
+            title={isSilent ? "No se ha oído ninguna palabra" : "Esta sesión aún no tiene transcripción"}
             body={
                 step?.state === "FAILED" && step.message
                     ? step.message
-                    : "Con ella puedes cortar leyendo, subtitular y buscar clips."
+                    : isSilent
+                      ? "Comprueba que la grabación tiene sonido. Si se oye a alguien, vuelve a transcribirla."
+                      : "Con ella puedes cortar leyendo, subtitular y buscar clips."
             }
             action={
                 <>
                     {isInCloud && (
                         <Button variant="primary" icon="text" busy={transcribe.busy} onClick={transcribe.run}>
-                            Transcribir
+                            {isSilent ? "Volver a transcribir" : "Transcribir"}
                         </Button>
                     )}
                     {isInCloud && hasGoodTakes && (

@@ -1,14 +1,17 @@
 import { type KeyboardEvent, type PointerEvent, useMemo, useRef, useState } from "react";
-import type { CutReason, SessionOverview, TimecodedTranscript } from "../../../api/contracts";
+import type { CutReason, CutSuggestion, SessionOverview, TimecodedTranscript } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
+import { useCommands } from "../../../hooks/commands";
 import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
+import { useStable } from "../../../hooks/useStable";
 import { Button } from "../../../kit/Button";
 import { count } from "../../../kit/format";
 import { Notice } from "../../../kit/Notice";
 import type { PlayerControl } from "../../../kit/playerControl";
 import { SaveMark } from "../../../kit/SaveMark";
 import { type ListHandle, VirtualList } from "../../../kit/VirtualList";
+import { commands } from "../commands";
 import { say } from "../editing/say";
 import type { ProcessingState } from "../useProcessing";
 import { useShown } from "../useShown";
@@ -16,10 +19,11 @@ import { ChosenBar } from "./ChosenBar";
 import { useCorrections } from "./corrections";
 import { cutReasons } from "./cutNames";
 import { type RowActions, SentenceRow } from "./SentenceRow";
+import { useSteps } from "./steps";
+import { useCutPieceToo } from "./useCutPieceToo";
 import { useCuts } from "./useCuts";
 import { useEdgeDrag } from "./useEdgeDrag";
 import { useSpokenWord } from "./useSpokenWord";
-import { useStable } from "./useStable";
 import { chosenWords, layOut, type Selection, type Sentence } from "./words";
 
 const engines: Record<string, string> = {
@@ -48,7 +52,13 @@ const isTouched = ({ first, last }: Sentence, { from, to }: Selection) =>
 export function Text({ overview, transcript, player, processing }: Props) {
     const { session } = overview;
     const { show } = useShown();
-    const cuts = useCuts(overview);
+    const steps = useSteps(session.id);
+    const { tellCut, openPiece } = useCutPieceToo(overview);
+    const cuts = useCuts(overview, steps, tellCut);
+    useCommands(commands, {
+        undo: steps.done.length > 0 && (() => say(`Deshecho: ${steps.undo()}`)),
+        redo: steps.undone.length > 0 && (() => say(`Rehecho: ${steps.redo()}`)),
+    });
     const corrections = useCorrections(session.id);
     const drag = useEdgeDrag(cuts);
     const reading = useMemo(() => layOut(transcript.segments, drag.cuts), [transcript.segments, drag.cuts]);
@@ -86,8 +96,15 @@ export function Text({ overview, transcript, player, processing }: Props) {
             if (!(await cuts.add(chosen.range, chosen.text))) return;
             setSelection(null);
             say(`Cortado: ${chosen.text}`);
-        } else if (cut && (await cuts.update({ id: cut.id, accepted: !cut.accepted })))
-            say(cut.accepted ? "Devuelto" : "Quitado");
+            tellCut([chosen.range], `«${chosen.text}»`);
+        } else if (cut) await toggleCut(cut);
+    }
+
+    async function toggleCut(other: CutSuggestion) {
+        if (!(await cuts.toggle(other))) return;
+        say(other.accepted ? "Devuelto" : "Quitado");
+        if (!other.accepted)
+            tellCut([other.range], other.text ? `«${other.text}»` : cutReasons[other.reason].one);
     }
 
     function stopEditing(isByKey: boolean) {
@@ -141,7 +158,14 @@ export function Text({ overview, transcript, player, processing }: Props) {
     function onPointerDown(event: PointerEvent) {
         if (event.button !== 0) return;
         const isEdge = drag.start(event);
-        pressed.current = isEdge ? null : wordUnder(event.clientX, event.clientY);
+        const word = isEdge ? null : wordUnder(event.clientX, event.clientY);
+        pressed.current = word;
+        // From what was chosen or is spoken up to here.
+        if (event.shiftKey && word !== null) {
+            const from = selection?.from ?? spoken.current();
+            pressed.current = from;
+            setSelection({ from, to: word });
+        }
         // Wherever the button is let go, it ends here.
         if (isEdge || pressed.current !== null) event.currentTarget.setPointerCapture(event.pointerId);
     }
@@ -168,10 +192,19 @@ export function Text({ overview, transcript, player, processing }: Props) {
         goTo,
         edit: setEditing,
         endEdit: stopEditing,
-        correct: corrections.correct,
+        correct(id, text) {
+            const before = corrections.pending[id] ?? transcript.segments.find((one) => one.id === id)?.text;
+            if (before === undefined || before === text) return;
+            corrections.correct(id, text);
+            steps.add({
+                label: "Corregir la frase",
+                undo: async () => corrections.correct(id, before),
+                redo: async () => corrections.correct(id, text),
+            });
+        },
         toggleCut(other) {
             setChosenCut(other.id);
-            void cuts.update({ id: other.id, accepted: !other.accepted });
+            void toggleCut(other);
         },
     });
 
@@ -183,6 +216,7 @@ export function Text({ overview, transcript, player, processing }: Props) {
         .filter(({ reason, amount }) => amount > 0 && reason !== "MANUAL");
     return (
         <div className="transcript">
+            {openPiece}
             <div className="vm-toolbar transcript__bar">
                 <Button
                     icon="search"

@@ -18,10 +18,10 @@ export function Transcript({ overview, player, processing }: Props) {
     return (
         <Loaded from={transcript} label="Abriendo la transcripción…">
             {(found) =>
-                found ? (
+                found?.segments.some(({ text }) => text.trim()) ? (
                     <Text overview={overview} transcript={found} player={player} processing={processing} />
                 ) : (
-                    <NoTranscript overview={overview} processing={processing} />
+                    <NoTranscript overview={overview} processing={processing} isSilent={found !== null} />
                 )
             }
         </Loaded>

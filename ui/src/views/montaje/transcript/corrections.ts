@@ -1,5 +1,6 @@
 import { useStore } from "zustand";
 import { createStore } from "zustand/vanilla";
+import type { TranscriptSegment } from "../../../api/contracts";
 import { rpc, toRpcError } from "../../../api/rpc";
 import { queries } from "../../../hooks/queries";
 import { saverOf } from "../../../hooks/saver";
@@ -17,6 +18,8 @@ const without = (texts: Record<string, string>, saved: Record<string, string>) =
 // Corrected sentences of one recording, saved one after another into the transcript as it is stored by then.
 function makeCorrections(session: string) {
     const store = createStore<State>(() => ({ pending: {}, lost: [] }));
+    // Whoever goes back to what was heard gets the times of its words back too.
+    const heard = new Map<string, TranscriptSegment>();
     const saver = saverOf(`transcript ${session}`);
 
     async function saveOnce(texts: Record<string, string>) {
@@ -25,11 +28,13 @@ function makeCorrections(session: string) {
         const known = new Set(stored?.segments.map(({ id }) => id));
         const lost = Object.keys(texts).filter((id) => !known.has(id));
         if (stored && lost.length < Object.keys(texts).length) {
-            const segments = stored.segments.map((segment) =>
-                segment.id in texts
-                    ? { ...segment, text: texts[segment.id], words: [], edited: true }
-                    : segment,
-            );
+            const segments = stored.segments.map((segment) => {
+                const text = texts[segment.id];
+                if (text === undefined) return segment;
+                if (segment.words.length > 0) heard.set(segment.id, segment);
+                const before = heard.get(segment.id);
+                return before?.text === text ? before : { ...segment, text, words: [], edited: true };
+            });
             const saved = await rpc("analysis.transcript_save", { ...stored, segments });
             queries.setQueryData(["analysis.transcript", args], saved);
         }

@@ -7,13 +7,20 @@ import { useAction } from "../../../hooks/useAction";
 import { useMethod } from "../../../hooks/useMethod";
 import { count } from "../../../kit/format";
 import { cutReasons } from "./cutNames";
+import type { useSteps } from "./steps";
 
 const none: CutSuggestion[] = [];
 
 const rangeKey = ({ start_ns, end_ns }: TimeRange) => `${start_ns}-${end_ns}`;
 
-// The cuts of a recording, what is wrong with those that were taken, and all that can be done with them.
-export function useCuts({ session, end_ns: end }: SessionOverview) {
+// The cuts of a recording, what is wrong with those that were taken, and all that can be done with them. Each change can
+// be taken back.
+export function useCuts(
+    { session, end_ns: end }: SessionOverview,
+    steps: ReturnType<typeof useSteps>,
+    // Told what was cut out, and what that was.
+    onTaken: (ranges: TimeRange[], what: string) => void,
+) {
     const args = { session_id: session.id };
     const stored = useMethod("analysis.cuts", args, { changes: ["cut"] });
     const cuts = stored.data ?? none;
@@ -58,7 +65,7 @@ export function useCuts({ session, end_ns: end }: SessionOverview) {
         return queue.current;
     }
 
-    function update(what: Arguments<"analysis.cut_update">) {
+    function change(what: Arguments<"analysis.cut_update">) {
         learn((known) =>
             known.map((cut) =>
                 cut.id === what.id
@@ -69,20 +76,71 @@ export function useCuts({ session, end_ns: end }: SessionOverview) {
         return inTurn(() => rpc("analysis.cut_update", what));
     }
 
-    function remove(id: string) {
+    async function update(what: Arguments<"analysis.cut_update">) {
+        const before = cuts.find(({ id }) => id === what.id);
+        if (!before || !(await change(what))) return false;
+        const { id, accepted, range } = before;
+        steps.add({
+            label: what.range ? "Mover el corte" : accepted ? "Devolver" : "Quitar",
+            undo: () => change({ id, accepted, range }),
+            redo: () => change(what),
+        });
+        return true;
+    }
+
+    function forget(id: string) {
         learn((known) => known.filter((cut) => cut.id !== id));
         return inTurn(() => rpc("analysis.cut_delete", { id }));
     }
 
-    const add = (range: TimeRange, text: string) =>
-        inTurn(async () => {
+    // The id of the new cut, unless it failed.
+    async function make(range: TimeRange, text: string) {
+        let made: CutSuggestion | null = null;
+        await inTurn(async () => {
             const cut = await rpc("analysis.cut_add", { ...args, range, text });
+            made = cut;
             learn((known) =>
                 [...known.filter(({ id }) => id !== cut.id), cut].sort(
                     (one, other) => one.range.start_ns - other.range.start_ns,
                 ),
             );
         });
+        return made as CutSuggestion | null;
+    }
+
+    async function remove({ id, range, text, accepted }: CutSuggestion) {
+        if (!(await forget(id))) return false;
+        let now = id;
+        steps.add({
+            label: "Devolver",
+            undo: async () => {
+                now = (await make(range, text ?? ""))?.id ?? now;
+                if (!accepted) await change({ id: now, accepted });
+            },
+            redo: () => forget(now),
+        });
+        return true;
+    }
+
+    async function add(range: TimeRange, text: string) {
+        const cut = await make(range, text);
+        if (!cut) return false;
+        let now = cut.id;
+        steps.add({
+            label: "Cortar",
+            undo: () => forget(now),
+            redo: async () => {
+                now = (await make(range, text))?.id ?? now;
+            },
+        });
+        return true;
+    }
+
+    // One that the user made has no reason to stay once he gives it back.
+    const toggle = (cut: CutSuggestion) =>
+        cut.accepted && cut.reason === "MANUAL"
+            ? remove(cut)
+            : update({ id: cut.id, accepted: !cut.accepted });
 
     async function acceptAll(ids: string[], accepted: boolean) {
         const saved = await rpc("analysis.cuts_accept", { ...args, ids, accepted });
@@ -90,20 +148,26 @@ export function useCuts({ session, end_ns: end }: SessionOverview) {
         learn((known) => known.map((cut) => changed.get(cut.id) ?? cut));
     }
 
-    const giveBack = useAction((ids: string[]) => acceptAll(ids, false));
     const takeAll = useAction(async (reason: CutReason) => {
-        const ids = cuts.filter((cut) => cut.reason === reason && !cut.accepted).map(({ id }) => id);
+        const wanted = cuts.filter((cut) => cut.reason === reason && !cut.accepted);
+        const ids = wanted.map(({ id }) => id);
         await acceptAll(ids, true);
         const { one, several } = cutReasons[reason];
-        notify.ok("Quitado", count(ids.length, one, several), {
-            label: "Deshacer",
-            run: () => void giveBack.run(ids),
+        steps.add({
+            label: `Quitar ${several}`,
+            undo: () => inTurn(() => acceptAll(ids, false)),
+            redo: () => inTurn(() => acceptAll(ids, true)),
         });
+        onTaken(
+            wanted.map(({ range }) => range),
+            count(ids.length, one, several),
+        );
     });
     return {
         cuts,
         issueOf,
         update,
+        toggle,
         remove,
         add,
         takeAll: takeAll.run,
