@@ -72,7 +72,7 @@ test("a deck is written by keyboard, restored and begun anew from a template", {
     await page.keyboard.type("Anota");
     await add("Bibliografía");
     await button("Añadir fuente de la biblioteca").press("Enter");
-    await button("Añadir Sal y presión arterial").press("Enter");
+    await button("Elegir Sal y presión arterial").press("Enter");
     await press("Escape", "Escape");
     await add("Figura");
     await press("Enter");

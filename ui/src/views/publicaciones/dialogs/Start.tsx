@@ -50,7 +50,7 @@ type Candidates = { list: Candidate[] | undefined; error: RpcError | null };
 // Reads only what the chosen point needs, and never a whole script or transcript.
 function useCandidates(point: Point): Candidates {
     const on = <Args,>(wanted: Point, args: Args) => (point === wanted ? args : null);
-    const sources = useMethod("store.sources", on("SOURCE", { limit: 2_000 }), { changes: ["source"] });
+    const sources = useMethod("store.source_summaries", on("SOURCE", {}), { changes: ["source"] });
     const ideas = useMethod("store.ideas", on("IDEA", { limit: 500 }), { changes: ["idea"] });
     const scripts = useMethod("store.script_summaries", on("SCRIPT", { limit: 2_000 }), {
         changes: ["script", "piece"],
