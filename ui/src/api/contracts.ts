@@ -4360,6 +4360,7 @@ export type Methods = {
     "store.transcripts": { args: StoreListArgs; result: TimecodedTranscript[] };
 };
 
+// What the jobs of each kind leave behind.
 export type JobResults = {
     "analysis.detect_cuts": CutReport;
     "analysis.model_download": DownloadedModel;
