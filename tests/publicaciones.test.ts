@@ -77,8 +77,8 @@ test("a thread is made of a script, edited by keyboard, sourced, varied, copied 
     await press("Alt+f");
     await page.getByRole("dialog").getByRole("textbox").fill("ruiz");
     await expectAccessible(page);
-    await button("Añadir Sal y presión arterial").press("Enter");
-    await press("Escape", "Escape");
+    await button("Elegir Sal y presión arterial").press("Enter");
+    await button("Hecho").click();
     await tab("Referencias");
     await button("Insertar cita corta").click();
     await expect
