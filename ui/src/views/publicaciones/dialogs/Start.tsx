@@ -178,7 +178,7 @@ export function Start({ busy, onCreate, onSearch, onClose }: Props) {
                 </fieldset>
             )}
             {point === "SOURCE" && (
-                <Button icon="search" onClick={() => onSearch(kind)}>
+                <Button className="pub-elsewhere" icon="search" onClick={() => onSearch(kind)}>
                     Buscar otra fuente por DOI, PMID o consulta…
                 </Button>
             )}
