@@ -353,6 +353,8 @@ export type BatchResult = {
 export type BatchSkip = {
     id: string;
     reason: string;
+};
+
 export type BibliographyElement = {
     title: string;
     source_ids: string[];
@@ -423,6 +425,8 @@ export type BrokenReference = {
     entity_id: string;
     title: string;
     path: string;
+};
+
 export type BulletsElement = {
     items: string[];
     ordered: boolean;
@@ -777,6 +781,12 @@ export type ConflictDisclosure = {
     updated_at: string;
 };
 
+export type ConflictMatch = {
+    conflict: ConflictDisclosure;
+    matched_terms: string[];
+    in_period: boolean;
+};
+
 export type ConflictsElement = {
     title: string;
     include_all: boolean;
@@ -789,10 +799,6 @@ export type ConflictsElementInput = {
     include_all: boolean;
     conflict_ids: string[];
     style: TextStyleInput;
-export type ConflictMatch = {
-    conflict: ConflictDisclosure;
-    matched_terms: string[];
-    in_period: boolean;
 };
 
 export type ConflictsMatchArgs = {
@@ -910,19 +916,6 @@ export type CutsAcceptArgs = {
 
 export type DataOrigin = "MANUAL" | "ORCID" | "PUBMED" | "CROSSREF" | "OPENALEX" | "IMPORTED" | "DERIVED";
 
-export type DependencyNode = {
-    entity_type: string;
-    id: string;
-    title: string;
-    relation: string;
-    status: string | null;
-};
-
-export type DependencyReport = {
-    root: DependencyNode;
-    uses: DependencyNode[];
-    used_by: DependencyNode[];
-    broken: string[];
 export type Deck = {
     schema_version: number;
     id: string;
@@ -1064,6 +1057,8 @@ export type DeckThemeInput = {
     show_logo: boolean;
     show_page_number: boolean;
     footer_text: string;
+};
+
 export type DeclaredSourceOutcome = {
     source: SourceRecord;
     outcome: SourceValidationStatus;
@@ -1073,6 +1068,21 @@ export type DeclaredSourceOutcome = {
 export type DemoSeed = {
     script_id: string;
     piece_id: string;
+};
+
+export type DependencyNode = {
+    entity_type: string;
+    id: string;
+    title: string;
+    relation: string;
+    status: string | null;
+};
+
+export type DependencyReport = {
+    root: DependencyNode;
+    uses: DependencyNode[];
+    used_by: DependencyNode[];
+    broken: string[];
 };
 
 export type Derivatives = {
@@ -1709,6 +1719,8 @@ export type HomeView = {
     in_progress: PieceView[];
     upcoming: CalendarEntry[];
     counts: HomeCounts;
+};
+
 export type HookScore = {
     text: string;
     clarity: number;
@@ -1896,6 +1908,8 @@ export type KindArg = {
     kind: AiProviderKind;
 };
 
+export type LengthGoal = "SHORT" | "LONG";
+
 export type LibrarySearchArgs = {
     query: string;
     entity_types?: string[] | null;
@@ -1926,7 +1940,6 @@ export type LineNode = {
     series: SeriesNode[];
     projects: ProjectNode[];
 };
-export type LengthGoal = "SHORT" | "LONG";
 
 export type LongSentence = {
     text: string;
@@ -2115,6 +2128,8 @@ export type OfflineArgs = {
 
 export type OptionalProjectArg = {
     project_id?: string | null;
+};
+
 export type OrcidArg = {
     orcid_id: string;
 };
@@ -2137,10 +2152,6 @@ export type PauseArgs = {
 export type PendingAiRequest = {
     token: string;
     preview: AiRequestPreview;
-};
-
-export type ShowFileArgs = {
-    path: string;
 };
 
 export type PickFileArgs = {
@@ -2330,6 +2341,8 @@ export type ProjectFolder = {
     folder: string;
     files: number;
     bytes: number;
+};
+
 export type ProjectIdArg = {
     project_id: string;
 };
@@ -2478,27 +2491,6 @@ export type ProviderTestResult = {
     latency_ms: number;
 };
 
-export type PurgeResult = {
-    files_removed: number;
-    bytes_freed: number;
-};
-
-export type QuickScriptArgs = {
-    title?: string | null;
-    notes: string;
-    project_id?: string | null;
-export type QuoteElement = {
-    text: string;
-    attribution: string;
-    source_id: string | null;
-    style: TextStyle;
-};
-
-export type QuoteElementInput = {
-    text: string;
-    attribution: string;
-    source_id?: string | null;
-    style: TextStyleInput;
 export type Publication = {
     piece: ContentPiece;
     script_id: string;
@@ -2752,6 +2744,31 @@ export type PublicationVariantArgs = {
     audience?: Audience | null;
     kind?: PieceKind | null;
     units?: PublicationUnit[] | null;
+};
+
+export type PurgeResult = {
+    files_removed: number;
+    bytes_freed: number;
+};
+
+export type QuickScriptArgs = {
+    title?: string | null;
+    notes: string;
+    project_id?: string | null;
+};
+
+export type QuoteElement = {
+    text: string;
+    attribution: string;
+    source_id: string | null;
+    style: TextStyle;
+};
+
+export type QuoteElementInput = {
+    text: string;
+    attribution: string;
+    source_id?: string | null;
+    style: TextStyleInput;
 };
 
 export type ReadabilityMetrics = {
@@ -3359,6 +3376,10 @@ export type ShapeElementInput = {
 
 export type ShapeKind = "RECTANGLE" | "ELLIPSE" | "LINE";
 
+export type ShowFileArgs = {
+    path: string;
+};
+
 export type Slide = {
     id: string;
     name: string;
@@ -3407,6 +3428,8 @@ export type SlidePresets = {
     max_slides: number;
     max_elements_per_slide: number;
     max_chunk_bytes: number;
+};
+
 export type SourceMeta = {
     declared_title: string | null;
     resolved_title: string | null;
@@ -3579,9 +3602,6 @@ export type SubtitleStyle = {
     uppercase: boolean;
 };
 
-export type TagCount = {
-    tag: string;
-    count: number;
 export type TableElement = {
     header: boolean;
     rows: string[][];
@@ -3594,6 +3614,11 @@ export type TableElementInput = {
     rows: string[][];
     caption: string;
     style: TextStyleInput;
+};
+
+export type TagCount = {
+    tag: string;
+    count: number;
 };
 
 export type TaskAssignArgs = {
@@ -3872,6 +3897,7 @@ export type TrashedProject = {
 export type TreeArgs = {
     include_archived?: boolean;
 };
+
 export type UnitRole = "BODY" | "ITEM" | "SLIDE" | "SUBJECT" | "PREHEADER" | "SECTION";
 
 export type UnreadExport = {
@@ -4341,9 +4367,9 @@ export type JobResults = {
     "analysis.propose_clips": ClipReport;
     "analysis.transcribe": TranscriptionReport;
     "dev.pause": null;
-    "library.backup": BackupSummary;
     "evidence.guardian_check": GuardianCheckSummary;
     "evidence.revalidate_all": RevalidationSummary;
+    "library.backup": BackupSummary;
     "media.derivatives": Derivatives;
     "media.export": ExportResult;
     "media.ingest": IngestReport;
