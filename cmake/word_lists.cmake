@@ -1,6 +1,22 @@
 # Writes the lists of src/privacy/detector/words, one word a line, into one C++ table.
 file(GLOB files CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/privacy/detector/words/*.txt)
 set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${files})
+
+# Which words are ordinary ones is known from the list by which Tesseract reads Spanish. Folded as words.h does it.
+set(ordinary_words ${CMAKE_BINARY_DIR}/words/ordinary.txt)
+if(NOT EXISTS ${ordinary_words})
+    file(GLOB spanish /usr/share/tesseract-ocr/*/tessdata/spa.traineddata)
+    file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/words)
+    set(model ${CMAKE_BINARY_DIR}/words/spa)
+    set(fold "y/àáâäèéêëìíîïòóôöùúûüçñ/aaaaeeeeiiiioooouuuucn/")
+    execute_process(COMMAND combine_tessdata -u ${spanish} ${model}. OUTPUT_QUIET ERROR_QUIET COMMAND_ERROR_IS_FATAL ANY)
+    execute_process(COMMAND dawg2wordlist ${model}.lstm-unicharset ${model}.lstm-word-dawg ${model}.txt
+        OUTPUT_QUIET ERROR_QUIET COMMAND_ERROR_IS_FATAL ANY)
+    execute_process(COMMAND env LC_ALL=C.UTF-8 sed -n "${fold}; /^[a-z]\\{3,\\}$/p" ${model}.txt
+        OUTPUT_FILE ${ordinary_words} COMMAND_ERROR_IS_FATAL ANY)
+endif()
+list(APPEND files ${ordinary_words})
+
 set(entries "")
 foreach(file ${files})
     get_filename_component(name ${file} NAME_WE)

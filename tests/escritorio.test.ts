@@ -45,7 +45,7 @@ test("a script is written, sourced, versioned, approved and exported", { timeout
     await press("Alt+3", "Alt+f");
     await page.getByRole("dialog").getByRole("textbox").fill("ruiz");
     await expectAccessible(page);
-    await button("Añadir Sal y presión arterial").press("Enter");
+    await button("Elegir Sal y presión arterial").press("Enter");
     // The first one empties the filter.
     await press("Escape", "Escape");
     await expect

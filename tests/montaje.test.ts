@@ -62,7 +62,7 @@ test("a clip becomes a vertical piece with a corrected subtitle, a title, a sour
     await page.keyboard.type("Menos sal");
     await enter(/^Cerrar Título/);
     await enter("Rótulo de fuente");
-    await enter(`Añadir ${source.title}`);
+    await enter(`Elegir ${source.title}`);
     await enter(/^Cerrar Rótulo de fuente/);
     await enter("Máscara");
     await page.getByLabel("He revisado la máscara en todo su intervalo").press("Space");

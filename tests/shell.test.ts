@@ -198,8 +198,8 @@ test("the home view opens for who has been welcomed, and where nobody knows", as
     );
     for (const [given, expected] of [
         [{ ok: true, data: null }, "Bienvenida"],
-        [{ ok: true, data: { onboarding_completed_at: "2026-03-01T09:05:00Z" } }, "Inicio"],
-        [{ ok: false }, "Inicio"],
+        [{ ok: true, data: { onboarding_completed_at: "2026-03-01T09:05:00Z" } }, "¿Qué quieres crear hoy?"],
+        [{ ok: false }, "¿Qué quieres crear hoy?"],
     ] as const) {
         answer = given;
         await home.getByRole("link", { name: "Inicio" }).click();

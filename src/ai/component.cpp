@@ -95,8 +95,10 @@ void register_component(AppContext& context, Router& router)
         [keys](AppContext&, const std::stop_token& stop) { keys->follow_keychain(stop); });
     context.run_in_background(
         [gateway](AppContext&, const std::stop_token& stop) { gateway->forget_requests_in_time(stop); });
-    seed_providers(context);
-    allow_provider_hosts(context);
+    context.with_stored_data([&context] {
+        seed_providers(context);
+        allow_provider_hosts(context);
+    });
     platform::register_capabilities(context, [secrets = context.secrets] { return capabilities(*secrets); });
 
     add_provider_methods(router, keys);

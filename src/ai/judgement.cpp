@@ -87,6 +87,7 @@ bool is_enabled(AppContext& context, const Provider& provider)
 
 }
 
+// The page shows what is found in the same texts (ui/src/hooks/aiConsent.ts).
 std::optional<std::uint32_t> count_patient_data(AppContext& context, const std::string& token,
                                                 const AiRequest& request)
 {

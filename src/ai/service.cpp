@@ -46,26 +46,6 @@ std::uint32_t output_limit(const Question& question)
     return std::clamp(question.request.max_output_tokens, LEAST, most);
 }
 
-const Json* member_at(const Json& reply, std::string_view pointer)
-{
-    boost::system::error_code error;
-    return reply.find_pointer(pointer, error);
-}
-
-std::optional<std::string> text_at(const Json& reply, std::string_view pointer)
-{
-    const Json* member = member_at(reply, pointer);
-    return member && member->is_string() ? std::optional(std::string(member->get_string())) : std::nullopt;
-}
-
-std::uint32_t count_at(const Json& reply, std::string_view pointer)
-{
-    const Json* member = member_at(reply, pointer);
-    if (!member || !member->is_int64() || member->get_int64() < 0)
-        return 0;
-    return static_cast<std::uint32_t>(std::min<std::int64_t>(member->get_int64(), UINT32_MAX));
-}
-
 Json json_or_null(const EgressResponse& response)
 {
     try {

@@ -48,10 +48,6 @@ std::optional<Json> batch_reply(const EgressResponse& response);
 std::uint32_t output_limit(const Question& question);
 AiResponse chat_answer(const Json& reply, AiProviderKind kind, const std::string& model);
 
-// Of a reply's members, whatever else it holds.
-const Json* member_at(const Json& reply, std::string_view pointer);
-std::optional<std::string> text_at(const Json& reply, std::string_view pointer);
-std::uint32_t count_at(const Json& reply, std::string_view pointer);
 Json json_or_null(const EgressResponse& response);
 
 struct HttpError {

@@ -25,7 +25,7 @@ void add(Arguments& arguments, Arguments more)
 
 Arguments start_arguments(const std::vector<TrackPlan>& tracks)
 {
-    Arguments arguments = {"-hide_banner", "-loglevel", "info", "-nostats", "-y"};
+    Arguments arguments = {"-hide_banner", "-loglevel", "info", "-nostats", "-stats_period", "0.2", "-y"};
     for (const TrackPlan& track : tracks)
         add(arguments, track.input);
     return arguments;
@@ -36,31 +36,14 @@ Arguments picture_arguments(std::size_t input, const TrackPlan& track, const Run
     const bool is_camera = track.kind == TrackKind::CAMERA;
     const auto key_interval =
         fmt::format("{:.0f}", std::max(1.0, std::round(track.fps * plan.segment_ms / 1000)));
-    return {"-map",
-            fmt::format("{}:v", input),
-            "-c:v",
-            "libx264",
-            "-preset",
-            is_camera ? "veryfast" : "ultrafast",
-            "-tune",
-            "zerolatency",
-            "-crf",
-            is_camera ? "18" : "20",
-            "-pix_fmt",
-            "yuv420p",
-            "-r",
-            frame_rate_text(track.fps),
+    return {"-map", fmt::format("{}:v", input), "-c:v", "libx264", "-preset",
+            is_camera ? "veryfast" : "ultrafast", "-tune", "zerolatency", "-crf", is_camera ? "18" : "20",
+            "-pix_fmt", "yuv420p", "-r", frame_rate_text(track.fps),
             plan.has_old_vsync ? "-vsync" : "-fps_mode",
-            "cfr",
-            "-g",
-            key_interval,
-            "-keyint_min",
-            key_interval,
-            "-sc_threshold",
-            "0",
-            "-force_key_frames",
-            fmt::format("expr:gte(t,n_forced*{})", sessions::seconds_text(plan.segment_ms)),
-            "-an"};
+            // Each picture once. One that is repeated to fill a gap costs as much as any other, so that an
+            // encoder that falls behind would never catch up.
+            "vfr", "-g", key_interval, "-keyint_min", key_interval, "-sc_threshold", "0", "-force_key_frames",
+            fmt::format("expr:gte(t,n_forced*{})", sessions::seconds_text(plan.segment_ms)), "-an"};
 }
 
 // What the user sees and hears while recording.
@@ -101,8 +84,8 @@ std::vector<std::string> recording_arguments(const std::vector<TrackPlan>& track
         const auto folder = sessions::track_folder(track.kind);
         const auto first_index = plan.first_index.find(track.track_id);
         add(arguments, sessions::segment_output_args(
-                           {.pattern = fmt::format("{}/{}%06d.{}", folder, sessions::run_prefix(plan.run),
-                                                   is_picture(track.kind) ? "mkv" : "mka"),
+                           {.pattern = fmt::format("{}/{}%06d{}", folder, sessions::run_prefix(plan.run),
+                                                   segment_extension(track.kind)),
                             .segment_ms = plan.segment_ms,
                             .list = list_file(track.kind, plan.run),
                             .first_index = first_index == plan.first_index.end() ? 0 : first_index->second}));
@@ -128,9 +111,20 @@ bool is_sound(TrackKind kind)
     return kind == TrackKind::MICROPHONE || kind == TrackKind::SYSTEM_AUDIO;
 }
 
+std::string_view segment_extension(TrackKind kind)
+{
+    return is_picture(kind) ? ".mkv" : ".mka";
+}
+
 std::string list_file(TrackKind kind, std::uint32_t run)
 {
     return fmt::format("{}/lista_r{:02}.csv", sessions::track_folder(kind), run);
+}
+
+std::string segment_file(TrackKind kind, std::uint32_t run, std::uint32_t index)
+{
+    return fmt::format("{}/{}{:06}{}", sessions::track_folder(kind), sessions::run_prefix(run), index,
+                       segment_extension(kind));
 }
 
 std::string level_file(std::uint32_t run)

@@ -32,8 +32,11 @@ std::vector<std::string> preview_arguments(const std::vector<TrackPlan>& tracks)
 bool is_picture(TrackKind kind);
 bool is_sound(TrackKind kind);
 
+std::string_view segment_extension(TrackKind kind);
+
 // Relative to the session's folder. Run 0 is the preview.
 std::string list_file(TrackKind kind, std::uint32_t run);
+std::string segment_file(TrackKind kind, std::uint32_t run, std::uint32_t index);
 std::string level_file(std::uint32_t run);
 std::string progress_file(std::uint32_t run);
 std::string thumbnail_file(TrackKind kind);

@@ -25,6 +25,7 @@ ChildProcess::Options options(const std::filesystem::path& folder, std::vector<s
             .folder = folder,
             .takes_input = true,
             .gives_output = gives_pictures,
+            .closes_files = true,
             .on_error_line = std::move(on_error_line)};
 }
 
@@ -35,6 +36,8 @@ CaptureProcess::CaptureProcess(AppContext& context, const std::filesystem::path&
                                const std::optional<std::string>& preview_id)
     : process(options(folder, std::move(arguments), preview_id.has_value(), [this](std::string_view line) {
           const std::lock_guard lock(mutex);
+          if (const auto told = start_reader.read(line))
+              known_input_starts.emplace(told->input, input_start(told->seconds, start, Clocks::now()));
           if (lines.size() < MOST_LINES)
               lines.emplace_back(line);
       }))
@@ -55,6 +58,12 @@ std::vector<std::string> CaptureProcess::take_lines()
 {
     const std::lock_guard lock(mutex);
     return std::exchange(lines, {});
+}
+
+std::map<std::size_t, Deadline> CaptureProcess::input_starts()
+{
+    const std::lock_guard lock(mutex);
+    return known_input_starts;
 }
 
 bool CaptureProcess::finish(std::chrono::milliseconds patience)
@@ -113,16 +122,15 @@ std::optional<InputStartReader::InputStart> InputStartReader::read(std::string_v
     return std::nullopt;
 }
 
-std::chrono::nanoseconds input_delay(double input_start_s, const Clocks& process_start, const Clocks& now)
+Deadline input_start(double told_s, const Clocks& process_start, const Clocks& now)
 {
     const auto seconds = [](auto duration) { return std::chrono::duration<double>(duration).count(); };
     const double longest = seconds(now.since_boot - process_start.since_boot);
-    double shortest = longest;
-    for (const double clock : {0.0, seconds(process_start.since_boot.time_since_epoch()),
+    for (const double clock : {seconds(process_start.since_boot.time_since_epoch()),
                                seconds(process_start.time_of_day.time_since_epoch())})
-        if (const double delay = input_start_s - clock; delay >= 0)
-            shortest = std::min(shortest, delay);
-    return std::chrono::nanoseconds(shortest < longest ? std::llround(shortest * 1e9) : 0);
+        if (const double delay = told_s - clock; delay >= 0 && delay < longest)
+            return process_start.since_boot + std::chrono::nanoseconds(std::llround(delay * 1e9));
+    return now.since_boot;
 }
 
 std::optional<CaptureFailure> classify_failure(const std::vector<std::string>& lines)

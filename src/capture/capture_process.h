@@ -5,6 +5,7 @@
 #include "domain/records/sessions.h"
 
 #include <atomic>
+#include <map>
 
 namespace vellamor::capture
 {
@@ -15,50 +16,6 @@ struct Clocks {
     std::chrono::system_clock::time_point time_of_day;
 
     static Clocks now() { return {std::chrono::steady_clock::now(), std::chrono::system_clock::now()}; }
-};
-
-// An ffmpeg that runs in a session's folder and gives pictures and perhaps a recording. Owned by one thread.
-class CaptureProcess
-{
-public:
-    // The pictures become the preview of that id; without one there are none.
-    CaptureProcess(AppContext& context, const std::filesystem::path& folder,
-                   std::vector<std::string> arguments, const std::optional<std::string>& preview_id);
-
-    pid_t id() const { return process.id(); }
-
-    const Clocks& started() const { return start; }
-
-    std::uint64_t pictures() const { return picture_count; }
-
-    bool has_ended();
-    // What it has said since the last call. Whatever nobody fetches is dropped at some point.
-    std::vector<std::string> take_lines();
-    // Lets it complete its files. False when it had to be ended by force.
-    bool finish(std::chrono::milliseconds patience);
-
-private:
-    void read_pictures(PreviewFrames& previews, const std::string& preview_id, const std::stop_token& stop);
-
-    const Clocks start = Clocks::now();
-    std::mutex mutex;
-    std::vector<std::string> lines;
-    std::atomic<std::uint64_t> picture_count = 0;
-    ChildProcess process;
-    // A full pipe would stop the recording, so nothing else may hold up whoever empties it.
-    std::jthread picture_reader;
-};
-
-// Cuts the JPEG pictures out of a stream as it comes.
-class PictureStream
-{
-public:
-    void add(std::string_view bytes) { unread += bytes; }
-
-    std::optional<std::string> next();
-
-private:
-    std::string unread;
 };
 
 // ffmpeg tells of each input when it began, on the input's own clock.
@@ -76,9 +33,58 @@ private:
     std::optional<std::size_t> input;
 };
 
-// How long after the start of its process an input began. Its clock counts from zero, since the computer's
-// start or in time of day; zero when none of them gives a moment that lies between the two.
-std::chrono::nanoseconds input_delay(double input_start_s, const Clocks& process_start, const Clocks& now);
+// When an input began that tells this of its own clock, which counts since the computer's start or in time of
+// day. Now, when neither gives a moment since the process began.
+Deadline input_start(double told_s, const Clocks& process_start, const Clocks& now);
+
+// An ffmpeg that runs in a session's folder and gives pictures and perhaps a recording. Owned by one thread.
+class CaptureProcess
+{
+public:
+    // The pictures become the preview of that id; without one there are none.
+    CaptureProcess(AppContext& context, const std::filesystem::path& folder,
+                   std::vector<std::string> arguments, const std::optional<std::string>& preview_id);
+
+    pid_t id() const { return process.id(); }
+
+    const Clocks& started() const { return start; }
+
+    // When the first picture or sound of each input came, by its number.
+    std::map<std::size_t, Deadline> input_starts();
+
+    std::uint64_t pictures() const { return picture_count; }
+
+    bool has_ended();
+    // What it has said since the last call. Whatever nobody fetches is dropped at some point.
+    std::vector<std::string> take_lines();
+    // Lets it complete its files. False when it had to be ended by force.
+    bool finish(std::chrono::milliseconds patience);
+
+private:
+    void read_pictures(PreviewFrames& previews, const std::string& preview_id, const std::stop_token& stop);
+
+    const Clocks start = Clocks::now();
+    std::mutex mutex;
+    std::vector<std::string> lines;
+    InputStartReader start_reader;
+    std::map<std::size_t, Deadline> known_input_starts;
+    std::atomic<std::uint64_t> picture_count = 0;
+    ChildProcess process;
+    // A full pipe would stop the recording, so nothing else may hold up whoever empties it.
+    std::jthread picture_reader;
+};
+
+// Cuts the JPEG pictures out of a stream as it comes.
+class PictureStream
+{
+public:
+    void add(std::string_view bytes) { unread += bytes; }
+
+    std::optional<std::string> next();
+
+private:
+    std::string unread;
+};
 
 struct CaptureFailure {
     IncidentKind kind{};

@@ -43,15 +43,14 @@ TEST(CaptureProcess, PlacesAnInputOnWhateverClockItTellsOf)
     using namespace std::chrono_literals;
     const Clocks start = {Deadline(5000s), std::chrono::system_clock::time_point(1'769'869'800s)};
     const Clocks now = {Deadline(5002s), std::chrono::system_clock::time_point(1'769'869'802s)};
-    for (const auto& [told, milliseconds] : {std::pair(0.0, 0),
-                                             {0.5, 500},
-                                             {5000.25, 250},
+    for (const auto& [told, milliseconds] : {std::pair(5000.25, 250),
                                              {1'769'869'800.75, 750},
-                                             // Before the process, and after now.
-                                             {1'769'860'000.0, 0},
-                                             {1'769'869'900.0, 0},
-                                             {77.0, 0}})
-        EXPECT_NEAR(static_cast<double>(input_delay(told, start, now).count()) / 1e6, milliseconds, 0.01)
+                                             // Its own clock, before the process, and after now.
+                                             {0.0, 2000},
+                                             {1'769'860'000.0, 2000},
+                                             {1'769'869'900.0, 2000}})
+        EXPECT_NEAR(std::chrono::duration<double>(input_start(told, start, now) - start.since_boot).count(),
+                    milliseconds / 1000.0, 1e-5)
             << told;
 }
 

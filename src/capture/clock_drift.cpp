@@ -227,6 +227,21 @@ bool DriftTracker::has_points() const
     return std::ranges::any_of(clocks, [](const TrackClock& clock) { return !clock.points.empty(); });
 }
 
+std::map<std::string, double> DriftTracker::missing_s() const
+{
+    // A clock that runs slow loses far less in the seconds of one segment.
+    constexpr double SHORTEST_GAP_S = 0.1;
+    std::map<std::string, double> missing;
+    for (const TrackClock& clock : clocks) {
+        double ahead = 0;
+        for (const ClockPoint& point : clock.points) {
+            if (const double gap = std::exchange(ahead, point.ahead) - point.ahead; gap > SHORTEST_GAP_S)
+                missing[clock.track_id] += gap;
+        }
+    }
+    return missing;
+}
+
 TrackSync DriftTracker::sync(const TrackClock& clock)
 {
     TrackSync sync = {.track_id = clock.track_id,
@@ -300,14 +315,17 @@ void DriftWatch::save()
     post([this] { drift.save(folder, session_id); });
 }
 
-void DriftWatch::finish(Deadline until)
+std::map<std::string, double> DriftWatch::finish(Deadline until)
 {
-    const auto done = std::make_shared<std::promise<void>>();
+    const auto missing = std::make_shared<std::promise<std::map<std::string, double>>>();
     post([this] { drift.measure(); });
     save();
-    worker.post([done] { done->set_value(); });
-    if (done->get_future().wait_until(until) == std::future_status::timeout)
-        has_ended = true;
+    worker.post([this, missing] { missing->set_value(drift.missing_s()); });
+    auto found = missing->get_future();
+    if (found.wait_until(until) == std::future_status::ready)
+        return found.get();
+    has_ended = true;
+    return {};
 }
 
 }

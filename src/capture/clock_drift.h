@@ -6,6 +6,7 @@
 
 #include <atomic>
 #include <filesystem>
+#include <map>
 #include <optional>
 #include <span>
 
@@ -39,6 +40,8 @@ public:
     // Measures those that still wait. Leaves out what can't be measured.
     void measure();
     bool has_points() const;
+    // The seconds of sound that are missing within what was observed of each track.
+    std::map<std::string, double> missing_s() const;
     SessionSync sync(const std::string& session_id) const;
     // Into the session's folder, unless nothing could be measured.
     void save(const std::filesystem::path& folder, const std::string& session_id) const;
@@ -92,8 +95,9 @@ public:
 
     void observe(const Track& track, const Segment& segment, const std::filesystem::path& file);
     void save();
-    // Returns once everything is measured and saved, or the time is up.
-    void finish(Deadline until);
+    // Returns once everything is measured and saved, with what is missing; or with nothing when the time is
+    // up.
+    std::map<std::string, double> finish(Deadline until);
 
 private:
     void post(std::function<void()> work);

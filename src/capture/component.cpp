@@ -54,7 +54,7 @@ std::vector<Capability> all_capabilities(const Adapters& adapters)
 
 void register_component(AppContext& context, Router& router)
 {
-    find_interrupted_sessions(context);
+    context.with_stored_data([&context] { find_interrupted_sessions(context); });
     const auto adapters = std::make_shared<const Adapters>(make_adapters());
     router.add("capture.devices", [adapters](AppContext&, const DevicesArgs& args) {
         return list_devices(*adapters, args.kind);

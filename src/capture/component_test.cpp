@@ -9,6 +9,7 @@
 #include "core/id.h"
 #include "core/process/ffmpeg.h"
 #include "core/store/store.h"
+#include "domain/projects.h"
 #include "domain/sessions/journal.h"
 #include "domain/sessions/segment_files.h"
 #include "domain/sessions/session_folder.h"
@@ -176,6 +177,16 @@ TEST_F(CaptureTest, TellsWhatStandsInTheWay)
     EXPECT_FALSE(call<CaptureStatus>("capture.status").active);
 }
 
+TEST_F(CaptureTest, MakesNoSecondFolderForAProjectThatWasMoved)
+{
+    register_component(context, router);
+    const path project = projects::default_project(context).root_dir;
+    std::filesystem::rename(project, folder.path() / "movido");
+    const auto report = call<PreflightReport>("capture.preflight", CONFIG);
+    EXPECT_EQ(report.checks.back().message, "No se encuentra la carpeta del proyecto.");
+    EXPECT_FALSE(std::filesystem::exists(project));
+}
+
 TEST_F(CaptureTest, LeavesNothingOfWhatWasOnlyPrepared)
 {
     register_component(context, router);
@@ -270,6 +281,8 @@ TEST_F(CaptureTest, OffersWhatTheLastRunOfTheProgramLeft)
         .id = new_id(), .state = SessionState::RECORDING, .root_dir = folder.path() / "vacía"};
     std::filesystem::create_directories(empty.root_dir);
     write_file_atomic(path(empty.root_dir) / "apuntes.txt", "del usuario");
+    // Of a manifest that was being written when the program was killed.
+    write_file_atomic(path(interrupted.root_dir) / ".vellamor.tmp-1-1", "{");
     sessions::save_manifest(empty);
     store::save(context, empty);
     RecordingSession unplugged = {.id = new_id(), .state = SessionState::PAUSED, .root_dir = "/no/hay"};
@@ -279,6 +292,7 @@ TEST_F(CaptureTest, OffersWhatTheLastRunOfTheProgramLeft)
     for (const auto& session : call<std::vector<RecordingSession>>("capture.recoverable"))
         offered.insert(session.id);
     EXPECT_EQ(offered, (std::set{interrupted.id, unplugged.id}));
+    EXPECT_FALSE(std::filesystem::exists(path(interrupted.root_dir) / ".vellamor.tmp-1-1"));
     EXPECT_TRUE(std::filesystem::exists(path(empty.root_dir) / "apuntes.txt"));
     EXPECT_FALSE(std::filesystem::exists(path(empty.root_dir) / sessions::MANIFEST));
     EXPECT_FALSE(store::find<RecordingSession>(context.database, empty.id));

@@ -144,7 +144,7 @@ std::vector<std::string> camera_arguments(const CaptureDevice& camera, const std
     return {"-f",
             "v4l2",
             "-thread_queue_size",
-            "1024",
+            std::string(WAITING_PICTURES),
             "-ts",
             "abs",
             "-input_format",

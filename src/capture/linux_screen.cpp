@@ -106,7 +106,7 @@ DeviceInput LinuxScreen::input(const TrackRequest& track) const
     if (!region)
         throw AppError::invalid_input("La región elegida queda fuera de la pantalla.")
             .with_recovery("Vuelve a elegir la región que quieres grabar.");
-    return {.arguments = {"-f", "x11grab", "-thread_queue_size", "1024", "-framerate",
+    return {.arguments = {"-f", "x11grab", "-thread_queue_size", std::string(WAITING_PICTURES), "-framerate",
                           frame_rate_text(track.video_mode.value_or(VideoMode()).fps), "-draw_mouse",
                           track.capture_cursor ? "1" : "0", "-grab_x", std::to_string(region->x), "-grab_y",
                           std::to_string(region->y), "-video_size",

@@ -92,7 +92,7 @@ DeviceInput LinuxSound::input(const TrackRequest& track) const
     const auto sources = all_sources();
     if (!is_sound || std::ranges::find(sources, track.device_id, &CaptureDevice::id) == sources.end())
         throw wrong_device(track.device_id);
-    return {.arguments = {"-f", "pulse", "-thread_queue_size", "1024", "-i",
+    return {.arguments = {"-f", "pulse", "-thread_queue_size", std::string(WAITING_SOUNDS), "-i",
                           track.device_id.substr(PREFIX.size())},
             .clock_source = "device-wallclock"};
 }

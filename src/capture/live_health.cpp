@@ -25,6 +25,23 @@ constexpr auto LONGEST_CLOCK_JUMP = 5s;
 constexpr auto BEFORE_RESUMING = 300ms;
 constexpr auto PATIENCE_WITH_A_BROKEN_RUN = 3s;
 constexpr std::uint32_t MOST_RESUMES = 3;
+constexpr auto LONGEST_DELAY = 2s;
+constexpr auto BETWEEN_WARNINGS = 60s;
+constexpr std::int64_t PICTURES_COUNTED_NS = 10'000'000'000;
+// Of those that are wanted. Who was told of too few hears nothing more until nearly all are there again.
+constexpr double TOO_FEW_PICTURES = 2.0 / 3;
+constexpr double ENOUGH_PICTURES = 0.95;
+
+bool is_due(Deadline& moment, std::chrono::nanoseconds interval)
+{
+    const Deadline now = std::chrono::steady_clock::now();
+    if (now < moment)
+        return false;
+    moment = now + interval;
+    return true;
+}
+
+}
 
 std::string_view spanish_name(TrackKind kind)
 {
@@ -43,22 +60,12 @@ std::string_view spanish_name(TrackKind kind)
     return "";
 }
 
-bool is_due(Deadline& moment, std::chrono::nanoseconds interval)
-{
-    const Deadline now = std::chrono::steady_clock::now();
-    if (now < moment)
-        return false;
-    moment = now + interval;
-    return true;
-}
-
-}
-
 CaptureMeters LiveSession::meters() const
 {
     const RecordingSession& session = record.session;
     const bool has_sound = std::ranges::any_of(tracks, is_sound, &TrackPlan::kind);
     CaptureMeters meters = {.session_id = session.id,
+                            .starting = is_starting,
                             .elapsed_ns =
                                 sessions::recorded_ns(session.pauses, paused_from.value_or(record.now_ns())),
                             .audio_peak_db = has_sound ? level.peak_db : std::nullopt,
@@ -70,7 +77,7 @@ CaptureMeters LiveSession::meters() const
                             .bytes_written = record.bytes_written};
     if (run) {
         meters.video_fps = run->progress().fps;
-        meters.frames_dropped += run->progress().dropped;
+        meters.frames_dropped += missing_frames(*run);
     }
     for (const Track& track : session.tracks)
         meters.track_health.push_back(
@@ -91,6 +98,7 @@ void LiveSession::tick()
         break;
     case SessionState::READY_TO_EDIT:
     case SessionState::RECOVERABLE:
+    case SessionState::FAILED:
         // The disk was full, or the database busy.
         if (!record.is_saved() && is_due(disk_due, BETWEEN_DISK_MEASUREMENTS))
             record.save_everywhere();
@@ -148,11 +156,8 @@ void LiveSession::watch_recording()
     if (has_ended)
         return go_on_after_crash();
     run->look();
-    if (const TrackPlan* main = main_picture(tracks)) {
-        Track& track = record.track(main->track_id);
-        track.frames_captured = earlier_frames + run->progress().frames;
-        track.frames_dropped = earlier_dropped + run->progress().dropped;
-    }
+    note_begin(*run);
+    watch_pictures();
     const bool has_data = watch_tracks();
     show_previews();
     record.save_if_due();
@@ -185,20 +190,61 @@ void LiveSession::watch_clocks()
             "en Montaje.");
 }
 
+std::int64_t LiveSession::missing_frames(const RecordingRun& running) const
+{
+    const TrackPlan* main = main_picture(tracks);
+    return main ? running.progress().missing_frames(main->fps) : 0;
+}
+
+void LiveSession::watch_pictures()
+{
+    const TrackPlan* main = main_picture(tracks);
+    if (!main)
+        return;
+    Track& track = record.track(main->track_id);
+    const CaptureProgress& progress = run->progress();
+    track.frames_captured = earlier_frames + progress.frames;
+    track.frames_dropped = earlier_dropped + missing_frames(*run);
+    const std::int64_t length = progress.length_ns - counted.length_ns;
+    if (length < PICTURES_COUNTED_NS)
+        return;
+    const double fps =
+        static_cast<double>(progress.frames - counted.frames) / static_cast<double>(length) * 1e9;
+    counted = progress;
+    const double fewest = has_few_pictures ? ENOUGH_PICTURES : TOO_FEW_PICTURES;
+    const bool had_few = std::exchange(has_few_pictures, fps < main->fps * fewest);
+    if (has_few_pictures && !had_few)
+        record.add_incident(
+            IncidentKind::DROPPED_FRAMES, track.id,
+            fmt::format("La pista de {} solo recibe {:.0f} imágenes por segundo, en lugar de {:.0f}.",
+                        spanish_name(track.kind), fps, main->fps),
+            "Se sigue grabando, pero la imagen irá a saltos. Cierra otros programas; si es la cámara, puede "
+            "que "
+            "le falte luz.");
+}
+
+TrackHealth LiveSession::health_of(const Track& track) const
+{
+    const auto segment_length = std::chrono::milliseconds(record.session.segment_ms);
+    const auto silence = std::chrono::steady_clock::now() - run->last_data(track.id);
+    if (silence > std::max<std::chrono::nanoseconds>(8 * segment_length, 16s))
+        return TrackHealth::LOST;
+    if (silence > std::max<std::chrono::nanoseconds>(4 * segment_length, 8s))
+        return TrackHealth::STALLED;
+    const auto delay = std::chrono::nanoseconds(record.now_ns() - run->held_until(track.id)) - segment_length;
+    // One that receives nothing at the moment isn't slow.
+    const bool is_slow = !is_starting && delay > LONGEST_DELAY &&
+                         (silence < BETWEEN_METERS || track.health == TrackHealth::DEGRADED);
+    return is_slow ? TrackHealth::DEGRADED : TrackHealth::OK;
+}
+
 // False when no track receives anything any more.
 bool LiveSession::watch_tracks()
 {
-    const auto segment_length = std::chrono::milliseconds(record.session.segment_ms);
-    const auto stalled_after = std::max<std::chrono::nanoseconds>(4 * segment_length, 8s);
-    const auto lost_after = std::max<std::chrono::nanoseconds>(8 * segment_length, 16s);
-    const Deadline now = std::chrono::steady_clock::now();
     bool has_data = false;
     for (const TrackPlan& plan : tracks) {
         Track& track = record.track(plan.track_id);
-        const auto silence = now - run->last_data(plan.track_id);
-        const TrackHealth health = silence > lost_after      ? TrackHealth::LOST
-                                   : silence > stalled_after ? TrackHealth::STALLED
-                                                             : TrackHealth::OK;
+        const TrackHealth health = health_of(track);
         has_data = has_data || health != TrackHealth::LOST;
         if (std::exchange(track.health, health) == health)
             continue;
@@ -209,6 +255,11 @@ bool LiveSession::watch_tracks()
                 fmt::format("La pista de {}: ha dejado de recibir datos (¿dispositivo desconectado?).",
                             spanish_name(track.kind)),
                 "Las demás pistas siguen grabando. Lo ya grabado de esta pista se conserva.");
+        else if (health == TrackHealth::DEGRADED && is_due(overload_due, BETWEEN_WARNINGS))
+            record.add_incident(IncidentKind::ENCODER_OVERLOAD, track.id,
+                                "El equipo no da abasto: la grabación se está retrasando.",
+                                "Se sigue grabando. Cierra otros programas ahora: si el retraso sigue, puede "
+                                "faltar el final.");
     }
     return has_data;
 }

@@ -4,6 +4,7 @@
 #include "core/error.h"
 #include "core/store/store.h"
 #include "core/text.h"
+#include "core/undisturbed_work.h"
 #include "domain/sessions/session_folder.h"
 #include "domain/sessions/timeline.h"
 
@@ -23,6 +24,13 @@ constexpr std::chrono::seconds PATIENCE{10};
 constexpr std::chrono::seconds TIME_TO_CLOSE{4};
 constexpr std::chrono::seconds LONGEST_MEASURING{10};
 constexpr std::size_t LONGEST_LABEL = 200;
+constexpr std::chrono::milliseconds BETWEEN_LOOKS{50};
+constexpr std::chrono::seconds LONGEST_START{10};
+// What a computer that keeps up has not written yet, and how long one that doesn't gets for it.
+constexpr std::int64_t USUAL_DELAY_NS = 500'000'000;
+constexpr std::chrono::seconds PATIENCE_WITH_ENCODER{3};
+constexpr std::int64_t LONGEST_MISSING_END_NS = 1'000'000'000;
+constexpr double LONGEST_MISSING_SOUND_S = 0.5;
 
 std::optional<std::string> main_preview_of(const LiveSession::Plan& plan)
 {
@@ -90,7 +98,8 @@ bool LiveSession::is_recording() const
 bool LiveSession::is_over() const
 {
     const SessionState state = record.session.state;
-    const bool has_ended = state == SessionState::READY_TO_EDIT || state == SessionState::RECOVERABLE;
+    const bool has_ended = state == SessionState::READY_TO_EDIT || state == SessionState::RECOVERABLE ||
+                           state == SessionState::FAILED;
     return state == SessionState::IDLE || (has_ended && record.is_saved());
 }
 
@@ -126,6 +135,46 @@ void LiveSession::start_run()
     run = std::make_unique<RecordingRun>(context, record, tracks, plan, main_preview);
     level_lines = GrowingFile(record.session.root_dir / std::filesystem::path(level_file(last_run)));
     last_look = Clocks::now();
+    counted = {};
+    has_few_pictures = false;
+}
+
+void LiveSession::note_begin(const RecordingRun& running)
+{
+    const auto begin = is_starting ? running.begin() : std::nullopt;
+    if (!begin)
+        return;
+    is_starting = false;
+    if (!paused_from)
+        return;
+    const std::int64_t from = *std::exchange(paused_from, {});
+    const std::int64_t resumed_at = std::max(*begin, from);
+    record.session.pauses.push_back({from, resumed_at});
+    record.write_journal(RecordingResumed{.at_ns = resumed_at, .paused_from_ns = from});
+    record.add_marker(MarkerKind::RESUME, resumed_at, "Reanudación");
+}
+
+void LiveSession::wait_for_begin()
+{
+    const Deadline until = std::chrono::steady_clock::now() + LONGEST_START;
+    while (is_starting && record.session.state == SessionState::RECORDING &&
+           std::chrono::steady_clock::now() < until) {
+        std::this_thread::sleep_for(BETWEEN_LOOKS);
+        watch_recording();
+    }
+}
+
+// What was seen and heard until now may still be waiting for it, and would be lost.
+std::int64_t LiveSession::wait_for_encoder(Deadline until)
+{
+    const std::int64_t now = record.now_ns();
+    until = std::min(until, std::chrono::steady_clock::now() + PATIENCE_WITH_ENCODER);
+    while (run && !run->has_ended() && run->written_until() + USUAL_DELAY_NS < now &&
+           std::chrono::steady_clock::now() < until) {
+        std::this_thread::sleep_for(BETWEEN_LOOKS);
+        run->look();
+    }
+    return now;
 }
 
 RecordingRun::End LiveSession::end_run(std::chrono::milliseconds patience)
@@ -137,8 +186,14 @@ RecordingRun::End LiveSession::end_run(const std::unique_ptr<RecordingRun>& ende
                                        std::chrono::milliseconds patience)
 {
     const auto end = ended->finish(patience);
+    note_begin(*ended);
     earlier_frames += ended->progress().frames;
-    earlier_dropped += ended->progress().dropped;
+    earlier_dropped += missing_frames(*ended);
+    if (const TrackPlan* main = main_picture(tracks)) {
+        Track& track = record.track(main->track_id);
+        track.frames_captured = earlier_frames;
+        track.frames_dropped = earlier_dropped;
+    }
     std::error_code ignored;
     if (!run)
         std::filesystem::remove(std::filesystem::path(record.session.root_dir) / sessions::PROCESS_ID,
@@ -156,15 +211,16 @@ void LiveSession::start()
 {
     set_ready();
     require(record.session.state == SessionState::READY, "empezar a grabar");
+    begin_recording(context);
     preview.reset();
-    record.begin();
     try {
         start_run();
     } catch (const std::exception&) {
+        context.recording_active = false;
         start_preview();
         throw;
     }
-    context.recording_active = true;
+    is_starting = true;
     record.set_state(SessionState::RECORDING);
     record.save_everywhere();
     const bool is_synthetic = std::ranges::any_of(record.session.tracks, &Track::synthetic);
@@ -182,13 +238,19 @@ void LiveSession::start()
 void LiveSession::pause()
 {
     require(record.session.state == SessionState::RECORDING, "pausar");
-    const std::int64_t asked_at = record.now_ns();
+    wait_for_begin();
+    require(record.session.state == SessionState::RECORDING, "pausar");
+    if (is_starting)
+        throw AppError::conflict("Todavía no hay imagen ni sonido que pausar.")
+            .with_recovery("Espera a que la grabación empiece, o detenla.");
+    const std::int64_t asked_at = wait_for_encoder(NEVER);
     const auto end = end_run(PATIENCE);
     paused_from = std::max(asked_at, sessions::media_end_ns(record.session));
     record.write_journal(RecordingPaused{*paused_from});
     record.add_marker(MarkerKind::PAUSE, *paused_from, "Pausa");
     tell_bad_end(end);
-    record.session.duration_ns = sessions::recorded_ns(record.session.pauses, *paused_from);
+    tell_missing_end(asked_at);
+    record.session.duration_ns = sessions::held_ns(record.session);
     try {
         start_preview();
     } catch (const std::exception& failure) {
@@ -203,18 +265,13 @@ void LiveSession::resume()
 {
     require(record.session.state == SessionState::PAUSED, "reanudar");
     preview.reset();
-    const std::int64_t resumed_at = std::max(record.now_ns(), paused_from.value_or(0));
-    const std::int64_t from = paused_from.value_or(resumed_at);
     try {
         start_run();
     } catch (const std::exception&) {
         start_preview();
         throw;
     }
-    paused_from.reset();
-    record.session.pauses.push_back({from, resumed_at});
-    record.write_journal(RecordingResumed{.at_ns = resumed_at, .paused_from_ns = from});
-    record.add_marker(MarkerKind::RESUME, resumed_at, "Reanudación");
+    is_starting = true;
     record.set_state(SessionState::RECORDING);
     record.save_everywhere();
 }
@@ -253,12 +310,47 @@ void LiveSession::tell_bad_end(const RecordingRun::End& end)
                         end.rescued));
 }
 
+// A track that was cut off has said so already.
+void LiveSession::tell_missing_end(std::int64_t asked_at)
+{
+    const auto& pauses = record.session.pauses;
+    const std::int64_t resumed_at = pauses.empty() ? 0 : pauses.back().end_ns;
+    if (is_starting || sessions::media_end_ns(record.session) == 0)
+        return;
+    for (const TrackPlan& plan : tracks) {
+        const Track& track = record.track(plan.track_id);
+        const std::int64_t end = track.segments.empty() ? 0 : track.segments.back().end_ns;
+        const std::int64_t missing = asked_at - std::max(end, resumed_at);
+        if (track.health == TrackHealth::LOST || missing <= LONGEST_MISSING_END_NS)
+            continue;
+        record.add_incident(
+            IncidentKind::ENCODER_OVERLOAD, track.id,
+            end == 0 ? fmt::format("La pista de {} está vacía.", spanish_name(track.kind))
+                     : fmt::format("A la pista de {} le faltan los últimos {:.0f} s.",
+                                   spanish_name(track.kind), static_cast<double>(missing) * 1e-9),
+            "El equipo no ha dado abasto para guardarlos. Lo anterior se conserva. Antes de volver a grabar, "
+            "cierra otros programas.");
+    }
+}
+
+void LiveSession::tell_missing_sound(const std::map<std::string, double>& missing_s)
+{
+    for (const auto& [track_id, seconds] : missing_s)
+        if (seconds > LONGEST_MISSING_SOUND_S)
+            record.add_incident(
+                IncidentKind::DROPPED_FRAMES, track_id,
+                fmt::format("A la pista de {} le faltan {:.1f} s de sonido, repartidos por la grabación.",
+                            spanish_name(record.track(track_id).kind), seconds),
+                "El equipo o el dispositivo no los han entregado. El resto está en su sitio.");
+}
+
 void LiveSession::stop(const std::string& reason, Deadline until)
 {
     require(record.session.state == SessionState::RECORDING || record.session.state == SessionState::PAUSED,
             "detener");
     RecordingSession& session = record.session;
-    const std::int64_t asked_at = record.now_ns();
+    const bool was_running = run != nullptr;
+    const std::int64_t asked_at = wait_for_encoder(until - TIME_TO_CLOSE - std::chrono::seconds(1));
     const auto patience = std::clamp<std::chrono::nanoseconds>(
         until - TIME_TO_CLOSE - std::chrono::steady_clock::now(), std::chrono::seconds(1), PATIENCE);
     record.set_state(SessionState::FINALIZING);
@@ -266,10 +358,12 @@ void LiveSession::stop(const std::string& reason, Deadline until)
     preview.reset();
     const bool has_everything = take_up_what_is_missing();
     const bool is_complete = check_segments() && has_everything;
+    if (was_running)
+        tell_missing_end(asked_at);
     const std::int64_t end = std::max(asked_at, sessions::media_end_ns(session));
     if (paused_from)
         session.pauses.push_back({*std::exchange(paused_from, {}), end});
-    session.duration_ns = sessions::recorded_ns(session.pauses, end);
+    session.duration_ns = sessions::held_ns(session);
     session.ended_at = now_rfc3339();
     for (Track& track : session.tracks)
         track.health = TrackHealth::STOPPED;
@@ -278,9 +372,12 @@ void LiveSession::stop(const std::string& reason, Deadline until)
     std::filesystem::remove_all(std::filesystem::path(session.root_dir) / sessions::WORK_FOLDER, ignored);
     refresh_media_facts(session);
     context.recording_active = false;
-    record.finish_measuring(std::min(until, std::chrono::steady_clock::now() + LONGEST_MEASURING));
+    tell_missing_sound(
+        record.finish_measuring(std::min(until, std::chrono::steady_clock::now() + LONGEST_MEASURING)));
     // Whoever hears of the end finds it stored.
-    session.state = is_complete ? SessionState::READY_TO_EDIT : SessionState::RECOVERABLE;
+    session.state = !is_complete               ? SessionState::RECOVERABLE
+                    : session.duration_ns == 0 ? SessionState::FAILED
+                                               : SessionState::READY_TO_EDIT;
     record.save_everywhere();
     record.announce_state();
     tell_audit(reason);

@@ -60,10 +60,17 @@ private:
     void start_run();
     RecordingRun::End end_run(std::chrono::milliseconds patience);
     RecordingRun::End end_run(const std::unique_ptr<RecordingRun>& ended, std::chrono::milliseconds patience);
+    // The clock stands still until there is picture and sound.
+    void note_begin(const RecordingRun& running);
+    void wait_for_begin();
+    // Says until when.
+    std::int64_t wait_for_encoder(Deadline until);
     void watch_preview();
     void watch_recording();
     void watch_clocks();
     bool watch_tracks();
+    TrackHealth health_of(const Track& track) const;
+    void watch_pictures();
     void watch_disk();
     void go_on_after_crash();
     void show_previews();
@@ -72,6 +79,9 @@ private:
     bool take_up_what_is_missing();
     bool check_segments();
     void tell_bad_end(const RecordingRun::End& end);
+    void tell_missing_end(std::int64_t asked_at);
+    void tell_missing_sound(const std::map<std::string, double>& missing_s);
+    std::int64_t missing_frames(const RecordingRun& running) const;
     void tell_audit(const std::string& reason);
 
     AppContext& context;
@@ -85,6 +95,7 @@ private:
     std::optional<CaptureProcess> preview;
     std::optional<CaptureFailure> failure;
     std::uint32_t last_run = 0;
+    bool is_starting = false;
     std::uint32_t resumed_by_itself = 0;
     std::optional<std::int64_t> paused_from;
 
@@ -95,9 +106,16 @@ private:
     std::int64_t earlier_dropped = 0;
     Deadline meters_due = Deadline::min();
     Deadline disk_due = Deadline::min();
+    Deadline overload_due = Deadline::min();
+    // What the run had recorded when its pictures were last counted.
+    CaptureProgress counted;
+    bool has_few_pictures = false;
     Clocks last_look = Clocks::now();
     std::map<TrackKind, std::filesystem::file_time_type> thumbnails;
 };
+
+// "cámara", as in "la pista de cámara".
+std::string_view spanish_name(TrackKind kind);
 
 // "ReadyToEdit" for READY_TO_EDIT, as details name such codes.
 std::string code_name(std::string_view code);

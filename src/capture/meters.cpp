@@ -18,6 +18,7 @@ constexpr std::size_t MOST_AT_ONCE = 1 << 20;
 constexpr double SILENCE_DB = -120;
 constexpr double CLIPPING_DB = -0.1;
 constexpr std::chrono::seconds CLIPPING_SHOWN{2};
+constexpr double LEAST_MISSING = 0.02;
 constexpr std::size_t MOST_SAMPLES = 30;
 constexpr std::chrono::seconds SHORTEST_MEASUREMENT{4};
 
@@ -84,9 +85,16 @@ void CaptureProgress::read(std::string_view lines)
             fps = text::to_number<double>(value).has_value() ? text::to_number<double>(value) : fps;
         else if (key == "frame")
             frames = text::to_number<std::int64_t>(value).value_or(frames);
-        else if (key == "drop_frames")
-            dropped = text::to_number<std::int64_t>(value).value_or(dropped);
+        else if (key == "out_time_us")
+            length_ns = text::to_number<std::int64_t>(value).value_or(length_ns / 1000) * 1000;
     }
+}
+
+std::int64_t CaptureProgress::missing_frames(double wanted_fps) const
+{
+    const double wanted = static_cast<double>(length_ns) * 1e-9 * wanted_fps;
+    const double missing = wanted - static_cast<double>(frames);
+    return missing > wanted * LEAST_MISSING ? std::llround(missing) : 0;
 }
 
 void DiskWatch::measure(const std::filesystem::path& folder)

@@ -36,9 +36,12 @@ struct SoundLevel {
 struct CaptureProgress {
     std::optional<double> fps;
     std::int64_t frames = 0;
-    std::int64_t dropped = 0;
+    // How much it has recorded.
+    std::int64_t length_ns = 0;
 
     void read(std::string_view lines);
+    // The pictures that should be there and aren't. A camera whose clock runs a little slow has lost none.
+    std::int64_t missing_frames(double wanted_fps) const;
 };
 
 class DiskWatch

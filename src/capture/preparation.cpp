@@ -226,6 +226,13 @@ std::filesystem::path Preparation::choose_folder()
                                               : projects::default_project(context);
     plan.session.project_id = project.id;
     const bool is_chosen = !text::trim(config.destination_dir.value_or("")).empty();
+    // Made anew, the project would lie in two places.
+    std::error_code ignored;
+    if (!is_chosen && !std::filesystem::is_directory(project.root_dir, ignored))
+        throw AppError(ErrorCode::NOT_FOUND, "No se encuentra la carpeta del proyecto.")
+            .with_detail(project.root_dir)
+            .with_recovery("Devuélvela a su sitio, conecta el disco en el que está o elige otra carpeta para "
+                           "esta grabación.");
     const std::filesystem::path base = is_chosen ? context.folders.authorize_path(*config.destination_dir)
                                                  : std::filesystem::path(project.root_dir) / "originales";
     return base /

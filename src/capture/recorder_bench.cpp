@@ -2,9 +2,13 @@
 #include "core/bench.h"
 #include "core/files.h"
 #include "core/temporary_folder.h"
+#include "domain/sessions/segment_files.h"
 #include "domain/sessions/session_folder.h"
 
 #include <sys/resource.h>
+
+#include <csignal>
+#include <cstdlib>
 
 namespace vellamor::capture
 {
@@ -31,7 +35,7 @@ double processor_seconds()
 
 struct Measurement {
     double processor_s = 0;
-    CaptureProgress progress;
+    std::int64_t frames = 0;
 };
 
 std::vector<TrackRequest> sources()
@@ -52,8 +56,7 @@ Measurement record_with_program(AppContext& context)
     const double before = processor_seconds();
     std::this_thread::sleep_for(LENGTH);
     const Track camera = recorder.stop(id).tracks.front();
-    return {processor_seconds() - before,
-            {.frames = camera.frames_captured, .dropped = camera.frames_dropped}};
+    return {processor_seconds() - before, camera.frames_captured};
 }
 
 Measurement record_with_ffmpeg_alone(AppContext& context)
@@ -75,7 +78,9 @@ Measurement record_with_ffmpeg_alone(AppContext& context)
         alone.finish(10s);
     }
     Measurement measurement = {.processor_s = processor_seconds() - before};
-    measurement.progress.read(read_file(folder.path() / progress_file(1)));
+    CaptureProgress progress;
+    progress.read(read_file(folder.path() / progress_file(1)));
+    measurement.frames = progress.frames;
     return measurement;
 }
 
@@ -85,14 +90,79 @@ const Bench recorder_bench("Capture: two pictures of 1080p and a sound, beside t
     const Measurement alone = record_with_ffmpeg_alone(context);
     const Measurement ours = record_with_program(context);
     const auto per_frame = [](const Measurement& measured) {
-        return measured.processor_s * 1000 /
-               static_cast<double>(std::max<std::int64_t>(measured.progress.frames, 1));
+        return measured.processor_s * 1000 / static_cast<double>(std::max<std::int64_t>(measured.frames, 1));
     };
-    report("frames", static_cast<double>(ours.progress.frames), "");
-    report("frames of ffmpeg alone", static_cast<double>(alone.progress.frames), "");
-    report("dropped frames", static_cast<double>(ours.progress.dropped), "");
-    report("dropped frames of ffmpeg alone", static_cast<double>(alone.progress.dropped), "");
+    report("frames", static_cast<double>(ours.frames), "");
+    report("frames of ffmpeg alone", static_cast<double>(alone.frames), "");
     compare("processor time for each frame", per_frame(ours), per_frame(alone), 1.1);
+});
+
+// As on a busy computer, the process gets a moment now and then only.
+std::jthread slow_down(pid_t process)
+{
+    return std::jthread([process](const std::stop_token& stop) {
+        while (!stop.stop_requested()) {
+            kill(process, SIGCONT);
+            std::this_thread::sleep_for(10ms);
+            kill(process, SIGSTOP);
+            std::this_thread::sleep_for(90ms);
+        }
+        kill(process, SIGCONT);
+    });
+}
+
+double seconds_since(Deadline moment)
+{
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - moment).count();
+}
+
+// Of the time that passed, in percent.
+double kept_by_program(AppContext& context, const std::string& display)
+{
+    Recorder recorder(context, std::make_shared<const Adapters>(make_adapters()));
+    const auto report =
+        recorder.prepare({.title = "Medida",
+                          .tracks = {{.kind = TrackKind::SCREEN, .device_id = "x11:" + display}},
+                          .segment_ms = 2000});
+    if (!report.session)
+        throw AppError::conflict(to_json(report.checks));
+    const std::filesystem::path folder = report.session->root_dir;
+    recorder.start(report.session->id);
+    while (recorder.status({}).meters->starting)
+        std::this_thread::sleep_for(10ms);
+    const auto slow = slow_down(std::stoi(read_file(folder / sessions::PROCESS_ID)));
+    std::this_thread::sleep_for(LENGTH);
+    const auto passed = static_cast<double>(recorder.status({}).meters->elapsed_ns);
+    return 100 * static_cast<double>(recorder.stop(report.session->id).duration_ns) / passed;
+}
+
+double kept_by_ffmpeg_alone(AppContext& context, const std::string& display)
+{
+    const TemporaryFolder folder;
+    CaptureProcess alone(context, folder.path(),
+                         {"-f", "x11grab", "-framerate", "30", "-i", display, "-c:v", "libx264", "-preset",
+                          "ultrafast", "pantalla.mkv"},
+                         {});
+    while (alone.input_starts().empty())
+        std::this_thread::sleep_for(10ms);
+    const auto slow = slow_down(alone.id());
+    std::this_thread::sleep_for(LENGTH);
+    const double passed = seconds_since(alone.input_starts().at(0));
+    alone.finish(10s);
+    return 100 * sessions::length_by_packets(folder.path() / "pantalla.mkv").value_or(0) / passed;
+}
+
+const Bench kept_bench("Capture: a screen on a busy computer, beside ffmpeg alone", [] {
+    const char* display = std::getenv("DISPLAY");
+    if (!display)
+        throw AppError::conflict("there is no screen");
+    const TemporaryFolder folder;
+    AppContext context({.data_dir = folder.path(), .secrets = std::make_shared<MemoryStore>()});
+    const double ours = kept_by_program(context, display);
+    const double alone = kept_by_ffmpeg_alone(context, display);
+    report("kept of the time", ours, "%");
+    report("kept by ffmpeg alone", alone, "%");
+    compare("time that passes for what is kept", 100 / ours, 100 / alone, 1.05);
 });
 
 }

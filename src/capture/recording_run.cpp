@@ -33,8 +33,13 @@ RecordingRun::RecordingRun(AppContext& context, SessionRecord& record, const std
     const std::filesystem::path folder = record.session.root_dir;
     for (const TrackPlan& track : plans) {
         track_ids.push_back(track.track_id);
-        tracks.emplace(track.track_id, TrackFiles{.list = GrowingFile(folder / list_file(track.kind, run)),
-                                                  .last_data = std::chrono::steady_clock::now()});
+        const auto first_index = plan.first_index.find(track.track_id);
+        tracks.emplace(
+            track.track_id,
+            TrackFiles{.list = GrowingFile(folder / list_file(track.kind, run)),
+                       .last_data = std::chrono::steady_clock::now(),
+                       .next_index = first_index == plan.first_index.end() ? 0 : first_index->second,
+                       .held_until_ns = start_ns});
     }
     record.starts.runs[run] = start_ns;
     try {
@@ -52,10 +57,10 @@ RecordingRun::RecordingRun(AppContext& context, SessionRecord& record, const std
 std::vector<std::string> RecordingRun::read_lines()
 {
     auto lines = process.take_lines();
+    for (const auto& [input, moment] : process.input_starts())
+        if (input < track_ids.size())
+            note_start(track_ids[input], moment);
     for (const std::string& line : lines) {
-        if (const auto start = input_starts.read(line); start && start->input < track_ids.size())
-            note_start(track_ids[start->input],
-                       input_delay(start->seconds, process.started(), Clocks::now()));
         recent_lines.push_back(line);
         if (recent_lines.size() > MOST_RECENT_LINES)
             recent_lines.pop_front();
@@ -65,31 +70,68 @@ std::vector<std::string> RecordingRun::read_lines()
 
 void RecordingRun::look()
 {
-    for (auto& [track_id, files] : tracks)
-        seal_complete_segments(record.track(track_id), files);
+    for (auto& [track_id, files] : tracks) {
+        Track& track = record.track(track_id);
+        seal_complete_segments(track, files);
+        note_growth(track.kind, files);
+    }
     counters.read(progress_lines.read_new_lines());
 }
 
 // Written down at once, so that a crash before the first complete segment doesn't lose it.
-void RecordingRun::note_start(const std::string& track_id, std::chrono::nanoseconds delay)
+void RecordingRun::note_start(const std::string& track_id, Deadline moment)
 {
-    Track& track = record.track(track_id);
-    const std::int64_t start = start_ns + delay.count();
-    if (!record.starts.tracks.emplace(std::pair(run, track_id), start).second)
+    if (record.starts.tracks.contains({run, track_id}))
         return;
+    record.begin(moment);
+    Track& track = record.track(track_id);
+    const std::int64_t start = std::max(record.ns_at(moment), start_ns);
+    record.starts.tracks[{run, track_id}] = start;
+    tracks.at(track_id).held_until_ns = start;
     if (track.segments.empty())
         track.offset_ns = start;
     record.write_journal(TrackStarted{
         .run = run, .track_id = track_id, .start_ns = start, .clock_source = track.clock_source});
 }
 
+// A track that is only slow grows all the same.
+void RecordingRun::note_growth(TrackKind kind, TrackFiles& files) const
+{
+    std::error_code failure;
+    const auto size = std::filesystem::file_size(
+        record.session.root_dir / std::filesystem::path(segment_file(kind, run, files.next_index)), failure);
+    if (!failure && std::exchange(files.next_size, size) != size)
+        files.last_data = std::chrono::steady_clock::now();
+}
+
+std::int64_t RecordingRun::held_until(const std::string& track_id) const
+{
+    return tracks.at(track_id).held_until_ns;
+}
+
+std::optional<std::int64_t> RecordingRun::begin() const
+{
+    std::optional<std::int64_t> first;
+    for (const std::string& track_id : track_ids) {
+        const auto start = record.starts.tracks.find({run, track_id});
+        if (start == record.starts.tracks.end())
+            return std::nullopt;
+        first = std::min(first.value_or(start->second), start->second);
+    }
+    return first;
+}
+
 void RecordingRun::seal_complete_segments(Track& track, TrackFiles& files)
 {
     const std::string lines = files.list.read_new_lines();
     std::string_view unread = lines;
-    std::ranges::move(sessions::take_listed_segments(unread), std::back_inserter(files.waiting));
-    if (!files.waiting.empty())
-        note_start(track.id, {});
+    for (sessions::ListedSegment& complete : sessions::take_listed_segments(unread)) {
+        note_start(track.id, process.started().since_boot);
+        files.held_until_ns = record.starts.of(run, track.id) + nanoseconds(complete.end_s);
+        files.last_data = std::chrono::steady_clock::now();
+        ++files.next_index;
+        files.waiting.push_back(std::move(complete));
+    }
     std::erase_if(files.waiting, [&](const sessions::ListedSegment& complete) {
         // A single picture has no length here. The end of the run finds out how long it is.
         if (complete.end_s <= complete.start_s)
@@ -105,7 +147,6 @@ void RecordingRun::seal_complete_segments(Track& track, TrackFiles& files)
                                                 to_app_error(failure).message));
             return false;
         }
-        files.last_data = std::chrono::steady_clock::now();
         return true;
     });
 }
@@ -122,7 +163,6 @@ void RecordingRun::seal(Track& track, const sessions::ListedSegment& complete)
                              .size_bytes = sealed.size_bytes,
                              .sha256 = sealed.sha256};
     insert_segment(track, segment);
-    track.health = TrackHealth::OK;
     record.tell_segment(track, segment);
 }
 

@@ -25,7 +25,18 @@ public:
 
     const CaptureProgress& progress() const { return counters; }
 
+    // When something of the track was last written.
     Deadline last_data(const std::string& track_id) const { return tracks.at(track_id).last_data; }
+
+    // Up to which time of the session its complete segments reach.
+    std::int64_t held_until(const std::string& track_id) const;
+
+    // The process records nothing before it has all devices. Then this is when the first picture or sound
+    // came, in the session's time.
+    std::optional<std::int64_t> begin() const;
+
+    // Up to which time of the session everything has been written.
+    std::int64_t written_until() const { return begin().value_or(start_ns) + counters.length_ns; }
 
     bool has_ended() { return process.has_ended(); }
 
@@ -52,12 +63,17 @@ private:
     struct TrackFiles {
         GrowingFile list;
         Deadline last_data;
+        // The one that is being written.
+        std::uint32_t next_index = 0;
+        std::uintmax_t next_size = 0;
+        std::int64_t held_until_ns = 0;
         // Complete, but not yet in the session.
         std::vector<sessions::ListedSegment> waiting = {};
         bool has_failed = false;
     };
 
-    void note_start(const std::string& track_id, std::chrono::nanoseconds delay);
+    void note_start(const std::string& track_id, Deadline moment);
+    void note_growth(TrackKind kind, TrackFiles& files) const;
     void seal_complete_segments(Track& track, TrackFiles& files);
     void seal(Track& track, const sessions::ListedSegment& complete);
 
@@ -69,7 +85,6 @@ private:
     std::map<std::string, TrackFiles> tracks;
     GrowingFile progress_lines;
     CaptureProgress counters;
-    InputStartReader input_starts;
     std::deque<std::string> recent_lines;
     CaptureProcess process;
 };

@@ -4,6 +4,7 @@
 #include "capture/segments.h"
 #include "core/audit.h"
 #include "core/error.h"
+#include "core/files.h"
 #include "core/store/store.h"
 #include "core/time.h"
 #include "domain/records/events.h"
@@ -22,6 +23,9 @@ namespace vellamor::capture
 
 namespace
 {
+
+constexpr std::chrono::seconds LONGEST_CLOSING{6};
+constexpr std::chrono::milliseconds BETWEEN_LOOKS{50};
 
 class Recovery
 {
@@ -190,7 +194,7 @@ void Recovery::close_timeline()
                 until = std::min(until, start);
         add_pause(session, {*paused_from, until});
     }
-    session.duration_ns = sessions::recorded_ns(session.pauses, end);
+    session.duration_ns = sessions::held_ns(session);
     for (Track& track : session.tracks) {
         std::int64_t length = 0;
         for (Segment& segment : track.segments) {
@@ -242,6 +246,30 @@ void Recovery::measure_drift() const
     }
 }
 
+// Nobody else runs in a session's folder.
+bool has_recorder(const std::filesystem::path& folder)
+{
+    try {
+        const std::filesystem::path process = "/proc/" + read_file(folder / sessions::PROCESS_ID);
+        return std::filesystem::equivalent(std::filesystem::read_symlink(process / "cwd"), folder);
+    } catch (const std::system_error&) {
+        return false;
+    }
+}
+
+// When this program is killed, the one that recorded may take some seconds to close its files. False when it
+// takes longer.
+bool has_closed_files(const std::filesystem::path& folder, const std::stop_token& stop = {})
+{
+    const Deadline until = std::chrono::steady_clock::now() + LONGEST_CLOSING;
+    while (has_recorder(folder)) {
+        if (std::chrono::steady_clock::now() > until)
+            return false;
+        sleep_until(std::chrono::steady_clock::now() + BETWEEN_LOOKS, stop);
+    }
+    return true;
+}
+
 // The manifest is newer than what is stored, unless it can't be read or is another session's.
 RecordingSession newest_record(const RecordingSession& stored)
 {
@@ -282,6 +310,9 @@ RecoveryReport recover_session(AppContext& context, const std::string& session_i
             .with_detail(stored.root_dir)
             .with_recovery(
                 "Si la moviste, devuélvela a su sitio o restaura la copia de seguridad del proyecto.");
+    if (!has_closed_files(folder, stop))
+        throw AppError::conflict("La grabación interrumpida todavía está cerrando sus archivos.")
+            .with_recovery("Espera unos segundos y vuelve a intentarlo.");
     Recovery recovery(newest_record(stored), stop);
     recovery.replay_journal();
     recovery.rebuild_tracks();
@@ -375,8 +406,9 @@ std::vector<RecordingSession> unknown_sessions(AppContext& context)
 // Says whether there is something to recover.
 bool settle(AppContext& context, RecordingSession session)
 {
+    remove_pending_files(session.root_dir);
     if (session.state != SessionState::READY_TO_EDIT) {
-        if (!sessions::has_recorded_material(session)) {
+        if (has_closed_files(session.root_dir) && !sessions::has_recorded_material(session)) {
             store::remove<RecordingSession>(context, session.id);
             sessions::discard_if_empty(session);
             return false;

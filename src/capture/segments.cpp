@@ -18,6 +18,8 @@ namespace vellamor::capture
 namespace
 {
 
+constexpr std::int64_t LONGEST_PICTURE_NS = 2'000'000'000;
+
 using Place = std::pair<std::uint32_t, std::uint32_t>;
 
 // By the numbers in its name, since r100 comes after r99.
@@ -36,7 +38,7 @@ Place place_of_segment(const Segment& segment)
 std::map<Place, std::string> segment_files(const RecordingSession& session, const Track& track)
 {
     std::map<Place, std::string> files;
-    const std::string_view extension = is_picture(track.kind) ? ".mkv" : ".mka";
+    const std::string_view extension = segment_extension(track.kind);
     const auto folder = sessions::file_in_session(session, track, {});
     if (!std::filesystem::exists(folder))
         return files;
@@ -73,6 +75,16 @@ std::int64_t end_of(const Track& track, const Place& place, std::int64_t start, 
     return has_next && next->start_ns > start ? std::min(end, next->start_ns) : end;
 }
 
+// A picture stays until the next one, and on a busy computer that may take its time.
+void close_gap(const Track& track, Segment& segment, const Segment& next)
+{
+    const auto [run, index] = place_of_segment(segment);
+    const std::int64_t gap = next.start_ns - segment.end_ns;
+    if (is_picture(track.kind) && place_of_segment(next) == Place(run, index + 1) && gap > 0 &&
+        gap < LONGEST_PICTURE_NS)
+        segment.end_ns = next.start_ns;
+}
+
 // What the file doesn't tell stays as it was.
 void refresh_media_facts(Track& track, const ProbedStream& stream)
 {
@@ -106,7 +118,11 @@ void insert_segment(Track& track, Segment segment)
 {
     const auto next =
         std::ranges::upper_bound(track.segments, place_of_segment(segment), {}, place_of_segment);
-    track.segments.insert(next, std::move(segment));
+    const auto added = track.segments.insert(next, std::move(segment));
+    if (added != track.segments.begin())
+        close_gap(track, *std::prev(added), *added);
+    if (std::next(added) != track.segments.end())
+        close_gap(track, *added, *std::next(added));
 }
 
 std::uint32_t next_segment_index(const RecordingSession& session, const Track& track)

@@ -40,15 +40,17 @@ SessionRecord::SessionRecord(AppContext& context, RecordingSession session)
 {
 }
 
-void SessionRecord::begin()
+void SessionRecord::begin(Deadline moment)
 {
-    origin = std::chrono::steady_clock::now();
+    if (origin)
+        return;
+    origin = moment;
     session.started_at = now_rfc3339();
 }
 
-std::int64_t SessionRecord::now_ns() const
+std::int64_t SessionRecord::ns_at(Deadline moment) const
 {
-    return origin ? std::chrono::nanoseconds(std::chrono::steady_clock::now() - *origin).count() : 0;
+    return origin ? std::max<std::int64_t>(std::chrono::nanoseconds(moment - *origin).count(), 0) : 0;
 }
 
 void SessionRecord::set_state(SessionState state)

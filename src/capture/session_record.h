@@ -20,10 +20,12 @@ public:
     RunStarts starts;
     std::int64_t bytes_written = 0;
 
-    // Makes this moment second 0 of the session.
-    void begin();
+    // Makes this moment second 0 of the session, unless there is one already.
+    void begin(Deadline moment);
     // 0 before it began.
-    std::int64_t now_ns() const;
+    std::int64_t ns_at(Deadline moment) const;
+
+    std::int64_t now_ns() const { return ns_at(std::chrono::steady_clock::now()); }
 
     void set_state(SessionState state);
     void announce_state() const;
@@ -42,8 +44,9 @@ public:
     void save_everywhere();
     void save_if_due();
 
-    // Waits until the clocks are measured, or the time is up.
-    void finish_measuring(Deadline until) { drift.finish(until); }
+    // Waits until the clocks are measured, or the time is up. Gives the seconds of sound that tracks lack
+    // between their beginning and their end.
+    std::map<std::string, double> finish_measuring(Deadline until) { return drift.finish(until); }
 
     // Whether the last copies could be written.
     bool is_saved() const { return is_in_folder && is_in_database; }

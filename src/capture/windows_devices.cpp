@@ -31,7 +31,7 @@ DeviceInput desktop(const TrackRequest& track, const VideoMode& mode)
     std::vector<std::string> arguments = {"-f",
                                           "gdigrab",
                                           "-thread_queue_size",
-                                          "1024",
+                                          std::string(WAITING_PICTURES),
                                           "-framerate",
                                           frame_rate_text(mode.fps),
                                           "-draw_mouse",
@@ -140,12 +140,12 @@ DeviceInput WindowsDevices::input(const TrackRequest& track) const
     if (track.kind == TrackKind::SCREEN && id == DESKTOP)
         return desktop(track, mode);
     if (track.kind == TrackKind::CAMERA && id.starts_with(CAMERA) && can_be_opened(id.substr(CAMERA.size())))
-        return opened({"-f", "dshow", "-thread_queue_size", "1024", "-video_size",
+        return opened({"-f", "dshow", "-thread_queue_size", std::string(WAITING_PICTURES), "-video_size",
                        fmt::format("{}x{}", mode.width, mode.height), "-framerate", frame_rate_text(mode.fps),
                        "-i", fmt::format("video={}", id.substr(CAMERA.size()))});
     if (track.kind == TrackKind::MICROPHONE && id.starts_with(MICROPHONE) &&
         can_be_opened(id.substr(MICROPHONE.size())))
-        return opened({"-f", "dshow", "-thread_queue_size", "1024", "-i",
+        return opened({"-f", "dshow", "-thread_queue_size", std::string(WAITING_SOUNDS), "-i",
                        fmt::format("audio={}", id.substr(MICROPHONE.size()))});
     throw wrong_device(track.device_id);
 }

@@ -24,16 +24,13 @@ constexpr std::array<std::uint8_t, 256> VALUES = [] {
     return values;
 }();
 
-[[noreturn]] void refuse(std::string reason)
-{
-    throw AppError::invalid_input("El contenido del archivo no se ha podido leer.")
-        .with_detail(std::move(reason));
 }
 
-}
-
-std::string decode_content(std::string_view content_b64)
+std::string decode_content(std::string_view content_b64, std::string_view refusal)
 {
+    const auto refuse = [&](std::string reason) {
+        throw AppError::invalid_input(std::string(refusal)).with_detail(std::move(reason));
+    };
     std::string_view symbols = text::trim(content_b64);
     if (symbols.size() % 4 != 0)
         refuse("base64: length");

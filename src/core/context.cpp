@@ -5,8 +5,10 @@
 #include "core/settings.h"
 #include "core/store/migrations.h"
 #include "core/text.h"
+#include "core/unfinished_folder.h"
 
 #include <fcntl.h>
+#include <malloc.h>
 #include <spdlog/spdlog.h>
 #include <sys/file.h>
 
@@ -26,6 +28,14 @@ FileHandle lock_folder(const std::filesystem::path& folder)
     if (errno == EWOULDBLOCK)
         throw AppError::conflict("Vellamor ya está abierto con esta carpeta de datos.");
     throw last_system_error("flock");
+}
+
+// Who writes a long text saves it every few seconds. Given back to the system, the memory for that would have
+// to be fetched again each time, which takes longer than the save itself.
+void keep_freed_memory()
+{
+    mallopt(M_MMAP_THRESHOLD, 4 << 20);
+    mallopt(M_TRIM_THRESHOLD, 32 << 20);
 }
 
 const std::string AUTHORIZED_FOLDERS = "core.authorized_roots";
@@ -52,17 +62,35 @@ AppContext::AppContext(Options options)
       lock(lock_folder(paths.root)), database(paths.db_path), secrets(std::move(options.secrets)),
       egress(database, {.allow_loopback = options.allow_loopback})
 {
+    keep_freed_memory();
     migrate(database);
     for (const std::string& folder : stored_folders(database))
         authorize_again(folders, folder);
     egress.load_settings();
     jobs::mark_interrupted(database);
+    remove_unfinished_folders(database);
 }
 
 AppContext::~AppContext()
 {
     for (std::jthread& task : background)
         task.request_stop();
+}
+
+void AppContext::with_stored_data(std::function<void()> work)
+{
+    work();
+    data_readers.push_back(std::move(work));
+}
+
+void AppContext::stored_data_replaced()
+{
+    for (const auto& work : data_readers)
+        try {
+            work();
+        } catch (const std::exception& failure) {
+            spdlog::error("no se han podido leer los datos restaurados: {}", to_app_error(failure).text());
+        }
 }
 
 void AppContext::run_in_background(std::function<void(AppContext&, const std::stop_token&)> task)
@@ -74,6 +102,24 @@ void AppContext::run_in_background(std::function<void(AppContext&, const std::st
             spdlog::error("una tarea en segundo plano ha terminado con un error: {}", failure.what());
         }
     });
+}
+
+std::function<void()> AppContext::repeat(std::chrono::seconds first, std::chrono::seconds pause,
+                                         std::function<void(AppContext&)> work)
+{
+    const auto is_called = std::make_shared<bool>(false);
+    const Deadline start = clock.in(first);
+    run_in_background([=, work = std::move(work)](AppContext& context, const std::stop_token& stop) {
+        for (Deadline next = start; context.clock.wait_until(next, *is_called, stop);) {
+            next = context.clock.in(pause);
+            try {
+                work(context);
+            } catch (const std::exception& failure) {
+                spdlog::warn("lo que se repite solo ha fallado esta vez: {}", failure.what());
+            }
+        }
+    });
+    return [this, is_called] { clock.call(*is_called); };
 }
 
 std::string AppContext::authorize_for_good(const std::filesystem::path& folder)

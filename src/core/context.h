@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/clock.h"
 #include "core/egress/egress.h"
 #include "core/events.h"
 #include "core/files.h"
@@ -42,9 +43,22 @@ public:
     // now on.
     std::string authorize_for_good(const std::filesystem::path& folder);
 
+    // Does it now, and again whenever a copy has taken the place of what is stored: what a component reads or
+    // puts right at its start. Only to be called while components register.
+    void with_stored_data(std::function<void()> work);
+    // What fails there is logged.
+    void stored_data_replaced();
+
     // For what a component does by itself now and then. The end of the program asks it to stop and waits for
     // it. Only to be called while components register.
     void run_in_background(std::function<void(AppContext&, const std::stop_token&)> task);
+
+    // The same for what is done again and again: first so long after the start, and then always after the
+    // same pause. A failure is logged and ends nothing. What it returns has it done at once.
+    //
+    //     const auto look = context.repeat(30s, 10min, check_if_due);
+    std::function<void()> repeat(std::chrono::seconds first, std::chrono::seconds pause,
+                                 std::function<void(AppContext&)> work);
 
     // Asks everything to stop that listens to 'closing'. What needs longer for a proper end is a FinishWork.
     void announce_end() const { end.request_stop(); }
@@ -64,6 +78,7 @@ public:
     // For what may take long, such as the copy of a film: it must not hold up the end of the program.
     const std::stop_token closing = end.get_token();
     Database database;
+    Clock clock;
     EventBus events;
     const std::shared_ptr<SecretStore> secrets;
     EgressGate egress;
@@ -72,9 +87,12 @@ public:
     LocalApi local{dev_mode};
     // Heavy jobs wait while it is set.
     std::atomic<bool> recording_active = false;
+    // No job starts while it is set. It belongs to UndisturbedWork.
+    std::atomic<bool> undisturbed = false;
     JobRunner jobs{*this};
 
 private:
+    std::vector<std::function<void()>> data_readers;
     std::vector<std::jthread> background;
 };
 

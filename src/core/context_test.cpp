@@ -6,6 +6,8 @@
 
 #include <gtest/gtest.h>
 
+#include <semaphore>
+
 namespace vellamor
 {
 
@@ -54,6 +56,31 @@ TEST(AppContext, WhatRunsInTheBackgroundEndsBeforeWhatItUses)
         });
     }
     EXPECT_TRUE(could_work);
+}
+
+TEST(AppContext, WhatRepeatsItselfKeepsItsTimesAndOutlivesAFailure)
+{
+    const TemporaryFolder folder;
+    AppContext context({.data_dir = folder.path()});
+    std::counting_semaphore<> done(0);
+    const auto is_done_within = [&](std::chrono::milliseconds time) { return done.try_acquire_for(time); };
+    constexpr std::chrono::seconds LONG(10);
+    constexpr std::chrono::milliseconds SHORT(20);
+    const auto do_it = context.repeat(std::chrono::seconds(30), std::chrono::hours(1), [&](AppContext&) {
+        done.release();
+        throw AppError::internal("esta vez no");
+    });
+
+    context.clock.set_on(std::chrono::seconds(25));
+    EXPECT_FALSE(is_done_within(SHORT));
+    context.clock.set_on(std::chrono::seconds(5));
+    EXPECT_TRUE(is_done_within(LONG));
+    context.clock.set_on(std::chrono::minutes(59));
+    EXPECT_FALSE(is_done_within(SHORT));
+    context.clock.set_on(std::chrono::minutes(1));
+    EXPECT_TRUE(is_done_within(LONG));
+    do_it();
+    EXPECT_TRUE(is_done_within(LONG));
 }
 
 }

@@ -38,6 +38,12 @@ AppError AppError::io(std::string detail)
     return AppError(ErrorCode::IO, "Error de lectura o escritura en disco.").with_detail(std::move(detail));
 }
 
+AppError AppError::disk_full()
+{
+    return AppError(ErrorCode::DISK_FULL, "No queda espacio en el disco de destino.")
+        .with_recovery("Libera espacio o elige otro destino. Los originales ya escritos se conservan.");
+}
+
 AppError AppError::cancelled()
 {
     return {ErrorCode::CANCELLED, "Operación cancelada."};
@@ -76,12 +82,6 @@ std::string AppError::text() const
 namespace
 {
 
-AppError disk_full()
-{
-    return AppError(ErrorCode::DISK_FULL, "No queda espacio en el disco de destino.")
-        .with_recovery("Libera espacio o elige otro destino. Los originales ya escritos se conservan.");
-}
-
 AppError from_database_error(const SQLite::Exception& failure)
 {
     const bool is_full =
@@ -89,7 +89,7 @@ AppError from_database_error(const SQLite::Exception& failure)
     const bool is_damaged =
         failure.getErrorCode() == SQLITE_NOTADB || failure.getErrorCode() == SQLITE_CORRUPT;
     AppError error =
-        is_full ? disk_full() : AppError(ErrorCode::DATABASE, "Error en la base de datos local.");
+        is_full ? AppError::disk_full() : AppError(ErrorCode::DATABASE, "Error en la base de datos local.");
     if (is_damaged)
         error.recovery = "El archivo está dañado. Recupera la carpeta de datos de una copia de seguridad.";
     error.detail = failure.what();
@@ -107,7 +107,7 @@ AppError from_io_error(const std::system_error& failure)
                             "El sistema ha denegado el acceso al archivo o la carpeta.")
                 .with_recovery("Comprueba los permisos de la carpeta de destino o elige otra.");
         if (code == std::errc::no_space_on_device || code.value() == EDQUOT)
-            return disk_full();
+            return AppError::disk_full();
         return AppError::io({});
     };
     return error().with_detail(fmt::format("{} (error {})", failure.what(), code.value()));

@@ -33,6 +33,7 @@ struct AppError : std::exception {
     static AppError internal(std::string detail);
     // A file that can't be read or written, or doesn't hold what it should.
     static AppError io(std::string detail);
+    static AppError disk_full();
     static AppError cancelled();
 
     AppError with_detail(std::string text) &&;

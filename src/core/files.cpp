@@ -109,6 +109,8 @@ std::string read_file(const std::filesystem::path& path)
 namespace
 {
 
+constexpr std::string_view PENDING = ".vellamor.tmp-";
+
 std::filesystem::path folder_of(const std::filesystem::path& path)
 {
     return path.has_parent_path() ? path.parent_path() : ".";
@@ -123,9 +125,17 @@ std::filesystem::path make_folder_for(const std::filesystem::path& target, std::
         return temporary;
     // Two writes of one target may overlap, so the process id alone doesn't make the name unique.
     static std::atomic<unsigned> counter = 0;
-    return folder_of(target) / fmt::format(".vellamor.tmp-{}-{}", getpid(), ++counter);
+    return folder_of(target) / fmt::format("{}{}-{}", PENDING, getpid(), ++counter);
 }
 
+}
+
+void remove_pending_files(const std::filesystem::path& folder)
+{
+    std::error_code ignored;
+    for (const auto& entry : std::filesystem::directory_iterator(folder, ignored))
+        if (entry.path().filename().string().starts_with(PENDING))
+            std::filesystem::remove(entry.path(), ignored);
 }
 
 PendingFile::PendingFile(std::filesystem::path target, std::filesystem::path temporary)

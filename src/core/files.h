@@ -67,6 +67,8 @@ private:
 };
 
 void write_file_atomic(const std::filesystem::path& path, std::string_view bytes);
+// Those that a kill has left in the folder. Only for one in which nobody writes.
+void remove_pending_files(const std::filesystem::path& folder);
 
 // The name without its end where both together are longer than a file system takes.
 std::string fitting_file_name(std::string_view stem, std::string_view ending);

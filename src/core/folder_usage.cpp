@@ -8,9 +8,9 @@
 namespace vellamor
 {
 
-FolderUsage measure_folder(const std::filesystem::path& folder)
+void each_file(const std::filesystem::path& folder,
+               const std::function<void(const std::filesystem::path&, std::int64_t)>& use)
 {
-    FolderUsage usage;
     std::vector<std::filesystem::path> folders = {folder};
     while (!folders.empty()) {
         const std::filesystem::path current = std::move(folders.back());
@@ -24,12 +24,19 @@ FolderUsage measure_folder(const std::filesystem::path& folder)
                 folders.push_back(entry->path());
             if (type != std::filesystem::file_type::regular)
                 continue;
-            if (const auto size = entry->file_size(unreadable); !unreadable) {
-                usage.bytes += static_cast<std::int64_t>(size);
-                ++usage.files;
-            }
+            if (const auto size = entry->file_size(unreadable); !unreadable)
+                use(entry->path(), static_cast<std::int64_t>(size));
         }
     }
+}
+
+FolderUsage measure_folder(const std::filesystem::path& folder)
+{
+    FolderUsage usage;
+    each_file(folder, [&](const std::filesystem::path&, std::int64_t bytes) {
+        usage.bytes += bytes;
+        ++usage.files;
+    });
     return usage;
 }
 

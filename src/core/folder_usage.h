@@ -2,16 +2,20 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <functional>
 
 namespace vellamor
 {
+
+// Every file below the folder. What lies behind a link belongs elsewhere; what can't be read is left out.
+void each_file(const std::filesystem::path& folder,
+               const std::function<void(const std::filesystem::path& file, std::int64_t bytes)>& use);
 
 struct FolderUsage {
     std::int64_t bytes = 0;
     std::int64_t files = 0;
 };
 
-// What lies behind a link belongs elsewhere and isn't counted; nor is what can't be read.
 FolderUsage measure_folder(const std::filesystem::path& folder);
 
 // Whether a link on the way from the base leads the folder to another place: somebody else's files may be

@@ -2,6 +2,7 @@
 
 #include "core/error.h"
 
+#include <fcntl.h>
 #include <openssl/evp.h>
 
 #include <array>
@@ -69,6 +70,24 @@ std::string sha256_file(const FileHandle& file, const std::stop_token& stop)
         hash.add(piece);
     });
     return hash.digest();
+}
+
+HashedCopy copy_hashed(const FileHandle& source, const std::filesystem::path& target,
+                       const std::stop_token& stop)
+{
+    std::filesystem::create_directories(target.parent_path());
+    const FileHandle copy(target, O_WRONLY | O_CREAT | O_EXCL);
+    HashedCopy result;
+    Sha256 hash;
+    read_in_pieces(source, [&](std::string_view piece) {
+        if (stop.stop_requested())
+            throw AppError::cancelled();
+        copy.write(piece);
+        hash.add(piece);
+        result.size += static_cast<std::int64_t>(piece.size());
+    });
+    result.sha256 = hash.digest();
+    return result;
 }
 
 }

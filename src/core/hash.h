@@ -32,4 +32,13 @@ std::string sha384(std::string_view bytes);
 // Ends with AppError::cancelled() as soon as a stop is asked for: a film can be large.
 std::string sha256_file(const FileHandle& file, const std::stop_token& stop = {});
 
+struct HashedCopy {
+    std::int64_t size = 0;
+    std::string sha256;
+};
+
+// Writes a new file with the contents of another, and makes the folders that are missing. Ends as above.
+HashedCopy copy_hashed(const FileHandle& source, const std::filesystem::path& target,
+                       const std::stop_token& stop = {});
+
 }

@@ -76,6 +76,43 @@ Json parse_json(std::string_view text)
     return stack.release();
 }
 
+const Json* member_at(const Json& value, std::string_view pointer)
+{
+    boost::system::error_code error;
+    return value.find_pointer(pointer, error);
+}
+
+std::optional<std::string> text_at(const Json& value, std::string_view pointer)
+{
+    const Json* member = member_at(value, pointer);
+    return member && member->is_string() ? std::optional(std::string(member->get_string())) : std::nullopt;
+}
+
+std::span<const Json> elements_at(const Json& value, std::string_view pointer)
+{
+    const Json* member = member_at(value, pointer);
+    if (!member || !member->is_array())
+        return {};
+    return {member->get_array().data(), member->get_array().size()};
+}
+
+std::vector<std::string> texts_at(const Json& value, std::string_view pointer)
+{
+    std::vector<std::string> texts;
+    for (const Json& element : elements_at(value, pointer))
+        if (element.is_string())
+            texts.emplace_back(element.get_string());
+    return texts;
+}
+
+std::uint32_t count_at(const Json& value, std::string_view pointer)
+{
+    const Json* member = member_at(value, pointer);
+    if (!member || !member->is_int64() || member->get_int64() < 0)
+        return 0;
+    return static_cast<std::uint32_t>(std::min<std::int64_t>(member->get_int64(), UINT32_MAX));
+}
+
 namespace
 {
 

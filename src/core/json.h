@@ -27,6 +27,14 @@ private:
 
 Json parse_json(std::string_view text);
 
+// For what others write, of which only a few members matter: what stands at a JSON Pointer, if it is of the
+// kind that is asked for. What is no list has no elements, and of its texts those count that are some.
+const Json* member_at(const Json& value, std::string_view pointer);
+std::span<const Json> elements_at(const Json& value, std::string_view pointer);
+std::optional<std::string> text_at(const Json& value, std::string_view pointer);
+std::vector<std::string> texts_at(const Json& value, std::string_view pointer);
+std::uint32_t count_at(const Json& value, std::string_view pointer);
+
 template <class T>
 T from_value(const Json& value)
 {

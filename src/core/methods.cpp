@@ -51,9 +51,8 @@ void register_settings(Router& router)
 void register_jobs(Router& router)
 {
     router.add("jobs.list",
-               [](AppContext& context, const JobsListArgs& args) { return jobs::list(context, args); });
-    router.add("jobs.get",
-               [](AppContext& context, const IdArg& args) { return jobs::get(context, args.id); });
+               [](AppContext& context, const JobsListArgs& args) { return context.jobs.list(args); });
+    router.add("jobs.get", [](AppContext& context, const IdArg& args) { return context.jobs.get(args.id); });
     router.add("jobs.cancel",
                [](AppContext& context, const IdArg& args) { return context.jobs.cancel(args.id); });
     router.add("jobs.retry",

@@ -57,14 +57,9 @@ std::filesystem::path normalize_path(const std::filesystem::path& path)
     return normal;
 }
 
-namespace
-{
-
 bool is_within(const std::filesystem::path& path, const std::filesystem::path& folder)
 {
     return std::ranges::mismatch(folder, path).in1 == folder.end();
-}
-
 }
 
 std::filesystem::path AuthorizedFolders::authorize_path(const std::filesystem::path& path) const

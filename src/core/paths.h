@@ -27,6 +27,9 @@ struct DataPaths {
 // parts may not exist yet.
 std::filesystem::path normalize_path(const std::filesystem::path& path);
 
+// Whether the path is the folder or lies in it. "/v/Uno-2" doesn't lie in "/v/Uno".
+bool is_within(const std::filesystem::path& path, const std::filesystem::path& folder);
+
 // The folders in which the program reads and writes what it is told to from outside: its data folder, and
 // those that the user has chosen.
 class AuthorizedFolders

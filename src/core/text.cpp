@@ -88,6 +88,14 @@ bool is_mark(char32_t character)
     return (U_GET_GC_MASK(static_cast<UChar32>(character)) & U_GC_M_MASK) != 0;
 }
 
+char32_t raised(char32_t character)
+{
+    constexpr std::u32string_view PLAIN = U"0123456789+-−=()n";
+    constexpr std::u32string_view RAISED = U"⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻⁼⁽⁾ⁿ";
+    const std::size_t place = PLAIN.find(character);
+    return place == PLAIN.npos ? character : RAISED[place];
+}
+
 bool is_plain_letter_or_digit(char character)
 {
     return (character >= '0' && character <= '9') || (character >= 'A' && character <= 'Z') ||

@@ -23,6 +23,9 @@ bool is_word_character(char32_t character);
 // An accent that is a character of its own, behind its letter.
 bool is_mark(char32_t character);
 
+// Of a digit or sign, the one that stands higher: "10" with a raised "9" is 10⁹, and never 109.
+char32_t raised(char32_t character);
+
 // These know ASCII only.
 constexpr bool is_digit(char32_t character)
 {

@@ -6,6 +6,7 @@
 #include "core/store/store.h"
 #include "core/text.h"
 #include "domain/projects.h"
+#include "domain/records/assets.h"
 #include "domain/records/documents.h"
 #include "domain/records/pieces.h"
 #include "domain/records/profiles.h"
@@ -55,15 +56,26 @@ struct HistoryArgs {
 };
 RECORD(HistoryArgs, entity_type, entity_id)
 
+// A project may have thousands, so that even those with a key are counted.
+std::vector<Asset> list_assets(AppContext& context, const StoreListArgs& args)
+{
+    const store::DocumentKind& kind = store::kind_of<Asset>();
+    return store::decode<Asset>(kind, store::list(context, kind, args.filter(), args.usual_limit()));
+}
+
 void register_store(Router& router)
 {
     for (const store::DocumentKind* kind : store::document_kinds())
         kind->register_methods(router);
     router.add("store.script_summaries", store::script_summaries);
     router.add("store.session_summaries", store::session_summaries);
+    router.add("store.source_summaries", store::source_summaries);
     router.add("store.brand_profile", [](AppContext& context) {
         return store::find<BrandProfile>(context, projects::current_identity(context).id);
     });
+    router.add("store.asset",
+               [](AppContext& context, const IdArg& args) { return store::get<Asset>(context, args.id); });
+    router.add("store.assets", list_assets);
     router.add("store.history", [](AppContext& context, const HistoryArgs& args) {
         return store::history(context, args.entity_type, args.entity_id);
     });

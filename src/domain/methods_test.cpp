@@ -64,7 +64,8 @@ TEST_F(MethodsTest, AssetsAreListedByWhatTheyAre)
     EXPECT_EQ(ids("store.assets", R"({"key": "kind", "value": "VIDEO"})"), (Ids{"c", "a"}));
     EXPECT_EQ(ids("store.assets", R"({"key": "kind", "value": "VIDEO", "limit": 1})"), Ids{"c"});
     EXPECT_EQ(ids("store.assets", R"({"key": "title"})").size(), 3);
-    EXPECT_EQ(call("store.assets", R"({"key": "title", "value": "x"})"), "INTERNAL clave no admitida: title");
+    EXPECT_EQ(call("store.assets", R"({"key": "title", "value": "x"})"),
+              "INTERNAL clave no indexada en assets: title");
     EXPECT_EQ(call("store.asset", R"({"id": "d"})"), "NOT_FOUND ");
 }
 

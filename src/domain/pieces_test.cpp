@@ -4,6 +4,8 @@
 
 #include "core/context_fixture.h"
 #include "core/store/search_index.h"
+#include "domain/calendar_date.h"
+#include "domain/pieces.h"
 #include "domain/projects.h"
 
 namespace vellamor::store
@@ -15,6 +17,9 @@ namespace
 class PiecesTest : public ContextFixture
 {
 protected:
+    // The project has been announced too.
+    PiecesTest() { announced(); }
+
     ContentPiece piece(const std::string& id) const
     {
         return {.id = id, .project_id = project_id, .kind = PieceKind::THREAD, .title = "Hilo " + id};
@@ -86,6 +91,59 @@ TEST_F(PiecesTest, APieceWithoutProjectIsRefusedWhole)
     EXPECT_THROW(store::save(context, lost), std::exception);
     EXPECT_TRUE(projects::search(context, {.query = "hilo"}).empty());
     EXPECT_TRUE(announced().empty());
+}
+
+TEST(PieceRules, TagsAreKeptAsTypedButOnlyOnce)
+{
+    std::string accents;
+    for (int count = 0; count < 48; ++count)
+        accents += "á";
+    EXPECT_EQ(pieces::clean_tags({"#salud", " Salud ", "SALUD", "##", " ", "# sal", "Ñ", "ñ", accents,
+                                  accents + "á", "clip:" + accents}),
+              (std::vector<std::string>{"salud", " sal", "Ñ", "ñ", accents, "clip:" + accents}));
+}
+
+TEST(PieceRules, DatesAreRealDaysInOneForm)
+{
+    for (const auto& [typed, stored] : std::map<std::string, std::string>{
+             {"2024-2-29", "2024-02-29"}, {"24-1-1", "0024-01-01"}, {"+2026-12-31", "2026-12-31"}})
+        EXPECT_EQ(pieces::normalize_date(typed), stored);
+    for (const char* wrong : {"2023-02-29", "2024-13-01", "2024-01-257", "2024-01-01-", "2024/01/01",
+                              " 2024-01-01", "10000-01-01", "2024--1", "hoy"})
+        EXPECT_FALSE(parse_date(wrong)) << wrong;
+}
+
+TEST(PieceRules, OnlyASignatureOrAnExportGivesApproval)
+{
+    const auto tried = [](ContentPiece& piece, WorkflowStatus status) {
+        try {
+            pieces::set_status(piece, status);
+            return true;
+        } catch (const AppError& refusal) {
+            EXPECT_EQ(refusal.code, ErrorCode::REVIEW_REQUIRED);
+            return false;
+        }
+    };
+    ContentPiece piece = {.status = WorkflowStatus::APPROVED};
+    pieces::archive(piece);
+    EXPECT_EQ(piece.tags, std::vector<std::string>{"estado-previo:APPROVED"});
+    ContentPiece untouched = piece;
+    pieces::restore(untouched);
+    EXPECT_EQ(untouched.status, WorkflowStatus::APPROVED);
+    EXPECT_TRUE(untouched.tags.empty());
+
+    // Changed by hand and archived again, it has lost its approval.
+    EXPECT_TRUE(tried(piece, WorkflowStatus::EDITING));
+    EXPECT_TRUE(tried(piece, WorkflowStatus::ARCHIVED));
+    EXPECT_FALSE(tried(piece, WorkflowStatus::APPROVED));
+    pieces::restore(piece);
+    EXPECT_EQ(piece.status, WorkflowStatus::PROPOSAL);
+
+    piece.status = WorkflowStatus::EXPORTED;
+    pieces::archive(piece);
+    pieces::end_approval(piece);
+    pieces::restore(piece);
+    EXPECT_EQ(piece.status, WorkflowStatus::REVIEW);
 }
 
 }

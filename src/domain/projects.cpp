@@ -16,7 +16,6 @@ namespace
 {
 
 const std::string DEFAULT_PROJECT = "core.default_project_id";
-constexpr std::string_view FOLDERS[] = {"originales", "proxies", "derivados", "exportaciones", "documentos"};
 
 std::optional<Identity> oldest_identity(Queries& database)
 {

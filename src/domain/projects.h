@@ -7,6 +7,10 @@
 namespace vellamor::projects
 {
 
+// Every project has these below its own.
+inline constexpr std::string_view FOLDERS[] = {"originales", "proxies", "derivados", "exportaciones",
+                                               "documentos"};
+
 // The first call makes one without a name.
 Identity current_identity(Database& database);
 Identity current_identity(Transaction& transaction);

@@ -110,6 +110,19 @@ void apply_rules(Transaction& transaction, Script& script)
     estimate_timing(script, speaking_pace(transaction));
 }
 
+Script copy_of(Script script)
+{
+    for (Scene& scene : script.scenes) {
+        scene.id = new_id();
+        for (ScriptBlock& block : scene.blocks) {
+            block.id = new_id();
+            block.claim_ids.clear();
+        }
+    }
+    script.editor_state.reset();
+    return script;
+}
+
 Script add(AppContext& context, Transaction& transaction, Script script, std::string_view summary)
 {
     script.id = new_id();

@@ -20,6 +20,10 @@ void estimate_timing(Script& script, std::uint16_t pace);
 // All of the above, for whatever was written or changed.
 void apply_rules(Transaction& transaction, Script& script);
 
+// The same text to go on with: its parts have ids of their own, and no claims, which were made about the
+// original.
+Script copy_of(Script original);
+
 // Stores a new script with its first version, under an id of its own. What else belongs to it goes into the
 // same transaction.
 Script add(AppContext& context, Transaction& transaction, Script script, std::string_view summary);

@@ -1,6 +1,5 @@
 #include "domain/summaries.h"
 
-#include "core/store/store.h"
 #include "core/text.h"
 
 namespace vellamor::store
@@ -32,11 +31,6 @@ struct ScriptParts {
 };
 RECORD(ScriptParts, id, title, status, kind, estimated_seconds, word_count, project_id, updated_at, scenes)
 
-struct TrackOrigin {
-    bool synthetic = false;
-};
-RECORD(TrackOrigin, DEFAULTED(synthetic))
-
 struct SessionParts {
     std::string id;
     std::string title;
@@ -44,10 +38,18 @@ struct SessionParts {
     std::optional<std::string> project_id;
     std::string started_at;
     std::int64_t duration_ns = 0;
-    std::vector<TrackOrigin> tracks;
+    std::uint32_t tracks = 0;
     bool recovered = false;
+    bool synthetic = false;
 };
-RECORD(SessionParts, id, title, state, project_id, started_at, duration_ns, tracks, DEFAULTED(recovered))
+RECORD(SessionParts, id, title, state, project_id, started_at, duration_ns, tracks, recovered, synthetic)
+
+// The document of an hour holds thousands of segments, of which nothing is wanted here. Within a text no
+// quotes stand alone, so that the member of a track is found by its name.
+constexpr std::string_view SESSION_PARTS =
+    "id, data ->> 'title' AS title, state, project_id, data ->> 'started_at' AS started_at, data ->> "
+    "'duration_ns' AS duration_ns, json_array_length(data, '$.tracks') AS tracks, coalesce(data ->> "
+    "'recovered', 0) AS recovered, instr(data, '\"synthetic\":true') > 0 AS synthetic";
 
 bool is_spoken(const SceneText& scene)
 {
@@ -56,28 +58,15 @@ bool is_spoken(const SceneText& scene)
 }
 
 struct Count {
-    std::string session_id;
+    std::string id;
     std::uint32_t count = 0;
 };
-RECORD(Count, session_id, count)
+RECORD(Count, id, count)
 
-std::map<std::string, std::uint32_t> count_by_session(Queries& database, std::string_view table)
-{
-    std::map<std::string, std::uint32_t> counts;
-    for (const Count& count : database.query<Count>(
-             fmt::format("SELECT session_id, count(*) AS count FROM {} WHERE session_id IS NOT NULL GROUP BY "
-                         "session_id",
-                         table)))
-        counts.emplace(count.session_id, count.count);
-    return counts;
-}
-
-}
-
-std::vector<ScriptSummary> script_summaries(AppContext& context, const StoreListArgs& args)
+std::vector<ScriptSummary> summarize(const std::vector<ScriptParts>& scripts)
 {
     std::vector<ScriptSummary> summaries;
-    for (const ScriptParts& script : list_parts<Script, ScriptParts>(context, args))
+    for (const ScriptParts& script : scripts)
         summaries.push_back({
             .id = script.id,
             .title = script.title,
@@ -92,13 +81,13 @@ std::vector<ScriptSummary> script_summaries(AppContext& context, const StoreList
     return summaries;
 }
 
-std::vector<SessionSummary> session_summaries(AppContext& context, const StoreListArgs& args)
+std::vector<SessionSummary> summarize(AppContext& context, const std::vector<SessionParts>& sessions)
 {
-    auto transcripts = count_by_session(context, "transcripts");
-    auto candidates = count_by_session(context, "clip_candidates");
-    auto pieces = count_by_session(context, "content_pieces");
+    auto transcripts = count_by(context, "transcripts", "session_id");
+    auto candidates = count_by(context, "clip_candidates", "session_id");
+    auto pieces = count_by(context, "content_pieces", "session_id");
     std::vector<SessionSummary> summaries;
-    for (const SessionParts& session : list_parts<RecordingSession, SessionParts>(context, args))
+    for (const SessionParts& session : sessions)
         summaries.push_back({
             .id = session.id,
             .title = session.title,
@@ -106,14 +95,65 @@ std::vector<SessionSummary> session_summaries(AppContext& context, const StoreLi
             .project_id = session.project_id,
             .started_at = session.started_at,
             .duration_ns = session.duration_ns,
-            .tracks = static_cast<std::uint32_t>(session.tracks.size()),
+            .tracks = session.tracks,
             .recovered = session.recovered,
-            .synthetic = std::ranges::any_of(session.tracks, &TrackOrigin::synthetic),
+            .synthetic = session.synthetic,
             .has_transcript = transcripts[session.id] > 0,
             .clip_candidates = candidates[session.id],
             .pieces = pieces[session.id],
         });
     return summaries;
+}
+
+}
+
+std::map<std::string, std::uint32_t> count_by(Queries& database, std::string_view table,
+                                              std::string_view column)
+{
+    std::map<std::string, std::uint32_t> counts;
+    for (const Count& count : database.query<Count>(
+             fmt::format("SELECT {0} AS id, count(*) AS count FROM {1} WHERE {0} IS NOT NULL GROUP BY {0}",
+                         column, table)))
+        counts.emplace(count.id, count.count);
+    return counts;
+}
+
+std::vector<ScriptSummary> script_summaries(AppContext& context, const StoreListArgs& args)
+{
+    return summarize(list_parts_where<Script, ScriptParts>(
+        context, args,
+        fmt::format("id NOT IN (SELECT script_id FROM content_pieces WHERE {})", IS_PUBLICATION)));
+}
+
+std::vector<SessionSummary> session_summaries(AppContext& context, const StoreListArgs& args)
+{
+    const auto filter = args.filter();
+    return summarize(context,
+                     list_rows<SessionParts>(context, listing_of(kind_of<RecordingSession>(), SESSION_PARTS),
+                                             filter, filter ? ALL_ROWS : args.usual_limit()));
+}
+
+std::vector<ScriptSummary> script_summaries_where(AppContext& context, std::string_view condition)
+{
+    return summarize(list_where<Script, ScriptParts>(context, condition));
+}
+
+std::vector<SessionSummary> session_summaries_where(AppContext& context, std::string_view condition)
+{
+    return summarize(context, context.database.query<SessionParts>(fmt::format(
+                                  "SELECT {} FROM recording_sessions WHERE {}", SESSION_PARTS, condition)));
+}
+
+std::vector<SourceSummary> source_summaries(AppContext& context, const SourceSummariesArgs& args)
+{
+    // Abstracts are most of a source, and no list shows them.
+    constexpr std::string_view SELECT = "SELECT json_remove(data, '$.abstract_text') FROM sources";
+    const auto rows =
+        args.ids ? context.database.query<std::string>(
+                       fmt::format("{} WHERE id IN (SELECT value FROM json_each(?))", SELECT), *args.ids)
+                 : context.database.query<std::string>(
+                       fmt::format("{} ORDER BY created_at DESC, id DESC", SELECT));
+    return decode<SourceSummary>(kind_of<SourceRecord>(), rows);
 }
 
 }

@@ -104,6 +104,25 @@ Items missing_from(const Items& items, const Items& others)
     return missing;
 }
 
+// What may stand between a "no" and what it denies: "no lo cura", "no siempre garantiza".
+constexpr std::string_view BETWEEN[] = {"lo", "la", "los", "las", "le",     "les",
+                                        "se", "me", "te",  "nos", "siempre"};
+
+bool is_denied(std::u32string_view before)
+{
+    while (true) {
+        while (!before.empty() && text::is_white_space(before.back()))
+            before.remove_suffix(1);
+        std::size_t start = before.size();
+        while (start > 0 && text::is_word_character(before[start - 1]))
+            --start;
+        const std::string word = prose::normalize(text::from_characters(before.substr(start)));
+        if (std::ranges::find(BETWEEN, word) == std::end(BETWEEN))
+            return word == "no";
+        before = before.substr(0, start);
+    }
+}
+
 Items sorted_once(const Items& items)
 {
     const std::set<std::string> sorted(items.begin(), items.end());
@@ -137,6 +156,41 @@ std::vector<std::string> extract_figures(std::string_view text)
     return figures;
 }
 
+std::vector<std::string> unsupported_figures(std::string_view text, std::string_view reference)
+{
+    Items unsupported;
+    for (const std::string& figure : missing_from(extract_figures(text), extract_figures(reference)))
+        if (std::ranges::find(unsupported, figure) == unsupported.end())
+            unsupported.push_back(figure);
+    return unsupported;
+}
+
+std::vector<std::string> certain_phrases(std::string_view text, Phrases phrases)
+{
+    const prose::PhraseSearch search(text);
+    const std::u32string characters = text::to_characters(text);
+    std::optional<std::vector<prose::Place>> reserves;
+    const auto is_reserved = [&](const prose::Place& place) {
+        if (!reserves) {
+            reserves.emplace();
+            for (const Phrases known : {Phrases(HEDGES), Phrases(CONDITIONS)})
+                for (const std::string_view phrase : known)
+                    std::ranges::copy(search.find(phrase), std::back_inserter(*reserves));
+        }
+        return std::ranges::any_of(*reserves, [&](const prose::Place& reserve) {
+            return reserve.start < place.end && place.start < reserve.end;
+        });
+    };
+    Items certain;
+    for (const std::string_view phrase : phrases)
+        if (std::ranges::any_of(search.find(phrase), [&](const prose::Place& place) {
+                return !is_denied(std::u32string_view(characters).substr(0, place.start)) &&
+                       !is_reserved(place);
+            }))
+            certain.emplace_back(phrase);
+    return certain;
+}
+
 VariantCheck check_variant(std::string_view original, std::string_view variant)
 {
     VariantCheck check;
@@ -166,7 +220,7 @@ VariantCheck check_variant(std::string_view original, std::string_view variant)
     warn("CONDITION_LOST", true, lost(CONDITIONS),
          "El original acota a quién o cuándo aplica y la adaptación no conserva ninguna condición.");
     warn("ABSOLUTE_ADDED", true,
-         missing_from(phrases_present(variant, ABSOLUTES), phrases_present(original, ABSOLUTES)),
+         missing_from(certain_phrases(variant, ABSOLUTES), phrases_present(original, ABSOLUTES)),
          "La adaptación añade términos absolutos que el original no usa.");
     check.preserved = std::ranges::none_of(check.warnings, &VariantWarning::blocking);
     return check;

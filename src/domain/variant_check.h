@@ -2,6 +2,8 @@
 
 #include "domain/records/variant_check.h"
 
+#include <span>
+
 // Scripts, publications and the editing assistant ask whether a text that was made from another still says
 // the same.
 namespace vellamor
@@ -9,6 +11,13 @@ namespace vellamor
 
 // In the order of the text: "un 3,5 % en 2024" has "3.5%" and "2024".
 std::vector<std::string> extract_figures(std::string_view text);
+
+// Those that the reference doesn't have, each once.
+std::vector<std::string> unsupported_figures(std::string_view text, std::string_view reference);
+
+// The phrases that make the text sound certain. What is part of a doubt or a condition ("siempre que") or
+// stands behind a "no" does not.
+std::vector<std::string> certain_phrases(std::string_view text, std::span<const std::string_view> phrases);
 
 VariantCheck check_variant(std::string_view original, std::string_view variant);
 

@@ -44,6 +44,15 @@ TEST(VariantCheck, DoubtsNegationsAndConditionsMustStay)
     EXPECT_EQ(warnings("A veces funciona", "Siempre funciona"), "ABSOLUTE_ADDED: siempre");
 }
 
+TEST(VariantCheck, WhatIsDeniedOrBoundAddsNoCertainty)
+{
+    for (const char* variant :
+         {"No está demostrado que ayude", "Tómalo siempre que tu médico lo indique",
+          "La vitamina C no cura el resfriado", "No siempre lo cura", "No lo garantiza"})
+        EXPECT_EQ(warnings("", variant), "") << variant;
+    EXPECT_EQ(warnings("", "No dudes: cura. Siempre que llueve, nunca falla"), "ABSOLUTE_ADDED: nunca, cura");
+}
+
 }
 
 }

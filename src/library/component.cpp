@@ -1,8 +1,15 @@
 #include "library/component.h"
 
+#include "library/archive/methods.h"
+#include "library/copies/methods.h"
+
 namespace vellamor::library
 {
 
-void register_component(AppContext&, Router&) {}
+void register_component(AppContext& context, Router& router)
+{
+    register_archive(router);
+    register_copies(context, router);
+}
 
 }

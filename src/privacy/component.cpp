@@ -94,16 +94,19 @@ std::vector<Capability> capabilities()
 
 void register_component(AppContext& context, Router& router)
 {
-    const auto decisions = context.database.query<RememberedDecision>(
-        "SELECT fingerprint, scope, resolution FROM privacy_memory "
-        "WHERE resolution IN ('DISMISSED_FALSE_POSITIVE', 'ACCEPTED_RISK')");
-    const auto memory = std::make_shared<ResolutionMemory>(fingerprint_salt(context), decisions);
+    const auto memory = std::make_shared<ResolutionMemory>("", std::vector<RememberedDecision>());
+    context.with_stored_data([&context, memory] {
+        memory->replace(fingerprint_salt(context),
+                        context.database.query<RememberedDecision>(
+                            "SELECT fingerprint, scope, resolution FROM privacy_memory "
+                            "WHERE resolution IN ('DISMISSED_FALSE_POSITIVE', 'ACCEPTED_RISK')"));
+    });
     const auto scanner = std::make_shared<Scanner>(memory, [&context] { return own_names(context); });
     context.services.provide<TextScanner>(scanner);
     const auto reader = std::make_shared<PictureReader>(context, scanner);
     context.services.provide<ScreenTextReader>(reader);
     platform::register_capabilities(context, capabilities);
-    clean_up_findings(context);
+    context.with_stored_data([&context] { clean_up_findings(context); });
     register_scans(context, router, reader, scanner);
     watch_edit_texts(context, scanner);
     router.add("privacy.scan_text", [scanner](AppContext& context, const ScanTextArgs& args) {

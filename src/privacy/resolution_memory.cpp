@@ -39,9 +39,11 @@ std::string_view hashed_name(PrivacyCategory category)
 
 }
 
-ResolutionMemory::ResolutionMemory(std::string salt, const std::vector<RememberedDecision>& remembered)
-    : salt(std::move(salt))
+void ResolutionMemory::replace(std::string new_salt, const std::vector<RememberedDecision>& remembered)
 {
+    const std::lock_guard lock(mutex);
+    salt = std::move(new_salt);
+    decisions.clear();
     for (const auto& [fingerprint, scope, resolution] : remembered) {
         const auto expected = scope == EVERYWHERE ? FindingResolution::DISMISSED_FALSE_POSITIVE
                                                   : FindingResolution::ACCEPTED_RISK;
@@ -54,7 +56,10 @@ std::string ResolutionMemory::fingerprint(PrivacyCategory category, std::string_
 {
     const std::string folded = fold(data);
     Sha256 hash;
-    hash.add(salt);
+    {
+        const std::lock_guard lock(mutex);
+        hash.add(salt);
+    }
     hash.add(std::string_view("\0", 1));
     hash.add(hashed_name(category));
     hash.add(std::string_view("\0", 1));

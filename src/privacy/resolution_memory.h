@@ -21,7 +21,12 @@ class ResolutionMemory
 {
 public:
     // Each is a row of privacy_memory; those that say neither of the two things are skipped.
-    ResolutionMemory(std::string salt, const std::vector<RememberedDecision>& decisions);
+    ResolutionMemory(std::string salt, const std::vector<RememberedDecision>& remembered)
+    {
+        replace(std::move(salt), remembered);
+    }
+
+    void replace(std::string salt, const std::vector<RememberedDecision>& remembered);
 
     // The same for data that differ in case, accents, blanks and punctuation only.
     std::string fingerprint(PrivacyCategory category, std::string_view data) const;
@@ -37,8 +42,8 @@ private:
 
     void remember(Decision decision);
 
-    const std::string salt;
     mutable std::mutex mutex;
+    std::string salt;
     // Scope and fingerprint.
     std::set<Decision> decisions;
 };

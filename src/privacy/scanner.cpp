@@ -78,7 +78,19 @@ ScannedFinding Scanner::finding_of(const ScanSubject& subject, std::string_view 
 
 std::vector<DetectorMatch> Scanner::matches(std::string_view text) const
 {
-    return detect(text, own_names ? own_names() : std::vector<std::string>());
+    const auto names = own_names ? own_names() : std::vector<std::string>();
+    std::vector<DetectorMatch> matches;
+    for (std::size_t start = text.find_first_not_of(TEXT_SEPARATOR); start < text.size();) {
+        const std::size_t end = std::min(text.find(TEXT_SEPARATOR, start), text.size());
+        const auto move = [&](const Span& span) { return Span{span.start + start, span.end + start}; };
+        for (DetectorMatch& match : detect(text.substr(start, end - start), names)) {
+            match.span = move(match.span);
+            std::ranges::transform(match.parts, match.parts.begin(), move);
+            matches.push_back(std::move(match));
+        }
+        start = text.find_first_not_of(TEXT_SEPARATOR, end);
+    }
+    return matches;
 }
 
 std::vector<ScannedFinding> Scanner::find(const ScanSubject& subject, std::string_view text) const

@@ -2,6 +2,7 @@
 
 #include "core/folder_usage.h"
 #include "core/text.h"
+#include "core/undisturbed_work.h"
 
 namespace vellamor::privacy
 {
@@ -71,11 +72,14 @@ CacheClearResult clear_cache(AppContext& context)
     const std::filesystem::path& cache = context.paths.cache_dir;
     if (leads_elsewhere(cache, context.paths.root))
         throw AppError::internal("la carpeta de caché no es la esperada");
-    if (context.database.query_first<std::string>(
-            "SELECT id FROM jobs WHERE state IN ('QUEUED', 'RUNNING') LIMIT 1"))
-        throw AppError::conflict(
-            "Hay tareas en curso que pueden estar usando la caché. Espera a que terminen.")
-            .with_recovery("Consulta las tareas en la barra de estado y vuelve a intentarlo cuando acaben.");
+    const UndisturbedWork alone(
+        context,
+        {.recording = AppError::conflict("Hay una grabación en curso que puede estar usando la caché.")
+                          .with_recovery("Vuelve a intentarlo cuando acabe."),
+         .jobs = AppError::conflict(
+                     "Hay tareas en curso que pueden estar usando la caché. Espera a que terminen.")
+                     .with_recovery(
+                         "Consulta las tareas en la barra de estado y vuelve a intentarlo cuando acaben.")});
     const FolderUsage removed = empty_folder(cache);
     return {.freed_bytes = removed.bytes, .files_removed = removed.files};
 }

@@ -27,7 +27,6 @@ RECORD(TranscriptionModeSetArgs, mode)
 void register_speech_methods(AppContext& context, Router& router)
 {
     remove_scratch_files(context);
-    remove_abandoned_imports(context);
     platform::register_capabilities(context, [&context] { return speech_capabilities(context); });
 
     router.add("analysis.status", analysis_status);

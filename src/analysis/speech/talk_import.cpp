@@ -3,15 +3,15 @@
 #include "core/hash.h"
 #include "core/id.h"
 #include "core/process/probed_file.h"
-#include "core/settings.h"
 #include "core/store/store.h"
 #include "core/text.h"
+#include "core/unfinished_folder.h"
 #include "core/version.h"
 #include "domain/projects.h"
+#include "domain/sessions/segment_files.h"
 #include "domain/sessions/session_folder.h"
 
 #include <fcntl.h>
-#include <spdlog/spdlog.h>
 
 namespace vellamor::analysis
 {
@@ -55,11 +55,14 @@ ProbedFile probe_talk(const std::filesystem::path& file)
     return probed;
 }
 
-std::int64_t duration_ns(const ProbedFile& probed)
+std::int64_t duration_ns(const ProbedFile& probed, const std::filesystem::path& file,
+                         const std::stop_token& stop)
 {
     // Longer than a year, it is no duration.
     constexpr double LONGEST = 366 * 24 * 3600;
-    const double seconds = text::to_number<double>(probed.format.duration).value_or(0);
+    const auto told = text::to_number<double>(probed.format.duration);
+    // A program that wrote into a pipe could not go back to say how long it got.
+    const double seconds = told ? *told : sessions::length_by_packets(file, stop).value_or(0);
     if (!(seconds > 0 && seconds < LONGEST))
         throw AppError::invalid_input("No se ha podido determinar la duración del archivo.");
     return static_cast<std::int64_t>(seconds * 1e9);
@@ -92,80 +95,6 @@ std::filesystem::path new_session_folder(const Project& project, const std::stri
         folder = originals / fmt::format("{} ({})", wanted, number);
     return folder;
 }
-
-// The hash of what was read from the source.
-std::string copy_file(const FileHandle& source, const std::filesystem::path& target,
-                      const std::stop_token& stop)
-{
-    PendingFile copy(target);
-    Sha256 hash;
-    read_in_pieces(source, [&](std::string_view piece) {
-        if (stop.stop_requested())
-            throw AppError::cancelled();
-        copy.write(piece);
-        hash.add(piece);
-    });
-    copy.put_in_place();
-    return hash.digest();
-}
-
-// The folders of imports that are under way, so that none stays behind unseen after a kill.
-const std::string PENDING = "analysis.pending_imports";
-using Folders = std::vector<std::string>;
-
-void change_pending(Transaction& transaction, const std::function<void(Folders&)>& change)
-{
-    auto folders = settings::get_or_default(transaction, PENDING, Folders());
-    change(folders);
-    settings::set(transaction, PENDING, folders);
-}
-
-// The folder of a new session, which goes again unless the session is stored.
-class NewFolder
-{
-public:
-    NewFolder(AppContext& context, std::filesystem::path folder) : path(std::move(folder)), context(context)
-    {
-        context.database.write([&](Transaction& transaction) {
-            change_pending(transaction, [&](Folders& folders) { folders.push_back(path.string()); });
-        });
-    }
-
-    ~NewFolder()
-    {
-        if (is_kept)
-            return;
-        try {
-            std::filesystem::remove_all(path);
-            context.database.write([&](Transaction& transaction) { forget(transaction); });
-        } catch (const std::exception& failure) {
-            spdlog::error("una importación que ha fallado deja una carpeta atrás: {}", failure.what());
-        }
-    }
-
-    NewFolder(const NewFolder&) = delete;
-    NewFolder& operator=(const NewFolder&) = delete;
-
-    void keep_with(const RecordingSession& session)
-    {
-        context.database.write([&](Transaction& transaction) {
-            store::save(context, transaction, session);
-            forget(transaction);
-        });
-        is_kept = true;
-    }
-
-    const std::filesystem::path path;
-
-private:
-    void forget(Transaction& transaction)
-    {
-        change_pending(transaction, [&](Folders& folders) { std::erase(folders, path.string()); });
-    }
-
-    AppContext& context;
-    bool is_kept = false;
-};
 
 Track to_track(const ProbedFile& probed, const std::string& file_name)
 {
@@ -201,7 +130,7 @@ RecordingSession import_talk(AppContext& context, const ImportTalkArgs& args, co
         throw AppError::not_found("el archivo a importar");
     const FileHandle source = context.folders.open(source_path, O_RDONLY);
     const ProbedFile probed = probe_talk(source_path);
-    const std::int64_t length = duration_ns(probed);
+    const std::int64_t length = duration_ns(probed, source_path, stop);
     const Project project =
         args.project_id ? projects::get(context, *args.project_id) : projects::default_project(context);
 
@@ -222,10 +151,10 @@ RecordingSession import_talk(AppContext& context, const ImportTalkArgs& args, co
     Track& track = session.tracks.front();
     track.session_id = session.id;
 
-    NewFolder folder(context, new_session_folder(project, session.title, session.id));
+    UnfinishedFolder folder(context, new_session_folder(project, session.title, session.id));
     session.root_dir = folder.path.string();
     const auto copy = folder.path / track.dir / file_name;
-    const std::string hash = copy_file(source, copy, stop);
+    const std::string hash = copy_hashed(source, copy, stop).sha256;
     const sessions::SealedFile sealed = sessions::seal(copy, stop);
     if (sealed.sha256 != hash)
         throw AppError(ErrorCode::INTEGRITY,
@@ -234,26 +163,11 @@ RecordingSession import_talk(AppContext& context, const ImportTalkArgs& args, co
     track.segments = {
         {.file = file_name, .end_ns = length, .size_bytes = sealed.size_bytes, .sha256 = sealed.sha256}};
     sessions::save_manifest(session);
-    folder.keep_with(session);
+    context.database.write([&](Transaction& transaction) {
+        store::save(context, transaction, session);
+        folder.keep(transaction);
+    });
     return session;
-}
-
-void remove_abandoned_imports(AppContext& context)
-{
-    const auto folders = settings::get_or_default(context, PENDING, Folders());
-    if (folders.empty())
-        return;
-    Folders left;
-    for (const std::string& folder : folders) {
-        std::error_code failed;
-        // On a drive that isn't there today it waits for another day.
-        const bool is_reachable =
-            std::filesystem::exists(std::filesystem::path(folder).parent_path(), failed);
-        std::filesystem::remove_all(folder, failed);
-        if (!is_reachable || failed)
-            left.push_back(folder);
-    }
-    settings::set(context, PENDING, left);
 }
 
 }

@@ -17,8 +17,4 @@ RECORD(ImportTalkArgs, path, project_id, title)
 RecordingSession import_talk(AppContext& context, const ImportTalkArgs& args,
                              const std::stop_token& stop = {});
 
-// Removes what imports have left behind that were under way when the program was killed. Only to be called
-// while there is none.
-void remove_abandoned_imports(AppContext& context);
-
 }

@@ -66,6 +66,15 @@ TEST_F(TalkImport, AFilmBecomesARecordingLikeAnyOther)
     EXPECT_EQ(folders_left(), 2);
 }
 
+TEST_F(TalkImport, MeasuresWhatDoesNotSayHowLongItIs)
+{
+    // Written into a pipe, which nobody can go back in.
+    std::vector<std::string> arguments = tone;
+    arguments.insert(arguments.end(), {"-live", "1"});
+    const std::string source = make("directo.mkv", arguments);
+    EXPECT_NEAR(static_cast<double>(import_talk(context, {.path = source}).duration_ns), 2e9, 1e8);
+}
+
 TEST_F(TalkImport, RefusesWhatIsNoTalkAndLeavesNothingBehind)
 {
     write_file_atomic(folder.path() / "list.m3u8", "#EXTM3U\n#EXTINF:1,\nsound.wav\n");
@@ -96,19 +105,6 @@ TEST_F(TalkImport, AFailureTakesTheCopyWithIt)
     EXPECT_EQ(failure_of([&] { import_talk(context, {.path = source}, closing.get_token()); }).code,
               ErrorCode::CANCELLED);
     EXPECT_EQ(folders_left(), 0);
-}
-
-TEST_F(TalkImport, WhatAKillLeftBehindGoesWithTheNextStart)
-{
-    const auto left =
-        std::filesystem::path(projects::default_project(context).root_dir) / "originales" / "Charla x";
-    write_file_atomic(left / "media" / "film.mp4", "half a film");
-    const std::string elsewhere = "/not/plugged/in/Charla y";
-    settings::set(context.database, "analysis.pending_imports", std::vector{left.string(), elsewhere});
-    remove_abandoned_imports(context);
-    EXPECT_EQ(folders_left(), 0);
-    EXPECT_EQ(settings::get<std::vector<std::string>>(context, "analysis.pending_imports"),
-              std::vector{elsewhere});
 }
 
 }

@@ -147,9 +147,11 @@ void store_transcript(AppContext& context, TimecodedTranscript& transcript)
         session.write_too = [&context, &transcript, before](Transaction& transaction) {
             if (!store::find(transaction, store::kind_of<RecordingSession>(), transcript.session_id))
                 throw AppError::not_found("session");
-            if (before)
-                store::keep_version<TimecodedTranscript>(transaction, before->id,
-                                                         "Antes de volver a transcribir");
+            if (before) {
+                const auto& kind = store::kind_of<TimecodedTranscript>();
+                store::remember_replaced(transaction, kind, before->id);
+                store::keep_replaced(transaction, kind, before->id, "Antes de volver a transcribir");
+            }
             store::save(context, transaction, transcript);
         };
     });

@@ -55,19 +55,14 @@ TranscriptSegment rewrite(TranscriptSegment segment, std::string text,
     return segment;
 }
 
-// What the user had before him when he made his corrections. Unless it is what is stored now, it became a
-// version.
+// What the user had before him when he made his corrections.
 Segments seen_by_user(Queries& database, const TimecodedTranscript& stored, const TimecodedTranscript& edited)
 {
-    if (edited.updated_at != stored.updated_at) {
-        const auto version = database.query_first<Json>(
-            "SELECT snapshot FROM entity_history WHERE entity_type = 'transcript' AND entity_id = ? AND "
-            "json_extract(snapshot, '$.updated_at') = ? ORDER BY version DESC",
-            stored.id, edited.updated_at);
-        if (version)
-            return from_value<TimecodedTranscript>(*version).segments;
-    }
-    return stored.segments;
+    if (edited.updated_at == stored.updated_at)
+        return stored.segments;
+    return store::replaced_state<TimecodedTranscript>(database, stored.id, edited.updated_at)
+        .value_or(stored)
+        .segments;
 }
 
 Segments merge(const Segments& stored, const Segments& seen, const Segments& edited)
@@ -125,7 +120,10 @@ TimecodedTranscript save_transcript(AppContext& context, const TimecodedTranscri
         session.transcript = saved;
         session.judge_all_again();
         session.write_too = [&context, &saved](Transaction& transaction) {
-            store::keep_version<TimecodedTranscript>(transaction, saved.id, "Edición manual");
+            const auto& kind = store::kind_of<TimecodedTranscript>();
+            store::remember_replaced(transaction, kind, saved.id);
+            if (store::is_version_due(transaction, kind, saved.id))
+                store::keep_replaced(transaction, kind, saved.id, "Edición manual");
             store::save(context, transaction, saved);
         };
     });

@@ -64,6 +64,11 @@ TEST_F(TranscriptTest, ACorrectionKeepsTheTimesAndTheVersionBefore)
 
     save_transcript(context, saved);
     EXPECT_EQ(store::history(context, "transcript", "t").size(), 1);
+    // Each correction would store the whole text once more.
+    edited = saved;
+    edited.segments[0].text = "Dos";
+    save_transcript(context, edited);
+    EXPECT_EQ(store::history(context, "transcript", "t").size(), 1);
 }
 
 TEST_F(TranscriptTest, OfTwoCorrectionsAtOnceNoneIsLost)
@@ -84,7 +89,7 @@ TEST_F(TranscriptTest, ACorrectionOfWhatWasTranscribedAnewMeanwhileIsRefusedAndR
     TimecodedTranscript edited = first;
     edited.segments[0].text = "UNO";
     context.database.write([&](Transaction& transaction) {
-        store::keep_version<TimecodedTranscript>(transaction, "t", "");
+        store::remember_replaced(transaction, store::kind_of<TimecodedTranscript>(), "t");
         TimecodedTranscript anew = first;
         anew.updated_at = "2026-01-02T00:00:00Z";
         anew.segments = {segment("x", 0, "un dos tres")};

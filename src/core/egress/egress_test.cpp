@@ -59,6 +59,16 @@ TEST_F(EgressTest, WhatFailsForAMomentIsAskedForAgain)
     EXPECT_EQ(log(), Lines{"ALLOWED GET 127.0.0.1/find 200"});
 }
 
+TEST_F(EgressTest, NothingIsTriedThatCannotEndInTime)
+{
+    const TestServer server({{.status = 503, .headers = {{"retry-after", "20"}}}});
+    const EgressRequest request = {
+        .category = BIBLIOGRAPHY, .url = server.url(), .until = std::chrono::steady_clock::now() + 10s};
+    EXPECT_EQ(gate.send(request).status, 503);
+    EXPECT_EQ(server.requests().size(), 1);
+    EXPECT_EQ(log(), Lines{"ALLOWED GET 127.0.0.1/ 503"});
+}
+
 TEST_F(EgressTest, FailuresTellWhatHappenedAndAreLogged)
 {
     struct Case {

@@ -3,6 +3,7 @@
 #include "core/egress/audio_body.h"
 #include "core/egress/response.h"
 #include "core/records/egress.h"
+#include "core/time.h"
 
 #include <chrono>
 #include <functional>
@@ -61,6 +62,8 @@ struct EgressRequest {
     // For each attempt, to the last byte of the reply. Unless named: 30 seconds, 2 minutes for a text, 3 for
     // audio, and none for a reply that is streamed, as long as something arrives every minute.
     std::optional<std::chrono::milliseconds> time_limit;
+    // When somebody gives up who waits, whatever could still be tried.
+    Deadline until = NEVER;
     // Only what a GET or HEAD asks for is ever asked for again.
     unsigned max_retries = 3;
     // A longer reply, once unpacked, is a failure. None for a reply that is streamed, unless named.

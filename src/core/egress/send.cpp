@@ -70,11 +70,11 @@ bool has_header(const Headers& headers, std::string_view name)
 Deadline end_of_attempt(const EgressRequest& request)
 {
     if (request.sink && !request.time_limit)
-        return NEVER;
+        return request.until;
     const std::chrono::milliseconds usual = std::holds_alternative<AudioForm>(request.body)  ? 3min
                                             : std::holds_alternative<TextBody>(request.body) ? 2min
                                                                                              : 30s;
-    return std::chrono::steady_clock::now() + request.time_limit.value_or(usual);
+    return std::min(request.until, std::chrono::steady_clock::now() + request.time_limit.value_or(usual));
 }
 
 HttpRequest http_request_for(const EgressRequest& request)
@@ -175,19 +175,31 @@ private:
                     return response;
                 pause = std::clamp<std::chrono::milliseconds>(pause_asked_for(response).value_or(0s), pause,
                                                               std::max(pause, LONGEST_PAUSE_ASKED_FOR));
+                if (!has_time_for(pause)) {
+                    status = response.status;
+                    return response;
+                }
             } catch (const HttpFailure& failure) {
-                if (!may_retry || status != 0 || failure.kind == HttpFailure::OTHER ||
-                    failure.kind == HttpFailure::TOO_LARGE)
-                    throw network_error(failure);
                 pause *= 2;
+                if (!may_retry || status != 0 || failure.kind == HttpFailure::OTHER ||
+                    failure.kind == HttpFailure::TOO_LARGE || !has_time_for(pause))
+                    throw network_error(failure);
             }
             sleep_until(std::chrono::steady_clock::now() + pause, stop.get_token());
         }
     }
 
+    bool has_time_for(std::chrono::milliseconds pause) const
+    {
+        return request.until - std::chrono::steady_clock::now() > pause;
+    }
+
     void wait_for_turn()
     {
-        sleep_until(gate.pacing.take_turn(address.host, min_gap), stop.get_token());
+        const Deadline turn = gate.pacing.take_turn(address.host, min_gap);
+        if (turn >= request.until)
+            throw network_error({HttpFailure::TIMEOUT, "demasiadas peticiones en espera"});
+        sleep_until(turn, stop.get_token());
         // Someone who has gone offline meanwhile relies on it.
         if (gate.policy.is_cut_off(address.host))
             throw offline_error();

@@ -2,7 +2,6 @@
 
 #include "core/context.h"
 #include "core/id.h"
-#include "core/jobs/jobs.h"
 #include "core/records/events.h"
 #include "core/time.h"
 
@@ -16,6 +15,7 @@ namespace
 
 constexpr std::chrono::milliseconds LEAST_BETWEEN_REPORTS{200};
 constexpr std::chrono::milliseconds BETWEEN_LOOKS_AT_THE_RECORDING{500};
+constexpr std::chrono::milliseconds BETWEEN_LOOKS_AT_UNDISTURBED_WORK{50};
 constexpr std::chrono::seconds BETWEEN_TRIES_TO_TELL{1};
 
 const std::string ACTIVE_JOB =
@@ -106,15 +106,44 @@ JobRunner::Queued JobRunner::enqueue(std::string_view kind_name, const NewJob& j
     return {.id = id, .is_new = true};
 }
 
-Job JobRunner::jobs_row(const std::string& id)
+Job JobRunner::get(const std::string& id)
 {
-    return jobs::get(context, id);
+    return with_end(jobs::get(context, id));
+}
+
+std::vector<Job> JobRunner::list(const JobsListArgs& args)
+{
+    std::vector<Job> jobs;
+    for (Job& stored : jobs::list(context, args)) {
+        Job job = with_end(std::move(stored));
+        if (!args.only_active || job.state == JobState::QUEUED || job.state == JobState::RUNNING)
+            jobs.push_back(std::move(job));
+    }
+    return jobs;
+}
+
+Job JobRunner::with_end(Job job)
+{
+    const std::lock_guard lock(mutex);
+    const auto end = unstored_ends.find(job.id);
+    if (end == unstored_ends.end() || (job.state != JobState::QUEUED && job.state != JobState::RUNNING))
+        return job;
+    const Outcome& outcome = end->second;
+    job.state = outcome.state;
+    job.error = outcome.error;
+    job.finished_at = outcome.finished_at;
+    if (outcome.result) {
+        job.result = parse_json(*outcome.result);
+        job.progress = 1;
+    }
+    return job;
 }
 
 Json JobRunner::wait_for(const JobHandle& waiting_job, const Queued& queued)
 {
     const auto is_launched = [&] {
-        return std::ranges::find(launched, queued.id, &Launched::id) != launched.end();
+        return std::ranges::find(launched, queued.id, &Launched::id) != launched.end() &&
+               !unstored_ends.contains(queued.id);
     };
     Job job;
     do {
@@ -131,7 +160,7 @@ Json JobRunner::wait_for(const JobHandle& waiting_job, const Queued& queued)
                 cancel(queued.id);
             throw AppError::cancelled();
         }
-        job = jobs::get(context, queued.id);
+        job = get(queued.id);
     } while (job.state == JobState::QUEUED || job.state == JobState::RUNNING);
     if (job.error)
         throw *std::move(job.error);
@@ -142,14 +171,18 @@ Json JobRunner::wait_for(const JobHandle& waiting_job, const Queued& queued)
 
 Job JobRunner::retry(const std::string& id)
 {
+    const bool has_unstored_end = [&] {
+        const std::lock_guard lock(mutex);
+        return unstored_ends.contains(id);
+    }();
     auto job = context.database.write([&](Transaction& transaction) {
         if (!transaction.query_first<std::string>("SELECT id FROM jobs WHERE id = ?", id))
             throw AppError::not_found("trabajo");
         if (transaction.execute(
                 "UPDATE jobs SET state = 'QUEUED', attempt = attempt + 1, error = NULL, result = NULL, "
                 "progress = NULL, step = NULL, started_at = NULL, finished_at = NULL WHERE id = ? AND "
-                "state IN ('FAILED', 'CANCELLED', 'INTERRUPTED')",
-                id) == 0)
+                "(state IN ('FAILED', 'CANCELLED', 'INTERRUPTED') OR ?)",
+                id, has_unstored_end) == 0)
             throw AppError::conflict(
                 "Solo se pueden reintentar trabajos fallidos, cancelados o interrumpidos.");
         const auto stored = transaction.query_first<StoredJob>("SELECT * FROM jobs WHERE id = ?", id).value();
@@ -159,8 +192,12 @@ Job JobRunner::retry(const std::string& id)
         parse_json(stored.payload);
         return std::make_shared<Launched>(id, stored.attempt, kind_named(stored.kind), stored.payload);
     });
+    {
+        const std::lock_guard lock(mutex);
+        unstored_ends.erase(id);
+    }
     launch(std::move(job));
-    return jobs::get(context, id);
+    return get(id);
 }
 
 Job JobRunner::cancel(const std::string& id)
@@ -185,14 +222,14 @@ Job JobRunner::cancel(const std::string& id)
         now_rfc3339(), id, running.empty());
     work_ended.notify_all();
     publish_job(id);
-    return jobs::get(context, id);
+    return get(id);
 }
 
 void JobRunner::publish_job(const std::string& id)
 {
     reporter.post([this, id] {
         try {
-            publish(context.events, jobs::get(context, id));
+            publish(context.events, get(id));
         } catch (const std::exception&) {
             // An event is a hint only: whoever needs the state reads it.
         }
@@ -237,6 +274,9 @@ JobRunner::Outcome JobRunner::run(const std::shared_ptr<Launched>& job)
     AppError error;
     try {
         wait_while_recording(*job);
+        while (context.undisturbed)
+            sleep_until(std::chrono::steady_clock::now() + BETWEEN_LOOKS_AT_UNDISTURBED_WORK,
+                        job->stop.get_token());
         if (context.database.execute("UPDATE jobs SET state = 'RUNNING', started_at = ?, step = NULL WHERE "
                                      "id = ? AND attempt = ? AND state = 'QUEUED'",
                                      now_rfc3339(), job->id, job->attempt) == 0)
@@ -320,11 +360,13 @@ void JobRunner::tell(const Launched& job, JobState state, const Report& report)
     publish_job(job.id);
 }
 
-void JobRunner::finish(const std::shared_ptr<Launched>& job, const Outcome& outcome)
+void JobRunner::finish(const std::shared_ptr<Launched>& job, Outcome outcome)
 {
     // What the end of the program cut short was not cancelled by anybody.
     if (closing && outcome.state != JobState::SUCCEEDED)
         return;
+    if (outcome.finished_at.empty())
+        outcome.finished_at = now_rfc3339();
     // What was reported last may still wait to be written, and would come too late.
     const Report last = [&] {
         const std::lock_guard lock(job->mutex);
@@ -338,20 +380,29 @@ void JobRunner::finish(const std::shared_ptr<Launched>& job, const Outcome& outc
             "'', step, ?), result = ?, error = ?, finished_at = ? WHERE id = ? AND attempt = ? AND state IN "
             "('QUEUED', 'RUNNING')",
             outcome.state, outcome.result, last.fraction, last.step, last.step, outcome.result, outcome.error,
-            now_rfc3339(), job->id, job->attempt);
+            outcome.finished_at, job->id, job->attempt);
     } catch (const std::exception& failure) {
         spdlog::error("no se pudo persistir el estado final del trabajo job={} error={}", job->id,
                       failure.what());
-        // Often the disk is full. Without its end it would seem to run for ever, and could not be tried
-        // again.
-        if (!closing)
-            reporter.post_at(std::chrono::steady_clock::now() + BETWEEN_TRIES_TO_TELL,
-                             [this, job, outcome] { finish(job, outcome); });
+        if (closing)
+            return;
+        // Often the disk is full. Whoever waits for it learns of its end all the same.
+        const bool is_news = [&] {
+            const std::lock_guard lock(mutex);
+            return unstored_ends.emplace(job->id, outcome).second;
+        }();
+        if (is_news) {
+            work_ended.notify_all();
+            publish_job(job->id);
+        }
+        reporter.post_at(std::chrono::steady_clock::now() + BETWEEN_TRIES_TO_TELL,
+                         [this, job, outcome] { finish(job, outcome); });
         return;
     }
     {
         const std::lock_guard lock(mutex);
         std::erase(launched, job);
+        unstored_ends.erase(job->id);
     }
     work_ended.notify_all();
     publish_job(job->id);

@@ -2,6 +2,7 @@
 
 #include "core/jobs/job_handle.h"
 #include "core/jobs/job_kind.h"
+#include "core/jobs/jobs.h"
 #include "core/json.h"
 #include "core/worker.h"
 
@@ -35,7 +36,7 @@ public:
     template <class Payload, class Result>
     Job enqueue(const JobKind<Payload, Result>& kind, const NewJob& job, const Payload& payload = {})
     {
-        return jobs_row(enqueue(kind.name, job, to_json(payload)).id);
+        return get(enqueue(kind.name, job, to_json(payload)).id);
     }
 
     // For a job that waits for others: queues the job, or finds the active one, and returns its result once
@@ -48,6 +49,11 @@ public:
         if constexpr (!std::is_void_v<Result>)
             return from_value<Result>(result);
     }
+
+    // As it is stored. One that has ended while its end can't be stored, as on a full disk, has ended all the
+    // same.
+    Job get(const std::string& id);
+    std::vector<Job> list(const JobsListArgs& args);
 
     Job cancel(const std::string& id);
     Job retry(const std::string& id);
@@ -95,6 +101,7 @@ private:
         JobState state{};
         std::optional<std::string> result;
         std::optional<AppError> error;
+        std::string finished_at;
     };
 
     struct Queued {
@@ -105,7 +112,7 @@ private:
     void insert(std::string_view name, Kind kind);
     std::shared_ptr<const Kind> kind_named(const std::string& name);
     Queued enqueue(std::string_view kind, const NewJob& job, std::string payload);
-    Job jobs_row(const std::string& id);
+    Job with_end(Job job);
     Json wait_for(const JobHandle& waiting, const Queued& job);
     void launch(std::shared_ptr<Launched> job);
     void serve(const std::stop_token& stop, JobClass job_class);
@@ -114,7 +121,7 @@ private:
     JobHandle handle_for(const std::shared_ptr<Launched>& job);
     void report(const std::shared_ptr<Launched>& job, Report report);
     void tell(const Launched& job, JobState state, const Report& report);
-    void finish(const std::shared_ptr<Launched>& job, const Outcome& outcome);
+    void finish(const std::shared_ptr<Launched>& job, Outcome outcome);
 
     AppContext& context;
     std::mutex mutex;
@@ -124,6 +131,8 @@ private:
     // Until their final state is written, so that a cancellation reaches them.
     std::vector<std::shared_ptr<Launched>> launched;
     std::map<JobClass, std::deque<std::shared_ptr<Launched>>> waiting;
+    // By the id of the job, until they can be stored.
+    std::map<std::string, Outcome> unstored_ends;
     std::atomic<bool> closing = false;
     // Writes progress and reads what is published, one after the other: the last event tells the last state.
     Worker reporter;

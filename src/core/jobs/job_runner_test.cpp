@@ -187,18 +187,21 @@ TEST_F(JobRunnerTest, CancellationReachesAJobInEveryState)
     EXPECT_THROW(context.jobs.cancel("none"), AppError);
 }
 
-TEST_F(JobRunnerTest, AnEndThatCannotBeStoredIsStoredAsSoonAsItCan)
+TEST_F(JobRunnerTest, AnEndIsToldAtOnceAndStoredAsSoonAsItCan)
 {
     context.jobs.add(A, [](AppContext&, const JobHandle&) { throw AppError::conflict("No"); });
     // As on a full disk.
     context.database.execute("CREATE TRIGGER full BEFORE UPDATE OF finished_at ON jobs WHEN new.finished_at "
                              "IS NOT NULL BEGIN SELECT raise(ABORT, 'full'); END");
     const std::string id = context.jobs.enqueue(A, {}).id;
-    wait_for_job(id, JobState::RUNNING);
-    std::this_thread::sleep_for(100ms);
-    context.database.execute("DROP TRIGGER full");
     EXPECT_EQ(wait_for_job(id, JobState::FAILED).error->message, "No");
+    EXPECT_EQ(context.jobs.list({})[0].state, JobState::FAILED);
+    EXPECT_TRUE(context.jobs.list({.only_active = true}).empty());
+    EXPECT_EQ(jobs::get(context, id).state, JobState::RUNNING);
+    context.database.execute("DROP TRIGGER full");
     EXPECT_EQ(context.jobs.retry(id).attempt, 2);
+    while (jobs::get(context, id).state != JobState::FAILED)
+        std::this_thread::sleep_for(1ms);
 }
 
 TEST_F(JobRunnerTest, HeavyJobsWaitForTheEndOfARecording)

@@ -41,6 +41,9 @@ public:
         // Gets only the processor time that nobody else wants. Tests on a busy machine can't wait for that:
         // they set VELLAMOR_EQUAL_PRIORITY.
         bool gives_way = false;
+        // Should this program be killed, it is interrupted and gets four seconds to close its files, where
+        // others go at once.
+        bool closes_files = false;
         // A longer one is a failure, since half a line means something else.
         std::size_t longest_line = 64 << 20;
         // Called with each line of the error output, on a thread of its own. Throws nothing.

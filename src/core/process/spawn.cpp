@@ -40,14 +40,27 @@ class Undertaker
 public:
     static constexpr const char* SCRIPT = R"(
         groups=' '
+        closing=' '
         while read -r group; do
             gone=${group#-}
             case "$group$groups" in
                 -*" $gone "*) groups="${groups%% $gone *} ${groups#* $gone }" ;;
                 [0-9]*) groups="$groups$group " ;;
             esac
+            case "$group$closing" in
+                -*" $gone "*) closing="${closing%% $gone *} ${closing#* $gone }" ;;
+                +*) closing="$closing${group#+} " ;;
+            esac
         done
         for group in $groups; do kill -9 "-$group"; done
+        for group in $closing; do kill -2 "-$group"; done
+        for second in 1 2 3 4; do
+            left=
+            for group in $closing; do kill -0 "-$group" && left="$left $group"; done
+            closing=$left
+            [ "$closing" ] && sleep 1
+        done
+        for group in $closing; do kill -9 "-$group"; done
     )";
 
     Undertaker()
@@ -81,13 +94,15 @@ private:
 };
 
 // Between fork and exec nothing may allocate, nor format.
-void tell_own_group(int descriptor)
+void tell_own_group(int descriptor, bool closes_files)
 {
     char line[16];
     char* start = std::end(line);
     *--start = '\n';
     for (pid_t rest = getpid(); rest > 0; rest /= 10)
         *--start = static_cast<char>('0' + rest % 10);
+    if (closes_files)
+        *--start = '+';
     [[maybe_unused]] const auto told =
         write(descriptor, start, static_cast<std::size_t>(std::end(line) - start));
 }
@@ -110,15 +125,19 @@ struct Plan {
     int failure;
     int undertaker;
     bool gives_way;
+    bool closes_files;
 };
 
 [[noreturn]] void become_program(const Plan& plan)
 {
     const auto prepare = [&] {
-        // Should the parent be gone already, the signal won't come any more.
-        if (prctl(PR_SET_PDEATHSIG, SIGKILL) != 0 || getppid() != plan.parent || setpgid(0, 0) != 0)
+        // Should the parent be gone already, the signal won't come any more. It comes once for each of the
+        // parent's threads: whoever is to close his files is interrupted by the undertaker alone, since a
+        // second time would make him drop them.
+        if (prctl(PR_SET_PDEATHSIG, plan.closes_files ? 0 : SIGKILL) != 0 || getppid() != plan.parent ||
+            setpgid(0, 0) != 0)
             return false;
-        tell_own_group(plan.undertaker);
+        tell_own_group(plan.undertaker, plan.closes_files);
         for (int stream = 0; stream < 3; ++stream)
             if (dup2(plan.streams[stream], stream) < 0)
                 return false;
@@ -222,6 +241,7 @@ Spawned spawn(const ChildProcess::Options& options)
         .failure = failure->writer.get(),
         .undertaker = undertaker().descriptor(),
         .gives_way = options.gives_way && !std::getenv("VELLAMOR_EQUAL_PRIORITY"),
+        .closes_files = options.closes_files,
     });
     const FileHandle outcome = std::move(failure->reader);
     failure.reset();

@@ -114,11 +114,10 @@ std::optional<ToolOutput> ask_tool(const std::filesystem::path& program, std::ve
 AppError tool_error(std::string_view tool, const ToolOutput& run)
 {
     const bool disk_is_full = run.errors.find("No space left on device") != std::string::npos;
-    AppError error(disk_is_full ? ErrorCode::DISK_FULL : ErrorCode::EXTERNAL_TOOL,
-                   fmt::format("{} ha terminado con error.", tool));
+    AppError error =
+        disk_is_full ? AppError::disk_full()
+                     : AppError(ErrorCode::EXTERNAL_TOOL, fmt::format("{} ha terminado con error.", tool));
     error.detail = fmt::format("código {}: {}", run.exit_code, last_line_with_text(run.errors));
-    if (disk_is_full)
-        error.recovery = "Libera espacio o elige otro destino. Los originales no se han modificado.";
     return error;
 }
 

@@ -198,6 +198,9 @@ private:
     // The library keeps its own statement to itself, so this takes one more, once for each text.
     bool leaves_all_as_it_is(std::string_view sql)
     {
+        // SQLite takes it for a write. It writes another file, perhaps for minutes.
+        if (sql.starts_with("VACUUM INTO "))
+            return true;
         sqlite3_stmt* statement = nullptr;
         sqlite3_prepare_v2(database.getHandle(), sql.data(), static_cast<int>(sql.size()), &statement,
                            nullptr);

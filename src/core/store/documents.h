@@ -23,9 +23,11 @@ struct Owner {
 // Rows of another table that say more about a record. They go with it.
 struct Detail {
     std::string_view table;
-    // The column that names the record.
+    // The column that names the record. Empty where the rows belong to no single one, and stay.
     std::string_view key;
     std::vector<std::string_view> paths = {};
+    // For a row that several records share: the member by which they name it. It goes with the last of them.
+    std::string_view named_by = "";
 };
 
 // All that is to be known of how one kind of record is stored. As a document its table has the columns id,

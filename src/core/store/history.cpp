@@ -12,6 +12,10 @@ namespace vellamor::store
 namespace
 {
 
+constexpr std::chrono::seconds BETWEEN_VERSIONS{300};
+constexpr std::chrono::hours REMEMBERED{24};
+constexpr int MOST_REMEMBERED = 20;
+
 constexpr std::string_view NEWEST_FIRST = "SELECT version, summary, created_at FROM entity_history WHERE "
                                           "entity_type = ? AND entity_id = ? ORDER BY version DESC";
 
@@ -41,6 +45,52 @@ std::optional<HistoryEntry> newest_version(Queries& database, std::string_view e
                                            const std::string& id)
 {
     return database.query_first<HistoryEntry>(fmt::format("{} LIMIT 1", NEWEST_FIRST), entity_type, id);
+}
+
+bool is_version_due(Queries& database, const DocumentKind& kind, const std::string& id)
+{
+    const auto newest = newest_version(database, to_text(kind.entity), id);
+    const auto now = std::chrono::system_clock::now();
+    return !newest || newest->created_at <= to_rfc3339(now - BETWEEN_VERSIONS) ||
+           newest->created_at > to_rfc3339(now);
+}
+
+void keep_replaced(Transaction& transaction, const DocumentKind& kind, const std::string& id,
+                   std::string_view summary)
+{
+    const auto is_newest = transaction.query_first<std::int64_t>(
+        fmt::format("SELECT {0} ->> 'updated_at' IS (SELECT snapshot ->> 'updated_at' FROM entity_history "
+                    "WHERE entity_type = ? AND entity_id = {1}.id ORDER BY version DESC LIMIT 1) "
+                    "FROM {1} WHERE id = ?",
+                    kind.body, kind.table),
+        to_text(kind.entity), id);
+    if (is_newest.value_or(0) == 0)
+        keep_version(transaction, kind, id, summary);
+}
+
+void remember_replaced(Transaction& transaction, const DocumentKind& kind, const std::string& id)
+{
+    const std::string_view type = to_text(kind.entity);
+    transaction.execute(
+        fmt::format("INSERT OR REPLACE INTO replaced_states SELECT ?, id, {0} ->> 'updated_at', "
+                    "{0}, ? FROM {1} WHERE id = ?",
+                    kind.body, kind.table),
+        type, now_rfc3339(), id);
+    transaction.execute("DELETE FROM replaced_states WHERE replaced_at < ?",
+                        to_rfc3339(std::chrono::system_clock::now() - REMEMBERED));
+    transaction.execute(
+        "DELETE FROM replaced_states WHERE entity_type = ?1 AND entity_id = ?2 AND updated_at "
+        "NOT IN (SELECT updated_at FROM replaced_states WHERE entity_type = ?1 AND entity_id = "
+        "?2 ORDER BY replaced_at DESC LIMIT ?3)",
+        type, id, MOST_REMEMBERED);
+}
+
+std::optional<Json> replaced_state(Queries& database, const DocumentKind& kind, const std::string& id,
+                                   const std::string& updated_at)
+{
+    return database.query_first<Json>(
+        "SELECT snapshot FROM replaced_states WHERE entity_type = ? AND entity_id = ? AND updated_at = ?",
+        to_text(kind.entity), id, updated_at);
 }
 
 Json history_version(Queries& database, std::string_view entity_type, const std::string& id,

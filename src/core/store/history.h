@@ -25,6 +25,25 @@ std::optional<HistoryEntry> newest_version(Queries& database, std::string_view e
 Json history_version(Queries& database, std::string_view entity_type, const std::string& id,
                      std::uint32_t version);
 
+// Whether the newest version is some minutes old: typing for an hour makes a dozen versions, not a thousand.
+bool is_version_due(Queries& database, const DocumentKind& kind, const std::string& id);
+// The record as it is stored now becomes a version, unless the newest one is the same.
+void keep_replaced(Transaction& transaction, const DocumentKind& kind, const std::string& id,
+                   std::string_view summary);
+
+// To be called before a record with a member updated_at is changed. Whoever was editing it finds for some
+// time what he had before him, by that member, whether or not it became a version.
+void remember_replaced(Transaction& transaction, const DocumentKind& kind, const std::string& id);
+std::optional<Json> replaced_state(Queries& database, const DocumentKind& kind, const std::string& id,
+                                   const std::string& updated_at);
+
+template <Record T>
+std::optional<T> replaced_state(Queries& database, const std::string& id, const std::string& updated_at)
+{
+    const auto state = replaced_state(database, kind_of<T>(), id, updated_at);
+    return state ? std::optional(from_value<T>(*state)) : std::nullopt;
+}
+
 template <Record T>
 void keep_version(Transaction& transaction, const std::string& id, std::string_view summary)
 {

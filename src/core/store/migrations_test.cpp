@@ -47,8 +47,7 @@ protected:
 TEST_F(MigrationsTest, EachIsAppliedOnce)
 {
     migrate(database);
-    EXPECT_EQ(versions(),
-              (std::vector{1, 2, 3, 10, 20, 25, 26, 30, 31, 40, 41, 42, 50, 51, 60, 61, 70, 71, 90}));
+    EXPECT_TRUE(std::ranges::equal(versions(), migrations(), {}, {}, &Migration::version));
     const auto first = ledger();
     EXPECT_TRUE(first[1].starts_with("2 shared documents 2")) << first[1];
     EXPECT_TRUE(first[1].ends_with(" 48 1")) << first[1];
@@ -61,8 +60,8 @@ TEST_F(MigrationsTest, ADatabaseThatDoesNotFitIsLeftAlone)
     migrate(database, migrations().first(2));
     const std::pair<std::string, std::string> cases[] = {
         {"UPDATE schema_migrations SET success = 0 WHERE version = 2", "migración 2: quedó a medias"},
-        {"INSERT INTO schema_migrations VALUES (100, '', '', 1, '', 0)",
-         "migración 100: la base de datos es de una versión posterior del programa"},
+        {"INSERT INTO schema_migrations VALUES (9999, '', '', 1, '', 0)",
+         "migración 9999: la base de datos es de una versión posterior del programa"},
         {"UPDATE schema_migrations SET checksum = X'00' WHERE version = 1",
          "migración 1: ha cambiado después de aplicarse"},
     };

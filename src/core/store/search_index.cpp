@@ -1,6 +1,7 @@
 #include "core/store/search_index.h"
 
 #include "core/hash.h"
+#include "core/store/documents.h"
 #include "core/text.h"
 
 #include <fmt/format.h>
@@ -18,6 +19,37 @@ constexpr std::size_t MOST_WORDS = 12;
 std::int64_t row_of(std::string_view entity_type, const std::string& id)
 {
     return std::stoll(sha256(fmt::format("{}\n{}", entity_type, id)).substr(0, 15), nullptr, 16);
+}
+
+// The ids of the kind's records that are not shown, or belong to one that isn't. Empty when there can be
+// none.
+std::string hidden_ids(const store::DocumentKind& kind)
+{
+    std::vector<std::string> conditions;
+    if (!kind.shown.empty())
+        conditions.push_back(fmt::format("NOT ({})", kind.shown));
+    std::string unowned;
+    for (const store::Owner& owner : kind.belongs_to) {
+        for (const store::DocumentKind* other : store::document_kinds())
+            if (owner.kind == other->entity)
+                if (const std::string owners = hidden_ids(*other); !owners.empty())
+                    conditions.push_back(fmt::format("{}{} IN ({})", unowned, owner.key, owners));
+        unowned += fmt::format("{} IS NULL AND ", owner.key);
+    }
+    if (conditions.empty())
+        return "";
+    return fmt::format("SELECT id FROM {} WHERE {}", kind.table, fmt::join(conditions, " OR "));
+}
+
+// Of what can be searched for, transcripts and claims have no project of their own.
+std::string without_hidden()
+{
+    std::string condition;
+    for (const store::DocumentKind* kind : store::document_kinds())
+        if (const std::string hidden = kind->index_entry ? hidden_ids(*kind) : ""; !hidden.empty())
+            condition += fmt::format(" AND (entity_type <> '{}' OR entity_id NOT IN ({}))",
+                                     to_text(kind->entity), hidden);
+    return condition;
 }
 
 }
@@ -41,14 +73,15 @@ std::vector<SearchHit> search(Queries& database, const SearchArgs& args)
     if (!terms)
         return {};
     // The index sorts by rank itself, so that the rest is looked at for the best rows only.
-    return database.query<SearchHit>(
+    static const std::string statement =
         "SELECT entity_type, entity_id, project_id, title, snippet(search_index, 4, '‹', '›', '…', 12) AS "
         "snippet FROM search_index WHERE search_index MATCH ?1 AND rank MATCH 'bm25(0, 0, 0, 5.0, 1.0)' AND "
-        "(?2 = '[]' OR entity_type IN (SELECT value FROM json_each(?2))) AND (?3 IS NULL OR project_id = ?3) "
-        "AND (project_id IS NULL OR project_id NOT IN (SELECT id FROM projects WHERE deleted_at IS NOT "
-        "NULL)) ORDER BY rank LIMIT ?4",
-        *terms, args.entity_types.value_or(std::vector<std::string>()), args.project_id,
-        std::clamp<std::int64_t>(args.limit.value_or(30), 1, 200));
+        "(?2 = '[]' OR entity_type IN (SELECT value FROM json_each(?2))) AND (?3 IS NULL OR project_id = "
+        "?3)" +
+        without_hidden() + " ORDER BY rank LIMIT ?4";
+    return database.query<SearchHit>(statement, *terms,
+                                     args.entity_types.value_or(std::vector<std::string>()), args.project_id,
+                                     std::clamp<std::int64_t>(args.limit.value_or(30), 1, 200));
 }
 
 std::optional<std::string> query_terms(std::string_view text)

@@ -13,7 +13,8 @@ struct IndexEntry {
 };
 
 // Everything that can be searched for has one entry, written in the transaction that writes the thing itself.
-// The entries of a project stay while it is in the trash, where a search passes them over.
+// The entries of a project, and of all that belongs to it, stay while it is in the trash, where a search
+// passes them over.
 void reindex(Transaction& transaction, std::string_view entity_type, const std::string& id,
              const IndexEntry& entry);
 void unindex(Transaction& transaction, std::string_view entity_type, const std::string& id);

@@ -72,6 +72,19 @@ std::vector<std::string> owned(Transaction& transaction, const DocumentKind& oth
 
 }
 
+static void remove_detail(Transaction& transaction, const DocumentKind& kind, const Detail& detail,
+                          const std::string& id)
+{
+    if (!detail.named_by.empty())
+        transaction.execute(
+            fmt::format("DELETE FROM {0} WHERE {1} = (SELECT {2} FROM {3} WHERE id = ?1) AND NOT EXISTS "
+                        "(SELECT 1 FROM {3} AS other WHERE other.{2} = {0}.{1} AND other.id <> ?1)",
+                        detail.table, detail.key, detail.named_by, kind.table),
+            id);
+    else if (!detail.key.empty())
+        transaction.execute(fmt::format("DELETE FROM {} WHERE {} = ?", detail.table, detail.key), id);
+}
+
 std::string columns_as_json(const RecordType& record)
 {
     std::vector<std::string> members;
@@ -79,6 +92,8 @@ std::string columns_as_json(const RecordType& record)
         std::string value = fmt::format("\"{}\"", member.name);
         if (member.type == &description<std::vector<std::string>>)
             value = readable_list(value);
+        else if (member.type->is_structured())
+            value = fmt::format("json({})", value);
         else if (member.type == &description<bool>)
             value = fmt::format("json(iif({}, 'true', 'false'))", value);
         members.push_back(fmt::format("'{}', {}", member.name, value));
@@ -109,9 +124,11 @@ bool remove(AppContext& context, Transaction& transaction, const DocumentKind& k
         for (const std::string& part : owned(transaction, *other, kind, id))
             remove(context, transaction, *other, part);
     for (const Detail& detail : kind.details)
-        transaction.execute(fmt::format("DELETE FROM {} WHERE {} = ?", detail.table, detail.key), id);
+        remove_detail(transaction, kind, detail, id);
     // Old versions name the same people as the last one.
-    transaction.execute("DELETE FROM entity_history WHERE entity_type = ? AND entity_id = ?", type, id);
+    for (const std::string_view table : {"entity_history", "replaced_states"})
+        transaction.execute(fmt::format("DELETE FROM {} WHERE entity_type = ? AND entity_id = ?", table),
+                            type, id);
     transaction.execute(fmt::format("DELETE FROM {} WHERE id = ?", kind.table), id);
     transaction.after_commit([&context, &kind, id] { entity_changed(context.events, kind.entity, id); });
     return true;
@@ -125,17 +142,20 @@ std::optional<std::string> find(Queries& database, const DocumentKind& kind, con
                                              id);
 }
 
+Listing listing_of(const DocumentKind& kind, std::string_view columns)
+{
+    return {.columns = columns,
+            .table = kind.table,
+            .keys = kind.keys,
+            .time = kind.time,
+            .shown = kind.shown,
+            .refusal = fmt::format("clave no indexada en {}", kind.table)};
+}
+
 std::vector<std::string> list(Queries& database, const DocumentKind& kind,
                               const std::optional<Filter>& filter, std::int64_t limit)
 {
-    return list_rows<std::string>(database,
-                                  {.columns = kind.body,
-                                   .table = kind.table,
-                                   .keys = kind.keys,
-                                   .time = kind.time,
-                                   .shown = kind.shown,
-                                   .refusal = fmt::format("clave no indexada en {}", kind.table)},
-                                  filter, limit);
+    return list_rows<std::string>(database, listing_of(kind, kind.body), filter, limit);
 }
 
 void decode(const DocumentKind& kind, const RecordType& type, const std::string& data, void* record)

@@ -4,6 +4,8 @@
 #include "core/store/documents.h"
 #include "core/store/listing.h"
 
+#include <fmt/format.h>
+
 // The records of document_kinds() are written and read here only. A write keeps the search index and is
 // announced on the event bus once it is committed. What reads takes the context or a transaction.
 namespace vellamor::store
@@ -15,6 +17,8 @@ bool remove(AppContext& context, Transaction& transaction, const DocumentKind& k
 // The stored texts, and one of them as a record of the type: that of its kind, or one with some of its
 // members.
 std::optional<std::string> find(Queries& database, const DocumentKind& kind, const std::string& id);
+// For other columns than the whole text.
+Listing listing_of(const DocumentKind& kind, std::string_view columns);
 std::vector<std::string> list(Queries& database, const DocumentKind& kind,
                               const std::optional<Filter>& filter, std::int64_t limit);
 void decode(const DocumentKind& kind, const RecordType& type, const std::string& data, void* record);
@@ -106,6 +110,20 @@ template <Record T>
 std::vector<T> list_all(Queries& database)
 {
     return decode<T>(kind_of<T>(), list(database, kind_of<T>(), {}, ALL_ROWS));
+}
+
+// Those that are shown and for which a condition holds, in the order that stands behind it. The condition is
+// a component's own text: what comes from outside is a value. Part is as below.
+//
+//     store::list_where<Script>(context, "line_id = ? ORDER BY updated_at DESC LIMIT 5", line)
+template <Record T, Record Part = T, class... Values>
+std::vector<Part> list_where(Queries& database, std::string_view condition, const Values&... values)
+{
+    const DocumentKind& kind = kind_of<T>();
+    return decode<Part>(kind, database.query<std::string>(
+                                  fmt::format("SELECT {} FROM {} WHERE {} AND {}", kind.body, kind.table,
+                                              kind.shown.empty() ? "true" : kind.shown, condition),
+                                  values...));
 }
 
 // At least one and at most 10,000, the last saved first.

@@ -10,7 +10,7 @@ const store::DocumentKind& document_kind(const Asset*)
     static const store::DocumentKind kind = store::describe<Asset>({
         .table = "assets",
         .entity = EntityKind::ASSET,
-        .plural = "assets",
+        .plural = "",
         .keys = {"kind", "class", "sha256", "project_id", "derived_from"},
         .in_columns = true,
         .time = "created_at",

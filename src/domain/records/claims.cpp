@@ -13,6 +13,7 @@ const store::DocumentKind& document_kind(const EvidenceSpan*)
         .entity = EntityKind::EVIDENCE_SPAN,
         .plural = "evidence_spans",
         .keys = {"source_id"},
+        .belongs_to = {{"source_id", EntityKind::SOURCE}},
     });
     return kind;
 }

@@ -85,5 +85,33 @@ struct Deck {
 };
 RECORD(Deck, schema_version, id, project_id, title, kind, format, theme, slides, revision, LEFT_OUT(piece_id),
        created_at, updated_at)
+DOCUMENT(Deck)
+
+// A deck as it was when it was kept for others to begin with.
+struct DeckTemplate {
+    std::string id;
+    std::string name;
+    std::string description;
+    DeckKind kind{};
+    std::string format_id;
+    std::uint32_t slide_count = 0;
+    Deck data;
+    std::string created_at;
+    std::string updated_at;
+};
+RECORD(DeckTemplate, id, name, description, kind, format_id, slide_count, data, created_at, updated_at)
+DOCUMENT(DeckTemplate)
+
+// What an element says, in the order in which it is read. Labels, attributions and descriptions of pictures
+// claim nothing that would need a source.
+struct ElementText {
+    std::string_view text;
+    bool is_statement = true;
+};
+
+std::vector<ElementText> texts_of(const ElementContent& content);
+
+// Every text but the names of the slides, hidden ones included, each on a line of its own.
+std::string plain_text(const Deck& deck);
 
 }

@@ -13,10 +13,13 @@ STORED(Claim)
 STORED(ContentPiece)
 STORED(ClipCandidate)
 STORED(ConflictDisclosure)
+STORED(Deck)
+STORED(DeckTemplate)
 STORED(EditDecisionList)
 STORED(EditorialLine)
 STORED(EvidenceSpan)
 STORED(ExportJob)
+STORED(GuardianWatch)
 STORED(Idea)
 STORED(Identity)
 STORED(PrivacyFinding)
@@ -40,10 +43,10 @@ static std::vector<const DocumentKind*> kinds_of()
 
 std::vector<const DocumentKind*> document_kinds()
 {
-    return kinds_of<Asset, BrandProfile, Claim, ContentPiece, ClipCandidate, ConflictDisclosure,
-                    EditDecisionList, EditorialLine, EvidenceSpan, ExportJob, Idea, Identity, PrivacyFinding,
-                    Project, RecordingSession, ReviewEvent, Script, ScriptComment, SearchStrategy,
-                    SourceRecord, TimecodedTranscript>();
+    return kinds_of<Asset, BrandProfile, Claim, ContentPiece, ClipCandidate, ConflictDisclosure, Deck,
+                    DeckTemplate, EditDecisionList, EditorialLine, EvidenceSpan, ExportJob, GuardianWatch,
+                    Idea, Identity, PrivacyFinding, Project, RecordingSession, ReviewEvent, Script,
+                    ScriptComment, SearchStrategy, SourceRecord, TimecodedTranscript>();
 }
 
 }

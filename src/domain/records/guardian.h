@@ -23,6 +23,7 @@ struct GuardianWatch {
 };
 RECORD(GuardianWatch, id, kind, target, source_id, line_id, enabled, last_checked_at, last_outcome,
        created_at)
+DOCUMENT(GuardianWatch)
 
 struct GuardianAlert {
     std::string id;

@@ -12,6 +12,10 @@ const store::DocumentKind& document_kind(const Identity*)
         .entity = EntityKind::IDENTITY,
         .plural = "",
         .in_columns = true,
+        // The author's own files, in the data folder.
+        .details = {{"brand_fonts", "", {"path"}},
+                    {"brand_logos", "", {"path"}},
+                    {"brand_exports", "", {"path"}}},
     });
     return kind;
 }
@@ -26,6 +30,8 @@ const store::DocumentKind& document_kind(const Project*)
         .in_columns = true,
         .shown = "deleted_at IS NULL",
         .called = "proyecto",
+        // What was done with it stands there by its title.
+        .details = {{"jobs", "project_id"}, {"deck_images", "project_id", {"path"}}},
         .paths = {"root_dir"},
         .index_entry =
             [](const Project& project) {

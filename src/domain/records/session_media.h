@@ -34,13 +34,16 @@ struct IngestReport {
     std::vector<std::string> segments_hash_mismatch;
     std::vector<std::string> segments_missing;
     std::vector<std::string> segments_unreadable;
+    // Those that end well before they should. What they hold can be used.
+    std::vector<std::string> segments_short;
     std::optional<double> av_offset_start_ms;
     std::optional<double> av_offset_end_ms;
     double duration_ms = 0;
     bool passed = false;
 };
 RECORD(IngestReport, session_id, tracks_ok, segments_checked, segments_hash_mismatch, segments_missing,
-       segments_unreadable, av_offset_start_ms, av_offset_end_ms, duration_ms, passed)
+       segments_unreadable, DEFAULTED(segments_short), av_offset_start_ms, av_offset_end_ms, duration_ms,
+       passed)
 
 struct TrackProxy {
     std::string track_id;

@@ -114,9 +114,11 @@ struct TrackStatus {
 };
 RECORD(TrackStatus, track_id, kind, health, segments)
 
-// How a running recording is doing, told a few times a second. disk_free_bytes is -1 when unknown.
+// How a running recording is doing, told a few times a second. It is starting until there is picture and
+// sound. disk_free_bytes is -1 when unknown.
 struct CaptureMeters {
     std::string session_id;
+    bool starting = false;
     std::int64_t elapsed_ns = 0;
     std::optional<double> audio_peak_db;
     std::optional<double> audio_rms_db;
@@ -128,7 +130,7 @@ struct CaptureMeters {
     std::int64_t bytes_written = 0;
     std::vector<TrackStatus> track_health;
 };
-RECORD(CaptureMeters, session_id, elapsed_ns, audio_peak_db, audio_rms_db, audio_clipping, video_fps,
-       frames_dropped, disk_free_bytes, disk_seconds_left, bytes_written, track_health)
+RECORD(CaptureMeters, session_id, starting, elapsed_ns, audio_peak_db, audio_rms_db, audio_clipping,
+       video_fps, frames_dropped, disk_free_bytes, disk_seconds_left, bytes_written, track_health)
 
 }

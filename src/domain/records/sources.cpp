@@ -11,7 +11,7 @@ const store::DocumentKind& document_kind(const SourceRecord*)
         .table = "sources",
         .entity = EntityKind::SOURCE,
         .plural = "sources",
-        .keys = {"doi", "pmid"},
+        .keys = {"doi", "pmid", "openalex_id"},
         .details = {{"evidence_source_meta", "source_id"}},
         .index_entry =
             [](const SourceRecord& source) {

@@ -41,13 +41,18 @@ Script script_with(const std::vector<std::string>& texts)
 TEST_F(StoreTest, EveryKindFitsItsTable)
 {
     for (const DocumentKind* kind : document_kinds()) {
-        std::vector<std::string_view> expected = {"id", "data", "created_at", "updated_at"};
-        expected.insert(expected.begin() + 1, kind->keys.begin(), kind->keys.end());
+        std::vector<std::string_view> written = {"id", "data", "created_at", "updated_at"};
+        written.insert(written.end(), kind->keys.begin(), kind->keys.end());
         const auto columns =
             context.database.query<std::string>("SELECT name FROM pragma_table_info(?)", kind->table);
-        if (kind->body == "data")
-            EXPECT_TRUE(std::ranges::equal(columns, expected)) << kind->table;
-        else
+        const auto needed = context.database.query<std::string>(
+            "SELECT name FROM pragma_table_info(?) WHERE \"notnull\" AND dflt_value IS NULL", kind->table);
+        if (kind->body == "data") {
+            for (const std::string_view name : written)
+                EXPECT_TRUE(std::ranges::count(columns, name)) << kind->table << " " << name;
+            for (const std::string& name : needed)
+                EXPECT_TRUE(std::ranges::count(written, name)) << kind->table << " " << name;
+        } else
             for (const Member& member : kind->record.members())
                 EXPECT_TRUE(std::ranges::count(columns, member.name)) << kind->table << " " << member.name;
         for (const std::string_view name : kind->keys)

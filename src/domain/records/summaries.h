@@ -3,6 +3,7 @@
 #include "domain/records/pieces.h"
 #include "domain/records/scripts.h"
 #include "domain/records/sessions.h"
+#include "domain/records/sources.h"
 
 namespace vellamor
 {
@@ -39,5 +40,28 @@ struct SessionSummary {
 };
 RECORD(SessionSummary, id, title, state, project_id, started_at, duration_ns, tracks, recovered, synthetic,
        has_transcript, clip_candidates, pieces)
+
+struct AuthorName {
+    std::string family;
+};
+RECORD(AuthorName, family)
+
+// What lists show of a source, and by what they find it.
+struct SourceSummary {
+    std::string id;
+    SourceProvider provider{};
+    std::vector<SourceProvider> confirmed_by;
+    std::string title;
+    std::vector<AuthorName> authors;
+    std::optional<std::string> journal;
+    std::optional<std::int32_t> year;
+    std::optional<std::string> doi;
+    std::optional<std::string> pmid;
+    TextAvailability text_availability{};
+    std::vector<SourceNotice> notices;
+    SourceValidationStatus validation_status{};
+};
+RECORD(SourceSummary, id, provider, confirmed_by, title, authors, journal, year, doi, pmid, text_availability,
+       notices, validation_status)
 
 }

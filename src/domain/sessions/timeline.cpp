@@ -7,6 +7,23 @@
 namespace vellamor::sessions
 {
 
+namespace
+{
+
+std::vector<TimeRange> joined(const std::vector<Segment>& segments)
+{
+    constexpr std::int64_t SHORTEST_GAP = 100'000'000;
+    std::vector<TimeRange> recorded;
+    for (const Segment& segment : segments)
+        recorded.push_back({segment.start_ns, segment.end_ns + SHORTEST_GAP});
+    recorded = ranges::merge(std::move(recorded));
+    for (TimeRange& range : recorded)
+        range.end_ns -= SHORTEST_GAP;
+    return recorded;
+}
+
+}
+
 std::int64_t media_end_ns(const RecordingSession& session)
 {
     std::int64_t end = 0;
@@ -29,16 +46,21 @@ std::int64_t recorded_ns(const std::vector<TimeRange>& pauses, std::int64_t end_
     return recorded;
 }
 
+std::int64_t held_ns(const RecordingSession& session)
+{
+    std::vector<Segment> all;
+    for (const Track& track : session.tracks)
+        if (track.kind != TrackKind::CLICKS)
+            all.insert(all.end(), track.segments.begin(), track.segments.end());
+    std::int64_t held = 0;
+    for (const TimeRange& range : joined(all))
+        held += ranges::length(range);
+    return held;
+}
+
 std::vector<TimeRange> recorded_ranges(const Track& track)
 {
-    constexpr std::int64_t SHORTEST_GAP = 100'000'000;
-    std::vector<TimeRange> recorded;
-    for (const Segment& segment : track.segments)
-        recorded.push_back({segment.start_ns, segment.end_ns + SHORTEST_GAP});
-    recorded = ranges::merge(std::move(recorded));
-    for (TimeRange& range : recorded)
-        range.end_ns -= SHORTEST_GAP;
-    return recorded;
+    return joined(track.segments);
 }
 
 bool has_picture(const Track& track)

@@ -13,6 +13,9 @@ std::int64_t media_end_ns(const RecordingSession& session);
 // How much was recorded up to that moment: what lies before it without the pauses.
 std::int64_t recorded_ns(const std::vector<TimeRange>& pauses, std::int64_t end_ns);
 
+// How much of the recording is there, in one track or another.
+std::int64_t held_ns(const RecordingSession& session);
+
 // The stretches of which a track has something. A moment that is missing between two of its files is no gap.
 std::vector<TimeRange> recorded_ranges(const Track& track);
 

@@ -108,15 +108,6 @@ pugi::xml_node child(pugi::xml_node node, std::string_view name)
         [&](pugi::xml_node candidate) { return without_prefix(candidate.name()) == name; });
 }
 
-// "10" with a raised "9" is 10⁹, and never 109.
-char32_t raised(char32_t character)
-{
-    constexpr std::u32string_view PLAIN = U"0123456789+-−=()n";
-    constexpr std::u32string_view RAISED = U"⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻⁼⁽⁾ⁿ";
-    const std::size_t place = PLAIN.find(character);
-    return place == PLAIN.npos ? character : RAISED[place];
-}
-
 class DocumentReader
 {
 public:
@@ -202,7 +193,7 @@ private:
                 has_unknown_symbols = has_unknown_symbols || character == UNKNOWN_SYMBOL;
             }
             if (is_raised)
-                character = raised(character);
+                character = text::raised(character);
         }
         open.back().text += text::from_characters(characters);
     }

@@ -221,7 +221,8 @@ ScriptExportText export_text(const Script& script, const std::vector<SourceRecor
 }
 
 std::filesystem::path save_export_file(AppContext& context, const std::string& script_id,
-                                       std::string_view file_name, std::string_view bytes)
+                                       std::string_view file_name, std::string_view bytes,
+                                       std::string_view mark)
 {
     constexpr std::size_t LARGEST = 20 << 20;
     if (bytes.empty() || bytes.size() > LARGEST)
@@ -239,7 +240,8 @@ std::filesystem::path save_export_file(AppContext& context, const std::string& s
                   "documentos"
             : context.paths.exports_dir / "guiones";
     return write_new_file(context.folders.authorize_path(folder),
-                          projects::file_name(file_name.substr(0, dot), ""), ending, bytes);
+                          projects::file_name(file_name.substr(0, dot), ""),
+                          fmt::format("{}{}", mark, ending), bytes);
 }
 
 }

@@ -32,8 +32,10 @@ ScriptExportText export_text(const Script& script, const std::vector<SourceRecor
 // The text as it is to be said: with the words that stand for terms, abbreviations and units.
 std::string spoken_text(const ScriptBlock& block);
 
-// Beside the other documents of the script's project, under a name that was free.
+// Beside the other documents of the script's project, under a name that was free. A name that is too long
+// loses its end, but never the mark behind it.
 std::filesystem::path save_export_file(AppContext& context, const std::string& script_id,
-                                       std::string_view file_name, std::string_view bytes);
+                                       std::string_view file_name, std::string_view bytes,
+                                       std::string_view mark = "");
 
 }

@@ -3,6 +3,8 @@
 #include "core/records/arguments.h"
 #include "core/store/store.h"
 #include "domain/variant_check.h"
+#include "editorial/language/conflicts.h"
+#include "editorial/language/openings.h"
 #include "editorial/language/text_analysis.h"
 
 namespace vellamor::editorial
@@ -36,6 +38,8 @@ void register_language_methods(Router& router)
         return check_variant(args.original, args.variant);
     });
     router.add("editorial.script_variant_check", check_against_original);
+    register_openings(router);
+    register_conflicts(router);
 }
 
 }

@@ -53,13 +53,16 @@ void register_script_methods(Router& router)
     });
 
     router.add("editorial.script_snapshot", [](AppContext& context, const ScriptSnapshotArgs& args) {
-        return snapshot(context, args.id, args.summary);
+        return context.database.write(
+            [&](Transaction& transaction) { return snapshot(context, transaction, args.id, args.summary); });
     });
     router.add("editorial.script_version_get", [](AppContext& context, const ScriptVersionArgs& args) {
         return store::history_version<Script>(context.database, "script", args.id, args.version);
     });
     router.add("editorial.script_restore", [](AppContext& context, const ScriptVersionArgs& args) {
-        return restore_version(context, args.id, args.version);
+        return context.database.write([&](Transaction& transaction) {
+            return restore_version(context, transaction, args.id, args.version);
+        });
     });
     router.add("editorial.script_diff", compare_versions);
 

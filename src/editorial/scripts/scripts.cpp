@@ -1,10 +1,11 @@
 #include "editorial/scripts/scripts.h"
 
-#include "core/id.h"
 #include "core/store/history.h"
 #include "core/store/members.h"
 #include "core/time.h"
+#include "domain/merge.h"
 #include "domain/scripts.h"
+#include "editorial/language/audiences.h"
 
 #include <fmt/format.h>
 
@@ -17,10 +18,6 @@ namespace
 {
 
 constexpr std::string_view TYPE = "script";
-constexpr std::chrono::seconds BETWEEN_VERSIONS{300};
-
-constexpr std::string_view AUDIENCES[] = {"Público general", "Pacientes", "Residentes", "Especialistas",
-                                          "Investigadores",  "Prensa",    "Congreso"};
 
 // What readers would notice. Pauses, pronunciations, claims and the state of the editor are not among it.
 bool same_content(const Script& a, const Script& b)
@@ -36,21 +33,35 @@ bool same_content(const Script& a, const Script& b)
     return a.title == b.title && std::ranges::equal(a.scenes, b.scenes, same_scene);
 }
 
-// Typing for an hour makes a dozen versions, not a thousand.
-bool is_recent(const std::string& moment)
-{
-    const auto now = std::chrono::system_clock::now();
-    return moment > to_rfc3339(now - BETWEEN_VERSIONS) && moment <= to_rfc3339(now);
-}
-
 // What a save leaves as it was.
 struct ScriptOrigin {
     ScriptStatus status{};
     std::string created_at;
+    std::string updated_at;
     std::uint32_t version = 1;
     std::optional<std::string> variant_of;
 };
-RECORD(ScriptOrigin, status, created_at, version, variant_of)
+RECORD(ScriptOrigin, status, created_at, updated_at, version, variant_of)
+
+// Whoever wrote on an older text takes nothing back that others have written since. What can't be put
+// together stays as a version.
+Script with_newer_changes(Transaction& transaction, const Script& mine, const std::string& newest)
+{
+    if (mine.updated_at.empty() || mine.updated_at == newest)
+        return mine;
+    const auto base = store::replaced_state<Script>(transaction, mine.id, mine.updated_at);
+    bool has_loss = !base;
+    Script merged = mine;
+    if (base) {
+        const auto read = [](const Script& script) { return parse_json(to_json(script)); };
+        merged = from_value<Script>(merge_changes(read(*base), read(mine),
+                                                  read(store::get<Script>(transaction, mine.id)),
+                                                  {.on_loss = [&](const Json&) { has_loss = true; }}));
+    }
+    if (has_loss)
+        store::keep_replaced(transaction, store::kind_of<Script>(), mine.id, "Lo escrito en otra ventana");
+    return merged;
+}
 
 }
 
@@ -59,6 +70,7 @@ Script save_script(AppContext& context, Transaction& transaction, Script script)
     const auto origin = store::get_members<Script, ScriptOrigin>(transaction, script.id);
     if (origin.status == ScriptStatus::ARCHIVED && script.status == ScriptStatus::ARCHIVED)
         throw AppError::conflict("El guion está archivado. Restáuralo para editarlo.");
+    script = with_newer_changes(transaction, script, origin.updated_at);
     script.created_at = origin.created_at;
     script.version = origin.version;
     script.variant_of = origin.variant_of;
@@ -68,7 +80,7 @@ Script save_script(AppContext& context, Transaction& transaction, Script script)
     const bool is_approved =
         origin.status == ScriptStatus::APPROVED && script.status == ScriptStatus::APPROVED;
     const auto newest = store::newest_version(transaction, TYPE, script.id);
-    const bool is_version_due = !newest || !is_recent(newest->created_at);
+    const bool is_version_due = store::is_version_due(transaction, store::kind_of<Script>(), script.id);
     // While somebody writes neither is so, and what may be a long text needn't be compared.
     if (is_approved || is_version_due) {
         const Script replaced = store::get<Script>(transaction, script.id);
@@ -82,6 +94,7 @@ Script save_script(AppContext& context, Transaction& transaction, Script script)
                 store::keep_version<Script>(transaction, script.id, "Autoguardado");
         }
     }
+    store::remember_replaced(transaction, store::kind_of<Script>(), script.id);
     store::save(context, transaction, script);
     return script;
 }
@@ -96,31 +109,26 @@ bool delete_script(AppContext& context, Transaction& transaction, const std::str
 
 Script set_script_status(AppContext& context, const ScriptStatusArgs& args)
 {
-    return store::update<Script>(context, args.id, [&](Script& script) {
-        if (args.status == ScriptStatus::APPROVED && script.word_count == 0)
-            throw AppError::invalid_input("No se puede aprobar un guion vacío.");
-        script.status = args.status;
-        script.updated_at = now_rfc3339();
+    return context.database.write([&](Transaction& transaction) {
+        store::remember_replaced(transaction, store::kind_of<Script>(), args.id);
+        return store::update<Script>(context, transaction, args.id, [&](Script& script) {
+            if (args.status == ScriptStatus::APPROVED && script.word_count == 0)
+                throw AppError::invalid_input("No se puede aprobar un guion vacío.");
+            script.status = args.status;
+            script.updated_at = now_rfc3339();
+        });
     });
 }
 
 Script duplicate_script(AppContext& context, const ScriptDuplicateArgs& args)
 {
     return context.database.write([&](Transaction& transaction) {
-        Script copy = store::get<Script>(transaction, args.id);
-        for (Scene& scene : copy.scenes) {
-            scene.id = new_id();
-            for (ScriptBlock& block : scene.blocks) {
-                block.id = new_id();
-                block.claim_ids.clear();
-            }
-        }
-        copy.editor_state.reset();
+        Script copy = scripts::copy_of(store::get<Script>(transaction, args.id));
         if (args.audience) {
             // A variant of a variant is one of the first script.
             copy.variant_of = copy.variant_of.value_or(args.id);
             copy.audience = *args.audience;
-            copy.title += fmt::format(" — {}", AUDIENCES[static_cast<std::size_t>(*args.audience)]);
+            copy.title += fmt::format(" — {}", audience_name(*args.audience));
         } else {
             copy.variant_of.reset();
             copy.title += " (copia)";

@@ -85,6 +85,27 @@ TEST_F(Editorial, WhatIsOverwrittenInTheMorningWasKeptInTheEvening)
     EXPECT_EQ(versions_of(script), "Autoguardado|Creación|");
 }
 
+TEST_F(Editorial, TwoWindowsTakeNothingFromEachOther)
+{
+    const Script both = create();
+    const auto write = [&](std::size_t block, std::string text) {
+        Script script = both;
+        script.scenes[0].blocks[block].text = std::move(text);
+        return save(script).scenes[0].blocks;
+    };
+    write(0, "primera");
+    const auto blocks = write(1, "segunda");
+    EXPECT_EQ(blocks[0].text, "primera");
+    EXPECT_EQ(blocks[1].text, "segunda");
+    EXPECT_EQ(versions_of(both), "Creación|");
+
+    // Only one can stand in the place of both. The other isn't lost.
+    EXPECT_EQ(write(0, "otra")[0].text, "otra");
+    EXPECT_EQ(versions_of(both), "Lo escrito en otra ventana|Creación|");
+    EXPECT_EQ(store::history_version<Script>(context.database, "script", both.id, 2).scenes[0].blocks[0].text,
+              "primera");
+}
+
 TEST_F(Editorial, ApprovedTextIsADraftAgainOnceItChanges)
 {
     const auto set_status = [&](const Script& script, std::string_view status) {

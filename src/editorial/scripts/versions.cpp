@@ -17,36 +17,35 @@ constexpr std::string_view TYPE = "script";
 
 }
 
-Script snapshot(AppContext& context, const std::string& id, std::string_view summary)
+Script snapshot(AppContext& context, Transaction& transaction, const std::string& id,
+                std::string_view summary)
 {
-    return context.database.write([&](Transaction& transaction) {
-        const Script script = store::update<Script>(context, transaction, id, [](Script& changed) {
-            ++changed.version;
-            changed.updated_at = now_rfc3339();
-        });
-        const std::string_view words = text::trim(summary);
-        store::keep_version<Script>(transaction, id, words.empty() ? "Versión guardada" : words);
-        return script;
+    store::remember_replaced(transaction, store::kind_of<Script>(), id);
+    const Script script = store::update<Script>(context, transaction, id, [](Script& changed) {
+        ++changed.version;
+        changed.updated_at = now_rfc3339();
     });
+    const std::string_view words = text::trim(summary);
+    store::keep_version<Script>(transaction, id, words.empty() ? "Versión guardada" : words);
+    return script;
 }
 
-Script restore_version(AppContext& context, const std::string& id, std::uint32_t version)
+Script restore_version(AppContext& context, Transaction& transaction, const std::string& id,
+                       std::uint32_t version)
 {
-    return context.database.write([&](Transaction& transaction) {
-        const Script current = store::get<Script>(transaction, id);
-        Script restored = store::history_version<Script>(transaction, TYPE, id, version);
-        store::keep_version<Script>(transaction, id,
-                                    fmt::format("Antes de restaurar la versión {}", version));
-        restored.id = current.id;
-        restored.created_at = current.created_at;
-        restored.version = current.version + 1;
-        restored.status = ScriptStatus::DRAFT;
-        restored.updated_at = now_rfc3339();
-        scripts::apply_rules(transaction, restored);
-        store::save(context, transaction, restored);
-        store::keep_version<Script>(transaction, id, fmt::format("Restaurada la versión {}", version));
-        return restored;
-    });
+    const Script current = store::get<Script>(transaction, id);
+    Script restored = store::history_version<Script>(transaction, TYPE, id, version);
+    store::keep_version<Script>(transaction, id, fmt::format("Antes de restaurar la versión {}", version));
+    store::remember_replaced(transaction, store::kind_of<Script>(), id);
+    restored.id = current.id;
+    restored.created_at = current.created_at;
+    restored.version = current.version + 1;
+    restored.status = ScriptStatus::DRAFT;
+    restored.updated_at = now_rfc3339();
+    scripts::apply_rules(transaction, restored);
+    store::save(context, transaction, restored);
+    store::keep_version<Script>(transaction, id, fmt::format("Restaurada la versión {}", version));
+    return restored;
 }
 
 ScriptDiff compare_versions(AppContext& context, const ScriptDiffArgs& args)

@@ -7,10 +7,12 @@ namespace vellamor::editorial
 {
 
 // Keeps the script as it stands, under words that the user finds again.
-Script snapshot(AppContext& context, const std::string& id, std::string_view summary);
+Script snapshot(AppContext& context, Transaction& transaction, const std::string& id,
+                std::string_view summary);
 
 // As a new draft. What it replaces is kept as a version of its own.
-Script restore_version(AppContext& context, const std::string& id, std::uint32_t version);
+Script restore_version(AppContext& context, Transaction& transaction, const std::string& id,
+                       std::uint32_t version);
 
 struct ScriptDiffArgs {
     std::string id;

@@ -125,7 +125,33 @@ TEST_F(Edls, AnOlderListTakesNothingBack)
         const auto citations = std::ranges::find(saved.tracks, EdlTrackKind::CITATIONS, &EdlTrack::kind);
         EXPECT_EQ(citations->items.size(), 1);
     }
-    expect_whole_history(edl.id, 4);
+}
+
+TEST_F(Edls, EditingMakesAVersionNowAndThen)
+{
+    EditDecisionList edl = create().edl;
+    const auto save = [&](const std::string& title) {
+        edl.title = title;
+        edl = save_list(context, {edl, "Cambiar el título"});
+    };
+    const auto versions = [&] {
+        std::string versions;
+        for (const auto& entry : store::history(context, "edl", edl.id))
+            versions += entry.summary + "|";
+        return versions;
+    };
+    save("Uno");
+    save("Dos");
+    EXPECT_EQ(versions(), "Pieza creada desde la sesión|");
+    // As if nobody had edited for ten minutes.
+    context.database.execute("UPDATE entity_history SET created_at = '2020-01-01T00:00:00Z'");
+    save("Tres");
+    save("Cuatro");
+    EXPECT_EQ(versions(), "Antes de «Cambiar el título»|Pieza creada desde la sesión|");
+    EXPECT_EQ(store::history_version<EditDecisionList>(context, "edl", edl.id, 2).title, "Dos");
+    for (int times = 0; times < 2; ++times)
+        keep_list(context, {edl.id, "Antes de los cambios del asistente"});
+    EXPECT_EQ(store::history(context, "edl", edl.id).size(), 3);
 }
 
 TEST_F(Edls, LabelsStayInsideThePiece)

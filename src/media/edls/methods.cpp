@@ -47,6 +47,7 @@ void register_edl_methods(Router& router)
         return list_of_piece(context, args.piece_id);
     });
     router.add("media.edl_save", save_list);
+    router.add("media.edl_keep", keep_list);
     router.add("media.edl_restore", restore_list);
     router.add("media.edl_subtitles", add_subtitles);
     router.add("media.edl_auto_zoom", [](AppContext& context, const EdlIdArg& args) {

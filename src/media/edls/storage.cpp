@@ -17,6 +17,12 @@ namespace
 {
 
 constexpr std::string_view HISTORY = "edl";
+const std::string EDITED = "Edición";
+
+const store::DocumentKind& lists()
+{
+    return store::kind_of<EditDecisionList>();
+}
 
 // What a save needs of the stored list.
 struct StoredList {
@@ -43,21 +49,11 @@ EditDecisionList with_newer_changes(Transaction& transaction, const EditDecision
         throw AppError::not_found(to_text(EntityKind::EDL));
     if (edl.revision >= stored->revision)
         return edl;
-    const auto history = store::history(transaction, HISTORY, edl.id);
-    if (history.size() <= stored->revision - edl.revision)
-        return edl;
-    // Each revision is a version.
-    const std::uint32_t version = history[stored->revision - edl.revision].version;
-    const auto base = store::history_version<EditDecisionList>(transaction, HISTORY, edl.id, version);
-    if (base.revision != edl.revision)
-        return edl;
-    return merge_lists(base, edl, store::get<EditDecisionList>(transaction, edl.id));
+    const auto base = store::replaced_state<EditDecisionList>(transaction, edl.id, edl.updated_at);
+    return base ? merge_lists(*base, edl, store::get<EditDecisionList>(transaction, edl.id)) : edl;
 }
 
-}
-
-EditDecisionList store_list(AppContext& context, Transaction& transaction, EditDecisionList edl,
-                            std::string_view summary)
+EditDecisionList put(AppContext& context, Transaction& transaction, EditDecisionList edl)
 {
     const auto session = store::get<RecordingSession>(transaction, edl.session_id);
     edl.duration_ns = timeline::duration_ns(edl);
@@ -68,10 +64,22 @@ EditDecisionList store_list(AppContext& context, Transaction& transaction, EditD
             throw AppError::conflict("No se puede cambiar la pieza ni la sesión de una EDL existente.");
         edl.revision = stored->revision + 1;
         edl.created_at = stored->created_at;
+        store::remember_replaced(transaction, lists(), edl.id);
     }
     edl.updated_at = now_rfc3339();
     store::save(context, transaction, edl);
-    store::keep_version<EditDecisionList>(transaction, edl.id, summary);
+    return edl;
+}
+
+}
+
+EditDecisionList store_list(AppContext& context, Transaction& transaction, EditDecisionList edl,
+                            std::string_view summary)
+{
+    if (find_stored(transaction, edl.id))
+        store::keep_replaced(transaction, lists(), edl.id, EDITED);
+    edl = put(context, transaction, std::move(edl));
+    store::keep_version(transaction, lists(), edl.id, summary);
     return edl;
 }
 
@@ -88,8 +96,18 @@ EditDecisionList change_list(AppContext& context, const std::string& id, std::st
 EditDecisionList save_list(AppContext& context, const EdlSaveArgs& args)
 {
     return context.database.write([&](Transaction& transaction) {
-        return store_list(context, transaction, with_newer_changes(transaction, args.edl),
-                          args.summary.value_or("Edición"));
+        EditDecisionList edl = with_newer_changes(transaction, args.edl);
+        if (store::is_version_due(transaction, lists(), edl.id))
+            store::keep_replaced(transaction, lists(), edl.id,
+                                 args.summary ? fmt::format("Antes de «{}»", *args.summary) : EDITED);
+        return put(context, transaction, std::move(edl));
+    });
+}
+
+void keep_list(AppContext& context, const EdlKeepArgs& args)
+{
+    context.database.write([&](Transaction& transaction) {
+        store::keep_replaced(transaction, lists(), args.edl_id, args.summary);
     });
 }
 

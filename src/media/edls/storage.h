@@ -3,12 +3,12 @@
 #include "core/context.h"
 #include "domain/records/edls.h"
 
-// Each change of a list is one transaction, in which it is read, changed, checked and stored with its
-// version.
+// Each change of a list is one transaction, in which it is read, changed, checked and stored.
 namespace vellamor::media
 {
 
-// Checks the list against its recording, and gives it its next revision. Returns what was stored.
+// Checks the list against its recording, and gives it its next revision. What it was before and what it is
+// now are both kept as versions. Returns what was stored.
 EditDecisionList store_list(AppContext& context, Transaction& transaction, EditDecisionList edl,
                             std::string_view summary);
 
@@ -32,8 +32,17 @@ struct EdlRestoreArgs {
 };
 RECORD(EdlRestoreArgs, edl_id, version)
 
+struct EdlKeepArgs {
+    std::string edl_id;
+    std::string summary;
+};
+RECORD(EdlKeepArgs, edl_id, summary)
+
+// While somebody edits, a version is kept every few minutes.
 EditDecisionList save_list(AppContext& context, const EdlSaveArgs& args);
 EditDecisionList restore_list(AppContext& context, const EdlRestoreArgs& args);
+// What is stored becomes a version, before it changes a lot.
+void keep_list(AppContext& context, const EdlKeepArgs& args);
 // The one saved last.
 std::optional<EditDecisionList> list_of_piece(AppContext& context, const std::string& piece_id);
 

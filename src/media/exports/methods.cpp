@@ -30,7 +30,7 @@ ExportClearance clearance_of_piece(AppContext& context, const PieceArg& args)
 
 void register_export_methods(AppContext& context, Router& router)
 {
-    close_interrupted_exports(context);
+    context.with_stored_data([&context] { close_interrupted_exports(context); });
     context.jobs.add(EXPORT, run_export);
     // ffmpeg is asked while the program starts, and not again: the first view waits for the answer.
     platform::register_capabilities(

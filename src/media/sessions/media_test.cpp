@@ -100,6 +100,30 @@ TEST_F(RecordedSession, GivesUpOnlyWhenNothingCanBeSeenOrHeard)
     EXPECT_EQ(status.steps[1].state, PipelineStepState::PENDING);
 }
 
+TEST_F(RecordedSession, TakesWhatAnImportedFileHolds)
+{
+    // As of a recorder that was switched off: the end is missing, and the header doesn't know.
+    const auto cut_off = folder.path() / "media/charla.wav";
+    std::filesystem::create_directories(cut_off.parent_path());
+    run_ffmpeg({.arguments = {"-f", "lavfi", "-i", "sine=d=8:r=16000", cut_off}});
+    std::filesystem::resize_file(cut_off, std::filesystem::file_size(cut_off) / 2 + 1);
+    RecordingSession talk = session;
+    talk.root_dir = folder.path();
+    talk.tracks = {{.id = "charla",
+                    .kind = TrackKind::MICROPHONE,
+                    .backend = CaptureBackend::IMPORTED,
+                    .dir = "media",
+                    .segments = {{.file = "charla.wav"}}}};
+    for (const auto& [seconds, state] :
+         {std::pair(4, PipelineStepState::DONE), {8, PipelineStepState::WARNING}}) {
+        talk.tracks[0].segments[0].end_ns = seconds * 1'000'000'000LL;
+        store::save(context, talk);
+        ASSERT_EQ(done("media.pipeline_start").state, JobState::SUCCEEDED);
+        const auto step = session_overview(context, session.id).pipeline.steps[0];
+        EXPECT_EQ(step.state, state) << step.message.value_or("");
+    }
+}
+
 TEST_F(RecordedSession, UsesItsCopiesUntilItChanges)
 {
     const auto build = [&] {

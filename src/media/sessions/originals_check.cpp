@@ -52,7 +52,8 @@ public:
         job.progress(0.9, "Midiendo desfase entre audio y vídeo");
         offsets.get();
         report.passed = report.tracks_ok > 0 && report.segments_hash_mismatch.empty() &&
-                        report.segments_missing.empty() && report.segments_unreadable.empty();
+                        report.segments_missing.empty() && report.segments_unreadable.empty() &&
+                        report.segments_short.empty();
         return std::move(report);
     }
 
@@ -75,7 +76,9 @@ private:
         });
         if (track.kind != TrackKind::CLICKS && !checked.readable.segments.empty())
             checked.plays = std::async(std::launch::async, [this, readable = checked.readable] {
-                return plays_to_its_end(readable);
+                return readable.backend == CaptureBackend::IMPORTED
+                           ? length_of(readable, readable.segments.front()) >= least_length(readable)
+                           : plays_to_its_end(readable);
             });
         return checked;
     }
@@ -126,8 +129,23 @@ private:
     {
         Track alone = track;
         alone.segments = {segment};
-        const auto path = sessions::file_in_session(media.session, track, segment.file);
-        return sessions::length_by_packets(path, job.token) && plays_to_its_end(alone);
+        return length_of(track, segment) &&
+               (track.backend == CaptureBackend::IMPORTED || plays_to_its_end(alone));
+    }
+
+    std::optional<double> length_of(const Track& track, const Segment& segment) const
+    {
+        return sessions::length_by_packets(sessions::file_in_session(media.session, track, segment.file),
+                                           job.token);
+    }
+
+    // In seconds. Programs differ by a little in how long they say that an imported file is. One that was cut
+    // off, or written through a pipe, ends with an error that is none: what comes out of it counts.
+    static double least_length(const Track& track)
+    {
+        const auto range = recorded_range(track);
+        const double length = static_cast<double>(range.end_ns - range.start_ns) * 1e-9;
+        return length - std::max(1.0, length * 0.01);
     }
 
     // Only picture and sound: cameras also write time codes, which nothing here can take. Without -xerror a
@@ -153,7 +171,11 @@ private:
         for (const Segment& segment : track.segments)
             if (!is_readable(track, segment))
                 report.segments_unreadable.push_back(segment_label(track, segment));
-        if (report.segments_unreadable.size() == before)
+        if (report.segments_unreadable.size() > before)
+            return;
+        if (track.backend == CaptureBackend::IMPORTED)
+            report.segments_short.push_back(segment_label(track, track.segments.front()));
+        else
             report.segments_unreadable.push_back(track.dir + "/(flujo)");
     }
 

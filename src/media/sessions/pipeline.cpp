@@ -163,11 +163,13 @@ private:
             end(shown, PipelineStepState::DONE);
         else
             end(shown, PipelineStepState::WARNING,
-                fmt::format(
-                    "{} segmento(s) con hash distinto, {} ausente(s) y {} ilegible(s). Se continúa con "
-                    "el material válido.",
-                    report.segments_hash_mismatch.size(), report.segments_missing.size(),
-                    report.segments_unreadable.size()));
+                report.segments_short.empty()
+                    ? fmt::format("{} segmento(s) con hash distinto, {} ausente(s) y {} ilegible(s). Se "
+                                  "continúa con el material válido.",
+                                  report.segments_hash_mismatch.size(), report.segments_missing.size(),
+                                  report.segments_unreadable.size())
+                    : "El archivo importado está cortado: acaba antes de lo que dice. Se continúa con lo que "
+                      "contiene.");
     }
 
     void fail(const Step& step, PipelineStep& shown, const AppError& error)

@@ -12,9 +12,14 @@ namespace vellamor::privacy
 namespace
 {
 
-// "calle Mayor 5" is an address, "la calle de la paz 5" is none.
+// "calle Mayor 5" is an address, "la calle de la paz 5" and "el Camino de Santiago vi 3 cosas" are none.
 bool has_proper_name(std::string_view address)
 {
+    static const Pattern way(
+        R"( (?i) ^ (?: paseo | camino | lugar | partida | cuesta | paraje ) \h (?-i: \P{N}* \b (?! (?: de | del
+        | la | las | los | el | y | e | i | da | do | dos | das | a | en | km | número ) \b ) \p{Ll} \P{N}* \d ) )");
+    if (way.occurs_in(address))
+        return false;
     const auto words = text::split_white_space(address);
     return text::lower(words.front()).starts_with("c/") ||
            std::any_of(words.begin() + 1, words.end(), [](std::string_view word) {
@@ -45,25 +50,43 @@ const std::string TOWN = "(?-i:" + NAME_WORD +
                          R"( (?: \h (?: (?: de | del | la | las | los | el | do | da ) \h ){0,2} )" +
                          NAME_WORD + "){0,3} )";
 
+// "tercero izquierda"
+const std::string FLOOR =
+    R"( (?: (?i: bajo | entresuelo | principal | primero | segundo | tercero | cuarto | quinto | sexto | séptimo | octavo )
+    \s (?i: izquierda | derecha | centro | puerta | [A-H] \b ) ) )";
+
 void find_spanish(std::string_view text, Matches& matches)
 {
     // The blanks before the name are passed once. The name may begin with the last of them, or be nothing but
     // the last two, which is how "Calle 12 B" is found.
+    static const std::string PARTICLES =
+        R"( (?: de\s++ | del\s++ | de\s+la\s++ | de\s+los\s++ | de\s+las\s++ )? )";
+    // No full stop that ends a sentence: "Dr. Fleming" and "S.Juan" go on, "dormir. Tomo 2" doesn't.
+    static const std::string IN_NAME = R"( (?: [\p{L}0-9'ºª\ ] | \. (?! \s )
+        | (?<= \b dr | \b dra | \b sta | \b sto | \b gral | \b s | \b fco | \b ntra | \b sra | \b sr | \b mª | \b cap
+            | \b prof | \b av | \b avda ) \. ) )";
     static const Pattern pattern(R"( (?i)
-        (?: \b (?: calle | avenida | avda\.? | av\. | plaza | pza\.? | paseo | camino | carretera | ctra\.?
+        (?: \b (?: calle | avenida | avda\.? | av\. | plaza | pza\.? | carretera | ctra\.?
             | ronda
                  | travesía | travesia | urbanización | urbanizacion | glorieta | rambla | pasaje | bulevar
                  | urb\. | carrer | rúa | rua | praza | plaça | passeig | avinguda | travessera | camí
-            | gran\s+v[ií]a | barriada | barrio | bda\.? | partida | caserío | polígono
-                 | callejón | cuesta | costanilla | p\.?º | bº | pl\. ) (?! \p{L} )
-          | \b c/ | (?-i: \b C\. (?=\ \p{Lu}\p{Ll} ) ) | \b lugar (?=\ ) )
-        \s*+ (?: de\s++ | del\s++ | de\s+la\s++ | de\s+los\s++ | de\s+las\s++ )?
-        (?: (?<= v[ií]a ) | (?<= v[ií]a\ ) | [\p{L}0-9'ºª.\ ]{2,48}? | (?<=\ ) [\p{L}0-9'ºª.\ ]{1,47}? | (?<=\ \ ) )
+            | gran\s+v[ií]a | barriada | barrio | bda\.? | caserío | polígono
+                 | callejón | costanilla | p\.?º | bº | pl\. ) (?! \p{L} )
+          | \b c/ | (?-i: \b C\. (?=\ \p{Lu}\p{Ll} ) )
+          # These are mostly no streets: "me cuesta dormir", "en el camino".
+          | \b (?: paseo | camino | lugar | partida | cuesta | vereda | cañada | corral | paraje | trav\. | pje\. | lg\.
+            | cº ) (?= \s++ )" + PARTICLES +
+                                 R"( (?-i: \p{Lu} | \d ) ) )
+        \s*+ )" + PARTICLES + R"(
+        (?: (?<= v[ií]a ) | (?<= v[ií]a\ ) | )" +
+                                 IN_NAME + R"( {2,48}? | (?<=\ ) )" + IN_NAME + R"( {1,47}? | (?<=\ \ ) )
         ,? \s*+ (?: n\.?[ºo°]?\s* | núm\.?\s* | numero\s+ | número\s+ )? (?: \d{1,4} | s/n\b ) (?: \s? (?: bis | [A-D] ) \b )?
-        (?: ,? \s* (?: \d{1,2} \s? \.? [ºª°] (?: \s? (?: izquierda | derecha | [A-Z] ) \b )? | piso\s+\d{1,2} | portal\s+\d{1,2}
+        (?: ,? \s* (?: \d{1,2} \s? \.? [ºª°] (?: \s? (?: iz(?:q|da)\.? (?= , ) | d(?:ch|r)a\.? (?= , ) | izquierda | derecha | [A-Z] ) \b )? | piso\s+\d{1,2} | portal\s+\d{1,2}
                      | esc(?:alera)?\.?\s*\w{1,3} | puerta\s+\w{1,3} | (?: pta | blq?\.? | bloque | local
             | km )\.? \s? \d{1,3} | \d{1,2} \s? - \s? \d{1,2} \b | bajo\s?[A-D]? | ático | \d{1,2} (?: n
-            | r | a | è )\b ) ){0,3}
+            | r | a | è )\b | )" +
+                                 FLOOR + R"(
+            | (?: casa | chal[eé] | cortijo | finca | edificio | edif\. ) \s [\p{L}\d]+ (?: \s (?-i: \p{Lu} ) \p{L}+ ){0,2} ) ){0,3}
         (?: (?: [\s,.–(-]{0,3} (?: (?: izq | izda | dcha
             | der )\p{Ll}{0,6} )? [\s,.–(-]{0,3} \b \d{5} \b (?! [.,/-] \d )
             (?: [\h,–(-]{1,3} )" +
@@ -74,9 +97,9 @@ void find_spanish(std::string_view text, Matches& matches)
             matches.push_back({&rules::ADDRESS_ES, match[0]});
 
     // "Mesón de Paredes 61, 2º": the floor tells that the number is a house's.
-    static const Pattern with_floor(
-        TOWN + R"( ,? \h \d{1,3} ,? \h \d{1,2} \.? [º°ª] (?: \h? (?: [A-H] \b | int\. | izq\p{L}*
-        | izda | dcha | der\p{L}* ) \.? ){0,2} )");
+    static const Pattern with_floor(TOWN + R"( ,? \h \d{1,3} ,? \h (?: )" + FLOOR +
+                                    R"( | \d{1,2} \.? [º°ª] (?: \h? (?: [A-H] \b | int\. | izq\p{L}*
+        | izda | dcha | der\p{L}* ) \.? ){0,2} ) )");
     for (const Match& match : with_floor.find_all(text))
         if (!is_public_place(text, match[0].start) &&
             std::ranges::none_of(matches, [&](const auto& known) { return known.span.overlaps(match[0]); }))

@@ -71,6 +71,28 @@ QuasiIdentifiers quasi_identifiers(std::string_view text, const Span& sentence, 
     return found;
 }
 
+// "La única veterinaria de Sedano", "solo hay una farmacéutica, la de Valdeprados": a trade and a place that
+// only one person has. Who needs no name is told by these alone.
+void find_only_ones(std::string_view text, Matches& combinations)
+{
+    static const std::string TRADE =
+        R"( (?: \p{L}{3,} (?: er[oa] | or | ora | ist[ao] | ista | ic[oa] | ari[oa] | ent[ea] | og[oa]
+        | tr[oa]s? | tec[oa] ) | cura | monja | alcalde(?:sa)? | jueza? | piloto | guardia | chef ) )";
+    static const std::string PLACE =
+        R"( \h (?: de | en | del ) \h (?: (?: la | el | los | las ) \h )? ( )" + NAME_WORD +
+        R"( (?: \h (?: (?: de | del | la | las | los | el ) \h ){0,2} )" + NAME_WORD + "){0,3} )";
+    static const Pattern pattern(
+        R"( \b ( (?i: únic[oa] (?: \h mujer | \h hombre )? \h | solo\h hay\h una? \h ) )" + TRADE +
+        R"( (?: \h \p{Ll}+ )? ) (?: ,\h (?: la | el ) )? )" + PLACE);
+    // Of a country or a continent, many know who it was.
+    static const Pattern wide(
+        R"( ^ (?: España | Europa | Latinoamérica | América | México | Francia | Italia | Alemania | Estados
+        | Argentina | Colombia | Chile | Perú | Historia | Medicina | Sanidad | Hospital | Universidad | Nobel | Oscar ) )");
+    for (const Match& match : pattern.find_all(text))
+        if (!wide.occurs_in(match[2].of(text)))
+            combinations.push_back({&rules::QUASI_IDENTIFIERS_3, match[0], {match[1], match[2]}});
+}
+
 }
 
 Matches find_combinations(std::string_view text, const Matches& kept)
@@ -82,6 +104,7 @@ Matches find_combinations(std::string_view text, const Matches& kept)
             | infant ) \b )");
 
     Matches combinations;
+    find_only_ones(text, combinations);
     for (const Match& sentence : sentences.find_all(text)) {
         if (!person.occurs_in(sentence[0].of(text)))
             continue;

@@ -12,24 +12,33 @@ namespace vellamor::privacy
 namespace
 {
 
+const std::string MONTHS = R"( (?:
+    enero | febrero | marzo | abril | mayo | junio | julio | agosto | septiembre | setiembre | octubre
+    | noviembre | diciembre | january | february | march | april | may | june | july | august | september
+    | october | november | december ) )";
+
 // What the words before a date say that happened then; none when they say nothing.
 const Rule* event_rule(std::string_view text, const Span& date)
 {
-    static constexpr std::string_view births[] = {"nacid", "nacimiento", "f. nac", "f.nac", "fecha nac",
-                                                  "born",  "birth",      "dob",    "nació", "nacio"};
+    static constexpr std::string_view births[] = {"nacid",     "nacimiento", "f. nac", "f.nac",
+                                                  "fecha nac", "born",       "birth",  "dob",
+                                                  "nació",     "nacio",      "nace "};
     static constexpr std::string_view clinical_events[] = {
         "ingres",   "alta",       "intervenid", "operad",   "falleci",  "consulta", "cita",
         "admitted", "discharged", "surgery",    "visto el", "vista el", "atendid",  "diagnosticad",
         "exitus",   "defunción",  "defuncion",  "died",     "seen on",  "acudió",   "acudio"};
 
+    // "El 17 de enero de 1935 nació en Cazorla"
+    static const Pattern born_then(R"( (?i) ^ ,? \s (?: yo\s )? nac[ií] )");
     static const Pattern abbreviated_birth(
-        R"( \b (?: f (?: ec (?: ha )? )? \.? \s* (?: de \s+ )? n (?: ac )? \b | nac \b ) )");
+        R"( \b (?: f (?: ec (?: ha )? )? \.? \s* (?: de \s+ )? n (?: ac )? \b | nac \b | (?<! \S ) n\. \s? $ ) )");
     // Nobody alive
     static const Pattern long_ago(R"( \b 1 [0-8] \d\d $ )");
     if (long_ago.occurs_in(date.of(text)))
         return nullptr;
     const std::string window = lower_before(text, date.start, 36);
-    if (contains_any(window, births) || abbreviated_birth.occurs_in(window))
+    if (contains_any(window, births) || abbreviated_birth.occurs_in(window) ||
+        born_then.occurs_in(after(text, date.end, 12)))
         return &rules::BIRTH_DATE;
     return contains_any(window, clinical_events) ? &rules::CLINICAL_EVENT_DATE : nullptr;
 }
@@ -74,12 +83,8 @@ void find_numeric(std::string_view text, Matches& matches)
 
 void find_written(std::string_view text, Matches& matches)
 {
-    static const std::string months = R"( (?:
-        enero | febrero | marzo | abril | mayo | junio | julio | agosto | septiembre | setiembre | octubre
-        | noviembre | diciembre | january | february | march | april | may | june | july | august | september
-        | october | november | december ) )";
-    static const Pattern pattern(R"( (?i) \b \d{1,2} \s+ (?: de\s+ )? )" + months +
-                                 R"( (?: \s+ (?: de | del ) \s+ \d{4} | ,? \s+ \d{4} )? \b | \b )" + months +
+    static const Pattern pattern(R"( (?i) \b \d{1,2} \s+ (?: de\s+ )? )" + MONTHS +
+                                 R"( (?: \s+ (?: de | del ) \s+ \d{4} | ,? \s+ \d{4} )? \b | \b )" + MONTHS +
                                  R"( \s+ \d{1,2} (?: st | nd | rd | th )? ,? \s+ \d{4} \b )");
     for (const Match& match : pattern.find_all(text)) {
         const std::string_view date = match[0].of(text);
@@ -91,25 +96,46 @@ void find_written(std::string_view text, Matches& matches)
     }
 }
 
-// "9 de enero del 58", "2-VII-1939": of a birth only
+// As people say and write it: "9 de enero del 58", "3 del 5 del 88", "enero del 41", "17 de enero",
+// "2-VII-1939", "catorce del seis del setenta y nueve". Of a birth only.
 void find_odd_births(std::string_view text, Matches& matches)
 {
-    static const Pattern pattern(R"( (?i) \b \d{1,2} (?: \s de \s \p{L}{4,10} \s del? \s [’']? \d{2}
-        | ( [-/.] ) (?-i: I{1,3} | IV | VI{0,3} | IX | XI{0,2} ) \1 (?: \d{4} | \d{2} ) ) \b )");
-    for (const Match& match : pattern.find_all(text))
-        if (event_rule(text, match[0]) == &rules::BIRTH_DATE)
+    static const std::string YEAR =
+        R"( (?: \s (?: de | del | del\saño | en )? \s? [’']? (?: \d{4} | \d{2} ) \b ) )";
+    static const std::string WORDS =
+        R"( (?: uno | dos | tres | cuatro | cinco | seis | siete | ocho | nueve | diez | once | doce | trece
+        | catorce | quince | dieci\p{L}+ | veint\p{L}+ | (?: treinta | cuarenta | cincuenta | sesenta | setenta
+        | ochenta | noventa ) (?: \s y \s \p{L}{3,6} )? ) )";
+    static const Pattern pattern(R"( (?i) \b (?:
+          (?: \d{1,2} \s del? \s (?: \d{1,2} \b | )" +
+                                 MONTHS + R"( \b ) | )" + MONTHS + " \\b ) " + YEAR + R"( ?+
+        | [01]?\d [/-] (?: 19 | 20 ) \d\d \b (?! [/-] )
+        | \d{1,2} ( [-/.] ) (?-i: I{1,3} | IV | VI{0,3} | IX | XI{0,2} ) \1 (?: \d{4} | \d{2} ) \b
+        | )" + WORDS + R"( \s del? \s (?: )" +
+                                 MONTHS + " | " + WORDS +
+                                 R"( ) (?: \s del? \s (?: (?: mil\snovecientos | dos\smil ) \s )? )" + WORDS +
+                                 " )?+ \\b ) ");
+    static const Pattern birthday(
+        R"( (?i) \b (?: cumpl[eo] | cumplir[ée] | cumpleaños | cumple ) (?: \saños )?
+        (?: \s es )? \s (?: el \s )? $ )");
+    static const Pattern birth(R"( (?i) \b (?: nac | f\.?\h?n | n\. | dob\b | born | birth | cumpl ) )");
+    for (const Match& match : find_around(text, pattern, birth.find_all(text), 40, 80))
+        if (event_rule(text, match[0]) == &rules::BIRTH_DATE ||
+            birthday.occurs_in(before(text, match[0].start, 32)))
             matches.push_back({&rules::BIRTH_DATE, match[0]});
 }
 
-// "nacido en 1965"
+// "nacido en 1965", "es del 57"
 void find_birth_years(std::string_view text, Matches& matches)
 {
     static const Pattern pattern(
-        R"( (?i) \b (?: nacid[oa] | naci[oó] | nac\.? | nacimiento | born ) \s*+ :? \s*+ (?: (?: en | in
+        R"( (?i) \b (?: (?: nacid[oa] | nac[ií] | naci[oó] | nac\.? | nacimiento | born ) \s*+ :? \s*+ (?: (?: en | in
             | el\s+año ) \s++ (?: el\s+año\s++ )? )?+
-        ( (?: 19[2-9] | 20[0-9] ) \d ) \b (?! [/.-] \d ) )");
+        ( (?: 19[2-9] | 20[0-9] ) \d ) | (?: nacid[oa] | nac[ií] | naci[oó] | soy | quinta | paciente | var[oó]n | mujer | hombre
+            | señora? | (?: (?-i: \p{Lu}\p{Ll}+ ) | madre | padre | hij[oa] | herman[oa] | abuel[oa] | ella | él ) \s es ) \s
+            (?: del | en\sel ) (?: \s año )? \s ( [’']? [2-9]\d ) ) \b (?! [/.-] \d | \s? % ) )");
     for (const Match& match : pattern.find_all(text))
-        matches.push_back({&rules::BIRTH_DATE_UNSURE, match[1]});
+        matches.push_back({&rules::BIRTH_DATE_UNSURE, match[1].size() > 0 ? match[1] : match[2]});
 }
 
 }

@@ -47,6 +47,13 @@ struct Tally {
     }
 
     void print(const std::string& what) const { fmt::print("  {:<52}{:>5} of {}\n", what, bad, all); }
+
+    // The share of them that may be bad, in percent.
+    void print(const std::string& what, std::size_t allowed) const
+    {
+        fmt::print("  {:<52}{:>5} of {:<5} (at most {}){}\n", what, bad, all, all * allowed / 100,
+                   bad * 100 > all * allowed ? "  TOO MANY" : "");
+    }
 };
 
 class Results
@@ -56,9 +63,10 @@ public:
     {
         const auto& [text, data] = marked;
         std::vector<Span> hidden;
+        std::vector<std::string> faults;
         bool is_critical = false;
         for (const auto& [finding, fingerprint, spans, track] : scanner.find({"script", "1"}, text)) {
-            if (finding.severity == PrivacySeverity::LOW)
+            if (!needs_attention(finding))
                 continue;
             is_critical |= finding.severity == PrivacySeverity::CRITICAL;
             hidden.insert(hidden.end(), spans.begin(), spans.end());
@@ -70,11 +78,9 @@ public:
             const bool is_of_patient = !data.empty() && finding.category != PrivacyCategory::PERSON_NAME;
             if (is_true || is_of_patient)
                 continue;
-            const std::string what = fmt::format(
-                "{} {}", finding.severity == PrivacySeverity::CRITICAL ? "CRITICAL" : "MEDIUM", finding.rule);
+            const std::string what = fmt::format("false {} {}", to_text(finding.severity), finding.rule);
             ++false_reports[what];
-            if (with_details)
-                fmt::print("    false {}: {}\n", what, spans.front().of(text));
+            faults.push_back(fmt::format("{}: {}", what, spans.front().of(text)));
         }
         bool is_any_readable = false;
         for (const MarkedDatum& datum : data) {
@@ -83,34 +89,42 @@ public:
             const bool is_left = is_readable(text, datum, hidden);
             is_any_readable |= is_left;
             readable[datum.kind].add(is_left);
-            if (is_left && with_details)
-                fmt::print("    readable {}: {}\n", datum.kind, datum.span.of(text));
+            if (is_left)
+                faults.push_back(fmt::format("readable {}: {}", datum.kind, datum.span.of(text)));
         }
         if (data.empty()) {
             alarming_texts.add(is_critical);
+            changed_texts.add(!hidden.empty());
         } else {
-            readable_texts.add(is_any_readable);
             silent_texts.add(!is_critical);
+            readable_texts.add(is_any_readable);
+            if (!is_critical)
+                faults.emplace_back("nothing critical");
         }
+        if (with_details && !faults.empty())
+            fmt::print("    {}…\n      {}\n", text.substr(0, text.find('\n')), fmt::join(faults, "\n      "));
     }
 
+    // A text goes to an AI as it is unless something critical was found in it.
     void print(const std::string& title) const
     {
         fmt::print("  {}\n", title);
-        readable_texts.print("texts with data that keep some readable");
-        silent_texts.print("texts with data and no critical finding");
-        alarming_texts.print("innocent texts with a critical finding");
+        silent_texts.print("texts with data and no critical finding", 22);
+        readable_texts.print("texts with data that keep some readable", 15);
+        alarming_texts.print("innocent texts with a critical finding", 5);
+        changed_texts.print("innocent texts changed by hiding", 30);
         for (const auto& [kind, tally] : readable)
             tally.print("readable: " + kind);
         for (const auto& [what, count] : false_reports)
-            fmt::print("  {:<52}{:>5}\n", "false: " + what, count);
+            fmt::print("  {:<52}{:>5}\n", what, count);
     }
 
 private:
     Scanner scanner{std::make_shared<ResolutionMemory>("salt", std::vector<RememberedDecision>())};
-    Tally readable_texts;
     Tally silent_texts;
+    Tally readable_texts;
     Tally alarming_texts;
+    Tally changed_texts;
     std::map<std::string, Tally> readable;
     std::map<std::string, std::size_t> false_reports;
 };

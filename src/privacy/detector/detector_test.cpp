@@ -183,7 +183,7 @@ TEST(Detector, FindsWhatCliniciansWrite)
          "NAME_GIVEN_SURNAME «Rosalía Cantero», NAME_CALLED «Rosalía», NAME_TITLE_SINGLE «Cantero»"},
         {"ha venido carmen garcia lopez", "NAME_GIVEN_SURNAME «carmen garcia lopez»"},
         {"VALLADARES RUIBAL JOSE", "NAME_GIVEN_SURNAME «VALLADARES RUIBAL JOSE»"},
-        {"Operamos a Osayande Igbinedion", "NAME_CALLED «Osayande Igbinedion»"},
+        {"Operamos a Osayande Omoregie", "NAME_CALLED «Osayande Omoregie»"},
         {"Ana Ruiz\tPedro Gómez", "NAME_GIVEN_SURNAME «Ana Ruiz», NAME_GIVEN_SURNAME «Pedro Gómez»"},
 
         {"NHC nº 458213", "MRN «NHC nº 458213»"},

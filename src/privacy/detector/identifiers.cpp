@@ -16,11 +16,43 @@ const std::string NUMBER_SIGN = R"( (?: n\.?[ºo°]\.? | n[uú]m(?:ero|\.)? | nr
 // What may stand between a label and its number.
 const std::string COLON = R"( \s*+ (?: )" + NUMBER_SIGN + R"( \s*+ )?+ (?: [:#=(|–-] \s*+ )?+ )";
 const std::string RECORD_NUMBER =
-    COLON + R"( [A-Z]{0,3} [-/]? (?: \d{2,4} [-/\h] \d{4,8} | \d{4,12} | \d{1,3} (?: \.\d{3} ){1,3} ) \b )";
+    COLON +
+    R"( [A-Z]{0,3} [-/]? (?: \d{2,4} [-/\h] \d{4,8} | \d{3} - \d{3} | \d{4,12} | \d{1,3} (?: \.\d{3} ){1,3} ) \b )";
+
+// "2021/2022", "1936-39"
+const std::string TWO_YEARS = R"( (?: 19 | 20 ) \d\d [/-] (?: (?: 19 | 20 ) \d )? \d \b )";
+
+// Identifiers have digits, and most of a text has none: only what stands around them is looked through.
+class Numbers
+{
+public:
+    explicit Numbers(std::string_view text) : text(text), marks(mark().find_all(text)) {}
+
+    std::vector<Match> find(const Pattern& pattern) const
+    {
+        constexpr std::size_t LONGEST_LABEL = 100;
+        constexpr std::size_t LONGEST_NUMBER = 40;
+        return find_around(text, pattern, marks, LONGEST_LABEL, LONGEST_NUMBER);
+    }
+
+    const std::string_view text;
+
+private:
+    static const Pattern& mark()
+    {
+        static const Pattern mark(
+            R"( \d (?: [\h./-]? \d ){2} | \b (?i: cama | habitaci[oó]n | box | room | bed ) \h* (?: n\S{1,2} \h* )? \d )");
+        return mark;
+    }
+
+    const std::vector<Match> marks;
+};
 
 // Every match of these counts, label included.
-void find_plain(std::string_view text, Matches& matches)
+void find_plain(const Numbers& numbers, Matches& matches)
 {
+    const std::string_view text = numbers.text;
+
     static const struct {
         const Rule& rule;
         Pattern pattern;
@@ -28,6 +60,10 @@ void find_plain(std::string_view text, Matches& matches)
         // (*SKIP): where no "@" follows, none of the characters passed can begin an address either.
         {rules::EMAIL, Pattern(R"( (?i) \b [a-z0-9] [a-z0-9._%+-]*+ (*SKIP)
             @ [a-z0-9-]+ (?: \. [a-z0-9-]+ )* \. [a-z]{2,} \b )")},
+        // "ana.perez (arroba) correo.es", as people write it who fear machines, or say it
+        {rules::EMAIL,
+         Pattern(R"( (?i) \b [a-z0-9._-]++ \h? [(\[]? \h? (?: arroba | at (?= \h? [)\]] ) ) \h? [)\]]? \h?
+            [a-z0-9-]+ (?: (?: \. | \h punto \h ) [a-z]{2,} )+ \b )")},
         {rules::MRN, Pattern(R"( (?i) \b (?:
               N\.?\s?H\.?\s?C\.?
             | n\.?[ºo°]?\s*(?:de\s+)?historia(?:\s+cl[ií]nica)?
@@ -52,8 +88,11 @@ void find_plain(std::string_view text, Matches& matches)
             ) )" + RECORD_NUMBER)},
         {rules::HOSPITAL_EPISODE_ID,
          Pattern(R"( (?i) \b (?: biopsia | citolog[ií]a | anatom[ií]a\s+patol[oó]gica | muestra
-            | expediente | reclamaci[oó]n | n\.?[ºo°]\s*(?:de\s+)?expediente ) )" +
-                 COLON + R"( (?= [A-Z\d/-]* \d{4} ) [A-Z]{0,3} \d{2,8} (?: [/-] \d{3,8} )? \b )")},
+            | expediente | reclamaci[oó]n | n\.?[ºo°]\s*(?:de\s+)?expediente | localizador
+            | caso | historia ) )" +
+                 COLON + R"( (?! )" + TWO_YEARS +
+                 R"( ) (?= [A-Z\d/-]* \d{4} ) (?: \d? [A-Z]{1,3} -? )? \d{2,8} (?: [/-] \d{1,8} )?
+            (?<! caso\ \d{4} | historia\ \d{4} ) \b )")},
         {rules::PROFESSIONAL_LICENSE, Pattern(R"( (?i) \b (?:
               n\.?[ºo°]?\s*(?:de\s+)?colegiad[oa]
             | colegiad[oa]\s+n\.?[ºo°]?
@@ -87,12 +126,21 @@ void find_plain(std::string_view text, Matches& matches)
         {rules::PASSPORT, Pattern(R"( (?i) \b (?: pasaporte | passport )
             \s*+ (?: n\.?[ºo°]? | number | no\.? )? )" +
                                   COLON + R"( [A-Z]{1,3} \d{6,8} \b )")},
+        // Of Mexico: letters of the name, day of birth, sex, state.
+        {rules::CURP, Pattern(R"( \b [A-Z]{4} \d{6} [HMX] [A-Z]{5} [A-Z\d] \d \b )")},
     };
 
     // "NHC: 0000000" in an example
     static const Pattern other_digit(R"( [1-9] )");
+    static const Pattern at(R"( @ | (?i: arroba | [(\[] \h? at\b ) )");
+    static const Pattern number(
+        R"( \d (?: [\h./-]? \d ){2} | \b (?i: cama | habitaci[oó]n | box | room | bed ) \h* \d )");
+    constexpr std::size_t LONGEST_ADDRESS = 100;
+    const auto addresses = at.find_all(text);
     for (const auto& [rule, pattern] : plain)
-        for (const Match& match : pattern.find_all(text))
+        for (const Match& match :
+             &rule == &rules::EMAIL ? find_around(text, pattern, addresses, LONGEST_ADDRESS, LONGEST_ADDRESS)
+                                    : numbers.find(pattern))
             if (&rule != &rules::MRN || other_digit.occurs_in(match[0].of(text)))
                 matches.push_back({&rule, match[0]});
 }
@@ -108,14 +156,15 @@ bool is_one_word(std::string_view text)
     return text::split_white_space(text).size() == 1;
 }
 
-void find_dni(std::string_view text, Matches& matches)
+void find_dni(const Numbers& numbers, Matches& matches)
 {
+    const std::string_view text = numbers.text;
     // Not within "10:22:31.12345678Z"
     static const Pattern pattern(
         R"( (?i) (?<! : \d\d \. ) \b ( \d{2} \.? \d{3} \.? \d{3} ) \s? [-–]? \s? ( [A-Z] ) \b )");
     static constexpr std::string_view labels[] = {"dni", "nif", "d.n.i", "n.i.f", "documento", "identidad"};
 
-    for (const Match& match : pattern.find_all(text)) {
+    for (const Match& match : numbers.find(pattern)) {
         std::string digits(match[1].of(text));
         std::erase(digits, '.');
         const auto number = to_number(digits);
@@ -131,17 +180,18 @@ void find_dni(std::string_view text, Matches& matches)
 
     static const Pattern without_letter(
         R"( (?i) \b (?: D\.?N\.?I\.? | N\.?I\.?F\.? | documento\s+(?:nacional\s+)?de\s+identidad )
-        (?: \s* / \s* NIE )? )" +
+        (?: \s* / \s* NIE | \h \p{L}{5,12} )? )" +
         COLON + R"( ( \d{1,2} \.? \d{3} \.? \d{3} (?: [\h-]? [A-Z] )? ) \b )");
-    for (const Match& match : without_letter.find_all(text))
+    for (const Match& match : numbers.find(without_letter))
         matches.push_back({&rules::ES_DNI_LABELLED, match[1]});
 }
 
-void find_nie(std::string_view text, Matches& matches)
+void find_nie(const Numbers& numbers, Matches& matches)
 {
+    const std::string_view text = numbers.text;
     static const Pattern pattern(R"( (?i) \b ( [XYZ] ) \s? [-–]? \s? ( \d{7} ) \s? [-–]? \s? ( [A-Z] ) \b )");
 
-    for (const Match& match : pattern.find_all(text)) {
+    for (const Match& match : numbers.find(pattern)) {
         const auto number = to_number(match[2].of(text));
         if (!number)
             continue;
@@ -153,26 +203,30 @@ void find_nie(std::string_view text, Matches& matches)
     }
 }
 
-void find_social_security_numbers(std::string_view text, Matches& matches)
+void find_social_security_numbers(const Numbers& numbers, Matches& matches)
 {
+    const std::string_view text = numbers.text;
     static const Pattern pattern(R"( (?<! [0-9-] ) \b \d{3} - \d{2} - \d{4} \b (?! [0-9-] ) )");
-    for (const Match& match : pattern.find_all(text))
+    for (const Match& match : numbers.find(pattern))
         matches.push_back({&rules::US_SSN, match[0]});
 }
 
-void find_bank_accounts(std::string_view text, Matches& matches)
+void find_bank_accounts(const Numbers& numbers, Matches& matches)
 {
+    const std::string_view text = numbers.text;
     static const Pattern pattern(R"( \b [A-Z]{2} \d{2} (?: \s? \d{4} ){4,5} (?: \s? \d{1,4} )? \b )");
-    for (const Match& match : pattern.find_all(text))
+    for (const Match& match : numbers.find(pattern))
         matches.push_back({&rules::IBAN, match[0]});
 }
 
-void find_number_plates(std::string_view text, Matches& matches)
+void find_number_plates(const Numbers& numbers, Matches& matches)
 {
-    static const Pattern pattern(R"( \b \d{4} [ -]? [BCDFGHJKLMNPRSTVWXYZ]{3} \b )");
+    const std::string_view text = numbers.text;
+    static const Pattern pattern(R"( \b (?: \d{4} [ -]? [BCDFGHJKLMNPRSTVWXYZ]{3}
+        | [A-Z]{1,2} [ -]? \d{4} [ -]? [A-Z]{1,2} ) \b )");
     static constexpr std::string_view labels[] = {"matrícula", "matricula", "vehículo",  "vehiculo",
                                                   "coche",     "plate",     "ambulancia"};
-    for (const Match& match : pattern.find_all(text))
+    for (const Match& match : numbers.find(pattern))
         if (contains_any(lower_before(text, match[0].start, 40), labels))
             matches.push_back({&rules::ES_CAR_PLATE, match[0]});
 }
@@ -191,12 +245,13 @@ bool is_card_number(std::string_view text)
     return digits >= 13 && sum % 10 == 0;
 }
 
-void find_payment_cards(std::string_view text, Matches& matches)
+void find_payment_cards(const Numbers& numbers, Matches& matches)
 {
+    const std::string_view text = numbers.text;
     static const Pattern pattern(R"( \b (?: \d [ -]? ){12,18} \d (?= [ -]? \b ) )");
     static constexpr std::string_view labels[] = {"tarjeta", "card",    "visa",   "mastercard",
                                                   "crédito", "credito", "débito", "debito"};
-    for (const Match& match : pattern.find_all(text))
+    for (const Match& match : numbers.find(pattern))
         if (is_card_number(match[0].of(text)) && !touches_digit(text, match[0]) &&
             contains_any(lower_before(text, match[0].start, 40), labels))
             matches.push_back({&rules::PAYMENT_CARD, match[0]});
@@ -206,13 +261,14 @@ void find_payment_cards(std::string_view text, Matches& matches)
 
 void find_identifiers(std::string_view text, Matches& matches)
 {
-    find_plain(text, matches);
-    find_dni(text, matches);
-    find_nie(text, matches);
-    find_social_security_numbers(text, matches);
-    find_bank_accounts(text, matches);
-    find_number_plates(text, matches);
-    find_payment_cards(text, matches);
+    const Numbers numbers(text);
+    find_plain(numbers, matches);
+    find_dni(numbers, matches);
+    find_nie(numbers, matches);
+    find_social_security_numbers(numbers, matches);
+    find_bank_accounts(numbers, matches);
+    find_number_plates(numbers, matches);
+    find_payment_cards(numbers, matches);
 }
 
 }

@@ -1,6 +1,7 @@
 #include "privacy/detector/judgement.h"
 
 #include "core/text.h"
+#include "privacy/detector/surroundings.h"
 #include "privacy/detector/word_lists.h"
 #include "privacy/detector/words.h"
 
@@ -13,17 +14,9 @@ namespace vellamor::privacy
 namespace
 {
 
-constexpr std::uint64_t hash_of(std::string_view text)
+std::uint64_t hash_of_clue(Question question, std::uint64_t kind, std::uint64_t first, std::uint64_t second)
 {
-    std::uint64_t hash = 0xcbf29ce484222325;
-    for (const char byte : text)
-        hash = (hash ^ static_cast<unsigned char>(byte)) * 0x100000001b3;
-    return hash;
-}
-
-std::uint64_t hash_of(Question question, std::string_view kind, std::uint64_t first, std::uint64_t second)
-{
-    std::uint64_t hash = hash_of(kind) + static_cast<std::uint64_t>(question);
+    std::uint64_t hash = kind + static_cast<std::uint64_t>(question);
     for (const std::uint64_t part : {first, second})
         hash = (hash ^ part) * 0x9e3779b97f4a7c15 + (hash >> 29);
     return hash;
@@ -64,6 +57,7 @@ std::string form_of(const NameWord& word)
     form += word.known.is_surname ? "s" : "";
     form += word.known.is_everyday ? "e" : "";
     form += word.known.is_no_name ? "n" : "";
+    form += word.known.is_ordinary ? "o" : "";
     return form;
 }
 
@@ -87,9 +81,10 @@ public:
             if (parts.size() != 5)
                 continue;
             const auto question = static_cast<Question>(parts[0][0]);
-            const std::uint64_t hash = hash_of(question, parts[1], hash_of(parts[2]), hash_of(parts[3]));
+            const std::uint64_t hash =
+                hash_of_clue(question, hash_of(parts[1]), hash_of(parts[2]), hash_of(parts[3]));
             Entry& entry = table[place_of(hash)];
-            entry.hash = hash;
+            entry.hash = hash_of_entry(hash);
             std::from_chars(parts[4].data(), parts[4].data() + parts[4].size(), entry.weight);
         }
     }
@@ -97,18 +92,25 @@ public:
     float operator[](std::uint64_t hash) const { return table[place_of(hash)].weight; }
 
 private:
+    // Small ones stay near the processor: half of the hash tells the place, half whose it is.
     struct Entry {
-        std::uint64_t hash = 0;
+        std::uint32_t hash = 0;
         float weight = 0;
     };
 
     // Where it is, or would be.
     std::size_t place_of(std::uint64_t hash) const
     {
+        const std::uint32_t own = hash_of_entry(hash);
         std::size_t place = hash & (table.size() - 1);
-        while (table[place].hash != 0 && table[place].hash != hash)
+        while (table[place].hash != 0 && table[place].hash != own)
             place = (place + 1) & (table.size() - 1);
         return place;
+    }
+
+    static std::uint32_t hash_of_entry(std::uint64_t hash)
+    {
+        return static_cast<std::uint32_t>(hash >> 32) | 1;
     }
 
     std::vector<Entry> table;
@@ -129,12 +131,16 @@ const ClueWord Clues::EDGE("EDGE");
 
 Clues::Clues(std::string_view text, const Matches& found)
 {
+    tokens.reserve(text.size() / 4);
     for (std::size_t at = 0; at < text.size();) {
         const std::size_t end = end_of_token(text, at);
         if (text[at] != ' ' && text[at] != '\r')
             tokens.push_back({at, folded_token(text.substr(at, end - at))});
         at = end;
     }
+    for (const DetectorMatch& match : found)
+        finds.emplace_back(match.span.start, std::string(match.rule->name));
+    std::ranges::sort(finds, {}, [](const auto& find) { return find.first; });
     for (const DetectorMatch& match : found)
         if (match.rule->category != PrivacyCategory::PERSON_NAME && match.severity() != PrivacySeverity::LOW)
             others.emplace_back(match.span.start, std::string(match.rule->name));
@@ -162,6 +168,37 @@ std::vector<Asked> asked_names(const std::vector<NameWord>& words)
     return asked;
 }
 
+namespace
+{
+
+// What a number is that tells of nobody: a blood pressure, two years, an amount, a part of the literature, of
+// a law or of an address of the web.
+bool is_of_thing(std::string_view text, const Span& number)
+{
+    static const Pattern form(R"( ^ (?: (?: TA | PA | FC | FR ) \h? )? (?:
+          [5-9]\d / [3-6]\d | [12]\d\d / \d{2,3} | \d{2,3} [-] \d{2,3}
+        | (?: 19 | 20 ) \d\d [-/] (?: (?: 19 | 20 ) \d\d | \d\d )
+        | \d{1,3} (?: [. ] \d{3} )+ (?: [-/] \d{1,3} (?: [. ] \d{3} )* )? ) $
+        | ^ (?: PMC | NCT | ISRCTN | CRD | ACTRN | EUCTR | ISBN | ISSN | PMID | DOI | REF | LOTE? | INC | HEM | FC ) [\d\h.-] )");
+    static const Pattern said_before(R"( (?i) (?:
+          \b (?: pmid | pmcid | issn | isbn (?: -1[03] )? | doi | nct | eudract | euct | ctis | prospero | isrctn | registro
+            | ref\. | ref | referencia | lotes? | serie | modelo | inventario | versi[oó]n | error | parte | incidencia | pedido | factura
+            | art[ií]culos? | leyes | ley | decreto | reglamento | directiva | orden | sentencia | instrucci[oó]n | norma | BOE )
+          (?: \h (?: org[aá]nica | real | legislativo | ministerial | \(\p{L}+\) | n\.? [ºo°]\.? | n[uú]m\.? | de | del | la | en
+            | cat[aá]logo ) ){0,3} \h? [:\#º.]? \h?
+        | (?: :// | \b www\. | \b 10\.\d{4,9} / | \w\.(?: com | org | es | net | gov | example ) / ) \S*
+        | \d [;:(] \h? | \d\) : \h? ) $ )");
+    static const Pattern said_after(
+        R"( (?i) ^ (?: [;(:] \h? \d | \h? (?: % | € | \$ | euros? \b | d[oó]lares | [mµ]?g\b | m[lg]\b | kg\b
+        | mmHg | ui\b | cm\b | km\b | metros | pasos | lpm | kcal | personas | pacientes | casos | habitantes | dosis | participantes
+        | mujeres | hombres | niños | millones | mil\b | veces | años | horas | minutos | seguidores | visitas | visualiz | reproducc
+            | c[eé]lulas | copias | unidades | vidas | muertes | defunciones ) ) )");
+    return form.occurs_in(number.of(text)) || said_before.occurs_in(before(text, number.start, 64)) ||
+           said_after.occurs_in(after(text, number.end, 20));
+}
+
+}
+
 std::vector<Asked> asked_numbers(std::string_view text)
 {
     static const Pattern number(
@@ -173,7 +210,7 @@ std::vector<Asked> asked_numbers(std::string_view text)
     for (const Match& match : number.find_all(text)) {
         const std::string_view found = match[0].of(text);
         const auto digits = std::ranges::count_if(found, text::is_digit);
-        if (5 <= digits && digits <= 20 && !no_identifier.occurs_in(found))
+        if (5 <= digits && digits <= 20 && !no_identifier.occurs_in(found) && !is_of_thing(text, match[0]))
             asked.push_back({Question::NUMBER, match[0], form_of_number(found), std::to_string(digits)});
     }
     return asked;
@@ -185,6 +222,24 @@ std::vector<Asked> asked_finds(const Matches& found)
     for (const DetectorMatch& match : found)
         asked.push_back({Question::FIND, match.span, std::string(match.rule->name)});
     return asked;
+}
+
+std::vector<Asked> asked_passages(std::string_view text)
+{
+    constexpr std::size_t LENGTH = 900;
+    std::vector<Asked> passages;
+    const std::size_t count = (text.size() + LENGTH - 1) / LENGTH;
+    for (std::size_t start = 0, passage = 1; passage <= count; ++passage) {
+        // At a blank, so that no word is cut.
+        const std::size_t end =
+            passage == count
+                ? text.size()
+                : std::min(text.find_first_of(" \n", text.size() * passage / count), text.size());
+        if (start < end)
+            passages.push_back({Question::PASSAGE, {start, end}});
+        start = std::max(start, end);
+    }
+    return passages;
 }
 
 void replace_clues(std::string_view lines)
@@ -200,7 +255,7 @@ std::vector<double> judge(const Clues& clues, const std::vector<Asked>& asked)
     for (const Asked& one : asked) {
         double sum = 0;
         clues.of(one, [&](const Clue& clue) {
-            sum += learned[hash_of(one.question, clue.kind, clue.first.hash, clue.second.hash)];
+            sum += learned[hash_of_clue(one.question, clue.kind.hash, clue.first.hash, clue.second.hash)];
         });
         odds.push_back(sum);
     }

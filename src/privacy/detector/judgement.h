@@ -2,6 +2,9 @@
 
 #include "privacy/detector/name_words.h"
 #include "privacy/detector/passes.h"
+#include "privacy/detector/surroundings.h"
+
+#include <bit>
 
 // What no single rule can tell is judged by all that stands around it together: the word itself, its
 // neighbours, what else is said nearby. How much each of these clues counts was learned from marked texts and
@@ -16,7 +19,17 @@ enum class Question : char {
     NUMBER = '#',
     // Is what a rule has found really about such a person?
     FIND = '!',
+    // Does this passage tell of such a person?
+    PASSAGE = 't',
 };
+
+constexpr std::uint64_t hash_of(std::string_view text)
+{
+    std::uint64_t hash = 0xcbf29ce484222325;
+    for (const char byte : text)
+        hash = (hash ^ static_cast<unsigned char>(byte)) * 0x100000001b3;
+    return hash;
+}
 
 // A word that a clue is made of, folded.
 struct ClueWord {
@@ -38,9 +51,19 @@ struct Asked {
 std::vector<Asked> asked_names(const std::vector<NameWord>& words);
 std::vector<Asked> asked_numbers(std::string_view text);
 std::vector<Asked> asked_finds(const Matches& found);
+// A text in passages of some hundred words; a short one is a single passage.
+std::vector<Asked> asked_passages(std::string_view text);
+
+// Hashed by the compiler: a long text has millions of clues.
+struct ClueKind {
+    consteval ClueKind(const char* name) : name(name), hash(hash_of(name)) {}
+
+    std::string_view name;
+    std::uint64_t hash;
+};
 
 struct Clue {
-    std::string_view kind;
+    ClueKind kind;
     const ClueWord& first;
     const ClueWord& second;
 };
@@ -55,6 +78,9 @@ public:
     void of(const Asked& asked, const Take& take) const;
 
 private:
+    template <class Take>
+    void of_passage(const Span& passage, const Take& take) const;
+
     struct Token {
         std::size_t start = 0;
         ClueWord word;
@@ -74,13 +100,49 @@ private:
     static const ClueWord EDGE;
 
     std::vector<Token> tokens;
-    // Other data than names, in the order of the text.
+    // What the rules have found, in the order of the text: all, and other data than names.
+    std::vector<std::pair<std::size_t, ClueWord>> finds;
     std::vector<std::pair<std::size_t, ClueWord>> others;
 };
+
+// All that is said in it, each thing once.
+template <class Take>
+void Clues::of_passage(const Span& passage, const Take& take) const
+{
+    const std::size_t end = token_at(passage.end);
+    // A table with free places, of which a passage fills at most half.
+    std::vector<std::uint64_t> known(
+        std::bit_ceil(8 * (end - token_at(passage.start)) + 2 * finds.size() + 2));
+    const auto take_once = [&](ClueKind kind, const ClueWord& first, const ClueWord& second) {
+        const std::uint64_t hash = kind.hash + first.hash * 31 + second.hash * 17;
+        std::size_t place = hash & (known.size() - 1);
+        while (known[place] != 0 && known[place] != hash)
+            place = (place + 1) & (known.size() - 1);
+        if (known[place] == 0)
+            take(Clue{kind, first, second});
+        known[place] = hash;
+    };
+    take(Clue{"any", NOTHING, NOTHING});
+    for (std::size_t token = token_at(passage.start); token < end; ++token) {
+        const std::string& text = word(token).text;
+        take_once("says", word(token), NOTHING);
+        if (text.size() > 5)
+            take_once("begins", ClueWord(std::string(after(text, 0, 5))), NOTHING);
+        if (token + 1 < end)
+            take_once("pair", word(token), word(token + 1));
+    }
+    auto find = std::ranges::lower_bound(finds, passage.start, {}, &std::pair<std::size_t, ClueWord>::first);
+    for (; find != finds.end() && find->first < passage.end; ++find)
+        take_once("with", find->second, NOTHING);
+}
 
 template <class Take>
 void Clues::of(const Asked& asked, const Take& take) const
 {
+    if (asked.question == Question::PASSAGE) {
+        of_passage(asked.span, take);
+        return;
+    }
     const std::size_t here = token_at(asked.span.start);
     const std::size_t next = token_at(asked.span.end);
     // Before the first token the place wraps around, which is no token either.
@@ -111,7 +173,7 @@ void Clues::of(const Asked& asked, const Take& take) const
 
     std::array<std::uint64_t, 2 * NEAR> known{};
     std::size_t count = 0;
-    const auto take_once = [&](std::string_view kind, const ClueWord& word) {
+    const auto take_once = [&](ClueKind kind, const ClueWord& word) {
         if (count == known.size() ||
             std::find(known.begin(), known.begin() + count, word.hash) != known.begin() + count)
             return;

@@ -18,7 +18,12 @@ namespace
 constexpr int ROUNDS = 10;
 constexpr float STEP = 0.2f;
 // What a weight loses after each round, so that clues that say little go.
-constexpr float SHRINK = 0.05f;
+constexpr float SHRINK = 0.02f;
+// How many clues, of ten, an example hides in each round. So no clue comes to rely on others that new texts
+// rarely have as well.
+constexpr int HIDDEN_OF_TEN = 4;
+// The mean of several runs, each in an order of its own, depends less on chance.
+constexpr int RUNS = 4;
 
 struct Example {
     std::vector<std::uint32_t> clues;
@@ -38,6 +43,10 @@ struct Lesson {
 // Whether it is what was asked for; none where both answers are right.
 std::optional<bool> answer(const Asked& asked, const std::vector<MarkedDatum>& data)
 {
+    if (asked.question == Question::PASSAGE)
+        return std::ranges::any_of(data, [&](const MarkedDatum& datum) {
+            return datum.span.overlaps(asked.span) && datum.kind != "?";
+        });
     const auto datum =
         std::ranges::find_if(data, [&](const MarkedDatum& datum) { return datum.span.overlaps(asked.span); });
     if (datum == data.end())
@@ -66,7 +75,8 @@ Lesson prepare(const std::vector<MarkedText>& texts)
         const NameReader reader(text);
         const Matches found = find_by_rules(reader);
         const Clues clues(text, found);
-        for (const auto& questions : {asked_names(reader.words), asked_numbers(text), asked_finds(found)})
+        for (const auto& questions :
+             {asked_names(reader.words), asked_numbers(text), asked_finds(found), asked_passages(text)})
             for (const Asked& asked : questions) {
                 const auto is_right = answer(asked, data);
                 if (!is_right)
@@ -74,8 +84,8 @@ Lesson prepare(const std::vector<MarkedText>& texts)
                 Example example{.answer = *is_right};
                 clues.of(asked, [&](const Clue& clue) {
                     example.clues.push_back(
-                        number_of(fmt::format("{} {} {} {}", static_cast<char>(asked.question), clue.kind,
-                                              clue.first.text, clue.second.text)));
+                        number_of(fmt::format("{} {} {} {}", static_cast<char>(asked.question),
+                                              clue.kind.name, clue.first.text, clue.second.text)));
                 });
                 lesson.examples.push_back(std::move(example));
             }
@@ -86,22 +96,22 @@ Lesson prepare(const std::vector<MarkedText>& texts)
     return lesson;
 }
 
-}
-
 // Logistic regression, with steps that become smaller for each clue the more it has moved.
-std::string learn_clues(const std::vector<MarkedText>& texts)
+std::vector<Weight> weigh_clues(std::vector<Example>& examples, std::size_t clues, std::mt19937& random)
 {
-    auto [examples, clues] = prepare(texts);
-    std::vector<Weight> weights(clues.size());
-    std::mt19937 random(1);
+    std::vector<Weight> weights(clues);
+    std::vector<std::uint32_t> shown;
     for (int round = 0; round < ROUNDS; ++round) {
         std::ranges::shuffle(examples, random);
         for (const auto& [known, answer] : examples) {
+            shown.clear();
+            std::ranges::copy_if(known, std::back_inserter(shown),
+                                 [&](std::uint32_t) { return random() % 10 >= HIDDEN_OF_TEN; });
             float odds = 0;
-            for (const std::uint32_t clue : known)
-                odds += weights[clue].value;
+            for (const std::uint32_t clue : shown)
+                odds += weights[clue].value * 10 / (10 - HIDDEN_OF_TEN);
             const float error = 1 / (1 + std::exp(-odds)) - static_cast<float>(answer);
-            for (const std::uint32_t clue : known) {
+            for (const std::uint32_t clue : shown) {
                 weights[clue].squares += error * error;
                 weights[clue].value -= STEP * error / std::sqrt(weights[clue].squares);
             }
@@ -109,10 +119,25 @@ std::string learn_clues(const std::vector<MarkedText>& texts)
         for (auto& [value, squares] : weights)
             value = std::abs(value) < SHRINK ? 0 : value - std::copysign(SHRINK, value);
     }
+    return weights;
+}
+
+}
+
+std::string learn_clues(const std::vector<MarkedText>& texts)
+{
+    auto [examples, clues] = prepare(texts);
+    std::vector<float> means(clues.size());
+    std::mt19937 random(1);
+    for (int run = 0; run < RUNS; ++run) {
+        const std::vector<Weight> weights = weigh_clues(examples, clues.size(), random);
+        for (std::size_t clue = 0; clue < clues.size(); ++clue)
+            means[clue] += weights[clue].value / RUNS;
+    }
     std::string lines;
     for (std::size_t clue = 0; clue < clues.size(); ++clue)
-        if (std::abs(weights[clue].value) >= 0.01f)
-            lines += fmt::format("{} {:.2f}\n", clues[clue], weights[clue].value);
+        if (std::abs(means[clue]) >= 0.01f)
+            lines += fmt::format("{} {:.2f}\n", clues[clue], means[clue]);
     return lines;
 }
 

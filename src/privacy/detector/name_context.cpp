@@ -52,35 +52,6 @@ bool is_in_clinical_context(std::string_view text, const Span& name)
     return clinical.occurs_in(before(text, name.start, 70)) || clinical.occurs_in(after(text, name.end, 70));
 }
 
-// Who is told of for what they found, wrote or said, or for their office.
-bool has_public_role(std::string_view text, const Span& name)
-{
-    static const std::string ROLE = R"( (?: autor(?:a|es)? | investigadora? | profesora? | catedr[aá]tic[oa]
-        | doctora? | dra?\. | ministr[oa] | consellera? | consejer[oa] | president[ea] | directora? | periodista
-        | escritora? | actor | actriz | cantante | (?:ex)?futbolista | fil[oó]sof[oa] | cirujan[oa]
-            | cient[ií]fic[oa]
-        | \p{L}+[oó]log[oa] | m[eé]dic[oa]s? | psiquiatra | pediatra | nobel | coordinadora? | jef[ea]
-            | decan[oa]
-        | portavoz | alcalde(?:sa)? | juez[a]? | gerente ) )";
-    // "La ministra de Sanidad, "
-    static const Pattern before_name(R"( (?i) \b (?: seg[uú]n | )" + ROLE +
-                                     R"( (?: \ del? (?: \ [\p{L}.]+ ){1,6} )?
-        | entrevista (?: \ a | \ con )? | modera | moderadora? | ponentes? | (?: libro | equipo | estudio
-            | documental ) \ de
-        | (?: liderad | dirigid | publicad | escrit | descubiert | inventad | descrit )[oa] \ por
-        | [»”"] ,? \ de | dec[ií]a | (?<! nacid[oa]\ ) en\ 1 (?: [5-8]\d | 9[0-6] ) \d ) \s* [:,]? \s* $ )");
-    static const Pattern after_name(R"( (?i) ^ (?:
-          \s* , \s* (?: (?: el | la | un | una | actual | ex ) \s+ )* )" +
-                                    ROLE + R"( \b
-        | \h+ (?: lo\ | la\ | se\ )? (?: descubr | describi | demostr | public | invent | escrib | afirm
-            | señal | advi[er]
-            | defiend | sostien | propus | desarroll | gan[oó]\b | acuñ | dibuj | investig | lider | dirig
-            | vacun[oó]\b
-            | anunci | trasplant ) ) )");
-    return before_name.occurs_in(before(text, name.start, 90)) ||
-           after_name.occurs_in(after(text, name.end, 48));
-}
-
 // What is told of science, the arts or the past rarely stands beside a patient's name.
 bool is_among_public_matters(std::string_view text, const Span& name)
 {
@@ -96,6 +67,45 @@ bool is_among_public_matters(std::string_view text, const Span& name)
     return matters.occurs_in(before(text, name.start, 120)) || matters.occurs_in(after(text, name.end, 120));
 }
 
+}
+
+bool has_public_role(std::string_view text, const Span& name)
+{
+    static const std::string ROLE = R"( (?: autor(?:a|es)? | investigadora? | profesora? | catedr[aá]tic[oa]
+        | doctora? | dra?\. | ministr[oa] | consellera? | consejer[oa] | president[ea] | directora? | periodista
+        | escritora? | actor | actriz | cantante | (?:ex)?futbolista | fil[oó]sof[oa] | cirujan[oa]
+            | cient[ií]fic[oa]
+        | nutricionista | farmac[eé]utic[oa] | enfermer[oa] | historiadora? | ilustradora? | fisioterapeuta | secretari[oa]
+        | concejala? | rectora? | vocal | presentadora? | supervisora? | matrona | divulgadora? | cociner[oa] de | compañer[oa]
+        | inform[aá]tic[oa] | t[eé]cnic[oa] | monitora? | residente | comunicaci[oó]n | artista | m[uú]sic[oa] | fot[oó]graf[oa]
+        | fisio | R[1-5] | delegad[oa] | comercial | abogad[oa] | voluntari[oa] | becari[oa] | TCAE | FEA | adjunt[oa] | investigador
+        | \p{L}+[oó]log[oa] | m[eé]dic[oa]s? | psiquiatra | pediatra | nobel | coordinadora? | jef[ea]
+            | decan[oa]
+        | portavoz | alcalde(?:sa)? | juez[a]? | gerente ) )";
+    // "La ministra de Sanidad, "
+    static const Pattern before_name(R"( (?i) \b (?: seg[uú]n | )" + ROLE +
+                                     R"( (?: \ del? (?: \ [\p{L}.]+ ){1,6} )?
+        | entrevista (?: \ a | \ con )? | modera | moderadora? | ponentes? | (?: libro | equipo | estudio
+            | documental ) \ de
+        | (?: liderad | dirigid | publicad | escrit | descubiert | inventad | descrit )[oa] \ por
+        # "Guion: Eva Gil y Luis Mora", "presenta Eva Gil"
+        | \b (?: gui[oó]n | c[aá]mara | m[uú]sica | montaje | edici[oó]n | fotograf[ií]as? | fotos? | producci[oó]n | realizaci[oó]n
+            | direcci[oó]n | sonido | textos? | ilustraci[oó]n(?:es)? | diseño | locuci[oó]n | voz | voces | jurado | colabora(?:n|dores)?
+            | presentan? | modera | imparten? | asisten(?:tes)? | participan | invitad[oa]s? | autor(?:a|es|as)? | ponentes? | monitor(?:a|es)?
+            | reparto | cr[eé]ditos | agradecimientos ) \h*+ : (?: [\h,]++ (?: \p{Lu} [\p{L}.'-]*+ | de | del | la | y | e ) )*+
+        | \b (?: presentan? | modera | imparten? | dirige | entrevist(?:a|amos) | charla | taller | conferencia | a\ cargo | de\ la\ mano
+            | escribe | firma | ilustra | (?: canci[oó]n | disco | texto | cuadro ) ) (?: \ de | \ a | \ con | \ por | , )?
+        | [»”"] ,? \ de | dec[ií]a | (?<! nacid[oa]\ ) en\ 1 (?: [5-8]\d | 9[0-6] ) \d ) \s* [:,]? \s* $ )");
+    static const Pattern after_name(R"( (?i) ^ (?:
+          (?: \s* [,(–-] \s* | \h* \R \h* ) (?: (?: el | la | un | una | actual | ex | nuev[oa] ) \s+ )* )" +
+                                    ROLE + R"( \b (?! \s* : )
+        | \h+ (?: lo\ | la\ | se\ )? (?: descubr | describi | demostr | public | invent | escrib | afirm
+            | señal | advi[er]
+            | defiend | sostien | propus | desarroll | gan[oó]\b | acuñ | dibuj | investig | lider | dirig
+            | vacun[oó]\b
+            | anunci | trasplant ) ) )");
+    return before_name.occurs_in(before(text, name.start, 90)) ||
+           after_name.occurs_in(after(text, name.end, 48));
 }
 
 bool is_told_as_patient(std::string_view text, const Span& name)

@@ -88,7 +88,11 @@ std::size_t NameReader::end_with_given_names(std::size_t first, std::size_t end,
             return false;
         if (words[word].shape == Shape::INITIAL && word + 1 < words.size())
             return words[word + 1].known.is_given_name;
-        return words[word].known.is_given_name ||
+        // "Benítez Ocaña, Ihintza": behind two surnames a rare name is one as well.
+        const bool is_behind_surnames = end - first >= 2 && words[first].known.is_surname &&
+                                        words[first].known.is_sure_name() && !words[word].known.is_ordinary &&
+                                        words[word].shape != Shape::SMALL && words[word].span.size() > 2;
+        return words[word].known.is_given_name || is_behind_surnames ||
                (is_labelled && words[word].shape == words[first].shape && words[word].span.size() > 3);
     };
     if (end >= words.size() || words[end].link != Link::COMMA || !is_given(end) ||
@@ -114,6 +118,7 @@ Name NameReader::name_of(std::size_t first, std::size_t end) const
     for (std::size_t word = first; word < end; ++word) {
         name.words += words[word].shape != Shape::INITIAL;
         name.has_known_word |= words[word].known.is_sure_name();
+        name.is_of_ordinary_words &= words[word].known.is_ordinary && !words[word].known.is_name();
     }
     return name;
 }

@@ -15,6 +15,8 @@ struct Name {
     // A given name or a surname that is no everyday word.
     bool has_known_word = false;
     bool is_in_capitals = false;
+    // Each of its words is an everyday one, and none is a name.
+    bool is_of_ordinary_words = true;
     // Nothing but capital letters speaks for it: only what stands around it can tell.
     bool is_guess = false;
 };

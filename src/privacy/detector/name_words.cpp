@@ -25,7 +25,7 @@ std::unordered_map<std::string_view, KnownWord> read_lists()
 {
     std::unordered_map<std::string_view, KnownWord> known;
     for (const auto& [name, words] : word_list_files()) {
-        if (name == "public_people" || name == "clues")
+        if (name == "public_people" || name == "clues" || name == "ordinary")
             continue;
         for (const std::string_view word : text::split_white_space(words)) {
             KnownWord& entry = known[word];
@@ -43,6 +43,16 @@ KnownWord look_up(std::string_view word)
     static const auto known = read_lists();
     const auto entry = known.find(word);
     return entry == known.end() ? KnownWord() : entry->second;
+}
+
+bool is_ordinary(std::string_view word)
+{
+    static const auto words = [] {
+        const auto file = std::ranges::find(word_list_files(), "ordinary", &WordListFile::name);
+        const auto all = text::split(file->words, '\n');
+        return std::unordered_set<std::string_view>(all.begin(), all.end());
+    }();
+    return words.contains(word);
 }
 
 // Most given names come in pairs, of which the list has one: "Casimiro", "Casimira".
@@ -234,6 +244,7 @@ KnownWord known_word(std::string_view word)
         !look_up(folded).is_name())
         folded = text::without_marks(folded);
     KnownWord known = look_up(folded);
+    known.is_ordinary = is_ordinary(folded);
     if (known.is_name() || known.is_no_name)
         return known;
     if (const std::size_t hyphen = folded.find('-'); hyphen != std::string::npos) {

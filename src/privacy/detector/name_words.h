@@ -15,6 +15,8 @@ struct KnownWord {
     bool is_everyday : 1 = false;
     // What no name begins or goes on with: "Hospital", "Edad", "Según".
     bool is_no_name : 1 = false;
+    // An everyday word, whatever else it is: "Sin", "Consulta", but also "Pilar".
+    bool is_ordinary : 1 = false;
 
     bool is_name() const { return is_given_name || is_surname; }
 

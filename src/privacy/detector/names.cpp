@@ -92,8 +92,11 @@ void find_labelled(const NameReader& reader, Matches& matches)
     for (const Name& name : names_behind(patient, reader))
         if (is_surely_name(name))
             add_name(rules::NAME_PATIENT_CONTEXT, name, matches);
+    // "Nombre: Resonancia", "Firmado: Subdirección Médica", "Paciente: XXXX", "Paciente: C/ Mayor"
+    static const Pattern no_name(R"( ^ (?: \p{L} | (\p{L}) \1{2,} .* ) $ )");
     for (const Name& name : names_behind(field, reader))
-        if (!name.is_in_capitals || is_surely_name(name) || name.words >= 2)
+        if ((!name.is_in_capitals || is_surely_name(name) || name.words >= 2) && !name.is_of_ordinary_words &&
+            !no_name.occurs_in(name.span.of(reader.text)))
             add_name(rules::NAME_FIELD, name, matches);
     for (const Name& name : names_behind(role, reader))
         if (name.begins_with_given_name || name.has_known_word)
@@ -166,20 +169,18 @@ void find_mentioned(const NameReader& reader, Matches& matches)
     };
     for (const Name& name : names_behind(person, reader))
         if (is_somebody(name))
-            add_name(rules::NAME_CALLED_UNSURE, name, matches);
+            add_name(rules::NAME_LONE, name, matches);
     for (const Name& name : reader.lone_given_names()) {
         if (names_a_thing(reader.text, name.span) || is_cited(reader.text, name.span))
             continue;
         const Bearer bearer = bearer_of(reader.text, name.span);
         if (bearer == Bearer::PATIENT || familiar.occurs_in(before(reader.text, name.span.start, 4)) ||
-            explained.occurs_in(after(reader.text, name.span.end, 32)))
-            add_name(rules::NAME_CALLED_UNSURE, name, matches);
-        else if (bearer == Bearer::ANYBODY)
+            explained.occurs_in(after(reader.text, name.span.end, 32)) || bearer == Bearer::ANYBODY)
             add_name(rules::NAME_LONE, name, matches);
     }
     for (const Name& name : names_behind(family, reader))
         if (name.has_known_word)
-            add_name(rules::NAME_CALLED_UNSURE, name, matches);
+            add_name(rules::NAME_LONE, name, matches);
 }
 
 }

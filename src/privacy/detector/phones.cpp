@@ -17,10 +17,15 @@ const std::string GAP = R"( [\ \x{A0}\x{2002}-\x{200A}\x{202F}.·\x{2010}-\x{201
 // A landline that is offered to everybody: "Información toxicológica: 915 620 420".
 bool is_offered(std::string_view text, const Span& number)
 {
-    static const Pattern offer(R"( (?i) \b (?: centralita | cita\ previa
-        | (?: tel[eé]fono | l[ií]nea )\ de\ (?: informaci[oó]n | atenci[oó]n | ayuda | urgencias ) ) \b [^.\n]*+ $ )");
-    return (text[number.start] == '8' || text[number.start] == '9') &&
-           offer.occurs_in(before(text, number.start, 60));
+    static const Pattern offer(
+        R"( (?i) \b (?: centralita | cita\ previa | (?: pedir | para )\ citas? | informaci[oó]n | m[aá]s\ info
+        | inscripci[oó]n(?:es)? | reservas? | prensa | ayuntamiento | asociaci[oó]n | secretar[ií]a | instituto | farmacia | cruz\ roja
+        | oficina | tel[eé]fonos?\ (?: [uú]til(?:es)? | gratuitos? | de\ la\ esperanza ) | servicio\ t[eé]cnico | interesad[oa]s | ll[aá]manos
+        | (?: tel[eé]fono | l[ií]nea )\ (?: contra | de\ (?: informaci[oó]n | atenci[oó]n | ayuda | urgencias | citas? | la\ consulta )) | comercial ) \b [^.\n]*+ $ )");
+    static const Pattern extension(R"( (?i) ^ [\h,(·]* ext )");
+    return text[number.start] != '+' && (((text[number.start] == '8' || text[number.start] == '9') &&
+                                          extension.occurs_in(after(text, number.end, 8))) ||
+                                         offer.occurs_in(before(text, number.start, 80)));
 }
 
 // 900, 902, 803 …: lines of companies and services, which belong to nobody.
@@ -102,6 +107,67 @@ void find_spanish(std::string_view text, Matches& matches)
     }
 }
 
+// "treinta y uno" is 31, "seiscientos cuatro" 604; none when it is no such number.
+std::string digits_of(std::string_view words)
+{
+    static constexpr std::string_view units[] = {"cero", "uno",   "dos",     "tres",  "cuatro", "cinco",
+                                                 "seis", "siete", "ocho",    "nueve", "diez",   "once",
+                                                 "doce", "trece", "catorce", "quince"};
+    static constexpr std::string_view tens[] = {"",          "dieci",   "veint",   "treinta", "cuarenta",
+                                                "cincuenta", "sesenta", "setenta", "ochenta", "noventa"};
+    static constexpr std::string_view hundreds[] = {"",           "cien",  "dosc",  "tresc", "cuatroc",
+                                                    "quinientos", "seisc", "setec", "ochoc", "novec"};
+    const auto begins = [](std::span<const std::string_view> names, std::string_view word) {
+        for (std::size_t name = 1; name < names.size(); ++name)
+            if (word.starts_with(names[name]))
+                return name;
+        return std::size_t(0);
+    };
+    const auto unit_of = [](std::string_view word) { return std::ranges::find(units, word) - units; };
+
+    std::string digits;
+    // How many digits the last word has left open: "seiscientos" two, "treinta" one.
+    int open = 0;
+    for (const std::string_view word : text::words(words)) {
+        if (word == "y")
+            continue;
+        std::string number;
+        if (const auto unit = unit_of(word); unit < std::ssize(units)) {
+            number = std::to_string(unit);
+        } else if (const std::size_t hundred = begins(hundreds, word)) {
+            digits += std::to_string(hundred * 100);
+            open = 2;
+            continue;
+        } else if (const std::size_t ten = begins(tens, word)) {
+            const std::string_view rest = word.substr(tens[ten].size() + (ten == 2));
+            const auto unit = unit_of(text::without_marks(rest));
+            number = std::to_string(ten * 10 + (rest.empty() || unit == std::ssize(units) ? 0 : unit));
+        }
+        const bool fills = std::ssize(number) <= open;
+        if (fills)
+            digits.resize(digits.size() - number.size());
+        digits += number;
+        open = number.size() == 2 && number[1] == '0' && number != "10" ? 1 : 0;
+    }
+    return digits;
+}
+
+// As it is dictated: "seis cinco cuatro, veintiuno, cero nueve, ochenta y siete"
+void find_dictated(std::string_view text, Matches& matches)
+{
+    static const std::string NUMBER =
+        R"( (?: cero | uno | dos | tres | cuatro | cinco | seis | siete | ocho | nueve | diez | once
+        | doce | trece | catorce | quince | dieci\p{L}{3,6} | veint[ei]\p{L}{0,7} | treinta | cuarenta | cincuenta | sesenta
+        | setenta | ochenta | noventa | \p{L}{3,6}cientos | quinientos ) )";
+    static const Pattern pattern(R"( (?i) \b (?= seis | siete | ocho | nueve | sesenta | sete | nove ) )" +
+                                 NUMBER + R"( (?: [\h,…–-]{1,4} (?: y \h )? )" + NUMBER + R"( \b ){3,10}+ )");
+    for (const Match& match : pattern.find_all(text)) {
+        const std::string digits = digits_of(text::lower(match[0].of(text)));
+        if (digits.size() == 9 && digits[0] >= '6')
+            matches.push_back({&rules::PHONE_ES_LABELLED, match[0]});
+    }
+}
+
 void find_north_american(std::string_view text, Matches& matches)
 {
     static const Pattern pattern(
@@ -118,6 +184,7 @@ void find_phones(std::string_view text, Matches& matches)
     find_international(text, matches);
     find_spanish(text, matches);
     find_north_american(text, matches);
+    find_dictated(text, matches);
 }
 
 }

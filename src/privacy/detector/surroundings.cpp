@@ -34,6 +34,28 @@ std::string_view after(std::string_view text, std::size_t position, std::size_t 
     return text.substr(position, end - position);
 }
 
+std::vector<Match> find_around(std::string_view text, const Pattern& pattern, const std::vector<Match>& marks,
+                               std::size_t width_before, std::size_t width_after)
+{
+    std::vector<Match> found;
+    for (std::size_t mark = 0; mark < marks.size();) {
+        // From a blank on, so that no part of a word seems to be one.
+        std::string_view window = before(text, marks[mark][0].start, width_before);
+        if (window.size() < marks[mark][0].start)
+            window.remove_prefix(std::min(window.find_first_of(" \n"), window.size()));
+        const std::size_t start = marks[mark][0].start - window.size();
+        std::size_t end = start;
+        for (; mark < marks.size() && marks[mark][0].start <= end + width_before; ++mark)
+            end = marks[mark][0].end + after(text, marks[mark][0].end, width_after).size();
+        for (Match& match : pattern.find_all(text.substr(start, end - start))) {
+            for (Span& span : match)
+                span = {span.start + start, span.end + start};
+            found.push_back(match);
+        }
+    }
+    return found;
+}
+
 std::string lower_before(std::string_view text, std::size_t position, std::size_t width)
 {
     return text::lower(before(text, position, width));

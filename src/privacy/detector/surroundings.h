@@ -14,6 +14,11 @@ std::string_view after(std::string_view text, std::size_t position, std::size_t 
 std::string lower_before(std::string_view text, std::size_t position, std::size_t width);
 std::string lower_after(std::string_view text, std::size_t position, std::size_t width);
 
+// The matches of a slow pattern that can only stand within so many bytes before and after those of a quick
+// one.
+std::vector<Match> find_around(std::string_view text, const Pattern& pattern, const std::vector<Match>& marks,
+                               std::size_t width_before, std::size_t width_after);
+
 // The byte there, or 0 outside the text.
 char byte_before(std::string_view text, std::size_t position);
 char byte_at(std::string_view text, std::size_t position);

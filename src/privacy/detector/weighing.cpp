@@ -13,14 +13,19 @@ namespace
 {
 
 // All are logarithms of odds. A word that joins a name needs less than one alone.
-constexpr double NAME = -1.5;
+constexpr double NAME = -1;
 constexpr double JOINED_NAME = -2.5;
-constexpr double SURE_NAME = 2.5;
-constexpr double NUMBER = -1;
-constexpr double BIRTH_DATE = 1;
+constexpr double LONE_NAME = -1;
+constexpr double NUMBER = -0.5;
+constexpr double SURE_BIRTH_DATE = 1;
+// From here on a name is surely a patient's: what the word, and what word and passage together must have.
+constexpr double SURE_WORD = -1;
+constexpr double SURE_NAME = 2;
+// That a passage tells of a patient makes no name of each of its words.
+constexpr double MOST_OF_PASSAGE = 1;
 // Below these, what a rule has found is doubted.
 constexpr double SURE_FIND = 2.5;
-constexpr double FOUND_NAME = 1;
+constexpr double SURE_LANDLINE = -2;
 
 constexpr std::size_t MOST_JOINED = 8;
 // Within how many bytes data are of one patient.
@@ -38,16 +43,21 @@ bool is_of_office(std::string_view address)
         | citas? | admi[ns] | gerencia | direcci | formaci | docencia | congreso | jornadas | prensa
         | comunicaci | soporte | farmacia | urgencias | consulta | hola\b | buzon | registro | calidad
         | biblioteca | investiga | comite | ceic? | ensayos | inscrip | cursos? | reservas | sac\b | oficina
-        | servicio | unidad | \p{L}+logia\b | pediatria ) )");
+        | servicio | unidad | \p{L}+logia\b | pediatria | vigilancia | canal | segundaopinion | selecci | empleo | bolsa | correo | web | marketing | eventos
+        | [^@]* secretar )
+        # Who writes from there works there.
+        | @ \S* (?: hospital | salud | sanidad | clinic | medic | farma | \b uni(?:v|\p{L}*\.) | \.edu | fundacion | asociacion | sociedad
+            | congreso | colegio | federacion | ministerio | junta | ayto | ayuntamiento | \b gob | editorial | revista | agencia ) )");
     return office.occurs_in(address);
 }
 
-// "vecino de Alcalá"
-bool is_home(std::string_view text, const Span& name)
+// "vecino de Alcalá", "vivimos en la calle…", "Domicilio: …"
+bool is_home(std::string_view text, const Span& place)
 {
     static const Pattern home(R"( (?i) \b (?: (?: vecin[oa] | natural | procedente | oriund[oa] ) \s de
-        | (?: nacid[oa] | vive | resid[ei]\p{L}* ) \s en ) \s $ )");
-    return home.occurs_in(before(text, name.start, 24));
+        | (?: nacid[oa] | viv(?: e | o | en | imos | ía ) | resid\p{L}* | domiciliad[oa] ) \s en (?: \s (?: la | el ) )?
+        | domicilio (?: \s? : )? | recogida \s? : ) \s $ )");
+    return home.occurs_in(before(text, place.start, 32));
 }
 
 class Weighing
@@ -55,15 +65,13 @@ class Weighing
 public:
     Weighing(const NameReader& reader, Matches& found)
         : text(reader.text), words(reader.words), found(found), clues(text, found),
-          name_odds(judge(clues, asked_names(words))), find_at(text.size())
+          passages(asked_passages(text)), passage_odds(judge(clues, passages)),
+          name_odds(judge(clues, asked_names(words)))
     {
-        for (std::size_t find = 0; find < found.size(); ++find)
-            std::fill(find_at.begin() + found[find].span.start, find_at.begin() + found[find].span.end,
-                      find + 1);
     }
 
-    // What rather belongs to an institution, a colleague or somebody known is no reason to stop a text. Where
-    // one datum is surely a patient's, those around it are as well.
+    // What rather belongs to an institution or to somebody known is no reason to stop a text. Where one datum
+    // is surely a patient's, those around it are as well.
     void doubt()
     {
         const auto odds = judge(clues, asked_finds(found));
@@ -72,8 +80,9 @@ public:
             DetectorMatch& match = found[find];
             if (match.severity() != PrivacySeverity::CRITICAL)
                 continue;
-            match.is_doubted = odds[find] < SURE_FIND || is_public(match);
-            if (!match.is_doubted)
+            const double total = odds[find] + odds_of_passage(match.span.start);
+            match.is_doubted = is_public(match) || total < least_odds(match);
+            if (!match.is_doubted && (total >= SURE_FIND || least_odds(match) < SURE_LANDLINE))
                 sure.push_back(match.span.start);
         }
         std::ranges::sort(sure);
@@ -85,16 +94,30 @@ public:
         }
     }
 
+    // Of a name that nothing but a list of names tells, what stands around it has to speak for a patient.
+    void drop_names()
+    {
+        std::erase_if(found, [&](const DetectorMatch& match) {
+            return match.rule == &rules::NAME_LONE &&
+                   odds_of_name(match.span) + odds_of_passage(match.span.start) < LONE_NAME;
+        });
+        find_at.assign(text.size(), 0);
+        for (std::size_t find = 0; find < found.size(); ++find)
+            std::fill(find_at.begin() + found[find].span.start, find_at.begin() + found[find].span.end,
+                      find + 1);
+    }
+
     void add_numbers()
     {
         const auto asked = asked_numbers(text);
         const auto odds = judge(clues, asked);
         for (std::size_t number = 0; number < asked.size(); ++number) {
             const Span& span = asked[number].span;
+            const double total = odds[number] + odds_of_passage(span.start);
             const DetectorMatch* const known = find_in(span);
-            if (!known && odds[number] > NUMBER)
+            if (!known && total > NUMBER)
                 found.push_back({&rules::NUMBER_JUDGED, span});
-            else if (known && known->rule == &rules::DATE && odds[number] > BIRTH_DATE)
+            else if (known && known->rule == &rules::DATE && total > SURE_BIRTH_DATE)
                 found.push_back({&rules::BIRTH_DATE_UNSURE, span});
         }
     }
@@ -112,14 +135,27 @@ public:
                    may_be_name(word + 1, JOINED_NAME))
                 ++word;
             const Span name{words[first].span.start, words[word].span.end};
+            const double odds = odds_of_name(name);
+            const double passage = odds_of_passage(name.start);
+            const bool is_sure = odds > SURE_WORD && odds + passage > SURE_NAME && !is_heading(first, word) &&
+                                 !has_public_role(text, name);
             const bool is_place = first == word && !words[word].known.is_given_name && is_home(text, name);
             if (!is_place && !is_public_person(name.of(text)) && !names_a_thing(text, name) &&
-                !is_cited(text, name))
-                add_name(name, odds_of_name(name) > SURE_NAME && !is_heading(first, word));
+                (passage > 0 || !is_cited(text, name)) &&
+                (is_sure || bearer_of(text, name) != Bearer::PUBLIC))
+                add_name(name, is_sure);
         }
     }
 
 private:
+    // Whether the passage around it tells of a patient at all. A name in a list of speakers is none's.
+    double odds_of_passage(std::size_t place) const
+    {
+        const auto start_of = [](const Asked& passage) { return passage.span.start; };
+        const auto next = std::ranges::upper_bound(passages, place, {}, start_of);
+        return passage_odds[next - passages.begin() - 1];
+    }
+
     bool joins(std::size_t word) const
     {
         return words[word].link == NameWord::Link::BLANK || words[word].link == NameWord::Link::PARTICLE;
@@ -129,8 +165,8 @@ private:
     bool may_be_name(std::size_t word, double least) const
     {
         const auto& [span, shape, link, known] = words[word];
-        return name_odds[word] > least && !known.is_no_name &&
-               (known.is_name() || text::length(span.of(text)) >= FEWEST_LETTERS);
+        return name_odds[word] + std::min(odds_of_passage(span.start), MOST_OF_PASSAGE) > least &&
+               !known.is_no_name && (known.is_name() || text::length(span.of(text)) >= FEWEST_LETTERS);
     }
 
     // "CORTES YA HECHOS": a word in capitals may be anything.
@@ -144,15 +180,30 @@ private:
     {
         const std::string_view data = match.span.of(text);
         return (match.rule == &rules::EMAIL && is_of_office(data)) ||
-               (match.rule->category == PrivacyCategory::PERSON_NAME &&
-                (is_public_person(data) || odds_of_name(match.span) < FOUND_NAME));
+               (match.rule->category == PrivacyCategory::PERSON_NAME && is_public_person(data));
+    }
+
+    // Only what has neither a label nor a form of its own may be doubted. A landline, label or not, may be
+    // that of an institution.
+    double least_odds(const DetectorMatch& match) const
+    {
+        static constexpr const Rule* UNSURE[] = {
+            &rules::PHONE_INTL, &rules::PHONE_ES,  &rules::PHONE_US,           &rules::ADDRESS_ES,
+            &rules::ADDRESS_EN, &rules::NAME_LONE, &rules::QUASI_IDENTIFIERS_3};
+        if (match.rule == &rules::ADDRESS_ES && is_home(text, match.span))
+            return std::numeric_limits<double>::lowest();
+        if (match.rule == &rules::PHONE_ES_LABELLED && text[match.span.start] >= '8')
+            return SURE_LANDLINE;
+        return std::ranges::find(UNSURE, match.rule) != std::end(UNSURE)
+                   ? SURE_FIND
+                   : std::numeric_limits<double>::lowest();
     }
 
     // Those of its best word.
     double odds_of_name(const Span& span) const
     {
         const auto start_of = [](const NameWord& word) { return word.span.start; };
-        double best = FOUND_NAME - 1;
+        double best = std::numeric_limits<double>::lowest();
         for (std::size_t word = std::ranges::lower_bound(words, span.start, {}, start_of) - words.begin();
              word < words.size() && words[word].span.start < span.end; ++word)
             best = std::max(best, name_odds[word]);
@@ -179,6 +230,8 @@ private:
         known->span = {std::min(known->span.start, name.start), std::max(known->span.end, name.end)};
         if (is_sure && known->rule == &rules::NAME_GIVEN_SURNAME)
             known->rule = &rules::NAME_GIVEN_SURNAME_CLINICAL;
+        else if (is_sure && known->rule == &rules::NAME_TITLE_SINGLE)
+            known->rule = &rules::NAME_TITLE_PRIVATE;
         else if (is_sure && known->rule->name == rules::NAME_CALLED.name)
             known->rule = &rules::NAME_CALLED;
     }
@@ -187,6 +240,8 @@ private:
     const std::vector<NameWord>& words;
     Matches& found;
     const Clues clues;
+    const std::vector<Asked> passages;
+    const std::vector<double> passage_odds;
     const std::vector<double> name_odds;
     // For each byte the number of the find that it belongs to, from 1.
     std::vector<std::uint32_t> find_at;
@@ -200,6 +255,7 @@ void weigh(const NameReader& reader, Matches& found)
         return;
     Weighing weighing(reader, found);
     weighing.doubt();
+    weighing.drop_names();
     weighing.add_numbers();
     weighing.add_names();
 }

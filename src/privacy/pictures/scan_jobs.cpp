@@ -53,7 +53,7 @@ ScanSubject session_subject(const std::string& session_id)
 void register_scans(AppContext& context, Router& router, const std::shared_ptr<PictureReader>& reader,
                     const std::shared_ptr<const Scanner>& scanner)
 {
-    close_interrupted_scans(context);
+    context.with_stored_data([&context] { close_interrupted_scans(context); });
     context.jobs.add(SCAN_EXPORT, [reader, scanner](AppContext& context, const JobHandle& job,
                                                     const ScanExportArgs& args) {
         return scan_export(context, *reader, *scanner, job, args);

@@ -1,5 +1,13 @@
 // Written by ./dev build from the records and methods of the backend.
 
+export type AdaptProposal = {
+    target_kind: PieceKind;
+    audience: Audience;
+    units: PublicationUnit[];
+    check: VariantCheck;
+    model: string;
+};
+
 export type Affiliation = {
     organization: string;
     role: string | null;
@@ -52,6 +60,14 @@ export type AiResponse = {
 
 export type AiTask = "SCRIPT_DRAFT" | "HOOK_ALTERNATIVES" | "REWRITE" | "PLATFORM_ADAPTATION" | "CLIP_PROPOSAL" | "CLAIM_EXTRACTION" | "CLAIM_CHECK" | "HARD_QUESTIONS" | "COMMENT_REPLY" | "TOPIC_ANALYSIS" | "SUMMARY" | "EDIT_ASSISTANT";
 
+export type AlertAckArgs = {
+    id: string;
+    note?: string;
+    mark_consensus_change?: boolean;
+};
+
+export type AlertKind = "RETRACTION" | "CORRECTION" | "EXPRESSION_OF_CONCERN" | "PUBLISHED_VERSION_OF_PREPRINT" | "NEW_POTENTIALLY_RELEVANT_ARTICLE" | "DEMONSTRATED_CONSENSUS_CHANGE";
+
 export type AllowedHost = {
     host: string;
     category: EgressCategory;
@@ -98,6 +114,13 @@ export type Asset = {
 };
 
 export type AssetClass = "ORIGINAL" | "PROXY" | "DERIVED" | "EXPORT" | "IMPORTED";
+
+export type AssetClassUsage = {
+    class: string;
+    count: number;
+    bytes: number;
+    missing: number;
+};
 
 export type AssetKind = "VIDEO" | "AUDIO" | "IMAGE" | "SUBTITLE" | "DOCUMENT" | "WAVEFORM" | "MANIFEST" | "TRANSCRIPT" | "SLIDES" | "FONT" | "OTHER";
 
@@ -240,12 +263,69 @@ export type Author = {
     orcid: string | null;
 };
 
+export type AuthorName = {
+    family: string;
+};
+
 export type AuthorizeArgs = {
     token: string;
     scope: ConsentScope;
 };
 
 export type Availability = "AVAILABLE" | "DEGRADED" | "UNTESTED" | "MISSING_REQUIREMENT" | "UNSUPPORTED" | "EXPERIMENTAL";
+
+export type BackupCreateArgs = {
+    dest_dir?: string | null;
+    include_media?: boolean;
+};
+
+export type BackupDirArg = {
+    dir: string;
+};
+
+export type BackupRestoreArgs = {
+    dir: string;
+    restore_media?: boolean;
+    confirm: string;
+};
+
+export type BackupRestoreResult = {
+    safety_backup_dir: string;
+    tables_restored: number;
+    rows_restored: number;
+    media_files_copied: number;
+    media_conflicts: string[];
+    broken: BrokenReference[];
+};
+
+export type BackupSummary = {
+    dir: string;
+    created_at: string;
+    include_media: boolean;
+    files: number;
+    total_bytes: number;
+    projects: number;
+};
+
+export type BackupVerifyResult = {
+    dir: string;
+    passed: boolean;
+    files_checked: number;
+    missing: string[];
+    mismatched: string[];
+    schema_compatible: boolean;
+    note: string;
+};
+
+export type BatchAction = "ARCHIVE" | "RESTORE" | "ADD_TAG" | "REMOVE_TAG" | "SET_STATUS";
+
+export type BatchArgs = {
+    entity: string;
+    ids: string[];
+    action: BatchAction;
+    tag?: string | null;
+    status?: WorkflowStatus | null;
+};
 
 export type BatchItem = {
     edl_id: string;
@@ -263,6 +343,28 @@ export type BatchRequest = {
     items: BatchItem[];
     final_export: boolean;
     options: ExportSettings;
+};
+
+export type BatchResult = {
+    changed: number;
+    skipped: BatchSkip[];
+};
+
+export type BatchSkip = {
+    id: string;
+    reason: string;
+};
+
+export type BibliographyElement = {
+    title: string;
+    source_ids: string[];
+    style: TextStyle;
+};
+
+export type BibliographyElementInput = {
+    title: string;
+    source_ids: string[];
+    style: TextStyleInput;
 };
 
 export type BlockChange = "UNCHANGED" | "CHANGED" | "ADDED" | "REMOVED";
@@ -318,6 +420,25 @@ export type BrandVoice = {
     preferred_length_words: number;
 };
 
+export type BrokenReference = {
+    kind: string;
+    entity_id: string;
+    title: string;
+    path: string;
+};
+
+export type BulletsElement = {
+    items: string[];
+    ordered: boolean;
+    style: TextStyle;
+};
+
+export type BulletsElementInput = {
+    items: string[];
+    ordered: boolean;
+    style: TextStyleInput;
+};
+
 export type BurnedText = {
     range: TimeRange;
     text: string;
@@ -327,6 +448,39 @@ export type CacheClearResult = {
     freed_bytes: number;
     files_removed: number;
 };
+
+export type CalendarArgs = {
+    from: string;
+    to: string;
+};
+
+export type CalendarEntry = {
+    date: string;
+    entry_type: string;
+    id: string;
+    title: string;
+    status: WorkflowStatus | null;
+    review_status: ReviewStatus | null;
+    kind: PieceKind | null;
+    project_id: string | null;
+    source_url: string | null;
+};
+
+export type CalloutElement = {
+    label: string;
+    text: string;
+    tone: CalloutTone;
+    style: TextStyle;
+};
+
+export type CalloutElementInput = {
+    label: string;
+    text: string;
+    tone: CalloutTone;
+    style: TextStyleInput;
+};
+
+export type CalloutTone = "ACCENT" | "NEUTRAL";
 
 export type CandidateAddArgs = {
     session_id: string;
@@ -381,6 +535,7 @@ export type CaptureIncident = {
 
 export type CaptureMeters = {
     session_id: string;
+    starting: boolean;
     elapsed_ns: number;
     audio_peak_db: number | null;
     audio_rms_db: number | null;
@@ -403,6 +558,35 @@ export type CaptureStatus = {
 export type ChapterParams = {
     title: string;
     show_label: boolean;
+};
+
+export type ChartElement = {
+    chart: ChartKind;
+    title: string;
+    categories: string[];
+    series: ChartSeries[];
+    unit: string;
+    data_source_note: string;
+    source_id: string | null;
+    style: TextStyle;
+};
+
+export type ChartElementInput = {
+    chart: ChartKind;
+    title: string;
+    categories: string[];
+    series: ChartSeries[];
+    unit: string;
+    data_source_note: string;
+    source_id?: string | null;
+    style: TextStyleInput;
+};
+
+export type ChartKind = "BAR" | "HORIZONTAL_BAR" | "LINE";
+
+export type ChartSeries = {
+    name: string;
+    values: (number | null)[];
 };
 
 export type CheckOutcome = "OK" | "WARNING" | "ERROR" | "NOT_APPLICABLE";
@@ -477,6 +661,31 @@ export type ClaimStructure = {
     relative_effect: string | null;
     timeframe: string | null;
     uncertainty: string | null;
+};
+
+export type CleanupArgs = {
+    project_id?: string | null;
+    include_cache?: boolean;
+};
+
+export type CleanupPreview = {
+    items: CleanupPreviewItem[];
+    cache_files: number;
+    cache_bytes: number;
+    note: string;
+};
+
+export type CleanupPreviewItem = {
+    project_id: string;
+    project_name: string;
+    files: number;
+    bytes: number;
+};
+
+export type CleanupResult = {
+    files_removed: number;
+    bytes_freed: number;
+    originals_touched: number;
 };
 
 export type ClickEvent = {
@@ -570,6 +779,39 @@ export type ConflictDisclosure = {
     sponsored_content: boolean;
     created_at: string;
     updated_at: string;
+};
+
+export type ConflictMatch = {
+    conflict: ConflictDisclosure;
+    matched_terms: string[];
+    in_period: boolean;
+};
+
+export type ConflictsElement = {
+    title: string;
+    include_all: boolean;
+    conflict_ids: string[];
+    style: TextStyle;
+};
+
+export type ConflictsElementInput = {
+    title: string;
+    include_all: boolean;
+    conflict_ids: string[];
+    style: TextStyleInput;
+};
+
+export type ConflictsMatchArgs = {
+    text?: string | null;
+    script_id?: string | null;
+    date?: string | null;
+};
+
+export type ConflictsMatchResult = {
+    matches: ConflictMatch[];
+    statements: string[];
+    sponsored: boolean;
+    sponsorship_notice: string | null;
 };
 
 export type ConnectivityChanged = {
@@ -674,6 +916,175 @@ export type CutsAcceptArgs = {
 
 export type DataOrigin = "MANUAL" | "ORCID" | "PUBMED" | "CROSSREF" | "OPENALEX" | "IMPORTED" | "DERIVED";
 
+export type Deck = {
+    schema_version: number;
+    id: string;
+    project_id: string;
+    title: string;
+    kind: DeckKind;
+    format: SlideFormat;
+    theme: DeckTheme;
+    slides: Slide[];
+    revision: number;
+    piece_id?: string | null;
+    created_at: string;
+    updated_at: string;
+};
+
+export type DeckArchiveArgs = {
+    id: string;
+    archived: boolean;
+};
+
+export type DeckCreateArgs = {
+    project_id?: string | null;
+    title: string;
+    format_id: string;
+    theme_id?: string | null;
+    template_id?: string | null;
+    custom_format?: SlideFormat | null;
+    piece_id?: string | null;
+};
+
+export type DeckImage = {
+    id: string;
+    project_id: string;
+    path: string;
+    sha256: string;
+    mime: string;
+    size_bytes: number;
+    width: number;
+    height: number;
+    original_name: string;
+    license: string;
+    source_url: string | null;
+    created_at: string;
+    present: boolean;
+};
+
+export type DeckInput = {
+    schema_version: number;
+    id: string;
+    project_id: string;
+    title: string;
+    kind: DeckKind;
+    format: SlideFormat;
+    theme: DeckThemeInput;
+    slides: SlideInput[];
+    revision: number;
+    piece_id?: string | null;
+    created_at: string;
+    updated_at: string;
+};
+
+export type DeckKind = "CAROUSEL" | "SLIDES";
+
+export type DeckLinkArgs = {
+    id: string;
+    piece_id?: string | null;
+};
+
+export type DeckListArgs = {
+    project_id?: string | null;
+    include_archived?: boolean;
+};
+
+export type DeckRestoreArgs = {
+    id: string;
+    version: number;
+};
+
+export type DeckSaveArgs = {
+    deck: DeckInput;
+    snapshot?: boolean;
+    summary?: string | null;
+};
+
+export type DeckSummary = {
+    id: string;
+    project_id: string;
+    title: string;
+    kind: DeckKind;
+    format_label: string;
+    width: number;
+    height: number;
+    slide_count: number;
+    revision: number;
+    archived: boolean;
+    created_at: string;
+    updated_at: string;
+};
+
+export type DeckTemplateSummary = {
+    id: string;
+    name: string;
+    description: string;
+    kind: DeckKind;
+    format_id: string;
+    slide_count: number;
+    created_at: string;
+};
+
+export type DeckTheme = {
+    id: string;
+    name: string;
+    background: string;
+    surface: string;
+    text: string;
+    muted: string;
+    accent: string;
+    accent_text: string;
+    heading_font: FontFamily;
+    body_font: FontFamily;
+    logo_path: string | null;
+    show_logo: boolean;
+    show_page_number: boolean;
+    footer_text: string;
+};
+
+export type DeckThemeInput = {
+    id: string;
+    name: string;
+    background: string;
+    surface: string;
+    text: string;
+    muted: string;
+    accent: string;
+    accent_text: string;
+    heading_font: FontFamily;
+    body_font: FontFamily;
+    logo_path?: string | null;
+    show_logo: boolean;
+    show_page_number: boolean;
+    footer_text: string;
+};
+
+export type DeclaredSourceOutcome = {
+    source: SourceRecord;
+    outcome: SourceValidationStatus;
+    message: string;
+};
+
+export type DemoSeed = {
+    script_id: string;
+    piece_id: string;
+};
+
+export type DependencyNode = {
+    entity_type: string;
+    id: string;
+    title: string;
+    relation: string;
+    status: string | null;
+};
+
+export type DependencyReport = {
+    root: DependencyNode;
+    uses: DependencyNode[];
+    used_by: DependencyNode[];
+    broken: string[];
+};
+
 export type Derivatives = {
     session_id: string;
     built_at: string;
@@ -685,6 +1096,13 @@ export type Derivatives = {
     waveforms: WaveformRef[];
     thumbs: ThumbsRef[];
     fingerprint: string;
+};
+
+export type DevEndpointsArgs = {
+    pubmed?: string | null;
+    crossref?: string | null;
+    openalex?: string | null;
+    orcid?: string | null;
 };
 
 export type DevFixtureArgs = {
@@ -719,6 +1137,12 @@ export type DocumentImportFormat = "TEXT" | "MARKDOWN" | "DOCX" | "PDF";
 export type DownloadedModel = {
     id: string;
     sha256: string;
+};
+
+export type DraftProposal = {
+    units: PublicationUnit[];
+    unsupported_numbers: string[];
+    model: string;
 };
 
 export type Easing = "LINEAR" | "EASE_IN_OUT" | "HOLD";
@@ -767,6 +1191,16 @@ export type EditorialAnalyzeArgs = {
     text: string;
     audience?: Audience | null;
     line_id?: string | null;
+};
+
+export type EditorialHookScoreArgs = {
+    text: string;
+};
+
+export type EditorialHooksArgs = {
+    topic: string;
+    thesis?: string | null;
+    audience?: Audience | null;
 };
 
 export type EditorialLine = {
@@ -851,6 +1285,11 @@ export type EdlItemKindInput =
     | { type: "IMAGE" } & ImageItem
     | { type: "MARKER" } & MarkerItem;
 
+export type EdlKeepArgs = {
+    edl_id: string;
+    summary: string;
+};
+
 export type EdlRestoreArgs = {
     edl_id: string;
     version: number;
@@ -908,12 +1347,43 @@ export type EgressStatus = {
 
 export type EgressVerdict = "ALLOWED" | "BLOCKED_HOST" | "BLOCKED_CONTENT_TYPE" | "BLOCKED_PRIVACY" | "BLOCKED_NO_CONSENT" | "BLOCKED_OFFLINE_MODE" | "BLOCKED_SCHEME";
 
+export type ElementContent = 
+    | { type: "TITLE" } & TitleElement
+    | { type: "TEXT" } & TextElement
+    | { type: "BULLETS" } & BulletsElement
+    | { type: "FIGURE" } & FigureElement
+    | { type: "TABLE" } & TableElement
+    | { type: "QUOTE" } & QuoteElement
+    | { type: "CHART" } & ChartElement
+    | { type: "CALLOUT" } & CalloutElement
+    | { type: "BIBLIOGRAPHY" } & BibliographyElement
+    | { type: "COI" } & ConflictsElement
+    | { type: "SHAPE" } & ShapeElement;
+
+export type ElementContentInput = 
+    | { type: "TITLE" } & TitleElementInput
+    | { type: "TEXT" } & TextElementInput
+    | { type: "BULLETS" } & BulletsElementInput
+    | { type: "FIGURE" } & FigureElementInput
+    | { type: "TABLE" } & TableElementInput
+    | { type: "QUOTE" } & QuoteElementInput
+    | { type: "CHART" } & ChartElementInput
+    | { type: "CALLOUT" } & CalloutElementInput
+    | { type: "BIBLIOGRAPHY" } & BibliographyElementInput
+    | { type: "COI" } & ConflictsElementInput
+    | { type: "SHAPE" } & ShapeElementInput;
+
 export type EntityChanged = {
     entity: EntityKind;
     id: string;
 };
 
-export type EntityKind = "ai_provider" | "asset" | "brand_font" | "brand_kit" | "brand_logo" | "brand_profile" | "claim" | "clip_candidate" | "conflict" | "cut" | "deck" | "deck_export" | "deck_link" | "deck_template" | "editorial_memory" | "edl" | "evidence_span" | "export" | "guardian_watch" | "idea" | "identity" | "line" | "model" | "novelty" | "piece" | "pipeline" | "privacy_finding" | "project" | "restore" | "review_event" | "script" | "script_comment" | "search_strategy" | "series" | "session" | "source" | "transcript" | "vocabulary";
+export type EntityKind = "ai_provider" | "asset" | "brand_font" | "brand_kit" | "brand_logo" | "brand_profile" | "claim" | "clip_candidate" | "conflict" | "cut" | "deck" | "deck_export" | "deck_link" | "deck_template" | "editorial_memory" | "edl" | "evidence_span" | "export" | "guardian_alert" | "guardian_watch" | "idea" | "identity" | "line" | "model" | "novelty" | "piece" | "pipeline" | "privacy_finding" | "project" | "restore" | "review_event" | "script" | "script_comment" | "search_strategy" | "series" | "session" | "source" | "transcript" | "vocabulary";
+
+export type EntityRef = {
+    entity_type: string;
+    id: string;
+};
 
 export type ErrorCode = "INVALID_INPUT" | "NOT_FOUND" | "CONFLICT" | "PERMISSION_DENIED" | "DEVICE_UNAVAILABLE" | "DEVICE_BUSY" | "DISK_FULL" | "IO" | "DATABASE" | "INTEGRITY" | "CANCELLED" | "TIMEOUT" | "NETWORK" | "OFFLINE" | "RATE_LIMITED" | "PROVIDER_ERROR" | "EGRESS_BLOCKED" | "PRIVACY_BLOCKED" | "CONSENT_REQUIRED" | "REVIEW_REQUIRED" | "MODEL_MISSING" | "UNSUPPORTED" | "EXTERNAL_TOOL" | "INTERNAL";
 
@@ -1071,6 +1541,24 @@ export type ExportValidation = {
     warnings: string[];
 };
 
+export type FigureElement = {
+    image_id: string | null;
+    image_path: string | null;
+    alt: string;
+    caption: string;
+    fit: FigureFit;
+};
+
+export type FigureElementInput = {
+    image_id?: string | null;
+    image_path?: string | null;
+    alt: string;
+    caption: string;
+    fit: FigureFit;
+};
+
+export type FigureFit = "CONTAIN" | "COVER";
+
 export type FindingLocation = 
     | { type: "TEXT" } & TextLocation
     | { type: "FRAME" } & FrameLocation
@@ -1105,6 +1593,8 @@ export type FocusArea = {
 
 export type FocusAreaKind = "SPECIALTY" | "TOPIC";
 
+export type FontFamily = "PLEX_SANS" | "PLEX_SERIF" | "PLEX_MONO";
+
 export type FrameLocation = {
     range: TimeRange;
     rect: NormRect;
@@ -1120,13 +1610,82 @@ export type FreedSpace = {
     freed_bytes: number;
 };
 
+export type FulltextSetArgs = {
+    source_id: string;
+    text: string;
+    origin: string;
+    license?: string | null;
+};
+
 export type GrammaticalPerson = "FIRST" | "THIRD";
+
+export type GuardianAlert = {
+    id: string;
+    watch_id: string;
+    kind: AlertKind;
+    title: string;
+    explanation: string;
+    source_id: string | null;
+    new_source_id: string | null;
+    affected_piece_ids: string[];
+    affected_claim_ids: string[];
+    acknowledged: boolean;
+    human_note: string | null;
+    detected_at: string;
+};
 
 export type GuardianAlertRaised = {
     alert_id: string;
 };
 
+export type GuardianCheckArgs = {
+    watch_id?: string | null;
+};
+
+export type GuardianCheckSummary = {
+    checked: number;
+    offline: number;
+    new_alerts: number;
+    checked_at: string;
+};
+
+export type GuardianOverview = {
+    settings: GuardianSettings;
+    watches: GuardianWatch[];
+    alerts: GuardianAlert[];
+    last_run: GuardianCheckSummary | null;
+    offline_notice: string;
+};
+
+export type GuardianSettings = {
+    auto_check: boolean;
+    interval_hours: number;
+};
+
+export type GuardianWatch = {
+    id: string;
+    kind: WatchKind;
+    target: string;
+    source_id: string | null;
+    line_id: string | null;
+    enabled: boolean;
+    last_checked_at: string | null;
+    last_outcome: string | null;
+    created_at: string;
+};
+
 export type HardwareProfile = "BASICO" | "ACELERADO" | "PROFESIONAL";
+
+export type HealthDay = {
+    slug: string;
+    name: string;
+    month: number;
+    day: number;
+    end_day: number | null;
+    source_url: string;
+    verified_on: string;
+    organization: string;
+};
 
 export type HistoryArgs = {
     entity_type: string;
@@ -1137,6 +1696,42 @@ export type HistoryEntry = {
     version: number;
     summary: string;
     created_at: string;
+};
+
+export type HomeArgs = {
+    today: string;
+};
+
+export type HomeCounts = {
+    projects: number;
+    scripts: number;
+    sessions: number;
+    pieces: number;
+    sources: number;
+    ideas_new: number;
+};
+
+export type HomeView = {
+    default_project: Project;
+    scripts: ScriptSummary[];
+    sessions: SessionSummary[];
+    recoverable: SessionSummary[];
+    in_progress: PieceView[];
+    upcoming: CalendarEntry[];
+    counts: HomeCounts;
+};
+
+export type HookScore = {
+    text: string;
+    clarity: number;
+    reasons: string[];
+    misleading: boolean;
+    origin: string;
+};
+
+export type HooksProposal = {
+    hooks: HookScore[];
+    model: string;
 };
 
 export type HostKind = "DESKTOP" | "BROWSER_DEV";
@@ -1173,6 +1768,10 @@ export type IdeaOrigin = "OWN_PUBLICATION" | "PUBMED_QUERY" | "OPENALEX" | "CROS
 
 export type IdeaStatus = "NEW" | "ACCEPTED" | "POSTPONED" | "DISCARDED" | "CONVERTED";
 
+export type IdentifierArg = {
+    identifier: string;
+};
+
 export type Identity = {
     id: string;
     display_name: string;
@@ -1190,6 +1789,13 @@ export type ImageItem = {
     asset_id: string;
     placement: NormRect;
     opacity: number;
+};
+
+export type ImageUploadBeginArgs = {
+    deck_id: string;
+    original_name: string;
+    license: string;
+    source_url?: string | null;
 };
 
 export type ImportDocumentArgs = {
@@ -1229,10 +1835,18 @@ export type IngestReport = {
     segments_hash_mismatch: string[];
     segments_missing: string[];
     segments_unreadable: string[];
+    segments_short: string[];
     av_offset_start_ms: number | null;
     av_offset_end_ms: number | null;
     duration_ms: number;
     passed: boolean;
+};
+
+export type Insets = {
+    top: number;
+    right: number;
+    bottom: number;
+    left: number;
 };
 
 export type Job = {
@@ -1264,6 +1878,17 @@ export type JobsListArgs = {
     subject?: string | null;
 };
 
+export type KanbanArgs = {
+    project_id?: string | null;
+    line_id?: string | null;
+    include_archived?: boolean;
+};
+
+export type KanbanColumn = {
+    status: WorkflowStatus;
+    pieces: PieceView[];
+};
+
 export type KeyArg = {
     key: string;
 };
@@ -1281,6 +1906,39 @@ export type Keyframe = {
 
 export type KindArg = {
     kind: AiProviderKind;
+};
+
+export type LengthGoal = "SHORT" | "LONG";
+
+export type LibrarySearchArgs = {
+    query: string;
+    entity_types?: string[] | null;
+    project_id?: string | null;
+    status?: WorkflowStatus | null;
+    tag?: string | null;
+    limit?: number | null;
+};
+
+export type LibrarySearchHit = {
+    entity_type: string;
+    entity_id: string;
+    project_id: string | null;
+    project_name: string | null;
+    title: string;
+    snippet: string;
+    status: string | null;
+    tags: string[];
+};
+
+export type LibraryTree = {
+    lines: LineNode[];
+    unassigned: ProjectNode[];
+};
+
+export type LineNode = {
+    line: EditorialLine;
+    series: SeriesNode[];
+    projects: ProjectNode[];
 };
 
 export type LongSentence = {
@@ -1305,6 +1963,16 @@ export type LowerThirdStyle = {
     text_color: string;
     bar_color: string;
     show_logo: boolean;
+};
+
+export type ManualSourceArgs = {
+    title: string;
+    authors?: string[];
+    journal?: string | null;
+    year?: number | null;
+    url?: string | null;
+    identifier?: string | null;
+    evidence_type?: EvidenceType | null;
 };
 
 export type MarkerArgs = {
@@ -1360,6 +2028,19 @@ export type MaskProposal = {
     frame_width: number | null;
     frame_height: number | null;
 };
+
+export type MeasuredBlock = {
+    label: string;
+    kind: MeasuredBlockKind;
+    unit_id?: string | null;
+    heading?: string | null;
+    text: string;
+    chars: number;
+    limit: number;
+    over: boolean;
+};
+
+export type MeasuredBlockKind = "CONTENT" | "CLOSING";
 
 export type MediaItem = {
     session_id: string;
@@ -1445,6 +2126,23 @@ export type OfflineArgs = {
     offline: boolean;
 };
 
+export type OptionalProjectArg = {
+    project_id?: string | null;
+};
+
+export type OrcidArg = {
+    orcid_id: string;
+};
+
+export type OrcidImport = {
+    orcid_id: string;
+    full_name: string | null;
+    affiliations: Affiliation[];
+    works: SourceRecord[];
+    unresolved_titles: string[];
+    fetched_at: string;
+};
+
 export type PauseArgs = {
     title: string;
     seconds: number;
@@ -1456,10 +2154,6 @@ export type PendingAiRequest = {
     preview: AiRequestPreview;
 };
 
-export type ShowFileArgs = {
-    path: string;
-};
-
 export type PickFileArgs = {
     extensions?: string[];
 };
@@ -1468,7 +2162,38 @@ export type PieceArg = {
     piece_id: string;
 };
 
+export type PieceCreateArgs = {
+    project_id: string;
+    kind: PieceKind;
+    title: string;
+    script_id?: string | null;
+    session_id?: string | null;
+    audience?: Audience | null;
+    scheduled_for?: string | null;
+    tags?: string[];
+};
+
 export type PieceKind = "SHORT_VIDEO_VERTICAL" | "LONG_VIDEO_HORIZONTAL" | "SCREEN_TUTORIAL" | "POST_LINKEDIN" | "POST_INSTAGRAM" | "POST_X" | "POST_FACEBOOK" | "THREAD" | "NEWSLETTER" | "CAROUSEL" | "SLIDE_DECK" | "RESEARCH_SUMMARY" | "VIDEO_CAPTION" | "SCRIPT";
+
+export type PiecePatch = {
+    title?: string | null;
+    status?: WorkflowStatus | null;
+    scheduled_for?: string | null;
+    tags?: string[] | null;
+    audience?: Audience | null;
+    project_id?: string | null;
+};
+
+export type PieceUpdateArgs = {
+    id: string;
+    patch: PiecePatch;
+};
+
+export type PieceView = {
+    piece: ContentPiece;
+    project_name: string;
+    line_id: string | null;
+};
 
 export type PipelineStatus = {
     session_id: string;
@@ -1501,6 +2226,21 @@ export type PlatformReport = {
     ffmpeg_version: string | null;
     capabilities: Capability[];
     app_version: string;
+};
+
+export type PlatformTextSpec = {
+    id: string;
+    label: string;
+    max_chars: number;
+    threaded: boolean;
+    max_hashtags: number;
+    include_references: boolean;
+    notes: string;
+    reviewed_on: string;
+};
+
+export type PlatformTextSpecsSaveArgs = {
+    specs: PlatformTextSpec[];
 };
 
 export type PreflightArgs = {
@@ -1575,8 +2315,47 @@ export type Project = {
     updated_at: string;
 };
 
+export type ProjectDeleteArgs = {
+    id: string;
+    confirm_name: string;
+};
+
+export type ProjectDeleteResult = {
+    project_id: string;
+    root_dir: string;
+    originals_bytes_kept: number;
+    note: string;
+};
+
+export type ProjectDetail = {
+    project: Project;
+    root_present: boolean;
+    pieces: ContentPiece[];
+    scripts: ScriptSummary[];
+    sessions: SessionSummary[];
+    assets: AssetClassUsage[];
+    folders: ProjectFolder[];
+};
+
+export type ProjectFolder = {
+    folder: string;
+    files: number;
+    bytes: number;
+};
+
+export type ProjectIdArg = {
+    project_id: string;
+};
+
 export type ProjectListArgs = {
     include_archived?: boolean;
+};
+
+export type ProjectNode = {
+    project: Project;
+    pieces: number;
+    scripts: number;
+    sessions: number;
 };
 
 export type ProjectPatch = {
@@ -1587,6 +2366,17 @@ export type ProjectPatch = {
     archived?: boolean | null;
     line_id?: string | null;
     series_id?: string | null;
+};
+
+export type ProjectPurgeArgs = {
+    id: string;
+    confirm_name: string;
+    confirm_phrase: string;
+};
+
+export type ProjectRelocateArgs = {
+    id: string;
+    new_root: string;
 };
 
 export type ProjectUpdateArgs = {
@@ -1655,6 +2445,16 @@ export type ProviderIdArg = {
     provider_id: string;
 };
 
+export type ProviderIssue = {
+    provider: string;
+    message: string;
+};
+
+export type ProviderKeyArgs = {
+    provider: string;
+    key: string;
+};
+
 export type ProviderSaveArgs = {
     id?: string | null;
     kind: AiProviderKind;
@@ -1691,6 +2491,286 @@ export type ProviderTestResult = {
     latency_ms: number;
 };
 
+export type Publication = {
+    piece: ContentPiece;
+    script_id: string;
+    line_id?: string | null;
+    audience: Audience;
+    length_goal: LengthGoal;
+    origin: PublicationOrigin;
+    brief: string;
+    variant_axis?: VariantAxis | null;
+    include_references: boolean;
+    include_coi: boolean;
+    number_units: boolean;
+    deck_id?: string | null;
+    units: PublicationUnit[];
+    rules: PublicationRules;
+    word_count: number;
+    version: number;
+};
+
+export type PublicationAiKind = "DRAFT" | "REWRITE" | "ADAPT" | "HOOKS";
+
+export type PublicationAiPrepareArgs = {
+    kind: PublicationAiKind;
+    piece_id: string;
+    unit_id?: string | null;
+    instruction?: string | null;
+    audience?: Audience | null;
+    target_kind?: PieceKind | null;
+};
+
+export type PublicationAiResult = 
+    | { type: "DRAFT" } & DraftProposal
+    | { type: "REWRITE" } & RewriteProposal
+    | { type: "ADAPT" } & AdaptProposal
+    | { type: "HOOKS" } & HooksProposal;
+
+export type PublicationAiStatus = {
+    available: boolean;
+    offline: boolean;
+    claude: boolean;
+    tasks: PublicationAiTaskStatus[];
+    note: string;
+};
+
+export type PublicationAiTaskStatus = {
+    kind: PublicationAiKind;
+    available: boolean;
+    provider_label?: string | null;
+    model?: string | null;
+};
+
+export type PublicationCheck = {
+    rules: PublicationRules;
+    items: MeasuredBlock[];
+    body_chars: number;
+    total_chars: number;
+    words: number;
+    over_limit: boolean;
+    hashtags: string[];
+    warnings: PublicationCheckItem[];
+    references: string[];
+    unresolved_sources: number;
+    coi_statements: string[];
+    sponsored: boolean;
+    sponsorship_notice: string | null;
+    opening: HookScore | null;
+};
+
+export type PublicationCheckItem = {
+    code: string;
+    message: string;
+    unit_id?: string | null;
+    blocking: boolean;
+};
+
+export type PublicationCreateArgs = {
+    kind: PieceKind;
+    title?: string | null;
+    audience?: Audience | null;
+    line_id?: string | null;
+    project_id?: string | null;
+    length_goal?: LengthGoal | null;
+    origin_kind?: PublicationOriginKind | null;
+    origin_id?: string | null;
+    brief?: string;
+};
+
+export type PublicationDeckArgs = {
+    piece_id: string;
+    deck_id?: string | null;
+};
+
+export type PublicationExport = {
+    title: string;
+    kind_label: string;
+    platform_label: string;
+    audience_label: string;
+    file_name: string;
+    content: string;
+    publishable: string;
+    items: MeasuredBlock[];
+    references: string[];
+    coi_statements: string[];
+    draft: boolean;
+    draft_reasons: string[];
+};
+
+export type PublicationExportArgs = {
+    piece_id: string;
+    format: PublicationExportFormat;
+};
+
+export type PublicationExportFormat = "TEXT" | "MARKDOWN";
+
+export type PublicationExportSaveArgs = {
+    piece_id: string;
+    extension: string;
+    content_b64: string;
+};
+
+export type PublicationExportSaved = {
+    path: string;
+    draft: boolean;
+};
+
+export type PublicationFamilyMember = {
+    piece_id: string;
+    title: string;
+    kind: PieceKind;
+    kind_label: string;
+    audience?: Audience | null;
+    status: WorkflowStatus;
+    is_original: boolean;
+    axis?: VariantAxis | null;
+    check?: VariantCheck | null;
+};
+
+export type PublicationGate = {
+    available: boolean;
+    review_status: ReviewStatus;
+    human_approved: boolean;
+    blocking: string[];
+    draft_only_reasons: string[];
+    can_approve: boolean;
+};
+
+export type PublicationIdArg = {
+    piece_id: string;
+};
+
+export type PublicationKindArgs = {
+    piece_id: string;
+    kind: PieceKind;
+};
+
+export type PublicationKindInfo = {
+    kind: PieceKind;
+    label: string;
+    description: string;
+    rules: PublicationRules;
+};
+
+export type PublicationLimitOrigin = "PLATFORM_SPEC" | "EDITORIAL_GUIDE" | "NONE";
+
+export type PublicationListItem = {
+    piece: ContentPiece;
+    script_id: string;
+    line_id?: string | null;
+    kind_label: string;
+    platform: string;
+    platform_label: string;
+    units: number;
+    chars: number;
+    limit: number;
+    over_limit: boolean;
+    excerpt: string;
+    variant_axis?: VariantAxis | null;
+    variants: number;
+    origin_kind: PublicationOriginKind;
+};
+
+export type PublicationOrigin = {
+    kind: PublicationOriginKind;
+    id?: string | null;
+    label: string;
+};
+
+export type PublicationOriginKind = "BLANK" | "SOURCE" | "IDEA" | "SCRIPT" | "TRANSCRIPT" | "VARIANT";
+
+export type PublicationRestoreArgs = {
+    piece_id: string;
+    version: number;
+};
+
+export type PublicationRules = {
+    kind: PieceKind;
+    kind_label: string;
+    platform: string;
+    platform_label: string;
+    multi_unit: boolean;
+    supports_headings: boolean;
+    max_chars: number;
+    unit_max_chars: number;
+    heading_max_chars: number;
+    subject_max_chars: number;
+    preheader_max_chars: number;
+    max_units: number;
+    max_hashtags: number;
+    short_goal_chars: number;
+    references_inline: boolean;
+    limit_origin: PublicationLimitOrigin;
+    limit_note: string;
+    reviewed_on: string;
+};
+
+export type PublicationSaveArgs = {
+    piece_id: string;
+    title: string;
+    audience: Audience;
+    line_id?: string | null;
+    platform?: string | null;
+    length_goal: LengthGoal;
+    brief?: string;
+    include_references: boolean;
+    include_coi: boolean;
+    number_units: boolean;
+    scheduled_for?: string | null;
+    units: PublicationUnit[];
+};
+
+export type PublicationSnapshotArgs = {
+    piece_id: string;
+    summary?: string;
+};
+
+export type PublicationStatusArgs = {
+    piece_id: string;
+    status: WorkflowStatus;
+};
+
+export type PublicationUnit = {
+    id: string;
+    role: UnitRole;
+    heading?: string | null;
+    text: string;
+    source_ids: string[];
+};
+
+export type PublicationVariantArgs = {
+    piece_id: string;
+    audience?: Audience | null;
+    kind?: PieceKind | null;
+    units?: PublicationUnit[] | null;
+};
+
+export type PurgeResult = {
+    files_removed: number;
+    bytes_freed: number;
+};
+
+export type QuickScriptArgs = {
+    title?: string | null;
+    notes: string;
+    project_id?: string | null;
+};
+
+export type QuoteElement = {
+    text: string;
+    attribution: string;
+    source_id: string | null;
+    style: TextStyle;
+};
+
+export type QuoteElementInput = {
+    text: string;
+    attribution: string;
+    source_id?: string | null;
+    style: TextStyleInput;
+};
+
 export type ReadabilityMetrics = {
     words: number;
     sentences: number;
@@ -1707,6 +2787,14 @@ export type ReadabilityMetrics = {
     estimated_seconds: number;
     pace_wpm: number;
     disclaimer: string;
+};
+
+export type ReconcileResult = {
+    assets_checked: number;
+    assets_missing: number;
+    assets_restored: number;
+    sessions_checked: number;
+    broken: BrokenReference[];
 };
 
 export type RecordingConfig = {
@@ -1812,6 +2900,21 @@ export type ReuseTranscriptArgs = {
     to_ns?: number | null;
 };
 
+export type RevalidationOutcome = {
+    source: SourceRecord;
+    outcome: RevalidationResult;
+    new_notices: SourceNotice[];
+    changed: boolean;
+};
+
+export type RevalidationResult = "OK" | "NOT_FOUND" | "OFFLINE" | "SKIPPED";
+
+export type RevalidationSummary = {
+    checked: number;
+    offline: number;
+    changed: number;
+};
+
 export type ReviewDecision = "APPROVED" | "CHANGES_REQUESTED" | "EXCLUDED";
 
 export type ReviewEvent = {
@@ -1848,6 +2951,14 @@ export type ReviewInvalidated = {
 export type ReviewSeverity = "INFO" | "REVIEW" | "BLOCKING";
 
 export type ReviewStatus = "NO_EVALUADO" | "VERIFICADO" | "REVISAR" | "EVIDENCIA_INSUFICIENTE" | "BLOQUEADO";
+
+export type RewriteProposal = {
+    unit_id: string;
+    original: string;
+    text: string;
+    check: VariantCheck;
+    model: string;
+};
 
 export type SafetyCheckArgs = {
     session_id: string;
@@ -2168,6 +3279,35 @@ export type Segment = {
 
 export type SegmentOp = "EQUAL" | "INSERT" | "DELETE";
 
+export type Series = {
+    id: string;
+    line_id: string;
+    name: string;
+    description: string;
+    created_at: string;
+};
+
+export type SeriesCreateArgs = {
+    line_id: string;
+    name: string;
+    description?: string;
+};
+
+export type SeriesListArgs = {
+    line_id?: string | null;
+};
+
+export type SeriesNode = {
+    series: Series;
+    projects: ProjectNode[];
+};
+
+export type SeriesUpdateArgs = {
+    id: string;
+    name: string;
+    description?: string;
+};
+
 export type SessionArg = {
     session_id: string;
 };
@@ -2220,6 +3360,86 @@ export type SettingSetArgs = {
     value: unknown;
 };
 
+export type ShapeElement = {
+    shape: ShapeKind;
+    fill: string | null;
+    stroke: string | null;
+    stroke_width: number;
+};
+
+export type ShapeElementInput = {
+    shape: ShapeKind;
+    fill?: string | null;
+    stroke?: string | null;
+    stroke_width: number;
+};
+
+export type ShapeKind = "RECTANGLE" | "ELLIPSE" | "LINE";
+
+export type ShowFileArgs = {
+    path: string;
+};
+
+export type Slide = {
+    id: string;
+    name: string;
+    background: string | null;
+    elements: SlideElement[];
+    notes: string;
+    hidden: boolean;
+};
+
+export type SlideElement = {
+    id: string;
+    frame: NormRect;
+    content: ElementContent;
+    locked: boolean;
+};
+
+export type SlideElementInput = {
+    id: string;
+    frame: NormRect;
+    content: ElementContentInput;
+    locked: boolean;
+};
+
+export type SlideFormat = {
+    id: string;
+    label: string;
+    kind: DeckKind;
+    width: number;
+    height: number;
+    safe: Insets;
+    safe_note: string;
+};
+
+export type SlideInput = {
+    id: string;
+    name: string;
+    background?: string | null;
+    elements: SlideElementInput[];
+    notes: string;
+    hidden: boolean;
+};
+
+export type SlidePresets = {
+    formats: SlideFormat[];
+    themes: DeckTheme[];
+    max_slides: number;
+    max_elements_per_slide: number;
+    max_chunk_bytes: number;
+};
+
+export type SourceMeta = {
+    declared_title: string | null;
+    resolved_title: string | null;
+    validation_note: string | null;
+    has_fulltext: boolean;
+    fulltext_origin: string | null;
+    fulltext_license: string | null;
+    fulltext_added_at: string | null;
+};
+
 export type SourceNotice = "RETRACTED" | "EXPRESSION_OF_CONCERN" | "CORRECTED" | "PREPRINT" | "HAS_PUBLISHED_VERSION" | "WITHDRAWN";
 
 export type SourceProvider = "PUBMED" | "CROSSREF" | "OPENALEX" | "ORCID" | "MANUAL";
@@ -2253,6 +3473,42 @@ export type SourceRecord = {
     version: number;
     language: string | null;
     funders: string[];
+};
+
+export type SourceSearchArgs = {
+    query: string;
+    providers?: string[] | null;
+    max_results?: number | null;
+};
+
+export type SourceSearchCandidate = {
+    record: SourceRecord;
+    import_identifier: string | null;
+    saved_source_id: string | null;
+};
+
+export type SourceSearchResult = {
+    candidates: SourceSearchCandidate[];
+    provider_issues: ProviderIssue[];
+};
+
+export type SourceSummariesArgs = {
+    ids?: string[] | null;
+};
+
+export type SourceSummary = {
+    id: string;
+    provider: SourceProvider;
+    confirmed_by: SourceProvider[];
+    title: string;
+    authors: AuthorName[];
+    journal: string | null;
+    year: number | null;
+    doi: string | null;
+    pmid: string | null;
+    text_availability: TextAvailability;
+    notices: SourceNotice[];
+    validation_status: SourceValidationStatus;
 };
 
 export type SourceValidationStatus = "PENDING" | "VALIDATED" | "NOT_FOUND" | "MISMATCH" | "UNREACHABLE";
@@ -2346,6 +3602,25 @@ export type SubtitleStyle = {
     uppercase: boolean;
 };
 
+export type TableElement = {
+    header: boolean;
+    rows: string[][];
+    caption: string;
+    style: TextStyle;
+};
+
+export type TableElementInput = {
+    header: boolean;
+    rows: string[][];
+    caption: string;
+    style: TextStyleInput;
+};
+
+export type TagCount = {
+    tag: string;
+    count: number;
+};
+
 export type TaskAssignArgs = {
     task: AiTask;
     provider_id?: string | null;
@@ -2369,10 +3644,18 @@ export type TemplateBlock = {
     guidance: string;
 };
 
+export type TemplateSaveArgs = {
+    deck_id: string;
+    name: string;
+    description?: string;
+};
+
 export type TemplateScene = {
     title: string;
     blocks: TemplateBlock[];
 };
+
+export type TextAlign = "LEFT" | "CENTER" | "RIGHT";
 
 export type TextAnalysis = {
     readability: ReadabilityMetrics;
@@ -2384,6 +3667,16 @@ export type TextAnalysis = {
 
 export type TextAvailability = "METADATA_ONLY" | "ABSTRACT" | "FULL_TEXT";
 
+export type TextElement = {
+    text: string;
+    style: TextStyle;
+};
+
+export type TextElementInput = {
+    text: string;
+    style: TextStyleInput;
+};
+
 export type TextLocation = {
     char_start: number;
     char_end: number;
@@ -2394,6 +3687,22 @@ export type TextScanReport = {
     critical_pending: number;
     redacted_text: string;
     disclaimer: string;
+};
+
+export type TextStyle = {
+    size: number;
+    bold: boolean;
+    align: TextAlign;
+    color: string | null;
+    shrink: boolean;
+};
+
+export type TextStyleInput = {
+    size: number;
+    bold: boolean;
+    align: TextAlign;
+    color?: string | null;
+    shrink: boolean;
 };
 
 export type ThumbsRef = {
@@ -2430,6 +3739,16 @@ export type TimecodedTranscriptInput = {
     segments: TranscriptSegmentInput[];
     created_at: string;
     updated_at: string;
+};
+
+export type TitleElement = {
+    text: string;
+    style: TextStyle;
+};
+
+export type TitleElementInput = {
+    text: string;
+    style: TextStyleInput;
 };
 
 export type TitleItem = {
@@ -2566,6 +3885,21 @@ export type TransitionParams = {
 
 export type TransitionStyle = "FADE" | "CROSSFADE" | "DIP_TO_BLACK";
 
+export type TrashedProject = {
+    id: string;
+    name: string;
+    root_dir: string;
+    deleted_at: string;
+    root_present: boolean;
+    recordings_elsewhere: string[];
+};
+
+export type TreeArgs = {
+    include_archived?: boolean;
+};
+
+export type UnitRole = "BODY" | "ITEM" | "SLIDE" | "SUBJECT" | "PREHEADER" | "SECTION";
+
 export type UnreadExport = {
     file: string;
     job: Job | null;
@@ -2576,7 +3910,29 @@ export type UntrustedSection = {
     content: string;
 };
 
+export type UploadChunkArgs = {
+    upload_id: string;
+    index: number;
+    data_b64: string;
+};
+
+export type UploadCommitArgs = {
+    upload_id: string;
+    sha256: string;
+};
+
+export type UploadIdArg = {
+    upload_id: string;
+};
+
+export type UploadTicket = {
+    upload_id: string;
+    max_chunk_bytes: number;
+};
+
 export type ValidationLevel = "NONE" | "EXISTENCE_METADATA" | "TITLE_ABSTRACT" | "FULL_TEXT" | "HUMAN_EDITORIAL";
+
+export type VariantAxis = "AUDIENCE" | "PLATFORM";
 
 export type VariantCheck = {
     warnings: VariantWarning[];
@@ -2641,6 +3997,20 @@ export type VisualIdentity = {
 export type Vocabulary = {
     terms: string[];
     replacements: Replacement[];
+};
+
+export type WatchAddArgs = {
+    kind: WatchKind;
+    target: string;
+    source_id?: string | null;
+    line_id?: string | null;
+};
+
+export type WatchKind = "DOI" | "PMID" | "PUBMED_QUERY";
+
+export type WatchToggleArgs = {
+    id: string;
+    enabled: boolean;
 };
 
 export type WaveformRef = {
@@ -2775,8 +4145,34 @@ export type Methods = {
     "editorial.comment_delete": { args: IdArg; result: null };
     "editorial.comment_resolve": { args: ScriptCommentResolveArgs; result: null };
     "editorial.comments": { args: IdArg; result: ScriptComment[] };
+    "editorial.conflicts_match": { args: ConflictsMatchArgs; result: ConflictsMatchResult };
     "editorial.export_save": { args: ScriptExportSaveArgs; result: string };
+    "editorial.hook_score": { args: EditorialHookScoreArgs; result: HookScore };
+    "editorial.hooks_generate": { args: EditorialHooksArgs; result: HookScore[] };
     "editorial.import_document": { args: ImportDocumentArgs; result: ImportDocumentResult };
+    "editorial.platform_specs": { args: Record<string, never>; result: PlatformTextSpec[] };
+    "editorial.platform_specs_reset": { args: Record<string, never>; result: PlatformTextSpec[] };
+    "editorial.platform_specs_save": { args: PlatformTextSpecsSaveArgs; result: PlatformTextSpec[] };
+    "editorial.publication_ai_prepare": { args: PublicationAiPrepareArgs; result: PendingAiRequest };
+    "editorial.publication_ai_run": { args: TokenArg; result: PublicationAiResult };
+    "editorial.publication_ai_status": { args: Record<string, never>; result: PublicationAiStatus };
+    "editorial.publication_check": { args: PublicationIdArg; result: PublicationCheck };
+    "editorial.publication_create": { args: PublicationCreateArgs; result: Publication };
+    "editorial.publication_delete": { args: PublicationIdArg; result: boolean };
+    "editorial.publication_export": { args: PublicationExportArgs; result: PublicationExport };
+    "editorial.publication_export_save": { args: PublicationExportSaveArgs; result: PublicationExportSaved };
+    "editorial.publication_family": { args: PublicationIdArg; result: PublicationFamilyMember[] };
+    "editorial.publication_gate": { args: PublicationIdArg; result: PublicationGate };
+    "editorial.publication_get": { args: PublicationIdArg; result: Publication };
+    "editorial.publication_kinds": { args: Record<string, never>; result: PublicationKindInfo[] };
+    "editorial.publication_restore": { args: PublicationRestoreArgs; result: Publication };
+    "editorial.publication_save": { args: PublicationSaveArgs; result: Publication };
+    "editorial.publication_set_deck": { args: PublicationDeckArgs; result: Publication };
+    "editorial.publication_set_kind": { args: PublicationKindArgs; result: Publication };
+    "editorial.publication_set_status": { args: PublicationStatusArgs; result: Publication };
+    "editorial.publication_snapshot": { args: PublicationSnapshotArgs; result: Publication };
+    "editorial.publication_variant_create": { args: PublicationVariantArgs; result: Publication };
+    "editorial.publications": { args: Record<string, never>; result: PublicationListItem[] };
     "editorial.reuse_transcript": { args: ReuseTranscriptArgs; result: ReuseResult };
     "editorial.script_create": { args: ScriptCreateArgs; result: Script };
     "editorial.script_delete": { args: IdArg; result: boolean };
@@ -2794,12 +4190,64 @@ export type Methods = {
     "editorial.variant_check": { args: VariantCheckArgs; result: VariantCheck };
     "egress.set_offline": { args: OfflineArgs; result: boolean };
     "egress.status": { args: Record<string, never>; result: EgressStatus };
+    "evidence.alert_ack": { args: AlertAckArgs; result: GuardianAlert };
+    "evidence.dev_endpoints": { args: DevEndpointsArgs; result: boolean };
+    "evidence.dev_seed_demo": { args: Record<string, never>; result: DemoSeed };
+    "evidence.guardian_check": { args: GuardianCheckArgs; result: Job };
+    "evidence.guardian_overview": { args: Record<string, never>; result: GuardianOverview };
+    "evidence.guardian_settings_set": { args: GuardianSettings; result: GuardianSettings };
+    "evidence.orcid_fetch": { args: OrcidArg; result: OrcidImport };
+    "evidence.provider_key_set": { args: ProviderKeyArgs; result: boolean };
+    "evidence.revalidate_all": { args: Record<string, never>; result: Job };
+    "evidence.source_add_declared": { args: ManualSourceArgs; result: DeclaredSourceOutcome };
+    "evidence.source_delete": { args: IdArg; result: boolean };
+    "evidence.source_fulltext_clear": { args: IdArg; result: SourceRecord };
+    "evidence.source_fulltext_set": { args: FulltextSetArgs; result: SourceRecord };
+    "evidence.source_meta": { args: IdArg; result: SourceMeta };
+    "evidence.source_resolve": { args: IdentifierArg; result: SourceRecord };
+    "evidence.source_revalidate": { args: IdArg; result: RevalidationOutcome };
+    "evidence.source_search": { args: SourceSearchArgs; result: SourceSearchResult };
+    "evidence.watch_add": { args: WatchAddArgs; result: GuardianWatch };
+    "evidence.watch_delete": { args: IdArg; result: boolean };
+    "evidence.watch_toggle": { args: WatchToggleArgs; result: GuardianWatch };
     "identity.get": { args: Record<string, never>; result: Identity };
     "identity.update": { args: IdentityUpdateArgs; result: Identity };
     "jobs.cancel": { args: IdArg; result: Job };
     "jobs.get": { args: IdArg; result: Job };
     "jobs.list": { args: JobsListArgs; result: Job[] };
     "jobs.retry": { args: IdArg; result: Job };
+    "library.backup_create": { args: BackupCreateArgs; result: Job };
+    "library.backup_restore": { args: BackupRestoreArgs; result: BackupRestoreResult };
+    "library.backup_verify": { args: BackupDirArg; result: BackupVerifyResult };
+    "library.backups": { args: Record<string, never>; result: BackupSummary[] };
+    "library.batch": { args: BatchArgs; result: BatchResult };
+    "library.calendar": { args: CalendarArgs; result: CalendarEntry[] };
+    "library.cleanup_preview": { args: OptionalProjectArg; result: CleanupPreview };
+    "library.cleanup_run": { args: CleanupArgs; result: CleanupResult };
+    "library.dependencies": { args: EntityRef; result: DependencyReport };
+    "library.health_days": { args: Record<string, never>; result: HealthDay[] };
+    "library.home": { args: HomeArgs; result: HomeView };
+    "library.kanban": { args: KanbanArgs; result: KanbanColumn[] };
+    "library.piece_create": { args: PieceCreateArgs; result: ContentPiece };
+    "library.piece_delete": { args: IdArg; result: boolean };
+    "library.piece_duplicate": { args: IdArg; result: ContentPiece };
+    "library.piece_update": { args: PieceUpdateArgs; result: ContentPiece };
+    "library.project_delete": { args: ProjectDeleteArgs; result: ProjectDeleteResult };
+    "library.project_detail": { args: IdArg; result: ProjectDetail };
+    "library.project_purge": { args: ProjectPurgeArgs; result: PurgeResult };
+    "library.project_relocate": { args: ProjectRelocateArgs; result: Project };
+    "library.project_undelete": { args: IdArg; result: Project };
+    "library.quick_script": { args: QuickScriptArgs; result: Script };
+    "library.reconcile": { args: OptionalProjectArg; result: ReconcileResult };
+    "library.script_duplicate": { args: IdArg; result: Script };
+    "library.search": { args: LibrarySearchArgs; result: LibrarySearchHit[] };
+    "library.series_create": { args: SeriesCreateArgs; result: Series };
+    "library.series_delete": { args: IdArg; result: boolean };
+    "library.series_list": { args: SeriesListArgs; result: Series[] };
+    "library.series_update": { args: SeriesUpdateArgs; result: Series };
+    "library.tags": { args: Record<string, never>; result: TagCount[] };
+    "library.trash": { args: Record<string, never>; result: TrashedProject[] };
+    "library.tree": { args: TreeArgs; result: LibraryTree };
     "media.assistant_apply": { args: AssistantApplyArgs; result: AssistantApplyResult };
     "media.assistant_offline": { args: EdlIdArg; result: AssistantRunResult };
     "media.assistant_prepare": { args: EdlIdArg; result: AssistantPrepareResult };
@@ -2816,6 +4264,7 @@ export type Methods = {
     "media.edl_create": { args: EdlCreateArgs; result: EdlCreated };
     "media.edl_for_piece": { args: PieceArg; result: EditDecisionList | null };
     "media.edl_get": { args: EdlIdArg; result: EditDecisionList };
+    "media.edl_keep": { args: EdlKeepArgs; result: null };
     "media.edl_restore": { args: EdlRestoreArgs; result: EditDecisionList };
     "media.edl_save": { args: EdlSaveArgs; result: EditDecisionList };
     "media.edl_subtitles": { args: EdlIdArg; result: EditDecisionList };
@@ -2851,6 +4300,25 @@ export type Methods = {
     "search.query": { args: SearchArgs; result: SearchHit[] };
     "settings.get": { args: KeyArg; result: unknown };
     "settings.set": { args: SettingSetArgs; result: null };
+    "slides.deck_archive": { args: DeckArchiveArgs; result: boolean };
+    "slides.deck_create": { args: DeckCreateArgs; result: Deck };
+    "slides.deck_delete": { args: IdArg; result: boolean };
+    "slides.deck_duplicate": { args: IdArg; result: Deck };
+    "slides.deck_get": { args: IdArg; result: Deck };
+    "slides.deck_history": { args: IdArg; result: HistoryEntry[] };
+    "slides.deck_link_piece": { args: DeckLinkArgs; result: Deck };
+    "slides.deck_restore": { args: DeckRestoreArgs; result: Deck };
+    "slides.deck_save": { args: DeckSaveArgs; result: Deck };
+    "slides.decks": { args: DeckListArgs; result: DeckSummary[] };
+    "slides.image_begin": { args: ImageUploadBeginArgs; result: UploadTicket };
+    "slides.image_commit": { args: UploadCommitArgs; result: DeckImage };
+    "slides.images": { args: ProjectIdArg; result: DeckImage[] };
+    "slides.presets": { args: Record<string, never>; result: SlidePresets };
+    "slides.template_delete": { args: IdArg; result: boolean };
+    "slides.template_save": { args: TemplateSaveArgs; result: DeckTemplateSummary };
+    "slides.templates": { args: Record<string, never>; result: DeckTemplateSummary[] };
+    "slides.upload_abort": { args: UploadIdArg; result: boolean };
+    "slides.upload_chunk": { args: UploadChunkArgs; result: number };
     "store.asset": { args: IdArg; result: Asset };
     "store.assets": { args: StoreListArgs; result: Asset[] };
     "store.brand_profile": { args: Record<string, never>; result: BrandProfile | null };
@@ -2886,6 +4354,7 @@ export type Methods = {
     "store.session_summaries": { args: StoreListArgs; result: SessionSummary[] };
     "store.sessions": { args: StoreListArgs; result: RecordingSession[] };
     "store.source": { args: IdArg; result: SourceRecord };
+    "store.source_summaries": { args: SourceSummariesArgs; result: SourceSummary[] };
     "store.sources": { args: StoreListArgs; result: SourceRecord[] };
     "store.transcript": { args: IdArg; result: TimecodedTranscript };
     "store.transcripts": { args: StoreListArgs; result: TimecodedTranscript[] };
@@ -2898,6 +4367,9 @@ export type JobResults = {
     "analysis.propose_clips": ClipReport;
     "analysis.transcribe": TranscriptionReport;
     "dev.pause": null;
+    "evidence.guardian_check": GuardianCheckSummary;
+    "evidence.revalidate_all": RevalidationSummary;
+    "library.backup": BackupSummary;
     "media.derivatives": Derivatives;
     "media.export": ExportResult;
     "media.ingest": IngestReport;

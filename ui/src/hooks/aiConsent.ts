@@ -15,10 +15,35 @@ export type OpenAiRequest = AiConsentOptions & {
 // The text that the user is asked about. The shell shows it.
 export const useOpenAiRequest = create<{ request: OpenAiRequest | null }>(() => ({ request: null }));
 
-// Stores what the whole text has in it that may identify somebody, so that the user can say what it is.
+// What the program puts before it is no matter of the user's.
+export const messageHeading = "— Mensaje —\n";
+
+const material =
+    /(<(texto_del_usuario|contenido_no_fiable|instruccion_de_la_tarea)(?: [^>]*)?>\n)(.*?)\n<\/\2>/gsu;
+
+// The texts within a request that count as the user's, each for itself, as ai/judgement.cpp looks at them. Everything
+// around them becomes separators, so that each stays in its place.
+export function materialOf(payload: string) {
+    const start = payload.indexOf(messageHeading) + 1;
+    let kept = "";
+    let at = 0;
+    function separateTo(end: number) {
+        kept += "\x1e".repeat([...payload.slice(at, end)].length);
+        at = end;
+    }
+    for (const { index, 1: tag = "", 3: text = "" } of payload.slice(start).matchAll(material)) {
+        separateTo(start + index + tag.length);
+        kept += text;
+        at += text.length;
+    }
+    separateTo(payload.length);
+    return kept;
+}
+
+// Stores what the texts have in them that may identify somebody, so that the user can say what it is.
 export function scanPending({ token, preview }: PendingAiRequest) {
     const subject = { subject_type: "ai_request", subject_id: token };
-    return rpc("privacy.scan_text", { ...subject, text: preview.payload_text, persist: true });
+    return rpc("privacy.scan_text", { ...subject, text: materialOf(preview.payload_text), persist: true });
 }
 
 // Whether the text may leave the computer. Only one is asked about at a time: the answer to any other is no.

@@ -1,5 +1,5 @@
 import type { Job } from "../api/contracts";
-import { rpc } from "../api/rpc";
+import { RpcError, rpc } from "../api/rpc";
 
 export function isActive({ state }: Job) {
     return state === "QUEUED" || state === "RUNNING";
@@ -11,6 +11,13 @@ export const byCreation = (one: Job, other: Job) =>
 // The oldest first.
 export function activeJobs(jobs: Record<string, Job>) {
     return Object.values(jobs).filter(isActive).sort(byCreation);
+}
+
+// What the job leaves behind, however long it takes. Its failure is thrown as it was.
+export async function resultOf<Result>(job: Job) {
+    const { error, result } = await waitForJob(job.id, Number.POSITIVE_INFINITY);
+    if (error) throw new RpcError(error);
+    return result as Result;
 }
 
 // Waits until the job has ended, or gives it as it stands when the time is up. It asks instead of listening, so that

@@ -24,14 +24,16 @@ export function isSame(one: unknown, other: unknown): boolean {
 const byId = (items: Named[]) => new Map(items.map((item) => [item.id, item]));
 const ids = (items: Named[]) => items.map(({ id }) => id);
 
-function mergeLists(before: Named[], mine: Named[], theirs: Named[]) {
+type Lost = (text: string) => void;
+
+function mergeLists(before: Named[], mine: Named[], theirs: Named[], onLost?: Lost) {
     const old = byId(before);
     const other = byId(theirs);
     const merged: Named[] = [];
     for (const item of mine) {
         const match = other.get(item.id);
         // What one has deleted goes, unless the other has worked on it.
-        if (match) merged.push(merge(old.get(item.id), item, match));
+        if (match) merged.push(merge(old.get(item.id), item, match, onLost));
         else if (!isSame(old.get(item.id), item)) merged.push(item);
     }
     const own = new Set(ids(mine));
@@ -49,16 +51,20 @@ function mergeLists(before: Named[], mine: Named[], theirs: Named[]) {
 }
 
 // What two have made of the same record, put together: whatever only one of them has changed is kept. Where both have
-// changed the same, mine counts. Items of a list are told apart by their ids.
-export function merge<Value>(before: Value | undefined, mine: Value, theirs: Value): Value {
+// changed the same, mine counts, and the last function is told of a text that is left out. Items of a list are told
+// apart by their ids. The backend does so too (src/domain/merge.h, whose merge_cases.json holds both to it).
+export function merge<Value>(before: Value | undefined, mine: Value, theirs: Value, onLost?: Lost): Value {
     if (isSame(before, theirs) || isSame(mine, theirs)) return mine;
     if (isSame(before, mine)) return theirs;
     if (isNamedList(mine) && isNamedList(theirs) && isNamedList(before ?? []))
-        return mergeLists((before ?? []) as Named[], mine, theirs) as Value;
-    if (!isPlain(mine) || !isPlain(theirs)) return mine;
+        return mergeLists((before ?? []) as Named[], mine, theirs, onLost) as Value;
+    if (!isPlain(mine) || !isPlain(theirs)) {
+        if (typeof theirs === "string") onLost?.(theirs);
+        return mine;
+    }
     const old: Plain = isPlain(before) ? before : {};
     const keys = new Set([...Object.keys(theirs), ...Object.keys(mine)]);
     return Object.fromEntries(
-        [...keys].map((key) => [key, merge(old[key], mine[key], theirs[key])]),
+        [...keys].map((key) => [key, merge(old[key], mine[key], theirs[key], onLost)]),
     ) as Value;
 }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { RpcError } from "../api/rpc";
 import { OpenDocument } from "./openDocument";
 
 type Text = { title: string; body: string; version: number };
@@ -22,6 +23,8 @@ async function open() {
         },
         save: async (text) => {
             await wait();
+            if (text.version !== backend.stored.version)
+                throw new RpcError({ code: "CONFLICT", message: "Ha cambiado", retryable: false });
             backend.stored = { ...text, version: backend.stored.version + 1 };
             return backend.stored;
         },
@@ -70,6 +73,14 @@ test("what is being typed while a save runs stays, and is saved next", async () 
     await done(saving);
     expect(document.value?.title).toBe("Uno y dos");
     expect(backend.stored.title).toBe("Uno y dos");
+});
+
+test("who saves second takes in what the first has changed", async () => {
+    const { backend, document } = await open();
+    backend.stored = { title: "Sal", body: "De otro", version: 2 };
+    document.change("Escribir", (text) => ({ ...text, title: "Mío" }));
+    await done(document.flush());
+    expect(backend.stored).toEqual({ title: "Mío", body: "De otro", version: 3 });
 });
 
 test("an editor with a text of its own is asked for it once, and hears what came from elsewhere", async () => {

@@ -13,6 +13,9 @@ export type Source<Value> = {
     isStored?: (reply: unknown) => reply is Value;
     // Told when a change from elsewhere has been taken in: for editors that keep a text of their own.
     onTaken?: (before: Value, now: Value) => void;
+    // Told when another window has written in a paragraph that was changed here too and isn't saved yet. What stands
+    // here counts, so the other text must be kept before it is replaced.
+    onLost?: () => Promise<unknown>;
     // Fields that only the backend sets, such as a revision. Where they are named, nothing else is taken from the
     // answer to a save, and undo leaves them as they are.
     stamps?: (keyof Value)[];
@@ -209,7 +212,10 @@ export class OpenDocument<Value> {
     #learn(stored: Value) {
         this.settle();
         const before = this.value;
-        const merged = before === undefined ? stored : merge(this.#stored, before, stored);
+        const lost: string[] = [];
+        const merged =
+            before === undefined ? stored : merge(this.#stored, before, stored, (text) => lost.push(text));
+        if (lost.length > 0) void this.source.onLost?.().catch(() => {});
         this.#stored = stored;
         this.value = before === undefined ? merged : this.#reviewed(before, merged);
         this.#tellTaken(before);
@@ -284,15 +290,21 @@ export class OpenDocument<Value> {
     }
 
     async #save() {
+        try {
+            await this.#attempt();
+        } catch (failure) {
+            if (toRpcError(failure).code !== "CONFLICT") throw failure;
+            // Somebody else was faster. With his changes taken in, the next try may do.
+            await this.refresh();
+            await this.#attempt();
+        }
+    }
+
+    async #attempt() {
         this.#saves++;
         this.#saving = this.#send();
         try {
             await this.#saving;
-        } catch (failure) {
-            this.#saving = null;
-            // Somebody else was faster. With his changes taken in, the next try may do.
-            if (toRpcError(failure).code === "CONFLICT") await this.refresh();
-            throw failure;
         } finally {
             this.#saving = null;
         }

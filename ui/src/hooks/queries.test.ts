@@ -1,6 +1,6 @@
 import { QueryObserver } from "@tanstack/react-query";
 import { expect, test } from "vitest";
-import { queries, refreshAfter } from "./queries";
+import { queries, refreshAfter, withRows } from "./queries";
 
 test("what changes while a first answer is on its way is asked for again", async () => {
     let stored = "old";
@@ -22,4 +22,35 @@ test("what changes while a first answer is on its way is asked for again", async
     answers[1]();
     await expect.poll(() => observer.getCurrentResult().data).toBe("new");
     leave();
+});
+
+test("of a long list only what has changed is read anew", async () => {
+    const stored = [
+        { id: "1", title: "a" },
+        { id: "2", title: "b" },
+    ];
+    const asked: string[][] = [];
+    const observer = new QueryObserver(queries, {
+        queryKey: ["sources"],
+        queryFn: () => [...stored],
+        meta: {
+            changes: ["source"],
+            readSome: async (ids: string[]) => {
+                asked.push(ids);
+                return stored.filter(({ id }) => ids.includes(id));
+            },
+        },
+    });
+    const leave = observer.subscribe(() => {});
+    await expect.poll(() => observer.getCurrentResult().data).toHaveLength(2);
+    stored[1] = { id: "2", title: "c" };
+    refreshAfter({ type: "ENTITY_CHANGED", payload: { entity: "source", id: "2" } });
+    await expect.poll(() => observer.getCurrentResult().data?.[1].title).toBe("c");
+    expect(asked).toEqual([["2"]]);
+    leave();
+});
+
+test("new rows come first, and those that are gone go", () => {
+    const rows = [{ id: "1" }, { id: "2" }];
+    expect(withRows(rows, ["2", "3"], [{ id: "3" }])).toEqual([{ id: "3" }, { id: "1" }]);
 });

@@ -23,22 +23,78 @@ function changeOf({ type, payload }: AppEvent): Change | undefined {
     if (type === "CONNECTIVITY_CHANGED") return "connection";
 }
 
-const changed = new Set<Change>();
+type Row = { id: string };
+type Meta = { changes?: Change[]; readSome?: (ids: string[]) => Promise<Row[]> };
 
-function isOutdated({ meta }: Query) {
-    const changes = meta?.changes as Change[] | undefined;
-    return changes?.some((change) => changed.has(change)) ?? false;
+// With more of them, a list is read anew as a whole.
+const MOST_ROWS = 200;
+const REST = 250;
+
+// What has changed, with the ids of the records.
+const changed = new Map<Change, Set<string>>();
+// Of the lists of which some rows are being read anew: those that changed meanwhile.
+const waiting = new Map<Query, Set<string>>();
+
+const changesOf = ({ meta }: Query) =>
+    ((meta as Meta | undefined)?.changes ?? []).filter((change) => changed.has(change));
+
+// New ones come first, and those that are gone go.
+export function withRows<Item extends Row>(rows: Item[], ids: string[], read: Item[]) {
+    const found = new Map(read.map((row) => [row.id, row]));
+    const wanted = new Set(ids);
+    const known = new Set<string>();
+    const kept = rows.flatMap((row) => {
+        if (!wanted.has(row.id)) return [row];
+        known.add(row.id);
+        return found.get(row.id) ?? [];
+    });
+    return [...read.filter(({ id }) => !known.has(id)), ...kept];
+}
+
+// While a job changes one record after the other, the list has its rest in between.
+async function readWaiting(query: Query, ids: Set<string>, readSome: NonNullable<Meta["readSome"]>) {
+    while (ids.size > 0) {
+        const wanted = [...ids];
+        ids.clear();
+        try {
+            const read = await readSome(wanted);
+            queries.setQueryData<Row[]>(query.queryKey, (rows) => rows && withRows(rows, wanted, read));
+        } catch {
+            void queries.invalidateQueries({ queryKey: query.queryKey, exact: true });
+        }
+        await new Promise((resume) => setTimeout(resume, REST));
+    }
+    waiting.delete(query);
+}
+
+// Says whether only what has changed is read anew.
+function patch(query: Query) {
+    const { readSome } = (query.meta ?? {}) as Meta;
+    const ids = changesOf(query).flatMap((change) => [...(changed.get(change) ?? [])]);
+    const { data, fetchStatus } = query.state;
+    if (!readSome || !data || fetchStatus === "fetching" || !ids.length || ids.length > MOST_ROWS)
+        return false;
+    const others = waiting.get(query);
+    if (others) {
+        for (const id of ids) others.add(id);
+    } else {
+        const wanted = new Set(ids);
+        waiting.set(query, wanted);
+        void readWaiting(query, wanted, readSome);
+    }
+    return true;
 }
 
 function refresh() {
-    const running = queries.getQueryCache().findAll({ fetchStatus: "fetching", predicate: isOutdated });
+    const outdated = queries.getQueryCache().findAll({ predicate: (query) => changesOf(query).length > 0 });
+    const whole = new Set(outdated.filter((query) => !patch(query)));
     // A first answer that was asked for before the change would pass for the newest: it is asked for once more.
-    for (const { state, promise, queryKey } of running)
-        if (state.data === undefined) {
+    for (const { state, promise, queryKey } of whole)
+        if (state.fetchStatus === "fetching" && state.data === undefined) {
             const askAgain = () => queries.invalidateQueries({ queryKey, exact: true });
             promise?.then(askAgain, askAgain);
         }
-    void queries.invalidateQueries({ predicate: isOutdated });
+    void queries.invalidateQueries({ predicate: (query) => whole.has(query) });
     changed.clear();
 }
 
@@ -47,5 +103,6 @@ export function refreshAfter(event: AppEvent) {
     const change = changeOf(event);
     if (!change) return;
     if (changed.size === 0) setTimeout(refresh, 30);
-    changed.add(change);
+    const ids = changed.get(change) ?? new Set();
+    changed.set(change, event.type === "ENTITY_CHANGED" ? ids.add(event.payload.id) : ids);
 }

@@ -31,7 +31,8 @@ export function useDocument<Value>(kind: EntityKind, id: string, source: Source<
         };
     }, [document]);
     useAppEvent("ENTITY_CHANGED", (change) => {
-        if (change.entity === kind && change.id === id) void document.refresh();
+        // A restored copy has taken the place of all of them.
+        if (change.entity === kind && (change.id === id || change.id === "restore")) void document.refresh();
     });
 
     // biome-ignore lint/correctness/useExhaustiveDependencies: the version stands for all that is read here

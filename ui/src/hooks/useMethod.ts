@@ -2,10 +2,12 @@ import { skipToken, useQuery } from "@tanstack/react-query";
 import { type Arguments, type MethodName, type Result, type RpcError, rpc } from "../api/rpc";
 import type { Change } from "./queries";
 
-type Options = {
+type Options<Name extends MethodName> = {
     // The kinds of stored records that the answer depends on, and "connection". One that the method itself changes
     // would have it asked without end.
     changes: Change[];
+    // For a long list of records: the arguments that ask for some of them only. When these change, the others stay.
+    some?: (ids: string[]) => Arguments<Name>;
     // Forgets the answer as soon as nobody shows it.
     isFleeting?: boolean;
 };
@@ -19,7 +21,7 @@ const identity = (args: unknown) =>
 export function useMethod<Name extends MethodName>(
     name: Name,
     args: Arguments<Name> | null,
-    { changes, isFleeting }: Options,
+    { changes, some, isFleeting }: Options<Name>,
 ) {
     return useQuery<Result<Name>, RpcError>({
         queryKey: [name, args],
@@ -27,6 +29,6 @@ export function useMethod<Name extends MethodName>(
         placeholderData: (last, query) =>
             args !== null && identity(query?.queryKey[1]) === identity(args) ? last : undefined,
         gcTime: isFleeting ? 0 : undefined,
-        meta: { changes },
+        meta: { changes, readSome: some && ((ids: string[]) => rpc(name, ...([some(ids)] as never))) },
     });
 }

@@ -4,14 +4,17 @@ import { ParsedField } from "./ParsedField";
 import { Popover } from "./Popover";
 import { tooltip } from "./Tooltip";
 
-type Props = FieldText & {
+type Value =
     // "#f4c542"
-    value: string;
-    onChange: (value: string) => void;
+    | { value: string; onChange: (value: string) => void; inherited?: undefined }
+    // Nothing stands for the colour that holds by itself, such as that of a theme.
+    | { value: string | null; onChange: (value: string | null) => void; inherited: string };
+
+type Props = FieldText & {
     // Offered beside the free choice, such as those of the brand.
     swatches?: { value: string; label: string }[];
     disabled?: boolean;
-};
+} & Value;
 
 function read(text: string) {
     const digits = /^#?([0-9a-f]{3}|[0-9a-f]{6})$/i.exec(text)?.[1].toLowerCase();
@@ -21,14 +24,19 @@ function read(text: string) {
 
 const shown = (colour: string) => ({ "--chosen": colour }) as CSSProperties;
 
-export function ColorField({ value, onChange, swatches = [], disabled, ...field }: Props) {
+export function ColorField({ value, onChange, inherited, swatches = [], disabled, ...field }: Props) {
+    const seen = value ?? inherited ?? "";
+    const change = (colour: string) => (onChange as (colour: string | null) => void)(colour || null);
     return (
         <ParsedField
             {...field}
-            {...{ value, onChange, disabled }}
+            disabled={disabled}
+            value={value ?? ""}
+            onChange={change}
+            placeholder={inherited && `Del tema (${inherited})`}
             complaint="Escribe un color, como #f4c542."
             format={(colour) => colour}
-            parse={read}
+            parse={(text) => (inherited && !text ? "" : read(text))}
             after={
                 <Popover
                     label="Elegir un color"
@@ -37,7 +45,7 @@ export function ColorField({ value, onChange, swatches = [], disabled, ...field 
                         <button
                             type="button"
                             className="vm-colour"
-                            style={shown(value)}
+                            style={shown(seen)}
                             disabled={disabled}
                             aria-label="Elegir un color"
                         />
@@ -57,7 +65,7 @@ export function ColorField({ value, onChange, swatches = [], disabled, ...field 
                                         {...tooltip(swatch.label)}
                                         onClick={() => {
                                             close();
-                                            onChange(swatch.value);
+                                            change(swatch.value);
                                         }}
                                     />
                                 ))}
@@ -67,8 +75,8 @@ export function ColorField({ value, onChange, swatches = [], disabled, ...field 
                                 <input
                                     type="color"
                                     className="vm-colour"
-                                    value={value}
-                                    onChange={(event) => onChange(event.target.value)}
+                                    value={seen}
+                                    onChange={(event) => change(event.target.value)}
                                 />
                             </label>
                         </>

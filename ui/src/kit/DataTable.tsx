@@ -43,6 +43,8 @@ type Props<Row> = {
     onOpen?: (row: Row) => void;
     // For the rows that are selected.
     actions?: (rows: Row[]) => MenuItem[];
+    // A column of checks for those who don't know the keys: what the one above all rows is called, and that of a row.
+    checks?: { all: string; of: (row: Row) => string };
     empty?: ReactNode;
 };
 
@@ -65,6 +67,7 @@ type RowProps<Row> = {
     top: number;
     isSelected: boolean;
     isActive: boolean;
+    check?: string;
 };
 
 // Only what has changed is drawn again while the table scrolls.
@@ -76,6 +79,7 @@ const TableRow = memo(function TableRow<Row>({
     top,
     isSelected,
     isActive,
+    check,
 }: RowProps<Row>) {
     return (
         // biome-ignore lint/a11y/useFocusableInteractive: the grid has the focus and names the active row
@@ -89,6 +93,12 @@ const TableRow = memo(function TableRow<Row>({
             data-active={isActive || undefined}
             style={{ translate: `0 ${top}px` }}
         >
+            {check && (
+                // biome-ignore lint/a11y/useFocusableInteractive: the rows are what is worked with
+                <div role="gridcell" className="vm-check">
+                    <input type="checkbox" tabIndex={-1} aria-label={check} checked={isSelected} readOnly />
+                </div>
+            )}
             {columns.map((column) => (
                 // biome-ignore lint/a11y/useFocusableInteractive: the rows are what is worked with
                 <div key={column.key} role="gridcell" data-align={column.align}>
@@ -106,10 +116,19 @@ type RowsProps<Row> = {
     area: RefObject<HTMLDivElement | null>;
     selected: ReadonlySet<string>;
     active: string | null;
+    checkOf?: (row: Row) => string;
 };
 
 // The only part that is drawn again while the table scrolls.
-function Rows<Row extends { id: string }>({ prefix, rows, columns, area, selected, active }: RowsProps<Row>) {
+function Rows<Row extends { id: string }>({
+    prefix,
+    rows,
+    columns,
+    area,
+    selected,
+    active,
+    checkOf,
+}: RowsProps<Row>) {
     // What scrolls stands around these rows, and is there only once they are.
     const [, begin] = useState(false);
     useEffect(() => begin(true), []);
@@ -132,6 +151,7 @@ function Rows<Row extends { id: string }>({ prefix, rows, columns, area, selecte
                         top={start}
                         isSelected={selected.has(row.id)}
                         isActive={row.id === active}
+                        check={checkOf?.(row)}
                     />
                 );
             })}
@@ -150,6 +170,7 @@ export function DataTable<Row extends { id: string }>({
     onSort,
     onOpen,
     actions,
+    checks,
     empty,
 }: Props<Row>) {
     const prefix = useId();
@@ -213,9 +234,10 @@ export function DataTable<Row extends { id: string }>({
     function onClick(event: MouseEvent) {
         const row = rowAt(event.target);
         if (!row || (event.target as Element).closest("a, button")) return;
+        const isCheck = event.target instanceof HTMLInputElement;
         onSelect(
             choose(selection, order, row.id, {
-                toggle: event.ctrlKey || event.metaKey,
+                toggle: isCheck || event.ctrlKey || event.metaKey,
                 range: event.shiftKey,
             }),
         );
@@ -231,7 +253,9 @@ export function DataTable<Row extends { id: string }>({
         return actions?.(sorted.filter(({ id }) => selection.ids.has(id))) ?? [];
     }
 
-    const tracks = { "--columns": columns.map(({ width }) => width).join(" ") } as CSSProperties;
+    const widths = [checks && "2.5rem", ...columns.map(({ width }) => width)];
+    const tracks = { "--columns": widths.filter(Boolean).join(" ") } as CSSProperties;
+    const hasAll = order.length > 0 && order.every((id) => selection.ids.has(id));
     return (
         <ContextMenu className="vm-data" label={`Acciones de ${label}`} items={menuFor}>
             <div
@@ -252,6 +276,18 @@ export function DataTable<Row extends { id: string }>({
             >
                 {/* biome-ignore lint/a11y/useFocusableInteractive: its buttons take the focus */}
                 <div role="row" aria-rowindex={1} className="vm-data__head">
+                    {checks && (
+                        // biome-ignore lint/a11y/useFocusableInteractive: its check takes the focus
+                        <div role="columnheader" className="vm-check">
+                            <input
+                                type="checkbox"
+                                aria-label={checks.all}
+                                checked={hasAll}
+                                onChange={() => onSelect({ ...selection, ids: new Set(hasAll ? [] : order) })}
+                                onKeyDown={(event) => event.stopPropagation()}
+                            />
+                        </div>
+                    )}
                     {columns.map(({ key, title, align, sort }) => {
                         const isSorted = sorting?.key === key;
                         const direction = sorting?.descending ? "descending" : "ascending";
@@ -290,6 +326,7 @@ export function DataTable<Row extends { id: string }>({
                     rows={sorted}
                     selected={selection.ids}
                     active={selection.active}
+                    checkOf={checks?.of}
                     {...{ prefix, columns, area }}
                 />
                 {sorted.length === 0 && (

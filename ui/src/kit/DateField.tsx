@@ -1,39 +1,17 @@
 import { type KeyboardEvent, useState } from "react";
 import { flushSync } from "react-dom";
 import { IconButton } from "./Button";
+import { addDays, addMonths, toDate, toDay, weeksAround } from "./days";
 import type { FieldText } from "./Field";
 import { formatDate } from "./format";
 import { ParsedField } from "./ParsedField";
 import { usePopover } from "./Popover";
 
-// Days are written 2026-03-01 everywhere but on the screen.
 type Props = FieldText & {
     value: string | null;
     onChange: (value: string | null) => void;
     disabled?: boolean;
 };
-
-const toDate = (day: string) => new Date(`${day}T12:00`);
-const toDay = (date: Date) =>
-    [date.getFullYear(), date.getMonth() + 1, date.getDate()]
-        .map((part) => String(part).padStart(2, "0"))
-        .join("-");
-
-function addDays(day: string, days: number) {
-    const date = toDate(day);
-    date.setDate(date.getDate() + days);
-    return toDay(date);
-}
-
-function addMonths(day: string, months: number) {
-    const date = toDate(day);
-    const wanted = date.getDate();
-    date.setDate(1);
-    date.setMonth(date.getMonth() + months);
-    const last = new Date(date.getFullYear(), date.getMonth() + 1, 0).getDate();
-    date.setDate(Math.min(wanted, last));
-    return toDay(date);
-}
 
 const written = (day: string | null) => (day ? day.split("-").reverse().join("/") : "");
 
@@ -64,11 +42,7 @@ function Calendar({ value, onChoose }: { value: string | null; onChoose: (day: s
     const today = toDay(new Date());
     const [focused, setFocused] = useState(value ?? today);
     const first = `${focused.slice(0, 8)}01`;
-    // The week begins on Monday.
-    const start = addDays(first, -((toDate(first).getDay() + 6) % 7));
-    const weeks = [0, 1, 2, 3, 4, 5].map((week) =>
-        [0, 1, 2, 3, 4, 5, 6].map((day) => addDays(start, 7 * week + day)),
-    );
+    const weeks = weeksAround(focused);
 
     function onKeyDown(event: KeyboardEvent<HTMLElement>) {
         const move = keys[event.key];

@@ -1,4 +1,5 @@
 import type { FieldText } from "./Field";
+import { numberComplaint, readNumber, writeNumber } from "./numbers";
 import { ParsedField } from "./ParsedField";
 
 type Props = FieldText & {
@@ -26,11 +27,11 @@ export function NumberField({
     return (
         <ParsedField
             {...field}
-            complaint="Escribe un número."
-            format={(value) => String(value).replace(".", ",")}
+            complaint={numberComplaint}
+            format={writeNumber}
             parse={(text) => {
-                const number = Number(text.replace(",", "."));
-                return text && Number.isFinite(number) ? tidy(number) : null;
+                const number = readNumber(text);
+                return number === null ? null : tidy(number);
             }}
             step={(value, direction, large) => tidy(value + direction * step * (large ? 10 : 1))}
             after={unit && <span className="vm-parsed__unit">{unit}</span>}

@@ -11,7 +11,8 @@ type Props<Value> = FieldText & {
     // What the arrow keys make of the value; with Shift, in larger steps.
     step?: (value: Value, direction: 1 | -1, large: boolean) => Value;
     // Said when the text can't be read.
-    complaint: string;
+    complaint: string | ((text: string) => string);
+    placeholder?: string;
     disabled?: boolean;
     className?: string;
     // Stands behind the text, inside the field.
@@ -27,6 +28,7 @@ export function ParsedField<Value>({
     parse,
     step,
     complaint,
+    placeholder,
     disabled,
     after,
     error,
@@ -70,8 +72,10 @@ export function ParsedField<Value>({
         onChange(step(from, direction, event.shiftKey));
     }
 
+    const complaintAbout = (unread: string) =>
+        typeof complaint === "string" ? complaint : complaint(unread);
     return (
-        <Field {...text} error={error ?? (isUnreadable && complaint)}>
+        <Field {...text} error={error ?? (isUnreadable && complaintAbout(typed ?? ""))}>
             {(ties) => (
                 <span className="vm-parsed">
                     <input
@@ -79,6 +83,7 @@ export function ParsedField<Value>({
                         type="text"
                         className="vm-input"
                         disabled={disabled}
+                        placeholder={placeholder}
                         spellCheck={false}
                         autoComplete="off"
                         value={typed ?? shown}

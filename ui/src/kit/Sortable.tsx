@@ -130,20 +130,36 @@ export function SortableList<Item extends Sorted>({
     );
 }
 
-export type BoardColumn<Item extends Sorted> = { id: string; title: string; items: Item[] };
+export type BoardColumn<Item extends Sorted> = {
+    id: string;
+    title: string;
+    items: Item[];
+    // Where there are more than are shown, all of them, and what shows the rest.
+    total?: number;
+    more?: ReactNode;
+    // Nothing can be moved here.
+    isClosed?: boolean;
+};
 
 function BoardList<Item extends Sorted>({
     column,
+    isTarget,
     children,
 }: {
     column: BoardColumn<Item>;
+    isTarget: boolean;
     children: (item: Item) => ReactNode;
 }) {
-    const { setNodeRef } = useDroppable({ id: column.id });
+    const { setNodeRef } = useDroppable({ id: column.id, disabled: column.isClosed });
+    const total = column.total ?? column.items.length;
     return (
-        <section className="vm-board__column" aria-label={column.title}>
+        <section
+            className="vm-board__column"
+            aria-label={`${column.title}: ${total}`}
+            data-target={isTarget || undefined}
+        >
             <h2>
-                {column.title} <span className="muted">{column.items.length}</span>
+                {column.title} <span className="muted">{total}</span>
             </h2>
             <SortableContext id={column.id} items={column.items} strategy={verticalListSortingStrategy}>
                 <ul ref={setNodeRef}>
@@ -152,6 +168,7 @@ function BoardList<Item extends Sorted>({
                             {children(item)}
                         </Entry>
                     ))}
+                    {column.more && <li>{column.more}</li>}
                 </ul>
             </SortableContext>
         </section>
@@ -182,7 +199,7 @@ export function SortableBoard<Item extends Sorted>({ columns, onMove, children }
         const from = columnOf(active.id);
         const to = columnOf(over?.id);
         const item = itemOf(active.id);
-        if (!over || !from || !to || !item || from === to) return;
+        if (!over || !from || !to || !item || from === to || to.isClosed) return;
         const index = to.items.findIndex(({ id }) => id === over.id);
         setShown(
             current.map((column) => {
@@ -205,6 +222,7 @@ export function SortableBoard<Item extends Sorted>({ columns, onMove, children }
         const column = columnOf(active.id);
         end();
         if (!column || !over) return;
+        if (columnOf(over.id)?.isClosed && columnOf(over.id) !== column) return;
         const place = column.items.findIndex(({ id }) => id === over.id);
         const index = place < 0 ? column.items.findIndex(({ id }) => id === active.id) : place;
         const before = columnOf(active.id, columns);
@@ -227,7 +245,11 @@ export function SortableBoard<Item extends Sorted>({ columns, onMove, children }
         >
             <div className="vm-board">
                 {current.map((column) => (
-                    <BoardList key={column.id} column={column}>
+                    <BoardList
+                        key={column.id}
+                        column={column}
+                        isTarget={moved !== null && column.items.includes(moved)}
+                    >
                         {children}
                     </BoardList>
                 ))}

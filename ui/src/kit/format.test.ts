@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import {
     formatDate,
+    formatDatesIn,
     formatDay,
     formatDuration,
     formatLength,
@@ -27,6 +28,7 @@ test.each([
     [formatDate("ayer"), "—"],
     [formatDate("2026-03-01"), "1 mar 2026"],
     [formatDate("2026-03-01T09:05:00", { time: true }), "1 mar 2026, 09:05"],
+    [formatDatesIn("el 2026-03-01, no 2026-03-010"), "el 1 mar 2026, no 2026-03-010"],
     [formatDay("2026-03-02"), "lun, 2 mar"],
     [formatDay("2026-03"), "2026-03"],
     [formatLength(59.6), "1 min"],

@@ -66,6 +66,13 @@ export function formatDate(text: string | null | undefined, options: { time?: bo
     return (options.time ? dateAndTime : dateOnly)().format(date);
 }
 
+const DATES = /\b\d{4}-\d{2}-\d{2}(T\d{2}:\d{2}(:\d{2}(\.\d+)?)?(Z|[+-]\d{2}:\d{2})?)?(?![\d-])/g;
+
+// A text of the backend with its dates as the user reads them.
+export function formatDatesIn(text: string) {
+    return text.replace(DATES, (date, time) => formatDate(date, { time: Boolean(time) }));
+}
+
 const weekday = once(
     () => new Intl.DateTimeFormat("es-ES", { weekday: "short", day: "numeric", month: "short" }),
 );

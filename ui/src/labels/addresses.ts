@@ -1,15 +1,15 @@
 // What each view reads from its address (hooks/useAddress), and so all that a link can ask of it.
 export type AddressKeys = {
     ajustes: "seccion";
-    archivo: "proyecto" | "pieza";
+    archivo: "vista" | "proyecto" | "pieza";
     escritorio: "guion" | "nuevo" | "fuente";
     ideas: "idea";
     kit: "archivo";
     laminas: "mazo";
     montaje: "sesion" | "pieza" | "vista";
     plato: "sesion" | "guion" | "preparar";
-    publicaciones: "pieza" | "nueva";
-    revision: "pieza" | "fuente" | "afirmacion";
+    publicaciones: "pieza" | "nueva" | "fuente" | "idea" | "guion" | "transcripcion";
+    revision: "vista" | "pieza" | "fuente" | "afirmacion";
 };
 
 export type ViewName = keyof AddressKeys;
@@ -26,6 +26,8 @@ export function viewAddress<View extends ViewName>(
 export const addresses = {
     project: (id: string) => viewAddress("archivo", { proyecto: id }),
     piece: (id: string) => viewAddress("archivo", { pieza: id }),
+    board: () => viewAddress("archivo", { vista: "kanban" }),
+    calendar: () => viewAddress("archivo", { vista: "calendario" }),
     pieceEditing: (id: string) => viewAddress("montaje", { pieza: id }),
     pieceReview: (id: string) => viewAddress("revision", { pieza: id }),
     publication: (id: string) => viewAddress("publicaciones", { pieza: id }),

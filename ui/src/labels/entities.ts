@@ -1,9 +1,10 @@
 import { rpc } from "../api/rpc";
 import type { IconName } from "../kit/icons";
 import { addresses, viewAddress } from "./addresses";
-import { workflowStatuses } from "./pieces";
+import { pieceKinds, workflowStatuses } from "./pieces";
 import { sessionStates } from "./recording";
 import { reviewStatuses } from "./review";
+import { sourceValidations } from "./sources";
 
 type Entity = { label: string; icon?: IconName; address?: (id: string) => string };
 
@@ -24,8 +25,14 @@ export const entities: Record<string, Entity> = {
     series: { label: "Serie" },
 };
 
-// Where the user finds a stored record. A transcript is shown with the recording that it belongs to.
+// Where the user finds a stored record. A transcript is shown with the recording that it belongs to, and the text of a
+// publication as one.
 export async function addressOf(kind: string, id: string): Promise<string> {
+    if (kind === "script") {
+        const pieces = await rpc("store.pieces", { key: "script_id", value: id });
+        const publication = pieces.find((piece) => pieceKinds[piece.kind].medium === "text");
+        if (publication) return addresses.publication(publication.id);
+    }
     if (kind === "transcript") {
         const { session_id: session } = await rpc("store.transcript", { id });
         return addresses.recording(session);
@@ -41,12 +48,9 @@ export const statuses: Record<string, string> = {
     POSTPONED: "Pospuesta",
     DISCARDED: "Descartada",
     CONVERTED: "Con guion",
-    PENDING: "Pendiente de validar",
-    VALIDATED: "Validada",
-    NOT_FOUND: "No encontrada en el proveedor",
-    MISMATCH: "Metadatos discordantes",
-    UNREACHABLE: "No se pudo comprobar",
-    ...Object.fromEntries(Object.entries(reviewStatuses).map(([code, { label }]) => [code, label])),
+    ...Object.fromEntries(
+        Object.entries({ ...sourceValidations, ...reviewStatuses }).map(([code, { label }]) => [code, label]),
+    ),
     ...sessionStates,
     ...workflowStatuses,
 };

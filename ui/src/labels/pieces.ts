@@ -17,7 +17,7 @@ export const workflowStatuses: Record<WorkflowStatus, string> = {
 };
 
 // These two are the outcome of a review and of an export.
-export const statusesSetByHand = (Object.keys(workflowStatuses) as WorkflowStatus[]).filter(
+export const statusesSetByHand: WorkflowStatus[] = (Object.keys(workflowStatuses) as WorkflowStatus[]).filter(
     (status) => status !== "APPROVED" && status !== "EXPORTED",
 );
 

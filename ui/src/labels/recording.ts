@@ -27,7 +27,7 @@ export const studioStates: Record<SessionState, string> = {
     FINALIZING: "Cerrando y comprobando la sesión…",
     RECOVERABLE: "Interrumpida: se puede recuperar",
     READY_TO_EDIT: "Lista para montar",
-    FAILED: "No se pudo recuperar",
+    FAILED: "Sin nada que montar",
 };
 
 export const sessionStates: Record<SessionState, string> = {

@@ -1,10 +1,9 @@
+import { messageHeading } from "../../hooks/aiConsent";
 import { count } from "../../kit/format";
 import { ScrollArea } from "../../kit/Table";
 import { privacyCategories } from "../../labels/privacy";
 import { isPending, type Subject, useFindings } from "../privacy/findings";
 import { type Part, partsOf } from "./payloadParts";
-
-const messageHeading = "— Mensaje —\n";
 
 function Marked({ parts }: { parts: Part[] }) {
     return parts.map(({ text, finding }, index) =>

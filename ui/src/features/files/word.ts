@@ -1,8 +1,5 @@
 import { Document, HeadingLevel, Packer, Paragraph, TextRun } from "docx";
-
-const LINE_END = /\r\n|[\n\r\v\f\u0085\u2028\u2029]/;
-// What Word refuses in a file: control characters, and halves of a pair.
-const FORBIDDEN = /(?!\t)\p{Cc}|[\p{Cs}\ufffe\uffff]/gu;
+import { linesOf, withoutForbidden } from "../../kit/text";
 
 export type WordParagraph = {
     text: string;
@@ -21,12 +18,9 @@ type Look = { bold?: boolean; italics?: boolean };
 
 // One run for each line, since a line break is an element of its own.
 function runs(text: string, look: Look = {}) {
-    return text
-        .split(LINE_END)
-        .map(
-            (line, index) =>
-                new TextRun({ ...look, text: line.replace(FORBIDDEN, ""), break: index > 0 ? 1 : undefined }),
-        );
+    return linesOf(text).map(
+        (line, index) => new TextRun({ ...look, text: line, break: index > 0 ? 1 : undefined }),
+    );
 }
 
 function write({ text, isHeading, lead, isBold, isItalic, spaceAfter }: WordParagraph) {
@@ -45,7 +39,7 @@ export function writeWord({ title, description, paragraphs }: WordText) {
     return Packer.toBlob(
         new Document({
             creator: "Vellamor",
-            title: title.replace(FORBIDDEN, " "),
+            title: withoutForbidden(title, " "),
             description,
             sections: [
                 {

@@ -1,4 +1,4 @@
-import type { SourceRecord } from "../../api/contracts";
+import type { SourceRecord, SourceSummary } from "../../api/contracts";
 
 const joined = (parts: (string | number | false | null | undefined)[], separator: string) =>
     parts.filter(Boolean).join(separator);
@@ -39,7 +39,7 @@ export function formatReference(source: SourceRecord) {
 }
 
 // For little room: "Ruiz et al., Rev Ejemplo 2021".
-export function shortReference({ authors, journal, year }: SourceRecord) {
+export function shortReference({ authors, journal, year }: SourceSummary) {
     const first = authors.length > 0 && joined([authors[0].family, authors.length > 1 && "et al."], " ");
     return joined([first, joined([journal, year], " ")], ", ");
 }

@@ -18,9 +18,8 @@ type Props = {
     unnamed?: string;
     // What is said while there is none.
     empty: string;
-    // Each save is a version. The newest is the record as it stands, and there may be thousands: the list fills the
-    // height that it is given.
-    isOfSaves?: boolean;
+    // There may be thousands: the list fills the height that it is given.
+    isLong?: boolean;
     // How the record as it stands differs from a version.
     compare?: (version: number) => Promise<ScriptDiff>;
     // Null while the record takes no changes.
@@ -35,7 +34,7 @@ export function History({
     id,
     unnamed = "Versión",
     empty,
-    isOfSaves = false,
+    isLong = false,
     compare,
     restore,
     question,
@@ -44,7 +43,7 @@ export function History({
     const history = useMethod(
         "store.history",
         { entity_type: kind, entity_id: id },
-        { changes: [kind], isFleeting: isOfSaves },
+        { changes: [kind], isFleeting: isLong },
     );
     const [difference, setDifference] = useState<ScriptDiff | null>(null);
     const [asked, setAsked] = useState<HistoryEntry | null>(null);
@@ -59,38 +58,34 @@ export function History({
 
     // Tells which version a button is about.
     const nameOf = ({ version }: HistoryEntry) => `${list}${version}`;
-    const row = (entry: HistoryEntry, index: number) => (
+    const row = (entry: HistoryEntry) => (
         <div className="versions-entry">
             <div id={nameOf(entry)}>
                 <p>{entry.summary || unnamed}</p>
                 <p className="muted">{formatDate(entry.created_at, { time: true })}</p>
             </div>
-            {isOfSaves && index === 0 ? (
-                <span className="muted">Versión actual</span>
-            ) : (
-                <div className="vm-row">
-                    {compare && (
-                        <Button
-                            size="sm"
-                            aria-describedby={nameOf(entry)}
-                            disabled={comparing.busy}
-                            onClick={() => comparing.run(entry.version)}
-                        >
-                            Comparar con el actual
-                        </Button>
-                    )}
-                    {restore && (
-                        <Button
-                            size="sm"
-                            aria-describedby={nameOf(entry)}
-                            busy={restoring.busy && !question}
-                            onClick={() => (question ? setAsked(entry) : restoring.run(entry))}
-                        >
-                            Restaurar
-                        </Button>
-                    )}
-                </div>
-            )}
+            <div className="vm-row">
+                {compare && (
+                    <Button
+                        size="sm"
+                        aria-describedby={nameOf(entry)}
+                        disabled={comparing.busy}
+                        onClick={() => comparing.run(entry.version)}
+                    >
+                        Comparar con el actual
+                    </Button>
+                )}
+                {restore && (
+                    <Button
+                        size="sm"
+                        aria-describedby={nameOf(entry)}
+                        busy={restoring.busy && !question}
+                        onClick={() => (question ? setAsked(entry) : restoring.run(entry))}
+                    >
+                        Restaurar
+                    </Button>
+                )}
+            </div>
         </div>
     );
 
@@ -99,7 +94,7 @@ export function History({
             <Loaded from={history} label="Cargando historial…">
                 {(entries) => {
                     if (entries.length === 0) return <p className="muted">{empty}</p>;
-                    if (isOfSaves)
+                    if (isLong)
                         return (
                             <VirtualList
                                 label="Historial"
@@ -112,8 +107,8 @@ export function History({
                         );
                     return (
                         <ul>
-                            {entries.map((entry, index) => (
-                                <li key={entry.version}>{row(entry, index)}</li>
+                            {entries.map((entry) => (
+                                <li key={entry.version}>{row(entry)}</li>
                             ))}
                         </ul>
                     );

@@ -3,6 +3,7 @@ import { flushSync } from "react-dom";
 import type { ScriptStatus } from "../../api/contracts";
 import { FindingList } from "../../features/privacy/FindingList";
 import type { BoundCommand } from "../../hooks/commands";
+import { useTyped } from "../../hooks/useTyped";
 import { Badge } from "../../kit/Badge";
 import { Button } from "../../kit/Button";
 import { ConfirmDialog } from "../../kit/Dialog";
@@ -16,7 +17,6 @@ import { useDesk } from "./desk";
 import { useFoundData } from "./useFoundData";
 import type { OpenScriptState } from "./useOpenScript";
 import type { ScriptActions } from "./useScriptActions";
-import { useTyped } from "./useTyped";
 
 export function Title() {
     const { script, isReadOnly, change, sheet } = useDesk();

@@ -1,7 +1,7 @@
 import { useMemo, useState } from "react";
 import { flushSync } from "react-dom";
 import type { Script, ScriptComment } from "../../api/contracts";
-import { SourcePicker } from "../../features/sources/SourcePicker";
+import { AddSource } from "../../features/sources/adding/AddSource";
 import type { BoundCommand } from "../../hooks/commands";
 import { useKept } from "../../hooks/useKept";
 import { Button } from "../../kit/Button";
@@ -148,7 +148,9 @@ function Linking({ block, onClose }: LinkingProps) {
         selection?.block?.id === block ? selection.block.source_ids : undefined,
     );
     return (
-        <SourcePicker
+        <AddSource
+            tab="biblioteca"
+            several
             linked={linked}
             onPick={({ id }) => sheet.current?.changeBlock(block, { source_ids: [...(linked ?? []), id] })}
             onClose={onClose}

@@ -1,10 +1,11 @@
-import { useEffect, useId, useLayoutEffect, useRef, useState } from "react";
+import { useEffect, useId, useRef, useState } from "react";
 import { useCommands } from "../../hooks/commands";
 import { useAddress } from "../../hooks/useAddress";
 import { useKept } from "../../hooks/useKept";
 import { Button } from "../../kit/Button";
 import { Empty } from "../../kit/Page";
 import { SplitPane } from "../../kit/SplitPane";
+import { useSize } from "../../kit/useSize";
 import { deskCommands } from "./commands";
 import { FromTranscript } from "./dialogs/FromTranscript";
 import { ImportText } from "./dialogs/ImportText";
@@ -18,18 +19,6 @@ const TOOLS = 336;
 // What sixty letters a line need, with what stands beside them.
 const TEXT = 720;
 
-function useWidth() {
-    const element = useRef<HTMLDivElement>(null);
-    const [width, setWidth] = useState(0);
-    useLayoutEffect(() => {
-        if (!element.current) return;
-        const observer = new ResizeObserver(([entry]) => setWidth(entry.contentRect.width));
-        observer.observe(element.current);
-        return () => observer.disconnect();
-    }, []);
-    return [element, width] as const;
-}
-
 type DialogName = "create" | "importText" | "reuse";
 
 export default function Escritorio() {
@@ -42,7 +31,7 @@ export default function Escritorio() {
     const dialog = wantsNew ? "create" : chosen;
     const [showsShelf, setShowsShelf] = useKept("estante", true);
     const [showsTools, setShowsTools] = useKept("herramientas", true);
-    const [area, width] = useWidth();
+    const [area, { width }] = useSize<HTMLDivElement>();
     const floating = useRef<HTMLDivElement>(null);
     const floatingId = useId();
     const [isFloating, setIsFloating] = useState(false);

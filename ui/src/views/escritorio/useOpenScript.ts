@@ -3,6 +3,7 @@ import { createStore } from "zustand/vanilla";
 import type { Script, ScriptComment } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
 import { isSame } from "../../hooks/merge";
+import { notify } from "../../hooks/notify";
 import { useDocument } from "../../hooks/useDocument";
 import { useMethod } from "../../hooks/useMethod";
 import type { SheetHandle, SheetPlace, SheetSelection } from "./sheet/types";
@@ -28,6 +29,13 @@ export function useOpenScript(id: string) {
         load: () => rpc("store.script", { id }),
         save: (script) => rpc("editorial.script_save", { script }),
         isStored: (reply): reply is Script => reply !== null,
+        async onLost() {
+            await rpc("editorial.script_snapshot", { id, summary: "Lo escrito en otra ventana" });
+            notify.warn(
+                "Otra ventana ha cambiado el mismo párrafo",
+                "Se queda lo que has escrito aquí. Lo otro está en las versiones del guion.",
+            );
+        },
         onTaken(before, now) {
             if (!isSame(before.scenes, now.scenes)) setEdition((last) => last + 1);
         },

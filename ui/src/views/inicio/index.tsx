@@ -1,13 +1,67 @@
-import { Empty, Page } from "../../kit/Page";
+import { useMethod } from "../../hooks/useMethod";
+import { today } from "../../kit/days";
+import { Loaded } from "../../kit/Loaded";
+import { Page } from "../../kit/Page";
+import { Agenda } from "./Agenda";
+import { Alerts } from "./Alerts";
+import { Counts } from "./Counts";
+import { Create } from "./Create";
+import { Notes } from "./Notes";
+import { Pieces } from "./Pieces";
+import { Recordings } from "./Recordings";
+import { Scripts } from "./Scripts";
+import "./inicio.css";
+
+// What stands on the page, from top to bottom. Those on the right stand beside those on the left where there is room.
+const blocks = {
+    above: [Alerts, Create],
+    left: [Scripts, Notes, Counts],
+    right: [Recordings, Pieces, Agenda],
+};
 
 export default function Inicio() {
+    const home = useMethod(
+        "library.home",
+        { today: today() },
+        {
+            changes: [
+                "script",
+                "session",
+                "piece",
+                "project",
+                "idea",
+                "source",
+                "transcript",
+                "clip_candidate",
+            ],
+        },
+    );
     return (
-        <Page title="Inicio">
-            <Empty
-                icon="home"
-                title="Qué quieres crear hoy"
-                body="Aquí verás lo que tienes en marcha y podrás empezar un vídeo, un texto o unas láminas con un solo paso."
-            />
+        <Page
+            title="¿Qué quieres crear hoy?"
+            description={
+                home.data &&
+                "Parte de lo nuevo en tus áreas o de una idea propia. Cada pieza conserva sus fuentes y pasa por tu revisión."
+            }
+        >
+            <Loaded from={home} label="Cargando tu estudio…">
+                {(data) => (
+                    <div className="home">
+                        {blocks.above.map((Block) => (
+                            <Block key={Block.name} home={data} />
+                        ))}
+                        <div className="home-columns">
+                            {[blocks.left, blocks.right].map((column) => (
+                                <div key={column[0].name} className="home-column">
+                                    {column.map((Block) => (
+                                        <Block key={Block.name} home={data} />
+                                    ))}
+                                </div>
+                            ))}
+                        </div>
+                    </div>
+                )}
+            </Loaded>
         </Page>
     );
 }

@@ -38,6 +38,7 @@ export function Entries() {
     const [time, setTime] = useState(65_240_000_000);
     const [day, setDay] = useState<string | null>("2026-03-01");
     const [colour, setColour] = useState("#f4c542");
+    const [ownColour, setOwnColour] = useState<string | null>(null);
     const [search, setSearch] = useState("");
     const [files, setFiles] = useState<string[]>([]);
     const [open, setOpen] = useState(false);
@@ -72,6 +73,12 @@ export function Entries() {
                     <TimecodeField label="Entrada" value={time} onChange={setTime} />
                     <DateField label="Publicar el" value={day} onChange={setDay} />
                     <ColorField label="Color" value={colour} swatches={palette} onChange={setColour} />
+                    <ColorField
+                        label="Color que puede faltar"
+                        value={ownColour}
+                        inherited={colour}
+                        onChange={setOwnColour}
+                    />
                     <SearchField label="Buscar una fuente" value={search} onChange={setSearch} />
                 </div>
             </Panel>

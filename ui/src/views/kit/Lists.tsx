@@ -73,6 +73,11 @@ const columns: Column<Source>[] = [
     },
 ];
 
+const checks = {
+    all: "Seleccionar todas las fuentes",
+    of: ({ title }: Source) => `Seleccionar «${title}»`,
+};
+
 function actionsFor(amount: number): MenuItem[] {
     if (amount === 0) return [];
     const chosen = count(amount, "fuente", "fuentes");
@@ -116,7 +121,7 @@ function ManyRows() {
             <div style={{ height: "24rem" }}>
                 <DataTable
                     label="Fuentes"
-                    {...{ columns, rows, selection, sorting }}
+                    {...{ columns, rows, selection, sorting, checks }}
                     onSelect={setSelection}
                     onSort={setSorting}
                     onOpen={({ title }) => notify.info(title)}
@@ -163,6 +168,7 @@ const pieces: BoardColumn<Piece>[] = [
     },
     { id: "guion", title: "Guion", items: [{ id: "3", label: "Vacuna de la gripe" }] },
     { id: "montaje", title: "Montaje", items: [] },
+    { id: "publicado", title: "Publicadas", items: [{ id: "4", label: "Café y corazón" }], isClosed: true },
 ];
 
 function Board() {

@@ -10,6 +10,7 @@ import { Hooks } from "./Hooks";
 import { Layout } from "./Layout";
 import { Lists } from "./Lists";
 import { Media } from "./Media";
+import { Slides } from "./Slides";
 import { Work } from "./Work";
 import "./kit.css";
 
@@ -20,6 +21,7 @@ const tabs = [
     { value: "listas", label: "Listas" },
     { value: "trabajo", label: "Trabajo" },
     { value: "medios", label: "Sonido e imagen" },
+    { value: "laminas", label: "Láminas" },
     { value: "avisos", label: "Avisos y estados" },
     { value: "estructura", label: "Estructura" },
     { value: "ia", label: "IA" },
@@ -35,6 +37,7 @@ const contents: Record<Tab, React.ComponentType> = {
     listas: Lists,
     trabajo: Work,
     medios: Media,
+    laminas: Slides,
     avisos: Feedback,
     estructura: Layout,
     ia: Ai,

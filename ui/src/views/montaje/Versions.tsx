@@ -29,8 +29,8 @@ export function Versions({ open }: { open: OpenList }) {
                         kind="edl"
                         id={id}
                         unnamed="Edición"
-                        empty="Aún no hay versiones anteriores. Cada vez que se guarda queda una."
-                        isOfSaves
+                        empty="Aún no hay versiones anteriores. Mientras editas queda una cada pocos minutos."
+                        isLong
                         restore={restore}
                     />
                 </div>

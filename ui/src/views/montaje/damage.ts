@@ -13,6 +13,7 @@ export type DamagedStretch = {
 export function damagedStretches(report: IngestReport, { tracks }: RecordingSession): DamagedStretch[] {
     const problems = new Map<string, string>();
     for (const file of report.segments_hash_mismatch) problems.set(file, "Ha cambiado, pero se puede usar");
+    for (const file of report.segments_short ?? []) problems.set(file, "Acaba antes de tiempo");
     for (const file of report.segments_unreadable) problems.set(file, "No se puede leer");
     for (const file of report.segments_missing) problems.set(file, "Falta");
     return tracks.flatMap(({ kind, dir, segments }) => {

@@ -8,11 +8,23 @@ import { addresses } from "../../labels/addresses";
 import { studioStates } from "../../labels/recording";
 import type { commands } from "./commands";
 import { Elapsed } from "./Meters";
+import { useMeters } from "./useMeters";
 import type { Preparation } from "./usePreparation";
-import type { Recording } from "./useRecording";
+import type { Recording as RecordingWithText } from "./useRecording";
 import type { Session } from "./useSession";
 
 type StateProps = { session: Session; preparation: Preparation };
+
+function Recording({ session }: { session: Session }) {
+    // Nobody should speak before there is picture and sound.
+    if (useMeters(session)?.starting) return <span role="status">Empezando…</span>;
+    return (
+        <>
+            <Badge tone="danger">REC</Badge>
+            <span role="status">{studioStates.RECORDING}</span>
+        </>
+    );
+}
 
 export function BarState({ session, preparation }: StateProps) {
     const { state, isLive } = session;
@@ -28,16 +40,19 @@ export function BarState({ session, preparation }: StateProps) {
                     onChange={({ target }) => preparation.setTitle(target.value)}
                 />
             )}
-            {state === "RECORDING" && <Badge tone="danger">REC</Badge>}
             {state === "PAUSED" && <Badge tone="warn">PAUSA</Badge>}
-            <span role="status">{studioStates[preparation.prepare.busy ? "PREFLIGHT" : state]}</span>
+            {state === "RECORDING" ? (
+                <Recording session={session} />
+            ) : (
+                <span role="status">{studioStates[preparation.prepare.busy ? "PREFLIGHT" : state]}</span>
+            )}
             {(isLive || state === "READY_TO_EDIT") && <Elapsed session={session} />}
         </>
     );
 }
 
 type Props = StateProps & {
-    recording: Recording;
+    recording: RecordingWithText;
     commands: Record<keyof typeof commands.commands, BoundCommand>;
     canPrepare: boolean;
 };

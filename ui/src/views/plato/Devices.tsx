@@ -1,10 +1,9 @@
 import { isInWebview } from "../../api/connection";
 import type { CaptureDevice, DeviceKind } from "../../api/contracts";
-import { pickDirectory } from "../../api/rpc";
+import { FolderField } from "../../features/files/FolderField";
 import { useShell } from "../../hooks/program";
-import { useAction } from "../../hooks/useAction";
 import { Button } from "../../kit/Button";
-import { Input, Select } from "../../kit/Field";
+import { Select } from "../../kit/Field";
 import { Notice } from "../../kit/Notice";
 import { NumberField } from "../../kit/NumberField";
 import { Switch } from "../../kit/Toggle";
@@ -94,14 +93,10 @@ function Screen({ devices, form, disabled, onChange }: Props) {
 }
 
 function Destination({ form, disabled, onChange }: Props) {
-    const choose = useAction(async () => {
-        const destinationDir = await pickDirectory();
-        if (destinationDir) onChange({ destinationDir });
-    });
     return (
         <section className="vm-stack">
             <h2>Destino y espacio en disco</h2>
-            <Input
+            <FolderField
                 label="Carpeta de destino"
                 placeholder="Carpeta del proyecto (por defecto)"
                 hint={
@@ -109,24 +104,11 @@ function Destination({ form, disabled, onChange }: Props) {
                         ? "Se elige con el selector del sistema."
                         : "Navegador de desarrollo: escribe una ruta absoluta existente."
                 }
-                readOnly={isInWebview}
+                usual="Usar la del proyecto"
                 disabled={disabled}
-                spellCheck={false}
                 value={form.destinationDir}
-                onChange={({ target }) => onChange({ destinationDir: target.value })}
+                onChange={(destinationDir) => onChange({ destinationDir })}
             />
-            {isInWebview && (
-                <div className="vm-row">
-                    <Button icon="folder" disabled={disabled} busy={choose.busy} onClick={choose.run}>
-                        Elegir carpeta…
-                    </Button>
-                    {form.destinationDir && (
-                        <Button disabled={disabled} onClick={() => onChange({ destinationDir: "" })}>
-                            Usar la del proyecto
-                        </Button>
-                    )}
-                </div>
-            )}
             <NumberField
                 label="Margen de seguridad en disco (MiB)"
                 hint="Si el espacio libre baja de este margen, la grabación se detiene de forma segura."

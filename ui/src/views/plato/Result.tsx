@@ -20,11 +20,19 @@ export function Result({ session }: { session: RecordingSession }) {
     const recovered = session.recovered ? " Esta sesión se recuperó tras una interrupción." : "";
     return (
         <div className="vm-stack">
-            <Notice
-                tone="ok"
-                title="Sesión cerrada y comprobada"
-                body={`Todos los segmentos existen y coinciden con su huella.${recovered}`}
-            />
+            {incidents.length > 0 ? (
+                <Notice
+                    tone="warn"
+                    title="Sesión cerrada con incidentes"
+                    body={`Lo grabado está comprobado. Mira en «Incidentes» qué pasó y qué puede faltar.${recovered}`}
+                />
+            ) : (
+                <Notice
+                    tone="ok"
+                    title="Sesión cerrada y comprobada"
+                    body={`Todos los segmentos existen y coinciden con su huella.${recovered}`}
+                />
+            )}
             <Terms
                 items={[
                     ["Duración", formatDuration(session.duration_ns)],

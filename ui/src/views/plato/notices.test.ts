@@ -5,15 +5,17 @@ import { tellRecovered, tellStopped } from "./notices";
 
 beforeEach(() => useNotices.setState({ items: [] }));
 
-const session = (state: SessionState) => ({ state }) as RecordingSession;
+const session = (state: SessionState, incidents: object[] = []) => ({ state, incidents }) as RecordingSession;
 const told = () => useNotices.getState().items.map(({ tone, title, body }) => `${tone}: ${title}. ${body}`);
 
 test("a success is told only where there was one", () => {
     for (const state of ["READY_TO_EDIT", "RECOVERABLE", "FAILED"] as const) tellStopped(session(state));
+    tellStopped(session("READY_TO_EDIT", [{}]));
     expect(told().map((text) => text.split(".")[0])).toEqual([
         "ok: Sesión cerrada y comprobada",
         "warn: La sesión se ha cerrado con segmentos sin comprobar",
         "warn: La sesión se ha cerrado sin nada que montar",
+        "warn: Sesión cerrada con incidentes",
     ]);
 });
 

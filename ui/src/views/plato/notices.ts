@@ -3,8 +3,14 @@ import { notify } from "../../hooks/notify";
 import { count, formatLength } from "../../kit/format";
 
 // Says how a recording ended, whatever came out.
-export function tellStopped({ state }: RecordingSession) {
-    if (state === "READY_TO_EDIT") notify.ok("Sesión cerrada y comprobada", "Ya puedes pasar a Montaje.");
+export function tellStopped({ state, incidents }: RecordingSession) {
+    if (state === "READY_TO_EDIT" && incidents.length > 0)
+        notify.warn(
+            "Sesión cerrada con incidentes",
+            "Ya puedes pasar a Montaje. Mira antes en «Incidentes» qué pasó y qué puede faltar.",
+        );
+    else if (state === "READY_TO_EDIT")
+        notify.ok("Sesión cerrada y comprobada", "Ya puedes pasar a Montaje.");
     else if (state === "RECOVERABLE")
         notify.warn(
             "La sesión se ha cerrado con segmentos sin comprobar",

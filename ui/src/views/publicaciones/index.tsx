@@ -1,13 +1,151 @@
-import { Empty, Page } from "../../kit/Page";
+import { useEffect, useRef, useState } from "react";
+import { Link } from "react-router";
+import type { PublicationCreateArgs, PublicationOriginKind } from "../../api/contracts";
+import { RpcError, rpc, toRpcError } from "../../api/rpc";
+import { useCommands } from "../../hooks/commands";
+import { notify } from "../../hooks/notify";
+import { useAction } from "../../hooks/useAction";
+import { useAddress } from "../../hooks/useAddress";
+import { Button } from "../../kit/Button";
+import { Notice } from "../../kit/Notice";
+import { Page } from "../../kit/Page";
+import { Spinner } from "../../kit/Progress";
+import { addresses } from "../../labels/addresses";
+import { type PublicationKind, publicationKinds } from "../../labels/publications";
+import { listCommands } from "./commands";
+import { Start } from "./dialogs/Start";
+import { Editor } from "./editor/Editor";
+import { useAiStatus } from "./editor/useAiHelp";
+import { List } from "./list/List";
+import { NewBar } from "./list/NewBar";
+import "./publicaciones.css";
 
-export default function Publicaciones() {
+const kindWords: Record<string, PublicationKind> = {
+    linkedin: "POST_LINKEDIN",
+    post: "POST_LINKEDIN",
+    instagram: "POST_INSTAGRAM",
+    x: "POST_X",
+    facebook: "POST_FACEBOOK",
+    hilo: "THREAD",
+    thread: "THREAD",
+    newsletter: "NEWSLETTER",
+    carrusel: "CAROUSEL",
+    carousel: "CAROUSEL",
+    resumen: "RESEARCH_SUMMARY",
+    texto_video: "VIDEO_CAPTION",
+    video: "VIDEO_CAPTION",
+};
+
+function kindOf(word: string) {
+    const plain = word.trim().toLowerCase().replaceAll("-", "_");
+    const name = plain.toUpperCase();
+    return kindWords[plain] ?? (name in publicationKinds ? (name as PublicationKind) : null);
+}
+
+// In this order the first one counts.
+const origins = [
+    ["fuente", "SOURCE"],
+    ["idea", "IDEA"],
+    ["guion", "SCRIPT"],
+    ["transcripcion", "TRANSCRIPT"],
+] as const;
+
+const nothingAsked = { nueva: null, fuente: null, idea: null, guion: null, transcripcion: null };
+
+function create(kind: PublicationKind, from: Partial<PublicationCreateArgs> = {}) {
+    return rpc("editorial.publication_create", { kind, brief: "", ...from });
+}
+
+// Makes what a link asks for, once, however often the view is drawn meanwhile.
+function useAskedPublication() {
+    const address = useAddress("publicaciones");
+    const word = address.get("pieza") ? null : address.get("nueva");
+    const handled = useRef<string | null>(null);
+    useEffect(() => {
+        const asked = window.location.search;
+        if (!word) handled.current = null;
+        if (!word || handled.current === asked) return;
+        handled.current = asked;
+        const kind = kindOf(word);
+        const origin = origins.find(([key]) => address.get(key));
+        const begin = async () => {
+            if (!kind)
+                throw new RpcError({
+                    code: "INVALID_INPUT",
+                    message: `«${word}» no es un tipo de publicación.`,
+                    recovery: "Elige el tipo de pieza en la lista.",
+                    retryable: false,
+                });
+            const from = origin && { origin_kind: origin[1], origin_id: address.get(origin[0]) };
+            const { piece } = await create(kind, from);
+            address.put({ ...nothingAsked, pieza: piece.id }, { replace: true });
+        };
+        begin().catch((failure) => {
+            notify.error(failure);
+            address.put(nothingAsked, { replace: true });
+        });
+    });
+    return word !== null;
+}
+
+// Whether an AI can help, and with which.
+function AiLine() {
+    const status = useAiStatus();
+    const task = status?.tasks.find(({ available }) => available);
+    if (!status) return <p className="pub-status" />;
+    const state = task
+        ? `${status.claude ? "Claude conectado" : `${task.provider_label ?? "IA"} conectada`}${task.model ? ` (${task.model})` : ""}.`
+        : status.offline
+          ? "Sin conexión: plantillas y reglas."
+          : "Vellamor Cloud sin conectar: plantillas y reglas.";
     return (
-        <Page title="Publicaciones">
-            <Empty
-                icon="send"
-                title="Textos para cada red"
-                body="Aquí escribirás posts, hilos, newsletters y textos de carrusel, con los límites de cada plataforma a la vista."
-            />
+        <p className="pub-status muted">
+            {state} {status.note}{" "}
+            {!status.available && !status.offline && (
+                <Link to={addresses.settings("cloud")}>Conectar Vellamor Cloud en Ajustes</Link>
+            )}
+        </p>
+    );
+}
+
+function Overview({ onOpen }: { onOpen: (id: string) => void }) {
+    const [isStarting, setIsStarting] = useState(false);
+    const begin = useAction(
+        async (kind: PublicationKind, origin?: PublicationOriginKind, id?: string) => {
+            const from = origin && { origin_kind: origin, origin_id: id };
+            const { piece } = await create(kind, from).finally(() => setIsStarting(false));
+            onOpen(piece.id);
+        },
+        { quiet: true },
+    );
+    const actions = useCommands(listCommands, { start: () => setIsStarting(true) });
+    const failure = begin.error && toRpcError(begin.error);
+    return (
+        <Page
+            flush
+            title="Publicaciones"
+            description="Escribe, revisa y exporta piezas de texto. Nada se publica desde aquí: tú copias o exportas el resultado."
+            actions={<Button onClick={() => void actions.start.run()}>Partir de…</Button>}
+        >
+            <div className="pub-overview">
+                {failure && <Notice tone="warn" title={failure.message} recovery={failure.recovery} />}
+                <NewBar busy={begin.busy} onCreate={(kind) => begin.run(kind)} />
+                <AiLine />
+                <List onOpen={onOpen} />
+            </div>
+            {isStarting && (
+                <Start busy={begin.busy} onCreate={begin.run} onClose={() => setIsStarting(false)} />
+            )}
         </Page>
     );
+}
+
+export default function Publicaciones() {
+    const address = useAddress("publicaciones");
+    const id = address.get("pieza");
+    const isCreating = useAskedPublication();
+    const open = (piece: string | null) => address.put({ pieza: piece });
+    if (isCreating) return <Spinner label="Creando la publicación…" />;
+    if (id) return <Editor key={id} id={id} onOpen={open} onBack={() => open(null)} />;
+    return <Overview onOpen={open} />;
 }

@@ -1,13 +1,42 @@
-import { Empty, Page } from "../../kit/Page";
+import { useAddress } from "../../hooks/useAddress";
+import { Page } from "../../kit/Page";
+import { TabPanel, Tabs } from "../../kit/Tabs";
+import { Sources } from "./fuentes/Sources";
+import { Guardian } from "./guardian/Guardian";
+import { usePendingAlerts } from "./guardian/overview";
+import "./revision.css";
+
+const tabs = [
+    { value: "fuentes", label: "Fuentes", Body: Sources },
+    { value: "guardian", label: "Guardian", Body: Guardian },
+];
 
 export default function Revision() {
+    const { get, put } = useAddress("revision");
+    const alerts = usePendingAlerts();
+    const wanted = get("vista") ?? (get("fuente") && "fuentes");
+    const { value, Body } = tabs.find((tab) => tab.value === wanted) ?? tabs[0];
     return (
-        <Page title="Revisión">
-            <Empty
-                icon="shieldCheck"
-                title="Nada sale sin revisar"
-                body="Aquí contrastarás cada afirmación con su fuente y comprobarás que no se reconoce a ningún paciente."
-            />
+        <Page
+            flush
+            title="Revisión"
+            description="Cada afirmación, con su fuente real, su nivel de comprobación y tu confirmación. Nada figura como verificado sin una persona."
+        >
+            <div className="revision">
+                <Tabs
+                    label="Secciones de revisión"
+                    idPrefix="revision"
+                    tabs={tabs.map(({ value, label }) => ({
+                        value,
+                        label: value === "guardian" && alerts > 0 ? `${label} (${alerts})` : label,
+                    }))}
+                    value={value}
+                    onChange={(tab) => put({ vista: tab })}
+                />
+                <TabPanel idPrefix="revision" value={value}>
+                    <Body />
+                </TabPanel>
+            </div>
         </Page>
     );
 }

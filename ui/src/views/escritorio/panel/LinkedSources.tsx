@@ -6,7 +6,7 @@ import { useDesk, useSelection } from "../desk";
 
 function Linked({ id }: { id: string }) {
     const source = useMethod("store.source", { id }, { changes: ["source"] });
-    if (source.data) return <SourceCard source={source.data} />;
+    if (source.data) return <SourceCard compact source={source.data} />;
     return (
         <p className="muted">
             {source.error ? "Esta fuente ya no está en tu biblioteca." : "Cargando fuente…"}

@@ -1,8 +1,8 @@
 import type { Scene } from "../../../api/contracts";
+import { useTyped } from "../../../hooks/useTyped";
 import { TextArea } from "../../../kit/Field";
 import { Section } from "../../../kit/Section";
 import { useDesk, useSelection } from "../desk";
-import { useTyped } from "../useTyped";
 
 function Notes({ id, title, notes }: Pick<Scene, "id" | "title" | "notes">) {
     const { isReadOnly, sheet } = useDesk();

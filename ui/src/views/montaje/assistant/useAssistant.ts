@@ -76,6 +76,8 @@ export function useAssistant(open: OpenList) {
 
     const accept = useAction(async (chosen: AssistantProposal[]) => {
         const step = crypto.randomUUID();
+        await open.save();
+        await rpc("media.edl_keep", { edl_id: id, summary: "Antes de los cambios del asistente" });
         await open.rework(async (edl) => {
             const answer = await rpc("media.assistant_apply", { edl, proposals: chosen });
             for (const { summary, reason } of answer.skipped)

@@ -8,8 +8,7 @@ import { hasMaterial } from "../list/arrange";
 import { markUnseenMasks } from "../list/review";
 import { openCursor } from "./cursor";
 
-// Each save is a version that the user can go back to, so typing must not make hundreds. What is ten seconds old is
-// stored, also if the program is killed.
+// What is ten seconds old is stored, also if the program is killed.
 const PACE = { pause: 1_500, longest: 9_500 };
 
 // The list of a piece while it is edited. Whoever changes it does so here.

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import type { EdlItem } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
-import { SourcePicker } from "../../../features/sources/SourcePicker";
+import { AddSource } from "../../../features/sources/adding/AddSource";
 import { useAction } from "../../../hooks/useAction";
 import { Button } from "../../../kit/Button";
 import { formatDuration } from "../../../kit/format";
@@ -26,7 +26,6 @@ export function Add({ open, player }: InspectorProps) {
     }
 
     const cite = useAction(async (source: string) => {
-        setIsChoosing(false);
         const timeline = stretchFrom(list, player.now, 4_000_000_000);
         const known = new Set(itemsOf(list).map(({ id }) => id));
         let label: EdlItem | undefined;
@@ -65,7 +64,11 @@ export function Add({ open, player }: InspectorProps) {
                 Rótulo de fuente
             </Button>
             {isChoosing && (
-                <SourcePicker onPick={({ id }) => cite.run(id)} onClose={() => setIsChoosing(false)} />
+                <AddSource
+                    tab="biblioteca"
+                    onPick={({ id }) => cite.run(id)}
+                    onClose={() => setIsChoosing(false)}
+                />
             )}
         </div>
     );

@@ -1,11 +1,11 @@
 import type { TransitionStyle } from "../../../api/contracts";
 import { ColorField } from "../../../kit/ColorField";
 import { Range, Select } from "../../../kit/Field";
+import { ValidText } from "../../../kit/ValidText";
 import { optionsOf } from "../../../labels/codes";
 import { isText } from "./checks";
 import { transitionStyles } from "./names";
 import type { ControlsOf } from "./props";
-import { ValidText } from "./ValidText";
 
 export function TransitionControls({ kind, change }: ControlsOf<"TRANSITION">) {
     return (

@@ -1,12 +1,12 @@
 import { Select } from "../../../kit/Field";
 import { ParsedField } from "../../../kit/ParsedField";
 import { Switch } from "../../../kit/Toggle";
+import { ValidText } from "../../../kit/ValidText";
 import { select } from "../editing/cursor";
 import { itemsOf } from "../list/items";
 import { anything, isCardBody, isHeading, isSubtitle, isText, readStressed } from "./checks";
 import { titleStyles } from "./names";
 import type { ControlsOf } from "./props";
-import { ValidText } from "./ValidText";
 
 export function SubtitleControls({ open, player, item, kind, change }: ControlsOf<"SUBTITLE">) {
     function goOn() {

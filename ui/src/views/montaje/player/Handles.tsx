@@ -1,18 +1,14 @@
 import { type PointerEvent, useEffect, useRef } from "react";
 import type { EditDecisionList, NormRect } from "../../../api/contracts";
+import { Corners } from "../../../features/frame/Corners";
+import { type Corner, dragged } from "../../../features/frame/dragged";
+import { followPointer } from "../../../features/frame/followPointer";
 import { usePlayerState } from "../../../kit/playerControl";
 import { useCursor } from "../editing/cursor";
 import type { OpenList } from "../editing/openList";
 import { zoomWindow } from "../list/windows";
-import { type Corner, dragged, type Framable, framableOf } from "./handles";
+import { type Framable, framableOf } from "./handles";
 import type { PiecePlayer } from "./PiecePlayer";
-
-const corners: Corner[] = [
-    { x: 0, y: 0 },
-    { x: 1, y: 0 },
-    { x: 0, y: 1 },
-    { x: 1, y: 1 },
-];
 
 const WHOLE: NormRect = { x: 0, y: 0, w: 1, h: 1 };
 
@@ -55,53 +51,32 @@ export function Handles({ open, player }: { open: OpenList; player: PiecePlayer 
         });
     });
 
-    function drag(event: PointerEvent<HTMLElement>, corner: Corner | null) {
-        const frame = box.current?.parentElement?.getBoundingClientRect();
+    function drag(event: PointerEvent, corner: Corner | null) {
+        const frame = box.current?.parentElement;
         if (!frame || !framable || event.button !== 0) return;
-        event.preventDefault();
-        event.stopPropagation();
         const time = player.now;
         const before = open.list;
         const rect = framable.rectAt(time);
         const seen = seenAt(before, time, framable);
-        const dragging = new AbortController();
-        const { signal } = dragging;
         let change: ((edl: EditDecisionList) => EditDecisionList) | null = null;
-        const end = (isKept: boolean) => {
-            dragging.abort();
-            useCursor.setState({ draft: null });
-            if (isKept && change) open.edit(framable.label, change);
-        };
-        const move = ({ clientX, clientY }: globalThis.PointerEvent) => {
-            const by = {
-                x: ((clientX - event.clientX) / frame.width) * seen.w,
-                y: ((clientY - event.clientY) / frame.height) * seen.h,
-            };
-            const moved = dragged(rect, corner, by, framable.isWindow);
-            change = (edl) => framable.change(edl, time, moved);
-            useCursor.setState({ draft: change(before) });
-        };
-        const giveUp = (pressed: KeyboardEvent) => {
-            if (pressed.key !== "Escape") return;
-            pressed.stopPropagation();
-            end(false);
-        };
-        window.addEventListener("pointermove", move, { signal });
-        window.addEventListener("pointerup", () => end(true), { signal });
-        window.addEventListener("pointercancel", () => end(false), { signal });
-        window.addEventListener("keydown", giveUp, { signal, capture: true });
+        followPointer(event, frame, {
+            onMove({ x, y }) {
+                const by = { x: x * seen.w, y: y * seen.h };
+                const moved = dragged(rect, corner, by, { isWindow: framable.isWindow });
+                change = (edl) => framable.change(edl, time, moved);
+                useCursor.setState({ draft: change(before) });
+            },
+            onEnd(isKept) {
+                useCursor.setState({ draft: null });
+                if (isKept && change) open.edit(framable.label, change);
+            },
+        });
     }
 
     if (!framable) return null;
     return (
-        <div ref={box} className="handles" aria-hidden onPointerDown={(event) => drag(event, null)}>
-            {corners.map((corner) => (
-                <span
-                    key={`${corner.x}${corner.y}`}
-                    data-corner={`${corner.x}${corner.y}`}
-                    onPointerDown={(event) => drag(event, corner)}
-                />
-            ))}
+        <div ref={box} className="frame-handles" aria-hidden onPointerDown={(event) => drag(event, null)}>
+            <Corners onPointerDown={drag} />
         </div>
     );
 }

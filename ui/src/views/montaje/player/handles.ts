@@ -3,16 +3,12 @@ import { PICTURES } from "../list/edits";
 import { findItem, withItem } from "../list/items";
 import { withMedia, withValue } from "../list/keying";
 import { valueAt } from "../list/keys";
-import { clamp, zoomWindow } from "../list/windows";
+import { zoomWindow } from "../list/windows";
 
 // The rectangle of an item that can be dragged on the picture, and what the list becomes when it is another one. All
 // are in fractions of the frame.
 
-export type Corner = { x: 0 | 1; y: 0 | 1 };
-
 const WHOLE: NormRect = { x: 0, y: 0, w: 1, h: 1 };
-const LEAST = 0.02;
-const MOST_ZOOM = 8;
 
 export type Framable = {
     label: string;
@@ -71,29 +67,4 @@ export function framableOf(list: EditDecisionList, id: string | null, onlyThis: 
             change: (edl, _, placement) => withMedia(edl, item.id, { placement }, onlyThis),
         };
     return null;
-}
-
-// The rectangle after the pointer has moved by some part of the frame, holding it in the middle or by a corner.
-export function dragged(
-    rect: NormRect,
-    corner: Corner | null,
-    by: { x: number; y: number },
-    isWindow = false,
-): NormRect {
-    const { x, y, w, h } = rect;
-    if (!corner)
-        return { x: clamp(x + by.x, 0, Math.max(0, 1 - w)), y: clamp(y + by.y, 0, Math.max(0, 1 - h)), w, h };
-    const sideOf = (start: number, length: number, end: 0 | 1, move: number): [number, number] => {
-        const fixed = end ? start : start + length;
-        const moved = clamp(start + end * length + move, end ? fixed + LEAST : 0, end ? 1 : fixed - LEAST);
-        return [Math.min(fixed, moved), Math.abs(moved - fixed)];
-    };
-    const [left, width] = sideOf(x, w, corner.x, by.x);
-    const [top, height] = sideOf(y, h, corner.y, by.y);
-    if (!isWindow) return { x: left, y: top, w: width, h: height };
-    // As large as there is room for on both sides of the corner that stays.
-    const [fixedX, fixedY] = [corner.x ? x : x + w, corner.y ? y : y + h];
-    const room = Math.min(corner.x ? 1 - fixedX : fixedX, corner.y ? 1 - fixedY : fixedY);
-    const size = Math.min(Math.max(width, height, 1 / MOST_ZOOM), room);
-    return { x: corner.x ? fixedX : fixedX - size, y: corner.y ? fixedY : fixedY - size, w: size, h: size };
 }

@@ -4,6 +4,7 @@ import { rpc } from "../../../api/rpc";
 import { useCommands } from "../../../hooks/commands";
 import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
+import { useStable } from "../../../hooks/useStable";
 import { Button } from "../../../kit/Button";
 import { count } from "../../../kit/format";
 import { Notice } from "../../../kit/Notice";
@@ -23,7 +24,6 @@ import { useCutPieceToo } from "./useCutPieceToo";
 import { useCuts } from "./useCuts";
 import { useEdgeDrag } from "./useEdgeDrag";
 import { useSpokenWord } from "./useSpokenWord";
-import { useStable } from "./useStable";
 import { chosenWords, layOut, type Selection, type Sentence } from "./words";
 
 const engines: Record<string, string> = {

@@ -1,0 +1,5 @@
+-- Some saves that failed halfway have left a deck whose text is older than its row. The
+-- page only knows the text, so no later save would be taken.
+UPDATE decks
+SET revision = data ->> '$.revision'
+WHERE revision <> data ->> '$.revision';

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "core/store/database.h"
+
+#include <filesystem>
+
+namespace vellamor
+{
+
+class AppContext;
+
+// A folder that is filled piece by piece, and goes again unless it is kept or has got another name by then.
+// What a kill leaves behind goes with the next start.
+class UnfinishedFolder
+{
+public:
+    UnfinishedFolder(AppContext& context, std::filesystem::path path);
+    ~UnfinishedFolder();
+    UnfinishedFolder(const UnfinishedFolder&) = delete;
+    UnfinishedFolder& operator=(const UnfinishedFolder&) = delete;
+
+    // In the transaction that stores what the folder is for.
+    void keep(Transaction& transaction);
+
+    const std::filesystem::path path;
+
+private:
+    AppContext& context;
+    bool is_kept = false;
+};
+
+// The setting that names them. It is of no use on another computer.
+inline constexpr std::string_view UNFINISHED_FOLDERS = "core.unfinished_folders";
+
+// Only to be called while there are none.
+void remove_unfinished_folders(Database& database);
+
+}

@@ -1,0 +1,99 @@
+#include "core/context_fixture.h"
+#include "core/store/store.h"
+#include "core/time.h"
+#include "domain/projects.h"
+#include "domain/records/claims.h"
+#include "domain/records/sessions.h"
+#include "domain/records/transcripts.h"
+
+namespace vellamor::projects
+{
+
+namespace
+{
+
+class SearchIndexTest : public ContextFixture
+{
+protected:
+    SearchIndexTest()
+    {
+        add("project", "1", {.title = "Migraña", .body = "", .project_id = "1"});
+        add("script", "1", {.title = "Guion", .body = "El CÁNCER y la migraña", .project_id = "1"});
+        add("source", "2", {.title = "Cáncer", .body = "Dolor de cabeza", .project_id = {}});
+    }
+
+    void add(const std::string& type, const std::string& id, const IndexEntry& entry)
+    {
+        context.database.write([&](Transaction& transaction) { reindex(transaction, type, id, entry); });
+    }
+
+    std::string found(const SearchArgs& args)
+    {
+        std::string text;
+        for (const SearchHit& hit : search(context, args))
+            text += hit.entity_type + hit.entity_id + " ";
+        return text;
+    }
+};
+
+}
+
+TEST_F(SearchIndexTest, FindsEveryWordAtItsBeginning)
+{
+    const std::pair<std::string, std::string> cases[] = {
+        {"CANC", "source2 script1 "},       {"migrana", "project1 script1 "},
+        {"dolor-cabeza", "source2 "},       {"dolor OR cancer", ""},
+        {"cabeza \"dolor* (", "source2 "},  {"¿?*\"", ""},
+        {"ca\u0301nc", "source2 script1 "},
+    };
+    for (const auto& [query, expected] : cases)
+        EXPECT_EQ(found({.query = query}), expected) << query;
+    EXPECT_EQ(search(context, {.query = "cancer mig"})[0].snippet, "El ‹CÁNCER› y la ‹migraña›");
+}
+
+TEST_F(SearchIndexTest, FiltersAndLimits)
+{
+    EXPECT_EQ(found({.query = "c", .entity_types = {{"source", "x"}}}), "source2 ");
+    EXPECT_EQ(found({.query = "c", .entity_types = {{}}}), "source2 script1 ");
+    EXPECT_EQ(found({.query = "c", .project_id = "1"}), "script1 ");
+    EXPECT_EQ(found({.query = "c", .limit = -5}), "source2 ");
+}
+
+TEST_F(SearchIndexTest, KeepsOneEntryForEachThing)
+{
+    add("script", "1", {.title = "Otro", .body = "", .project_id = {}});
+    EXPECT_EQ(found({.query = "guion"}), "");
+    EXPECT_EQ(found({.query = "otro"}), "script1 ");
+    context.database.write([](Transaction& transaction) {
+        unindex(transaction, "script", "1");
+        unindex(transaction, "script", "none");
+    });
+    EXPECT_EQ(found({.query = "otro"}), "");
+    EXPECT_EQ(found({.query = "migraña"}), "project1 ");
+}
+
+TEST_F(SearchIndexTest, PassesOverWhatIsInTheTrash)
+{
+    const std::string project =
+        create(context, {.name = "Consulta", .description = "", .line_id = {}, .series_id = {}}).id;
+    store::save(context, RecordingSession{.id = "s", .project_id = project, .title = "Toma"});
+    store::save(context, TimecodedTranscript{
+                             .id = "t", .session_id = "s", .segments = {{.text = "La paciente Amapola"}}});
+    store::save(context, Claim{.id = "c", .session_id = "s", .text = "Amapola mejoró"});
+    EXPECT_EQ(search(context, {.query = "amapola"}).size(), 2);
+    context.database.execute("UPDATE projects SET deleted_at = ? WHERE id = ?", now_rfc3339(), project);
+    EXPECT_EQ(found({.query = "amapola"}), "");
+    EXPECT_EQ(found({.query = "toma"}), "");
+    context.database.execute("UPDATE projects SET deleted_at = NULL");
+    EXPECT_EQ(search(context, {.query = "amapola"}).size(), 2);
+}
+
+TEST(QueryTerms, TakesTwelveWords)
+{
+    EXPECT_EQ(query_terms("l'art, 3,5 foo_bar"), R"("l"* "art"* "3"* "5"* "foo"* "bar"*)");
+    EXPECT_EQ(query_terms("a b c d e f g h i j k l m n o"),
+              R"("a"* "b"* "c"* "d"* "e"* "f"* "g"* "h"* "i"* "j"* "k"* "l"*)");
+    EXPECT_EQ(query_terms(" ¿? "), std::nullopt);
+}
+
+}

@@ -1,0 +1,295 @@
+#include "domain/services/literature_fixture.h"
+
+#include "core/hash.h"
+#include "core/text.h"
+#include "core/url.h"
+
+#include <boost/url.hpp>
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <thread>
+
+namespace vellamor
+{
+
+namespace
+{
+
+using boost::json::array;
+using boost::json::object;
+using enum SourceProvider;
+
+TestServer::Reply json(const Json& value)
+{
+    return {.headers = {{"content-type", "application/json"}}, .body = boost::json::serialize(value)};
+}
+
+TestServer::Reply unknown()
+{
+    return {.status = 404, .headers = {{"content-type", "text/plain"}}, .body = "Resource not found."};
+}
+
+std::string escaped(std::string_view text)
+{
+    std::string result;
+    for (const char character : text)
+        result += character == '&' ? "&amp;" : character == '<' ? "&lt;" : std::string(1, character);
+    return result;
+}
+
+std::string pubmed_article(const MadeUpWork& work)
+{
+    const std::string doi =
+        work.doi.empty() ? "" : fmt::format(R"(<ArticleId IdType="doi">{}</ArticleId>)", escaped(work.doi));
+    return fmt::format(
+        R"(<PubmedArticle><MedlineCitation Status="MEDLINE" Owner="NLM"><PMID Version="1">{0}</PMID>)"
+        R"(<Article PubModel="Print"><Journal><JournalIssue CitedMedium="Internet"><Volume>12</Volume>)"
+        R"(<Issue>3</Issue><PubDate><Year>{1}</Year><Month>May</Month></PubDate></JournalIssue>)"
+        R"(<Title>Revista Ejemplo</Title><ISOAbbreviation>Rev Ejemplo</ISOAbbreviation></Journal>)"
+        R"(<ArticleTitle>{2}.</ArticleTitle><Abstract><AbstractText>{3}</AbstractText></Abstract>)"
+        R"(<AuthorList CompleteYN="Y"><Author ValidYN="Y"><LastName>{4}</LastName><ForeName>Ana</ForeName>)"
+        R"(</Author></AuthorList><Language>spa</Language><PublicationTypeList>)"
+        R"(<PublicationType UI="D016428">Journal Article</PublicationType>{5}</PublicationTypeList></Article>)"
+        R"(</MedlineCitation><PubmedData><ArticleIdList><ArticleId IdType="pubmed">{0}</ArticleId>{6})"
+        R"(</ArticleIdList></PubmedData></PubmedArticle>)",
+        work.pmid, work.year, work.title, escaped(work.abstract_text), escaped(work.family),
+        work.is_retracted ? R"(<PublicationType UI="D016441">Retracted Publication</PublicationType>)" : "",
+        doi);
+}
+
+Json crossref_work(const MadeUpWork& work)
+{
+    array updates;
+    if (work.is_retracted)
+        updates.push_back(object{{"type", "retraction"}, {"DOI", work.doi + "-r"}});
+    if (!work.update.empty())
+        updates.push_back(object{{"type", work.update}, {"DOI", work.doi + "-u"}});
+    return object{{"DOI", work.doi},
+                  {"type", "journal-article"},
+                  {"title", array{work.title}},
+                  {"author", array{object{{"given", "Ana"}, {"family", work.family}}}},
+                  {"container-title", array{"Revista Ejemplo"}},
+                  {"issued", object{{"date-parts", array{array{work.year, 5}}}}},
+                  {"abstract", "<jats:p>" + escaped(work.abstract_text) + "</jats:p>"},
+                  {"updated-by", updates}};
+}
+
+Json openalex_work(const MadeUpWork& work)
+{
+    object index;
+    std::int64_t place = 0;
+    for (const std::string_view word : text::split_white_space(work.abstract_text))
+        index[word].is_array() ? index[word].as_array().push_back(place++)
+                               : void(index[word] = array{place++});
+    object ids{{"openalex", "https://openalex.org/" + work.openalex_id}};
+    if (!work.pmid.empty())
+        ids["pmid"] = "https://pubmed.ncbi.nlm.nih.gov/" + work.pmid;
+    return object{{"id", "https://openalex.org/" + work.openalex_id},
+                  {"doi", work.doi.empty() ? Json() : Json("https://doi.org/" + work.doi)},
+                  {"title", work.title},
+                  {"publication_year", work.year},
+                  {"type", "article"},
+                  {"ids", ids},
+                  {"is_retracted", false},
+                  {"abstract_inverted_index", index},
+                  {"authorships", array{object{{"author", object{{"display_name", "Ana " + work.family}}}}}}};
+}
+
+}
+
+Literature::Literature()
+{
+    for (const SourceProvider service : {PUBMED, CROSSREF, OPENALEX, ORCID})
+        servers.try_emplace(service,
+                            [this, service](const Request& request) { return serve(service, request); });
+}
+
+std::map<std::string, std::string> Literature::addresses() const
+{
+    std::map<std::string, std::string> addresses;
+    for (const auto& [service, server] : servers)
+        addresses[text::lower(to_text(service))] = server.url();
+    return addresses;
+}
+
+void Literature::add(const MadeUpWork& work)
+{
+    const std::lock_guard lock(mutex);
+    std::erase_if(works, [&](const MadeUpWork& old) { return old.title == work.title; });
+    works.push_back(work);
+}
+
+void Literature::forget_all()
+{
+    const std::lock_guard lock(mutex);
+    works.clear();
+}
+
+void Literature::set(SourceProvider service, const ServiceMood& mood)
+{
+    const std::lock_guard lock(mutex);
+    moods[service] = mood;
+}
+
+std::vector<TestServer::Request> Literature::requests(SourceProvider service) const
+{
+    return servers.at(service).requests();
+}
+
+Literature::Reply Literature::serve(SourceProvider service, const Request& request)
+{
+    std::unique_lock lock(mutex);
+    const ServiceMood mood = moods[service];
+    lock.unlock();
+    std::this_thread::sleep_for(std::chrono::milliseconds(mood.delay_ms));
+    if (mood.status != 200)
+        return {.status = mood.status, .body = mood.status == 403 ? "Rate Limit Exceeded" : ""};
+
+    const auto target = boost::urls::parse_origin_form(request.target);
+    if (!target)
+        return {.status = 400};
+    Parameters parameters;
+    boost::urls::encoding_opts plus;
+    plus.space_as_plus = true;
+    for (const auto& parameter : target->params(plus))
+        parameters[parameter.key] = parameter.value;
+    const std::string path = target->path();
+    lock.lock();
+    Reply reply = service == PUBMED     ? pubmed(path, parameters)
+                  : service == CROSSREF ? crossref(path, parameters)
+                  : service == OPENALEX ? openalex(path, parameters)
+                                        : orcid(path);
+    const std::string etag = fmt::format("\"{}\"", sha256(reply.body).substr(0, 16));
+    const auto known = request.headers.find("if-none-match");
+    if (reply.status == 200 && known != request.headers.end() && known->second == etag)
+        return {.status = 304, .headers = {{"ETag", etag}}};
+    reply.headers.emplace_back("ETag", etag);
+    return reply;
+}
+
+// By a number, or by the words of the title.
+std::vector<MadeUpWork> Literature::found_by(std::string_view query) const
+{
+    const std::string folded = text::lower(query);
+    const std::string_view number = std::string_view(folded).substr(0, folded.find('['));
+    std::vector<MadeUpWork> found;
+    for (const MadeUpWork& work : works) {
+        const std::string title = text::lower(work.title);
+        if (number == "\"" + text::lower(work.doi) + "\"" ||
+            std::ranges::all_of(text::words(folded),
+                                [&](std::string_view word) { return title.find(word) != title.npos; }))
+            found.push_back(work);
+    }
+    return found;
+}
+
+Literature::Reply Literature::pubmed(std::string_view path, const Parameters& parameters) const
+{
+    const auto parameter = [&](const std::string& name) {
+        const auto found = parameters.find(name);
+        return found == parameters.end() ? std::string() : found->second;
+    };
+    if (path == "/efetch.fcgi") {
+        std::string articles;
+        const std::string ids = parameter("id");
+        for (const std::string_view id : text::split(ids, ','))
+            for (const MadeUpWork& work : works)
+                if (work.pmid == id)
+                    articles += pubmed_article(work);
+        return {.headers = {{"content-type", "text/xml"}},
+                .body =
+                    R"(<?xml version="1.0" ?><!DOCTYPE PubmedArticleSet PUBLIC "-//NLM//DTD PubMedArticle, )"
+                    R"(1st January 2025//EN" "https://dtd.nlm.nih.gov/ncbi/pubmed/out/pubmed_250101.dtd">)"
+                    "<PubmedArticleSet>" +
+                    articles + "</PubmedArticleSet>"};
+    }
+    if (path != "/esearch.fcgi")
+        return unknown();
+    array ids;
+    std::size_t count = 0;
+    const auto most = text::to_number<std::size_t>(parameter("retmax")).value_or(20);
+    for (const MadeUpWork& work : found_by(parameter("term")))
+        if (!work.pmid.empty() && ++count <= most)
+            ids.emplace_back(work.pmid);
+    return json(object{{"header", object{{"type", "esearch"}, {"version", "0.3"}}},
+                       {"esearchresult", object{{"count", std::to_string(count)},
+                                                {"retmax", std::to_string(ids.size())},
+                                                {"retstart", "0"},
+                                                {"idlist", ids},
+                                                {"querytranslation", parameter("term")}}}});
+}
+
+Literature::Reply Literature::crossref(std::string_view path, const Parameters& parameters) const
+{
+    constexpr std::string_view WORKS = "/works";
+    if (path != WORKS) {
+        for (const MadeUpWork& work : works)
+            if (!work.doi.empty() && path == fmt::format("{}/{}", WORKS, work.doi))
+                return json(
+                    object{{"status", "ok"}, {"message-type", "work"}, {"message", crossref_work(work)}});
+        return unknown();
+    }
+    array items;
+    if (const auto query = parameters.find("query.bibliographic"); query != parameters.end()) {
+        for (const MadeUpWork& work : found_by(query->second))
+            if (!work.doi.empty())
+                items.push_back(crossref_work(work));
+    } else if (const auto filter = parameters.find("filter"); filter != parameters.end()) {
+        for (const std::string_view part : text::split(filter->second, ','))
+            for (const MadeUpWork& work : works)
+                if (part == "doi:" + work.doi)
+                    items.push_back(crossref_work(work));
+    }
+    return json(object{{"status", "ok"},
+                       {"message-type", "work-list"},
+                       {"message", object{{"total-results", items.size()}, {"items", items}}}});
+}
+
+Literature::Reply Literature::openalex(std::string_view path, const Parameters& parameters) const
+{
+    if (path != "/works") {
+        for (const MadeUpWork& work : works)
+            if (!work.openalex_id.empty() &&
+                (path == "/works/" + work.openalex_id ||
+                 (!work.doi.empty() && path == "/works/https://doi.org/" + work.doi) ||
+                 (!work.pmid.empty() && path == "/works/pmid:" + work.pmid)))
+                return json(openalex_work(work));
+        return unknown();
+    }
+    array results;
+    if (const auto query = parameters.find("search"); query != parameters.end())
+        for (const MadeUpWork& work : found_by(query->second))
+            if (!work.openalex_id.empty())
+                results.push_back(openalex_work(work));
+    return json(object{{"meta", object{{"count", results.size()}}}, {"results", results}});
+}
+
+// Everybody who asks has written all the works.
+Literature::Reply Literature::orcid(std::string_view path) const
+{
+    const auto value = [](std::string_view text) { return object{{"value", text}}; };
+    if (path.ends_with("/person"))
+        return json(object{{"name", object{{"given-names", value("Ana")}, {"family-name", value("Ruiz")}}}});
+    if (path.ends_with("/employments")) {
+        const object employment{{"organization", object{{"name", "Hospital Ejemplo"}}},
+                                {"role-title", "Cardióloga"},
+                                {"start-date", object{{"year", value("2015")}}}};
+        return json(
+            object{{"affiliation-group",
+                    array{object{{"summaries", array{object{{"employment-summary", employment}}}}}}}});
+    }
+    array groups;
+    for (const MadeUpWork& work : works) {
+        array ids;
+        for (const auto& [type, id] : {std::pair("doi", work.doi), {"pmid", work.pmid}})
+            if (!id.empty())
+                ids.push_back(object{{"external-id-type", type}, {"external-id-value", id}});
+        groups.push_back(
+            object{{"external-ids", object{{"external-id", ids}}},
+                   {"work-summary", array{object{{"title", object{{"title", value(work.title)}}}}}}});
+    }
+    return json(object{{"group", groups}});
+}
+
+}

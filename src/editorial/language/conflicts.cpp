@@ -1,0 +1,88 @@
+#include "editorial/language/conflicts.h"
+
+#include "core/day.h"
+#include "core/router.h"
+#include "core/text.h"
+#include "domain/projects.h"
+#include "domain/prose.h"
+#include "domain/records/scripts.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+namespace vellamor::editorial
+{
+
+namespace
+{
+
+constexpr std::string_view SPONSORSHIP_NOTICE =
+    "Posible contenido patrocinado: identifícalo de forma visible como publicidad o colaboración según las "
+    "normas de la plataforma y la normativa aplicable. Vellamor no valora el cumplimiento legal.";
+
+bool is_in_period(const ConflictDisclosure& disclosure, std::string_view day)
+{
+    return (!disclosure.period_start || *disclosure.period_start <= day) &&
+           (!disclosure.period_end || day <= *disclosure.period_end);
+}
+
+struct ConflictsMatchArgs {
+    std::optional<std::string> text;
+    std::optional<std::string> script_id;
+    std::optional<std::string> date;
+};
+RECORD(ConflictsMatchArgs, text, script_id, date)
+
+std::string examined_text(AppContext& context, const ConflictsMatchArgs& args)
+{
+    if (args.text)
+        return *args.text;
+    if (!args.script_id)
+        throw AppError::invalid_input("Indica un texto o un guion.");
+    const Script script = store::get<Script>(context, *args.script_id);
+    return fmt::format("{}\n{}", script.title, plain_text(script));
+}
+
+}
+
+ConflictsMatchResult match_terms(const std::vector<ConflictDisclosure>& disclosures, std::string_view text,
+                                 std::string_view day)
+{
+    const prose::PhraseSearch search(text);
+    ConflictsMatchResult result;
+    for (const ConflictDisclosure& disclosure : disclosures) {
+        std::vector<std::string> terms = {disclosure.entity};
+        std::ranges::copy(disclosure.products, std::back_inserter(terms));
+        std::ranges::copy(disclosure.topics, std::back_inserter(terms));
+        std::erase_if(terms, [&](const std::string& term) { return search.find(term).empty(); });
+        if (terms.empty())
+            continue;
+        const bool in_period = is_in_period(disclosure, day);
+        if (in_period) {
+            result.statements.push_back(disclosure.statement);
+            result.sponsored = result.sponsored || disclosure.sponsored_content;
+        }
+        result.matches.push_back({disclosure, std::move(terms), in_period});
+    }
+    if (result.sponsored)
+        result.sponsorship_notice = SPONSORSHIP_NOTICE;
+    return result;
+}
+
+ConflictsMatchResult match_conflicts(AppContext& context, std::string_view text,
+                                     const std::optional<std::string>& day)
+{
+    const auto disclosures =
+        store::list_by<ConflictDisclosure>(context, "identity_id", projects::current_identity(context).id);
+    return match_terms(disclosures, text, day && is_day(*day) ? *day : today());
+}
+
+void register_conflicts(Router& router)
+{
+    router.add("editorial.conflicts_match", [](AppContext& context, const ConflictsMatchArgs& args) {
+        return match_conflicts(context, examined_text(context, args), args.date);
+    });
+}
+
+}

@@ -1,0 +1,79 @@
+#include "editorial/language/openings.h"
+
+#include "editorial/language/conflicts.h"
+
+#include <fmt/format.h>
+#include <fmt/ranges.h>
+#include <gtest/gtest.h>
+
+namespace vellamor::editorial
+{
+
+namespace
+{
+
+std::string judged(std::string_view hook)
+{
+    const HookScore score = score_hook(hook, "user");
+    return fmt::format("{}{}: {}", score.clarity, score.misleading ? "!" : "", fmt::join(score.reasons, " "));
+}
+
+TEST(Openings, ScoreTellsItsReasons)
+{
+    EXPECT_EQ(judged(" ¿? "), "0: Está vacío.");
+    EXPECT_EQ(judged("Menos sal y más vida para ti y los que van contigo"),
+              "88: Longitud adecuada para decirlo de una vez (12 palabras). Vocabulario llano.");
+    EXPECT_EQ(
+        judged("El secreto que los médicos odian"),
+        "45!: Longitud adecuada para decirlo de una vez (6 palabras). Vocabulario llano. Fórmulas de cebo "
+        "(el secreto, los médicos odian): prometen más de lo que la evidencia permite.");
+    EXPECT_EQ(judged("EL AZÚCAR ENGORDA"),
+              "49: Demasiado corto para anunciar de qué va la pieza. Vocabulario llano. Todo en "
+              "mayúsculas: se lee como un grito.");
+    EXPECT_TRUE(score_hook("Funciona siempre, nunca falla", "").misleading);
+    // What is denied or made a condition promises nothing.
+    for (const char* hook :
+         {"La vitamina C no cura el resfriado", "No está demostrado que ayude a nadie mayor",
+          "Tómalo siempre que tu médico lo indique"})
+        EXPECT_EQ(score_hook(hook, "").misleading, std::string_view(hook).find("nadie") != std::string::npos)
+            << hook;
+}
+
+TEST(Openings, TemplatesTakeTopicVoiceAndThesis)
+{
+    BrandVoice voice;
+    voice.grammatical_person = GrammaticalPerson::THIRD;
+    voice.allowed_hooks = {"Tres mitos sobre {tema}", "Sin marca"};
+    const auto hooks =
+        propose_hooks(" VIH y embarazo. ", "Una frase con cinco palabras. Otra.", Audience::PRESS, voice);
+    std::vector<std::string> texts;
+    for (const HookScore& hook : hooks)
+        texts.push_back(hook.text);
+    EXPECT_EQ(texts.size(), 7);
+    for (const char* text : {"Tres mitos sobre VIH y embarazo", "Una frase con cinco palabras.",
+                             "Si vas a informar sobre esto, esto te interesa: VIH y embarazo."})
+        EXPECT_NE(std::ranges::find(texts, text), texts.end()) << text;
+    EXPECT_TRUE(propose_hooks("...", "Una tesis que nadie usa.", Audience::PRESS, voice).empty());
+}
+
+TEST(Conflicts, WholeTermsWithinTheirPeriodMustBeStated)
+{
+    const std::vector<ConflictDisclosure> disclosures = {{.entity = "Lab",
+                                                          .products = {"ensayo clínico"},
+                                                          .topics = {" "},
+                                                          .period_end = "2024-03-01",
+                                                          .statement = "Cobro de Lab.",
+                                                          .sponsored_content = true}};
+    const auto statements = [&](std::string_view text, std::string_view day) {
+        const auto result = match_terms(disclosures, text, day);
+        EXPECT_EQ(result.sponsored, !result.statements.empty());
+        return fmt::format("{} {}", result.matches.size(), result.statements.size());
+    };
+    EXPECT_EQ(statements("Laboratorio", "2024-03-01"), "0 0");
+    EXPECT_EQ(statements("El LAB, ayer", "2024-03-01"), "1 1");
+    EXPECT_EQ(statements("Un Ensayo Clinico.", "2024-03-02"), "1 0");
+}
+
+}
+
+}

@@ -1,0 +1,203 @@
+#include "editorial/publications/editing.h"
+
+#include "core/context.h"
+#include "core/day.h"
+#include "core/router.h"
+#include "core/text.h"
+#include "editorial/publications/creation.h"
+#include "editorial/publications/platforms.h"
+#include "editorial/publications/storage.h"
+#include "editorial/publications/units.h"
+#include "editorial/scripts/scripts.h"
+#include "editorial/scripts/versions.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+namespace vellamor::editorial
+{
+
+namespace
+{
+
+struct PublicationSaveArgs {
+    std::string piece_id;
+    std::string title;
+    Audience audience{};
+    std::optional<std::string> line_id;
+    std::optional<std::string> platform;
+    LengthGoal length_goal{};
+    std::string brief;
+    bool include_references = false;
+    bool include_coi = false;
+    bool number_units = false;
+    std::optional<std::string> scheduled_for;
+    Units units;
+};
+RECORD(PublicationSaveArgs, piece_id, title, audience, line_id, platform, length_goal, DEFAULTED(brief),
+       include_references, include_coi, number_units, scheduled_for, units)
+
+struct PublicationKindArgs {
+    std::string piece_id;
+    PieceKind kind{};
+};
+RECORD(PublicationKindArgs, piece_id, kind)
+
+struct PublicationDeckArgs {
+    std::string piece_id;
+    std::optional<std::string> deck_id;
+};
+RECORD(PublicationDeckArgs, piece_id, deck_id)
+
+struct PublicationSnapshotArgs {
+    std::string piece_id;
+    std::string summary;
+};
+RECORD(PublicationSnapshotArgs, piece_id, DEFAULTED(summary))
+
+struct PublicationRestoreArgs {
+    std::string piece_id;
+    std::uint32_t version = 0;
+};
+RECORD(PublicationRestoreArgs, piece_id, version)
+
+std::optional<std::string> scheduled_day(const std::optional<std::string>& asked)
+{
+    const std::string day(text::trim(asked.value_or("")));
+    if (day.empty())
+        return std::nullopt;
+    if (!is_day(day))
+        throw AppError::invalid_input("La fecha prevista debe tener el formato AAAA-MM-DD.");
+    return day;
+}
+
+// One that is longer already, as the text of a talk can be, keeps its length.
+std::string kept_brief(const std::string& brief, const std::string& last)
+{
+    constexpr std::size_t MOST_CHARACTERS = 20'000;
+    return std::string(text::first_characters(brief, std::max(MOST_CHARACTERS, text::length(last))));
+}
+
+// Opens a publication, lets it be changed and answers with it, all in one transaction.
+template <class Change>
+Publication change(AppContext& context, const std::string& piece_id, const Change& change)
+{
+    return context.database.write([&](Transaction& transaction) {
+        StoredPublication publication = open_publication(context, transaction, piece_id);
+        change(transaction, publication);
+        return view(transaction, publication);
+    });
+}
+
+void save_text(AppContext& context, Transaction& transaction, StoredPublication& publication)
+{
+    align_script(publication);
+    publication.script = save_script(context, transaction, std::move(publication.script));
+}
+
+Publication save(AppContext& context, const PublicationSaveArgs& args)
+{
+    const auto day = scheduled_day(args.scheduled_for);
+    return change(context, args.piece_id, [&](Transaction& transaction, StoredPublication& publication) {
+        auto& [piece, script, meta] = publication;
+        require_editable(piece);
+        const Units units = checked_units(piece.kind, args.units);
+        const std::string last = to_json(piece);
+
+        std::string title = publication_title(args.title, piece.kind);
+        if (title != piece.title || units_differ(units_of(publication), units))
+            reopen_review(piece);
+        piece.title = std::move(title);
+        piece.audience = args.audience;
+        piece.scheduled_for = day;
+        if (to_json(piece) != last)
+            store_piece(context, transaction, piece);
+
+        script.line_id = known_line(transaction, args.line_id);
+        write_units(piece.kind, script, units);
+        save_text(context, transaction, publication);
+
+        const auto platforms = kind_platforms(piece.kind);
+        if (args.platform && std::ranges::find(platforms, *args.platform) != platforms.end())
+            meta.platform = *args.platform;
+        meta.length_goal = args.length_goal;
+        meta.brief = kept_brief(args.brief, meta.brief);
+        meta.include_references = args.include_references;
+        meta.include_coi = args.include_coi;
+        meta.number_units = args.number_units;
+        store_meta(transaction, meta);
+    });
+}
+
+bool is_post(PieceKind kind)
+{
+    using enum PieceKind;
+    return kind == POST_LINKEDIN || kind == POST_INSTAGRAM || kind == POST_X || kind == POST_FACEBOOK;
+}
+
+Publication set_kind(AppContext& context, const PublicationKindArgs& args)
+{
+    return change(context, args.piece_id, [&](Transaction& transaction, StoredPublication& publication) {
+        auto& [piece, script, meta] = publication;
+        require_editable(piece);
+        if (!is_post(piece.kind) || !is_post(args.kind))
+            throw AppError::invalid_input(
+                "Solo se puede cambiar de red un post. Para otro formato, crea una variante.")
+                .with_recovery(
+                    "Usa «Variante» para adaptar el texto a un hilo, una newsletter o un carrusel.");
+        if (piece.kind == args.kind)
+            return;
+        piece.kind = args.kind;
+        reopen_review(piece);
+        store_piece(context, transaction, piece);
+        save_text(context, transaction, publication);
+        meta.platform = kind_platforms(args.kind).front();
+        store_meta(transaction, meta);
+    });
+}
+
+Publication set_deck(AppContext& context, const PublicationDeckArgs& args)
+{
+    return change(context, args.piece_id, [&](Transaction& transaction, StoredPublication& publication) {
+        if (publication.piece.kind != PieceKind::CAROUSEL)
+            throw AppError::invalid_input("Solo el copy de carrusel se convierte en mazo de Láminas.");
+        const std::string deck(text::trim(args.deck_id.value_or("")));
+        publication.meta.deck_id = deck.empty() ? std::nullopt : std::optional(deck);
+        store_meta(transaction, publication.meta);
+        // The others hear of the piece only.
+        store_piece(context, transaction, publication.piece);
+    });
+}
+
+Publication keep_version(AppContext& context, const PublicationSnapshotArgs& args)
+{
+    return change(context, args.piece_id, [&](Transaction& transaction, StoredPublication& publication) {
+        publication.script = snapshot(context, transaction, publication.script.id, args.summary);
+    });
+}
+
+Publication restore(AppContext& context, const PublicationRestoreArgs& args)
+{
+    return change(context, args.piece_id, [&](Transaction& transaction, StoredPublication& publication) {
+        auto& [piece, script, meta] = publication;
+        require_editable(piece);
+        script = restore_version(context, transaction, script.id, args.version);
+        reopen_review(piece);
+        store_piece(context, transaction, piece);
+        save_text(context, transaction, publication);
+    });
+}
+
+}
+
+void register_editing(Router& router)
+{
+    router.add("editorial.publication_save", save);
+    router.add("editorial.publication_set_kind", set_kind);
+    router.add("editorial.publication_set_deck", set_deck);
+    router.add("editorial.publication_snapshot", keep_version);
+    router.add("editorial.publication_restore", restore);
+}
+
+}

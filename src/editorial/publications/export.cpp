@@ -1,0 +1,203 @@
+#include "editorial/publications/export.h"
+
+#include "core/audit.h"
+#include "core/base64.h"
+#include "core/router.h"
+#include "core/text.h"
+#include "domain/projects.h"
+#include "editorial/documents/script_export.h"
+#include "editorial/language/audiences.h"
+#include "editorial/publications/review.h"
+
+#include <fmt/format.h>
+#include <fmt/ranges.h>
+
+#include <algorithm>
+
+namespace vellamor::editorial
+{
+
+namespace
+{
+
+constexpr std::string_view DRAFT_MARK = "-BORRADOR";
+constexpr std::string_view REFERENCES = "Referencias:";
+constexpr std::string_view CONFLICTS = "Conflictos de intereses: ";
+
+CHOICE(PublicationExportFormat, TEXT, MARKDOWN)
+
+struct PublicationExportArgs {
+    std::string piece_id;
+    PublicationExportFormat format{};
+};
+RECORD(PublicationExportArgs, piece_id, format)
+
+struct PublicationExport {
+    std::string title;
+    std::string kind_label;
+    std::string platform_label;
+    std::string audience_label;
+    std::string file_name;
+    // The file, and the text to be published.
+    std::string content;
+    std::string publishable;
+    std::vector<MeasuredBlock> items;
+    std::vector<std::string> references;
+    std::vector<std::string> coi_statements;
+    bool draft = true;
+    std::vector<std::string> draft_reasons;
+};
+RECORD(PublicationExport, title, kind_label, platform_label, audience_label, file_name, content, publishable,
+       items, references, coi_statements, draft, draft_reasons)
+
+struct PublicationExportSaveArgs {
+    std::string piece_id;
+    std::string extension;
+    std::string content_b64;
+};
+RECORD(PublicationExportSaveArgs, piece_id, extension, content_b64)
+
+struct PublicationExportSaved {
+    std::string path;
+    bool draft = true;
+};
+RECORD(PublicationExportSaved, path, draft)
+
+bool is_draft(const PublicationGate& gate)
+{
+    return !gate.human_approved || !gate.draft_only_reasons.empty();
+}
+
+void require_unblocked(const PublicationGate& gate)
+{
+    if (gate.blocking.empty())
+        return;
+    throw AppError(ErrorCode::REVIEW_REQUIRED,
+                   "No se puede exportar ni copiar: hay puntos bloqueantes sin resolver.")
+        .with_detail(fmt::format("{} motivo(s)", gate.blocking.size()))
+        .with_recovery(fmt::format("{} Resuélvelos en la pestaña Revisión y vuelve a intentarlo.",
+                                   fmt::join(gate.blocking, " ")));
+}
+
+std::string paragraph(std::string_view text)
+{
+    return fmt::format("{}\n\n", text);
+}
+
+// What was added to the text has headings of its own, where it begins.
+std::string closing_paragraph(std::string_view text)
+{
+    if (text.starts_with(REFERENCES)) {
+        text.remove_prefix(REFERENCES.size());
+        text.remove_prefix(std::min(text.find_first_not_of("\r\n"), text.size()));
+        return paragraph("## Referencias") + paragraph(text);
+    }
+    if (text.starts_with(CONFLICTS))
+        return paragraph("## Conflictos de intereses") + paragraph(text.substr(CONFLICTS.size()));
+    return paragraph(text);
+}
+
+std::string markdown(const PublicationExport& text, bool has_labels)
+{
+    std::string document = paragraph("# " + text.title);
+    document +=
+        paragraph(fmt::format("_{} · {} · {}_", text.kind_label, text.platform_label, text.audience_label));
+    if (text.draft)
+        document += paragraph("> BORRADOR DE TRABAJO: sin firma de revisión vigente.");
+    for (const MeasuredBlock& block : text.items) {
+        if (block.kind == MeasuredBlockKind::CLOSING) {
+            document += closing_paragraph(block.text);
+            continue;
+        }
+        if (has_labels)
+            document += paragraph(fmt::format("## {}{}{}", block.label, block.heading ? " — " : "",
+                                              block.heading.value_or("")));
+        if (!text::trim(block.text).empty())
+            document += paragraph(block.text);
+    }
+    document.erase(document.find_last_not_of("\n \t\r") + 1);
+    return document + "\n";
+}
+
+PublicationExport export_publication(AppContext& context, const PublicationExportArgs& args)
+{
+    const auto [publication, check, gate] = look_at(context, args.piece_id);
+    if (std::ranges::all_of(check.items, [](const MeasuredBlock& block) {
+            return !block.heading && text::trim(block.text).empty();
+        }))
+        throw AppError::invalid_input("La publicación está vacía.")
+            .with_recovery("Escribe el texto antes de exportarla.");
+    require_unblocked(gate);
+    const bool is_markdown = args.format == PublicationExportFormat::MARKDOWN;
+    PublicationExport text{.title = publication.piece.title,
+                           .kind_label = publication.rules.kind_label,
+                           .platform_label = publication.rules.platform_label,
+                           .audience_label = std::string(audience_name(publication.audience)),
+                           .publishable = measured_text(check.items),
+                           .items = check.items,
+                           .references = check.references,
+                           .coi_statements = check.coi_statements,
+                           .draft = is_draft(gate),
+                           .draft_reasons = gate.draft_only_reasons};
+    text.file_name = projects::file_name(
+        text.title, fmt::format("{}{}", text.draft ? DRAFT_MARK : "", is_markdown ? ".md" : ".txt"));
+    text.content =
+        is_markdown ? markdown(text, publication.rules.multi_unit) : fmt::format("{}\n", text.publishable);
+    return text;
+}
+
+std::string known_extension(std::string_view asked)
+{
+    std::string_view extension = text::trim(asked);
+    extension.remove_prefix(std::min(extension.find_first_not_of('.'), extension.size()));
+    std::string known = text::lower(extension);
+    if (known != "md" && known != "txt" && known != "docx")
+        throw AppError::invalid_input("Las publicaciones se exportan como .txt, .md o .docx.");
+    return known;
+}
+
+PublicationExportSaved save_export(AppContext& context, const PublicationExportSaveArgs& args)
+{
+    const std::string content = decode_content(args.content_b64);
+    const std::string extension = known_extension(args.extension);
+    const LookedAt seen = look_at(context, args.piece_id);
+    require_unblocked(seen.gate);
+    const bool draft = is_draft(seen.gate);
+    const ContentPiece& piece = seen.publication.piece;
+    // The piece may have moved to another project since it was last saved.
+    context.database.write([&](Transaction& transaction) {
+        StoredPublication publication = reopen_as(context, transaction, seen.publication);
+        store_alignment(context, transaction, publication);
+    });
+    const auto path =
+        save_export_file(context, seen.publication.script_id, fmt::format("{}.{}", piece.title, extension),
+                         content, draft ? DRAFT_MARK : "");
+    context.database.write([&](Transaction& transaction) {
+        if (!draft) {
+            // A text that has changed meanwhile isn't approved any more.
+            ContentPiece exported = store::get<ContentPiece>(transaction, piece.id);
+            if (exported.status == WorkflowStatus::APPROVED) {
+                exported.status = WorkflowStatus::EXPORTED;
+                store_piece(context, transaction, exported, "Estado: EXPORTED");
+            }
+        }
+        audit::record(transaction, {.kind = AuditKind::EXPORT_COMPLETED,
+                                    .project_id = piece.project_id,
+                                    .subject = "piece:" + piece.id,
+                                    .detail = {{"module", "publicaciones"},
+                                               {"format", extension},
+                                               {"draft", draft},
+                                               {"bytes", content.size()}}});
+    });
+    return {path.string(), draft};
+}
+
+}
+
+void register_export(Router& router)
+{
+    router.add("editorial.publication_export", export_publication);
+    router.add("editorial.publication_export_save", save_export);
+}
+
+}

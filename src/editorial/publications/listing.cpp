@@ -1,0 +1,156 @@
+#include "editorial/publications/listing.h"
+
+#include "core/context.h"
+#include "core/router.h"
+#include "core/text.h"
+#include "domain/records/scripts.h"
+#include "domain/summaries.h"
+#include "editorial/publications/measuring.h"
+#include "editorial/publications/platforms.h"
+#include "editorial/publications/units.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <unordered_map>
+
+namespace vellamor::editorial
+{
+
+namespace
+{
+
+struct TextParts {
+    std::string id;
+    std::optional<std::string> line_id;
+    std::vector<Scene> scenes;
+};
+RECORD(TextParts, id, line_id, scenes)
+
+struct MetaParts {
+    std::string piece_id;
+    std::string platform;
+    PublicationOriginKind origin_kind{};
+    std::optional<VariantAxis> variant_axis;
+};
+RECORD(MetaParts, piece_id, platform, origin_kind, variant_axis)
+
+struct PublicationKindInfo {
+    PieceKind kind{};
+    std::string label;
+    std::string description;
+    PublicationRules rules;
+};
+RECORD(PublicationKindInfo, kind, label, description, rules)
+
+template <class Value>
+std::unordered_map<std::string, Value> by(std::vector<Value> values, std::string Value::*key)
+{
+    std::unordered_map<std::string, Value> found;
+    for (Value& value : values)
+        found.emplace(value.*key, std::move(value));
+    return found;
+}
+
+std::string excerpt_of(const Units& units)
+{
+    constexpr std::size_t LONGEST = 160;
+    // No more is read than is shown.
+    std::string text;
+    const auto add = [&](std::string_view part) {
+        text += fmt::format(" {}", text::first_characters(text::trim(part), 4 * LONGEST));
+    };
+    for (const PublicationUnit& unit : units) {
+        if (unit.heading)
+            add(*unit.heading);
+        add(unit.text);
+        if (text.size() > 8 * LONGEST)
+            break;
+    }
+    const std::string joined = text::join(text::split_white_space(text), " ");
+    return text::length(joined) > LONGEST ? fmt::format("{}…", text::first_characters(joined, LONGEST - 3))
+                                          : joined;
+}
+
+void measure(PublicationListItem& item, const PublicationRules& rules, const Units& units)
+{
+    item.units = static_cast<std::uint32_t>(units.size());
+    item.limit = rules.multi_unit ? rules.unit_max_chars : rules.max_chars;
+    for (const PublicationUnit& unit : units) {
+        const std::uint32_t text = count_characters(text::trim(unit.text));
+        const std::uint32_t limit = rules.multi_unit ? unit_limit(rules, unit.role) : rules.max_chars;
+        item.chars += text + count_characters(text::trim(unit.heading.value_or("")));
+        item.over_limit = item.over_limit || (limit > 0 && text > limit);
+    }
+}
+
+std::vector<PublicationKindInfo> kinds(AppContext& context)
+{
+    const auto specs = platform_specs(context.database);
+    std::vector<PublicationKindInfo> infos;
+    for (const PieceKind kind : publication_kinds())
+        infos.push_back({kind, std::string(kind_label(kind)), std::string(kind_description(kind)),
+                         publication_rules(kind, "", specs)});
+    return infos;
+}
+
+}
+
+std::vector<PublicationListItem> list_publications(AppContext& context)
+{
+    const auto specs = platform_specs(context.database);
+    const auto metas =
+        by(context.database.query<MetaParts>(
+               "SELECT piece_id, platform, iif(origin_kind IN ('SOURCE', 'IDEA', 'SCRIPT', 'TRANSCRIPT', "
+               "'VARIANT'), origin_kind, 'BLANK') AS origin_kind, iif(variant_axis IN ('AUDIENCE', "
+               "'PLATFORM'), variant_axis, NULL) AS variant_axis FROM publication_meta"),
+           &MetaParts::piece_id);
+    const StoreListArgs all{.key = {}, .value = {}, .limit = 10'000};
+    const auto texts =
+        by(store::list_parts_where<Script, TextParts>(
+               context, all,
+               fmt::format("id IN (SELECT script_id FROM content_pieces WHERE {})", store::IS_PUBLICATION)),
+           &TextParts::id);
+    const auto pieces = store::list_parts_where<ContentPiece, ContentPiece>(
+        context, all,
+        fmt::format("{} AND project_id IN (SELECT id FROM projects WHERE deleted_at IS NULL)",
+                    store::IS_PUBLICATION));
+
+    std::unordered_map<std::string, std::uint32_t> variants;
+    for (const ContentPiece& piece : pieces)
+        if (const auto meta = metas.find(piece.id);
+            piece.derived_from_piece_id && meta != metas.end() && meta->second.variant_axis)
+            ++variants[*piece.derived_from_piece_id];
+
+    std::vector<PublicationListItem> items;
+    for (const ContentPiece& piece : pieces) {
+        const auto text = texts.find(*piece.script_id);
+        if (text == texts.end())
+            continue;
+        const auto known = metas.find(piece.id);
+        const MetaParts meta = known == metas.end() ? MetaParts() : known->second;
+        const auto rules = publication_rules(piece.kind, meta.platform, specs);
+        const Units units = read_units(piece.kind, {.scenes = text->second.scenes});
+        PublicationListItem item{.piece = piece,
+                                 .script_id = text->first,
+                                 .line_id = text->second.line_id,
+                                 .kind_label = rules.kind_label,
+                                 .platform = rules.platform,
+                                 .platform_label = rules.platform_label,
+                                 .excerpt = excerpt_of(units),
+                                 .variant_axis = meta.variant_axis,
+                                 .variants = variants[piece.id],
+                                 .origin_kind = meta.origin_kind};
+        measure(item, rules, units);
+        items.push_back(std::move(item));
+    }
+    return items;
+}
+
+void register_listing(Router& router)
+{
+    router.add("editorial.publications", list_publications);
+    router.add("editorial.publication_kinds", kinds);
+}
+
+}

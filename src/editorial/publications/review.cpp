@@ -1,0 +1,233 @@
+#include "editorial/publications/review.h"
+
+#include "core/audit.h"
+#include "core/router.h"
+#include "domain/records/sources.h"
+#include "domain/services/export_hooks.h"
+#include "domain/variant_check.h"
+#include "editorial/documents/references.h"
+#include "editorial/language/conflicts.h"
+#include "editorial/publications/platforms.h"
+#include "editorial/publications/units.h"
+#include "editorial/publications/variants.h"
+
+#include <fmt/format.h>
+#include <fmt/ranges.h>
+
+#include <algorithm>
+
+namespace vellamor::editorial
+{
+
+namespace
+{
+
+struct PublicationStatusArgs {
+    std::string piece_id;
+    WorkflowStatus status{};
+};
+RECORD(PublicationStatusArgs, piece_id, status)
+
+PublicationCheck check(AppContext& context, const Publication& publication)
+{
+    JudgedText judged{.rules = publication.rules,
+                      .units = publication.units,
+                      .companions = {.include_references = publication.include_references,
+                                     .include_coi = publication.include_coi,
+                                     .number_units = publication.number_units},
+                      .length_goal = publication.length_goal};
+    for (const std::string& id : cited_ids(publication.units)) {
+        if (const auto source = store::find<SourceRecord>(context, id))
+            judged.companions.references.push_back(format_reference(*source));
+        else
+            ++judged.unresolved_sources;
+    }
+    const std::string text = fmt::format("{}\n{}", publication.piece.title, joined_text(publication.units));
+    ConflictsMatchResult conflicts = match_conflicts(context, text, publication.piece.scheduled_for);
+    judged.companions.coi_statements = std::move(conflicts.statements);
+    judged.sponsorship_notice = std::move(conflicts.sponsorship_notice);
+    return check_publication(judged);
+}
+
+std::vector<std::string> blocking_messages(const VariantCheck& check)
+{
+    std::vector<std::string> messages;
+    for (const VariantWarning& warning : check.warnings)
+        if (warning.blocking)
+            messages.push_back(warning.message);
+    return messages;
+}
+
+// The review speaks first, then the text's own check, then the comparison with the original.
+PublicationGate gate(AppContext& context, const ContentPiece& piece, const PublicationCheck& check,
+                     const std::optional<VariantCheck>& variant)
+{
+    const ExportClearance clearance = review_clearance(context, piece);
+    PublicationGate gate{.available = context.services.find<EvidenceExportHooks>() != nullptr,
+                         .review_status = clearance.review_status,
+                         .human_approved = clearance.human_approved,
+                         .blocking = clearance.blocking,
+                         .draft_only_reasons = clearance.draft_only_reasons};
+    if (!gate.available)
+        gate.draft_only_reasons = {
+            "El motor de revisión no está disponible en esta instalación: sin firma de "
+            "revisión solo cabe un borrador de trabajo."};
+    for (const PublicationCheckItem& warning : check.warnings)
+        if (warning.blocking)
+            gate.blocking.push_back(warning.message);
+    if (variant)
+        for (const std::string& message : blocking_messages(*variant))
+            gate.blocking.push_back(fmt::format("Variante: {}", message));
+    if (!gate.human_approved && gate.draft_only_reasons.empty())
+        gate.draft_only_reasons.emplace_back("Falta la firma de revisión humana del texto actual.");
+    gate.can_approve = gate.available && gate.human_approved && gate.blocking.empty();
+    return gate;
+}
+
+void require_text(const Units& units)
+{
+    if (std::ranges::all_of(units, [](const PublicationUnit& unit) { return is_blank(unit); }))
+        throw AppError::invalid_input("La publicación está vacía.")
+            .with_recovery("Escribe el texto antes de enviarla a revisión.");
+}
+
+void require_same_certainty(Transaction& transaction, const StoredPublication& publication)
+{
+    const auto check = check_against_original(transaction, publication);
+    if (!check || check->preserved)
+        return;
+    const auto messages = blocking_messages(*check);
+    throw AppError(ErrorCode::REVIEW_REQUIRED,
+                   "La variante cambia cifras, cautelas o condiciones respecto a la original.")
+        .with_detail(fmt::format("{} regla(s) bloqueante(s)", messages.size()))
+        .with_recovery(
+            fmt::format("Corrige la variante antes de enviarla a revisión. {}", fmt::join(messages, " ")));
+}
+
+void require_approval(const PublicationGate& gate)
+{
+    if (gate.can_approve)
+        return;
+    const std::string reasons =
+        !gate.available
+            ? "El motor de revisión no está disponible."
+            : fmt::format("{}",
+                          fmt::join(gate.blocking.empty() ? gate.draft_only_reasons : gate.blocking, " "));
+    throw AppError(ErrorCode::REVIEW_REQUIRED, "No se puede marcar como aprobada sin la firma de revisión.")
+        .with_detail(
+            fmt::format("bloqueos: {}, firma vigente: {}", gate.blocking.size(), gate.human_approved))
+        .with_recovery(
+            fmt::format("{} Revisa las afirmaciones y firma la revisión en la pestaña Revisión.", reasons));
+}
+
+bool is_approval(WorkflowStatus status)
+{
+    return status == WorkflowStatus::APPROVED || status == WorkflowStatus::EXPORTED;
+}
+
+Publication set_status(AppContext& context, const PublicationStatusArgs& args)
+{
+    using enum WorkflowStatus;
+    const WorkflowStatus status = args.status;
+    if (status != SCRIPT && status != REVIEW && status != ARCHIVED && !is_approval(status))
+        throw AppError::invalid_input("Ese estado no aplica a una publicación de texto.");
+    // The review reads what is stored, so that it has no place in the transaction.
+    std::optional<LookedAt> seen;
+    if (is_approval(status))
+        seen = look_at(context, args.piece_id);
+    return context.database.write([&](Transaction& transaction) {
+        StoredPublication publication = seen ? reopen_as(context, transaction, seen->publication)
+                                             : open_publication(context, transaction, args.piece_id);
+        ContentPiece& piece = publication.piece;
+        if (status == REVIEW || is_approval(status)) {
+            require_text(units_of(publication));
+            require_same_certainty(transaction, publication);
+        }
+        if (seen)
+            require_approval(seen->gate);
+        if (piece.status != status) {
+            piece.status = status;
+            store_piece(context, transaction, piece, fmt::format("Estado: {}", to_text(status)));
+            if (status == APPROVED)
+                audit::record(transaction,
+                              {.kind = AuditKind::USER_APPROVED,
+                               .project_id = piece.project_id,
+                               .subject = "piece:" + piece.id,
+                               .detail = {{"kind", to_text(piece.kind)}, {"module", "publicaciones"}}});
+        }
+        store_alignment(context, transaction, publication);
+        return view(transaction, publication);
+    });
+}
+
+}
+
+LookedAt look_at(AppContext& context, const std::string& piece_id)
+{
+    const auto [publication, variant] = context.database.write([&](Transaction& transaction) {
+        const auto stored = open_publication(context, transaction, piece_id);
+        return std::pair(view(transaction, stored), check_against_original(transaction, stored));
+    });
+    PublicationCheck checked = check(context, publication);
+    PublicationGate result = gate(context, publication.piece, checked, variant);
+    return {publication, std::move(checked), std::move(result)};
+}
+
+StoredPublication reopen_as(AppContext& context, Transaction& transaction, const Publication& publication)
+{
+    StoredPublication stored = open_publication(context, transaction, publication.piece.id);
+    const Publication now = view(transaction, stored);
+    if (now.piece.title != publication.piece.title || now.units != publication.units ||
+        now.rules.platform != publication.rules.platform ||
+        now.include_references != publication.include_references ||
+        now.include_coi != publication.include_coi || now.number_units != publication.number_units)
+        throw AppError::conflict("El texto ha cambiado mientras se comprobaba.")
+            .with_recovery("Vuelve a intentarlo.")
+            .as_retryable();
+    return stored;
+}
+
+std::optional<VariantCheck> check_against_original(Queries& database, const StoredPublication& publication)
+{
+    if (!publication.meta.variant_axis)
+        return std::nullopt;
+    const ContentPiece original = find_original(database, publication);
+    if (original.id == publication.piece.id || !original.script_id)
+        return std::nullopt;
+    const auto script = store::find<Script>(database, *original.script_id);
+    if (!script)
+        return std::nullopt;
+    return check_units(read_units(original.kind, *script), units_of(publication));
+}
+
+VariantCheck check_units(const Units& original, const Units& variant)
+{
+    VariantCheck check = check_variant(joined_text(original), joined_text(variant));
+    const auto known = cited_ids(original);
+    const auto added = std::ranges::count_if(cited_ids(variant), [&](const std::string& id) {
+        return std::ranges::find(known, id) == known.end();
+    });
+    if (added > 0) {
+        check.warnings.push_back(
+            {.rule = "SOURCE_ADDED",
+             .message = "La variante cita fuentes que el original no cita: una adaptación no introduce "
+                        "evidencia nueva. Añádelas también al original si proceden.",
+             .items = {fmt::format("{} fuente(s)", added)},
+             .blocking = true});
+        check.preserved = false;
+    }
+    return check;
+}
+
+void register_review(Router& router)
+{
+    router.add("editorial.publication_check", [](AppContext& context, const PublicationIdArg& args) {
+        return check(context, get_publication(context, args.piece_id));
+    });
+    router.add("editorial.publication_gate", [](AppContext& context, const PublicationIdArg& args) {
+        return look_at(context, args.piece_id).gate;
+    });
+    router.add("editorial.publication_set_status", set_status);
+}
+
+}

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "editorial/publications/measuring.h"
+#include "editorial/publications/storage.h"
+
+namespace vellamor
+{
+
+class Router;
+
+}
+
+namespace vellamor::editorial
+{
+
+// How a publication stands before it may be approved or leave.
+struct PublicationGate {
+    // Somebody can review it at all.
+    bool available = false;
+    ReviewStatus review_status{};
+    bool human_approved = false;
+    std::vector<std::string> blocking;
+    std::vector<std::string> draft_only_reasons;
+    bool can_approve = false;
+};
+RECORD(PublicationGate, available, review_status, human_approved, blocking, draft_only_reasons, can_approve)
+
+// A publication with all that was found out about it, as it stood at one moment.
+struct LookedAt {
+    Publication publication;
+    PublicationCheck check;
+    PublicationGate gate;
+};
+
+// Always asks for the clearance, whatever anybody has seen before.
+LookedAt look_at(AppContext& context, const std::string& piece_id);
+
+// Fails when the publication isn't any more what was looked at. Gives it otherwise.
+StoredPublication reopen_as(AppContext& context, Transaction& transaction, const Publication& publication);
+
+// A variant beside its original; nothing when it is none, or alone.
+std::optional<VariantCheck> check_against_original(Queries& database, const StoredPublication& publication);
+VariantCheck check_units(const Units& original, const Units& variant);
+
+void register_review(Router& router);
+
+}

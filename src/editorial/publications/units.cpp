@@ -1,0 +1,505 @@
+#include "editorial/publications/units.h"
+
+#include "core/error.h"
+#include "core/id.h"
+#include "core/text.h"
+#include "domain/prose.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <map>
+#include <set>
+
+namespace vellamor::editorial
+{
+
+namespace
+{
+
+constexpr std::string_view SUMMARY_HEADINGS[] = {"Qué se preguntó", "Qué se encontró",
+                                                 "Qué no se puede concluir", "Qué significa en la práctica"};
+
+bool is_blank(std::string_view text)
+{
+    return text::trim(text).empty();
+}
+
+bool has_heading(UnitRole role)
+{
+    return role == UnitRole::SLIDE || role == UnitRole::SECTION;
+}
+
+UnitRole main_role(PieceKind kind)
+{
+    switch (kind) {
+    case PieceKind::THREAD:
+        return UnitRole::ITEM;
+    case PieceKind::CAROUSEL:
+        return UnitRole::SLIDE;
+    case PieceKind::NEWSLETTER:
+    case PieceKind::RESEARCH_SUMMARY:
+        return UnitRole::SECTION;
+    default:
+        return UnitRole::BODY;
+    }
+}
+
+PublicationUnit new_unit(UnitRole role, std::string text = "", std::vector<std::string> source_ids = {})
+{
+    return {.id = new_id(),
+            .role = role,
+            .heading = has_heading(role) ? std::optional<std::string>("") : std::nullopt,
+            .text = std::move(text),
+            .source_ids = std::move(source_ids)};
+}
+
+void add_missing(std::vector<std::string>& ids, const std::vector<std::string>& others)
+{
+    for (const std::string& id : others)
+        if (std::ranges::find(ids, id) == ids.end())
+            ids.push_back(id);
+}
+
+void replace_all(std::string& text, char character, char other)
+{
+    std::ranges::replace(text, character, other);
+}
+
+Units joined_unit(const Units& units)
+{
+    PublicationUnit body = new_unit(UnitRole::BODY);
+    if (!units.empty())
+        body.id = units.front().id;
+    for (const PublicationUnit& unit : units) {
+        if (&unit != &units.front())
+            body.text += "\n\n";
+        body.text += unit.text;
+        add_missing(body.source_ids, unit.source_ids);
+    }
+    return {std::move(body)};
+}
+
+// What a scene says, without the notes.
+std::vector<const ScriptBlock*> spoken(const Scene& scene)
+{
+    std::vector<const ScriptBlock*> blocks;
+    for (const ScriptBlock& block : scene.blocks)
+        if (block.kind != ScriptBlockKind::NOTE)
+            blocks.push_back(&block);
+    return blocks;
+}
+
+PublicationUnit read_body(const Script& script)
+{
+    PublicationUnit body = new_unit(UnitRole::BODY);
+    std::vector<std::string_view> texts;
+    std::vector<const ScriptBlock*> blocks;
+    for (const Scene& scene : script.scenes)
+        std::ranges::copy(spoken(scene), std::back_inserter(blocks));
+    for (const ScriptBlock* block : blocks) {
+        if (blocks.size() == 1 || !is_blank(block->text))
+            texts.push_back(block->text);
+        add_missing(body.source_ids, block->source_ids);
+    }
+    if (!blocks.empty())
+        body.id = blocks.front()->id;
+    body.text = text::join(texts, "\n\n");
+    return body;
+}
+
+UnitRole role_of(PieceKind kind, const std::vector<const ScriptBlock*>& scene)
+{
+    if (kind == PieceKind::NEWSLETTER && scene.size() == 1) {
+        if (scene[0]->kind == ScriptBlockKind::HOOK)
+            return UnitRole::SUBJECT;
+        if (scene[0]->kind == ScriptBlockKind::CONTEXT)
+            return UnitRole::PREHEADER;
+    }
+    return main_role(kind);
+}
+
+ScriptBlockKind block_kind(UnitRole role)
+{
+    switch (role) {
+    case UnitRole::SUBJECT:
+        return ScriptBlockKind::HOOK;
+    case UnitRole::PREHEADER:
+        return ScriptBlockKind::CONTEXT;
+    default:
+        return ScriptBlockKind::FREE;
+    }
+}
+
+// What the script had of a unit before.
+struct KnownBlock {
+    const Scene* scene = nullptr;
+    const ScriptBlock* block = nullptr;
+};
+
+std::map<std::string, KnownBlock> known_blocks(const Script& script)
+{
+    std::map<std::string, KnownBlock> known;
+    for (const Scene& scene : script.scenes)
+        for (const ScriptBlock& block : scene.blocks)
+            known.emplace(block.id, KnownBlock{&scene, &block});
+    return known;
+}
+
+const ScriptBlock* known_heading(const KnownBlock& known)
+{
+    if (!known.scene || known.scene->blocks.front().kind != ScriptBlockKind::HOOK)
+        return nullptr;
+    const ScriptBlock* first = &known.scene->blocks.front();
+    return first == known.block ? nullptr : first;
+}
+
+// A text in pieces that leave out only the white space between them.
+struct Piece {
+    std::string text;
+    // It stood on a line of its own.
+    bool begins_line = false;
+};
+
+std::vector<Piece> sentence_pieces(std::string_view paragraph)
+{
+    const std::u32string characters = text::to_characters(paragraph);
+    std::vector<std::size_t> starts = {0};
+    // What has no letter belongs to the sentence before it.
+    for (const prose::Sentence& sentence : prose::sentences(paragraph))
+        if (sentence.place.start > 0)
+            starts.push_back(sentence.place.start);
+    std::vector<Piece> pieces;
+    bool begins_line = false;
+    for (std::size_t index = 0; index < starts.size(); ++index) {
+        const std::size_t end = index + 1 < starts.size() ? starts[index + 1] : characters.size();
+        const std::string piece =
+            text::from_characters(std::u32string_view(characters).substr(starts[index], end - starts[index]));
+        const std::string_view words = text::trim(piece);
+        if (!words.empty())
+            pieces.push_back({std::string(words), begins_line});
+        const std::string_view behind = std::string_view(piece).substr(
+            static_cast<std::size_t>(words.data() - piece.data()) + words.size());
+        begins_line = behind.find('\n') != behind.npos;
+    }
+    return pieces;
+}
+
+Units sections_of(const std::vector<Passage>& passages)
+{
+    constexpr std::size_t MOST_WORDS = 120;
+    Units sections;
+    std::size_t words = 0;
+    for (const Passage& passage : passages) {
+        const std::string text(text::trim(passage.text));
+        const std::size_t more = prose::words(text).size();
+        if (sections.empty() || words + more > MOST_WORDS) {
+            sections.push_back(new_unit(UnitRole::SECTION, text, {}));
+            words = 0;
+        } else {
+            sections.back().text += "\n\n" + text;
+        }
+        add_missing(sections.back().source_ids, passage.source_ids);
+        words += more;
+    }
+    if (sections.empty())
+        sections.push_back(new_unit(UnitRole::SECTION));
+    return sections;
+}
+
+Units body_of(const std::vector<Passage>& passages)
+{
+    PublicationUnit body = new_unit(UnitRole::BODY);
+    std::vector<std::string_view> texts;
+    for (const Passage& passage : passages) {
+        texts.push_back(text::trim(passage.text));
+        add_missing(body.source_ids, passage.source_ids);
+    }
+    body.text = text::join(texts, "\n\n");
+    return {std::move(body)};
+}
+
+void add_pieces(Units& units, UnitRole role, const std::vector<Passage>& passages, std::size_t limit)
+{
+    for (const Passage& passage : passages)
+        for (std::string& piece : split_sentences(passage.text, limit))
+            units.push_back(new_unit(role, std::move(piece), passage.source_ids));
+}
+
+}
+
+std::string unit_label(PieceKind kind, UnitRole role, std::size_t position)
+{
+    switch (role) {
+    case UnitRole::BODY:
+        return "Texto";
+    case UnitRole::ITEM:
+        return fmt::format("Elemento {}", position + 1);
+    case UnitRole::SLIDE:
+        return position == 0 ? "Lámina 1 · Portada" : fmt::format("Lámina {}", position + 1);
+    case UnitRole::SUBJECT:
+        return "Asunto";
+    case UnitRole::PREHEADER:
+        return "Preencabezado";
+    case UnitRole::SECTION:
+        break;
+    }
+    return fmt::format("{} {}", kind == PieceKind::RESEARCH_SUMMARY ? "Apartado" : "Sección", position + 1);
+}
+
+bool is_blank(const PublicationUnit& unit)
+{
+    return is_blank(unit.text) && is_blank(unit.heading.value_or(""));
+}
+
+bool is_mail_line(const PublicationUnit& unit)
+{
+    return unit.role == UnitRole::SUBJECT || unit.role == UnitRole::PREHEADER;
+}
+
+Units default_units(PieceKind kind)
+{
+    const auto several = [](std::size_t count, UnitRole role) {
+        Units units;
+        std::generate_n(std::back_inserter(units), count, [&] { return new_unit(role); });
+        return units;
+    };
+    switch (kind) {
+    case PieceKind::THREAD:
+        return several(5, UnitRole::ITEM);
+    case PieceKind::CAROUSEL:
+        return several(6, UnitRole::SLIDE);
+    case PieceKind::NEWSLETTER: {
+        Units units = several(5, UnitRole::SECTION);
+        units[0] = new_unit(UnitRole::SUBJECT);
+        units[1] = new_unit(UnitRole::PREHEADER);
+        return units;
+    }
+    case PieceKind::RESEARCH_SUMMARY: {
+        Units units = several(std::size(SUMMARY_HEADINGS), UnitRole::SECTION);
+        for (std::size_t index = 0; index < units.size(); ++index)
+            units[index].heading = SUMMARY_HEADINGS[index];
+        return units;
+    }
+    default:
+        return {new_unit(UnitRole::BODY)};
+    }
+}
+
+Units checked_units(PieceKind kind, Units units)
+{
+    constexpr std::size_t MOST_UNITS = 60;
+    constexpr std::size_t LONGEST_TEXT = 60'000;
+    constexpr std::size_t LONGEST_ID = 64;
+
+    if (units.size() > MOST_UNITS)
+        throw AppError::invalid_input(
+            fmt::format("Una publicación no puede tener más de {} unidades.", MOST_UNITS))
+            .with_recovery("Divide el contenido en varias publicaciones.");
+    const UnitRole usual = main_role(kind);
+    std::set<std::string> ids;
+    std::set<UnitRole> mail_lines;
+    for (PublicationUnit& unit : units) {
+        if (text::length(unit.text) > LONGEST_TEXT)
+            throw AppError::invalid_input("Una unidad de texto es demasiado larga para guardarla.")
+                .with_recovery("Divide el texto en varias unidades o publicaciones.");
+        if (kind != PieceKind::NEWSLETTER || !is_mail_line(unit) || !mail_lines.insert(unit.role).second)
+            unit.role = usual;
+        std::erase(unit.text, '\r');
+        if (is_mail_line(unit))
+            replace_all(unit.text, '\n', ' ');
+        if (has_heading(unit.role)) {
+            std::string heading = unit.heading.value_or("");
+            replace_all(heading, '\n', ' ');
+            replace_all(heading, '\r', ' ');
+            unit.heading = text::trim(heading);
+        } else {
+            unit.heading.reset();
+        }
+        if (is_blank(unit.id) || unit.id.size() > LONGEST_ID || ids.contains(unit.id))
+            unit.id = new_id();
+        ids.insert(unit.id);
+        add_missing(unit.source_ids, std::exchange(unit.source_ids, {}));
+    }
+    if (usual == UnitRole::BODY)
+        return joined_unit(units);
+    if (units.empty())
+        units.push_back(new_unit(usual));
+    const auto order = [](const PublicationUnit& unit) {
+        return unit.role == UnitRole::SUBJECT ? 0 : unit.role == UnitRole::PREHEADER ? 1 : 2;
+    };
+    std::ranges::stable_sort(units, {}, order);
+    return units;
+}
+
+void write_units(PieceKind kind, Script& script, const Units& units)
+{
+    const auto known = known_blocks(script);
+    std::map<UnitRole, std::size_t> positions;
+    std::set<std::string> taken;
+    for (const PublicationUnit& unit : units)
+        taken.insert(unit.id);
+    std::vector<Scene> scenes;
+    for (const PublicationUnit& unit : units) {
+        const auto match = known.find(unit.id);
+        const KnownBlock old = match == known.end() ? KnownBlock() : match->second;
+        // No scene and no heading ever has the id of a unit, or of another.
+        Scene scene{.id = old.scene && taken.insert(old.scene->id).second ? old.scene->id : new_id(),
+                    .title = unit_label(kind, unit.role, positions[unit.role]++)};
+        if (!is_blank(unit.heading.value_or(""))) {
+            const ScriptBlock* last = known_heading(old);
+            ScriptBlock heading = last && taken.insert(last->id).second ? *last : ScriptBlock{.id = new_id()};
+            heading.kind = ScriptBlockKind::HOOK;
+            heading.text = *unit.heading;
+            heading.source_ids.clear();
+            scene.blocks.push_back(std::move(heading));
+        }
+        ScriptBlock block = old.block ? *old.block : ScriptBlock();
+        block.id = unit.id;
+        block.kind = block_kind(unit.role);
+        block.text = unit.text;
+        block.source_ids = unit.source_ids;
+        scene.blocks.push_back(std::move(block));
+        scenes.push_back(std::move(scene));
+    }
+    script.scenes = std::move(scenes);
+}
+
+Units read_units(PieceKind kind, const Script& script)
+{
+    const UnitRole usual = main_role(kind);
+    if (usual == UnitRole::BODY)
+        return {read_body(script)};
+    Units units;
+    for (const Scene& scene : script.scenes) {
+        const auto blocks = spoken(scene);
+        const bool has_title =
+            has_heading(usual) && blocks.size() > 1 && blocks[0]->kind == ScriptBlockKind::HOOK;
+        for (std::size_t index = has_title ? 1 : 0; index < blocks.size(); ++index) {
+            PublicationUnit unit =
+                new_unit(role_of(kind, blocks), blocks[index]->text, blocks[index]->source_ids);
+            unit.id = blocks[index]->id;
+            if (has_title && index == 1) {
+                unit.heading = blocks[0]->text;
+                add_missing(unit.source_ids, blocks[0]->source_ids);
+            }
+            units.push_back(std::move(unit));
+        }
+    }
+    if (units.empty())
+        units.push_back(new_unit(usual));
+    return units;
+}
+
+bool units_differ(const Units& a, const Units& b)
+{
+    return !std::ranges::equal(a, b, [](const PublicationUnit& one, const PublicationUnit& other) {
+        return one.text == other.text && one.heading == other.heading && one.source_ids == other.source_ids;
+    });
+}
+
+std::string joined_text(const Units& units)
+{
+    std::vector<std::string_view> texts;
+    for (const PublicationUnit& unit : units) {
+        if (unit.heading && !is_blank(*unit.heading))
+            texts.push_back(*unit.heading);
+        if (!is_blank(unit.text))
+            texts.push_back(unit.text);
+    }
+    return text::join(texts, "\n\n");
+}
+
+std::vector<std::string> cited_ids(const Units& units)
+{
+    std::vector<std::string> ids;
+    for (const PublicationUnit& unit : units)
+        add_missing(ids, unit.source_ids);
+    return ids;
+}
+
+void cite(Units& units, const std::vector<std::string>& source_ids)
+{
+    for (PublicationUnit& unit : units)
+        if (!is_mail_line(unit))
+            add_missing(unit.source_ids, source_ids);
+}
+
+Units units_from_text(const PublicationRules& rules, std::string_view title,
+                      const std::vector<Passage>& passages)
+{
+    // What the number of an item needs.
+    constexpr std::size_t NUMBER = 7;
+    const std::size_t limit = rules.unit_max_chars;
+    Units units;
+    switch (rules.kind) {
+    case PieceKind::THREAD:
+        add_pieces(units, UnitRole::ITEM, passages, limit > NUMBER ? limit - NUMBER : 0);
+        return units.empty() ? default_units(rules.kind) : units;
+    case PieceKind::CAROUSEL:
+        units.push_back(new_unit(UnitRole::SLIDE));
+        units[0].heading = text::trim(title);
+        add_pieces(units, UnitRole::SLIDE, passages, limit);
+        return units;
+    case PieceKind::NEWSLETTER:
+        units = sections_of(passages);
+        units.insert(units.begin(), {new_unit(UnitRole::SUBJECT, std::string(text::trim(title))),
+                                     new_unit(UnitRole::PREHEADER)});
+        return units;
+    case PieceKind::RESEARCH_SUMMARY:
+        return default_units(rules.kind);
+    default:
+        return body_of(passages);
+    }
+}
+
+std::vector<std::string> split_sentences(std::string_view text, std::size_t limit)
+{
+    constexpr std::size_t LOWEST_LIMIT = 20;
+    if (limit == 0)
+        return is_blank(text) ? std::vector<std::string>() : std::vector{std::string(text::trim(text))};
+    limit = std::max(limit, LOWEST_LIMIT);
+    std::vector<std::string> items;
+    while (!text.empty()) {
+        const std::size_t end = std::min(text.find("\n\n"), text.size());
+        std::size_t length = 0;
+        for (const Piece& piece : sentence_pieces(text.substr(0, end))) {
+            const std::size_t more = text::length(piece.text);
+            if (length > 0 && length + 1 + more <= limit) {
+                items.back() += (piece.begins_line ? "\n" : " ") + piece.text;
+                length += 1 + more;
+            } else {
+                items.push_back(piece.text);
+                length = more;
+            }
+        }
+        text.remove_prefix(std::min(end + 2, text.size()));
+    }
+    return items;
+}
+
+std::vector<std::string> split_lines(std::string_view text, std::size_t limit)
+{
+    const auto length_of = [](std::string_view part) {
+        return text::length(part) - static_cast<std::size_t>(std::ranges::count(part, '\r'));
+    };
+    if (limit == 0 || length_of(text) <= limit)
+        return {std::string(text)};
+    std::vector<std::string> pieces;
+    std::size_t length = 0;
+    for (std::string_view line : text::split(text, '\n')) {
+        if (line.ends_with('\r'))
+            line.remove_suffix(1);
+        const std::size_t more = length_of(line);
+        if (length > 0 && length + 1 + more <= limit) {
+            pieces.back() += fmt::format("\n{}", line);
+            length += 1 + more;
+        } else if (!line.empty()) {
+            pieces.emplace_back(line);
+            length = more;
+        }
+    }
+    return pieces;
+}
+
+}

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "domain/records/scripts.h"
+#include "editorial/publications/records.h"
+
+namespace vellamor::editorial
+{
+
+// "Lámina 2": the position counts those of the same role from 0. The page names them in the same way
+// (ui/src/views/publicaciones/units.ts).
+std::string unit_label(PieceKind kind, UnitRole role, std::size_t position);
+
+bool is_blank(const PublicationUnit& unit);
+// What belongs to a mail itself, not to its text.
+bool is_mail_line(const PublicationUnit& unit);
+
+// What a new publication begins with.
+Units default_units(PieceKind kind);
+
+// As units of this kind must be. Refuses only what is too long or too many.
+Units checked_units(PieceKind kind, Units units);
+
+// The script's text becomes that of the units. What it knows of them besides stays.
+void write_units(PieceKind kind, Script& script, const Units& units);
+// Notes are none.
+Units read_units(PieceKind kind, const Script& script);
+
+// Whether readers would notice: ids and roles don't count.
+bool units_differ(const Units& a, const Units& b);
+
+// Headings and texts, with an empty line between them.
+std::string joined_text(const Units& units);
+// Each once, in the order in which they are first cited.
+std::vector<std::string> cited_ids(const Units& units);
+void cite(Units& units, const std::vector<std::string>& source_ids);
+
+// A text with its sources, to be parted anew.
+struct Passage {
+    std::string text;
+    std::vector<std::string> source_ids;
+};
+
+// Leaves out nothing but white space. A summary is written anew, so it begins empty.
+Units units_from_text(const PublicationRules& rules, std::string_view title,
+                      const std::vector<Passage>& passages);
+
+// Whole sentences, as many as the limit allows.
+std::vector<std::string> split_sentences(std::string_view text, std::size_t limit);
+// Whole lines. Without a limit, or within it, the text stays as it is.
+std::vector<std::string> split_lines(std::string_view text, std::size_t limit);
+
+}

@@ -1,0 +1,210 @@
+#include "editorial/publications/variants.h"
+
+#include "core/id.h"
+#include "core/router.h"
+#include "core/text.h"
+#include "editorial/language/audiences.h"
+#include "editorial/publications/creation.h"
+#include "editorial/publications/platforms.h"
+#include "editorial/publications/review.h"
+#include "editorial/publications/units.h"
+#include "editorial/scripts/scripts.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+namespace vellamor::editorial
+{
+
+namespace
+{
+
+struct PublicationVariantArgs {
+    std::string piece_id;
+    std::optional<Audience> audience;
+    std::optional<PieceKind> kind;
+    std::optional<Units> units;
+};
+RECORD(PublicationVariantArgs, piece_id, audience, kind, units)
+
+struct PublicationFamilyMember {
+    std::string piece_id;
+    std::string title;
+    PieceKind kind{};
+    std::string kind_label;
+    std::optional<Audience> audience;
+    WorkflowStatus status{};
+    bool is_original = false;
+    std::optional<VariantAxis> axis;
+    std::optional<VariantCheck> check;
+};
+RECORD(PublicationFamilyMember, piece_id, title, kind, kind_label, LEFT_OUT(audience), status, is_original,
+       LEFT_OUT(axis), LEFT_OUT(check))
+
+std::vector<Passage> passages_of(const Units& units)
+{
+    std::vector<Passage> passages;
+    const auto add = [&](std::string_view text, const PublicationUnit& unit) {
+        while (!text.empty()) {
+            const std::size_t end = std::min(text.find("\n\n"), text.size());
+            if (const auto words = text::trim(text.substr(0, end)); !words.empty())
+                passages.push_back({std::string(words), unit.source_ids});
+            text.remove_prefix(std::min(end + 2, text.size()));
+        }
+    };
+    for (const PublicationUnit& unit : units) {
+        if (is_mail_line(unit))
+            continue;
+        add(unit.heading ? std::string_view(*unit.heading) : "", unit);
+        add(unit.text, unit);
+    }
+    return passages;
+}
+
+// A summary is written anew, with what there was among its notes.
+void put_in_other_form(NewPublication& variant, const Units& units, const PublicationRules& rules,
+                       std::string_view title)
+{
+    variant.units = units_from_text(rules, title, passages_of(units));
+    if (rules.kind != PieceKind::RESEARCH_SUMMARY)
+        return;
+    cite(variant.units, cited_ids(units));
+    std::string& brief = variant.meta.brief;
+    for (const Passage& passage : passages_of(units))
+        brief += (brief.empty() ? "" : "\n\n") + passage.text;
+}
+
+Publication create_variant(AppContext& context, const PublicationVariantArgs& args)
+{
+    return context.database.write([&](Transaction& transaction) {
+        const auto source = open_publication(context, transaction, args.piece_id);
+        const PieceKind kind = args.kind.value_or(source.piece.kind);
+        if (!is_publication(kind))
+            throw not_created_here();
+        const Audience last = source.piece.audience.value_or(source.script.audience);
+        const Audience audience = args.audience.value_or(last);
+        const bool is_other_kind = kind != source.piece.kind;
+        if (!is_other_kind && audience == last)
+            throw AppError::invalid_input("Elige otra audiencia u otro formato para crear la variante.");
+
+        const ContentPiece original = find_original(transaction, source);
+        const auto rules =
+            publication_rules(kind, is_other_kind ? "" : source.meta.platform, platform_specs(transaction));
+        NewPublication variant{
+            .title = clipped(fmt::format("{} — {}", original.title,
+                                         is_other_kind ? rules.kind_label : audience_name(audience)),
+                             200),
+            .kind = kind,
+            .audience = audience,
+            .project_id = source.piece.project_id,
+            .line_id = source.script.line_id,
+            .derived_from_piece_id = original.id,
+            .units = {},
+            .meta = {.platform = rules.platform,
+                     .length_goal = source.meta.length_goal,
+                     .origin_kind = PublicationOriginKind::VARIANT,
+                     .origin_id = original.id,
+                     .origin_label = clipped(original.title, 110),
+                     .brief = source.meta.brief,
+                     .variant_axis = is_other_kind ? VariantAxis::PLATFORM : VariantAxis::AUDIENCE,
+                     .include_references = source.meta.include_references,
+                     .include_coi = source.meta.include_coi,
+                     .number_units = source.meta.number_units}};
+        const Units units = units_of(source);
+        if (args.units)
+            variant.units = *args.units;
+        else if (is_other_kind)
+            put_in_other_form(variant, units, rules, original.title);
+        else
+            variant.units = units;
+        // Claims and comments know a unit by its id.
+        for (PublicationUnit& unit : variant.units)
+            unit.id = new_id();
+        return add_publication(context, transaction, std::move(variant), "Creación (variante)");
+    });
+}
+
+std::vector<StoredPublication> variants_of(Queries& database, const ContentPiece& original)
+{
+    std::vector<StoredPublication> variants;
+    for (ContentPiece& piece : store::list_by<ContentPiece>(database, "derived_from_piece_id", original.id)) {
+        const auto meta = find_meta(database, piece.id);
+        if (!is_publication(piece.kind) || !piece.script_id || !meta || !meta->variant_axis)
+            continue;
+        if (auto script = store::find<Script>(database, *piece.script_id))
+            variants.push_back({std::move(piece), *std::move(script), *meta});
+    }
+    std::ranges::sort(variants, {}, [](const StoredPublication& variant) {
+        return std::pair(variant.piece.created_at, variant.piece.id);
+    });
+    return variants;
+}
+
+PublicationFamilyMember member(const ContentPiece& piece)
+{
+    return {.piece_id = piece.id,
+            .title = piece.title,
+            .kind = piece.kind,
+            .kind_label = std::string(kind_label(piece.kind)),
+            .audience = piece.audience,
+            .status = piece.status,
+            .is_original = true,
+            .axis = {},
+            .check = {}};
+}
+
+std::vector<PublicationFamilyMember> family(AppContext& context, const PublicationIdArg& args)
+{
+    return context.database.write([&](Transaction& transaction) {
+        const auto publication = open_publication(context, transaction, args.piece_id);
+        const ContentPiece original = find_original(transaction, publication);
+        std::vector<PublicationFamilyMember> members = {member(original)};
+        for (const StoredPublication& variant : variants_of(transaction, original)) {
+            members.push_back(member(variant.piece));
+            members.back().is_original = false;
+            members.back().axis = variant.meta.variant_axis;
+            members.back().check = check_against_original(transaction, variant);
+        }
+        return members;
+    });
+}
+
+bool delete_publication(AppContext& context, const PublicationIdArg& args)
+{
+    return context.database.write([&](Transaction& transaction) {
+        const auto publication = open_publication(context, transaction, args.piece_id);
+        const auto& [piece, script, meta] = publication;
+        if (piece.status != WorkflowStatus::ARCHIVED)
+            throw AppError::conflict("Archiva la publicación antes de eliminarla.")
+                .with_recovery("Archivar es reversible; eliminar no.");
+        if (const auto variants = variants_of(transaction, piece); !meta.variant_axis && !variants.empty())
+            throw AppError::conflict(
+                fmt::format("Esta publicación tiene {} variante(s) enlazada(s).", variants.size()))
+                .with_recovery(
+                    "Elimina antes las variantes: sin la original no se puede comprobar su certeza.");
+        const bool was_there = store::remove<ContentPiece>(context, transaction, piece.id);
+        if (store::list_by<ContentPiece>(transaction, "script_id", script.id).empty())
+            store::remove<Script>(context, transaction, script.id);
+        return was_there;
+    });
+}
+
+}
+
+ContentPiece find_original(Queries& database, const StoredPublication& publication)
+{
+    const ContentPiece& piece = publication.piece;
+    if (!publication.meta.variant_axis || !piece.derived_from_piece_id)
+        return piece;
+    return store::find<ContentPiece>(database, *piece.derived_from_piece_id).value_or(piece);
+}
+
+void register_variants(Router& router)
+{
+    router.add("editorial.publication_variant_create", create_variant);
+    router.add("editorial.publication_family", family);
+    router.add("editorial.publication_delete", delete_publication);
+}
+
+}

@@ -1,0 +1,64 @@
+#include "evidence/guardian/alerts.h"
+
+#include "core/id.h"
+#include "core/text.h"
+#include "core/time.h"
+#include "domain/records/events.h"
+
+namespace vellamor::evidence
+{
+
+bool insert_alert(AppContext& context, Transaction& transaction, GuardianAlert alert, const std::string& key)
+{
+    alert.id = new_id();
+    alert.detected_at = now_rfc3339();
+    const auto inserted = transaction.execute(
+        "INSERT INTO guardian_alerts (id, watch_id, kind, dedupe_key, data, detected_at) VALUES (?, ?, ?, ?, "
+        "?, ?) ON CONFLICT (watch_id, dedupe_key) DO NOTHING",
+        alert.id, alert.watch_id, to_text(alert.kind), key, to_json(alert), alert.detected_at);
+    if (inserted > 0)
+        transaction.after_commit(
+            [&context, id = alert.id] { publish(context.events, GuardianAlertRaised{id}); });
+    return inserted > 0;
+}
+
+GuardianAlert acknowledge(AppContext& context, const AlertAckArgs& args)
+{
+    constexpr std::size_t SHORTEST_REASON = 20;
+    const std::string note(text::trim(args.note));
+    return context.database.write([&](Transaction& transaction) {
+        const auto data =
+            transaction.query_first<std::string>("SELECT data FROM guardian_alerts WHERE id = ?", args.id);
+        if (!data)
+            throw AppError::not_found("alerta");
+        auto alert = from_json<GuardianAlert>(*data);
+        if (args.mark_consensus_change) {
+            if (text::length(note) < SHORTEST_REASON)
+                throw AppError::invalid_input(
+                    "Para marcar un cambio demostrado de consenso, explica en qué te "
+                    "basas (mínimo 20 caracteres).")
+                    .with_recovery(
+                        "Cita la guía o la revisión que lo demuestra. Queda registrado como decisión "
+                        "tuya.");
+            alert.kind = AlertKind::DEMONSTRATED_CONSENSUS_CHANGE;
+        }
+        alert.acknowledged = true;
+        alert.human_note = note.empty() ? std::nullopt : std::optional(note);
+        transaction.execute("UPDATE guardian_alerts SET acknowledged = 1, kind = ?, data = ? WHERE id = ?",
+                            to_text(alert.kind), to_json(alert), alert.id);
+        transaction.after_commit(
+            [&context, id = alert.id] { entity_changed(context.events, EntityKind::GUARDIAN_ALERT, id); });
+        return alert;
+    });
+}
+
+std::vector<GuardianAlert> recent_alerts(Queries& database)
+{
+    std::vector<GuardianAlert> alerts;
+    for (const std::string& data : database.query<std::string>(
+             "SELECT data FROM guardian_alerts ORDER BY detected_at DESC, id DESC LIMIT 500"))
+        alerts.push_back(from_json<GuardianAlert>(data));
+    return alerts;
+}
+
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "core/context.h"
+#include "domain/records/guardian.h"
+
+namespace vellamor::evidence
+{
+
+// What a watch has found. It alerts only once of what has the same key; says whether it did.
+bool insert_alert(AppContext& context, Transaction& transaction, GuardianAlert alert, const std::string& key);
+
+struct AlertAckArgs {
+    std::string id;
+    std::string note;
+    bool mark_consensus_change = false;
+};
+RECORD(AlertAckArgs, id, DEFAULTED(note), DEFAULTED(mark_consensus_change))
+
+GuardianAlert acknowledge(AppContext& context, const AlertAckArgs& args);
+
+// The newest first.
+std::vector<GuardianAlert> recent_alerts(Queries& database);
+
+}

@@ -1,0 +1,320 @@
+#include "evidence/guardian/checks.h"
+
+#include "core/settings.h"
+#include "core/store/store.h"
+#include "core/time.h"
+#include "domain/records/claims.h"
+#include "evidence/guardian/alerts.h"
+#include "evidence/services/pubmed.h"
+#include "evidence/sources/checking.h"
+#include "evidence/sources/library.h"
+
+#include <algorithm>
+#include <set>
+
+namespace vellamor::evidence
+{
+
+namespace
+{
+
+const std::string OFFLINE = "OFFLINE";
+const std::string NOT_FOUND = "NOT_FOUND";
+const std::string OK = "OK";
+
+struct NoticeWords {
+    SourceNotice notice;
+    AlertKind alert;
+    // By which it is known that the user has been told.
+    std::string_view key;
+    std::string_view label;
+    std::string_view phrase;
+};
+
+// A preprint is one from the beginning.
+constexpr NoticeWords NOTICES[] = {
+    {SourceNotice::RETRACTED, AlertKind::RETRACTION, "Retracted", "Retractado", "está retractado o retirado"},
+    {SourceNotice::WITHDRAWN, AlertKind::RETRACTION, "Withdrawn", "Retirado", "está retractado o retirado"},
+    {SourceNotice::CORRECTED, AlertKind::CORRECTION, "Corrected", "Corregido",
+     "tiene una corrección publicada"},
+    {SourceNotice::EXPRESSION_OF_CONCERN, AlertKind::EXPRESSION_OF_CONCERN, "ExpressionOfConcern",
+     "Expresión de preocupación", "tiene una expresión de preocupación editorial"},
+    {SourceNotice::HAS_PUBLISHED_VERSION, AlertKind::PUBLISHED_VERSION_OF_PREPRINT, "HasPublishedVersion",
+     "Tiene versión publicada", "es un preprint que ya tiene versión publicada"},
+};
+
+std::string_view label_of(SourceProvider provider)
+{
+    constexpr std::string_view LABELS[] = {"PubMed", "Crossref", "OpenAlex", "ORCID", "Manual"};
+    return LABELS[static_cast<std::size_t>(provider)];
+}
+
+// What relies on a source, the last changed first.
+struct Dependants {
+    std::vector<std::string> claims;
+    std::vector<std::string> pieces;
+};
+
+struct ClaimPlace {
+    std::string id;
+    std::optional<std::string> piece_id;
+    std::optional<std::string> script_id;
+};
+RECORD(ClaimPlace, id, piece_id, script_id)
+
+Dependants dependants_of(Queries& database, const std::string& source_id)
+{
+    Dependants found;
+    const auto add_piece = [&](const std::string& id) {
+        if (std::ranges::find(found.pieces, id) == found.pieces.end())
+            found.pieces.push_back(id);
+    };
+    for (const ClaimPlace& claim : database.query<ClaimPlace>(
+             "SELECT id, piece_id, script_id FROM claims WHERE EXISTS (SELECT 1 FROM json_each(data, "
+             "'$.links') WHERE value ->> '$.source_id' = ?) ORDER BY updated_at DESC, id DESC",
+             source_id)) {
+        found.claims.push_back(claim.id);
+        if (claim.piece_id)
+            add_piece(*claim.piece_id);
+        if (claim.script_id)
+            for (const ContentPiece& piece :
+                 store::list_by<ContentPiece>(database, "script_id", *claim.script_id))
+                add_piece(piece.id);
+    }
+    return found;
+}
+
+std::string explanation_of(const SourceRecord& source, std::string_view notice, const Dependants& dependants)
+{
+    std::vector<std::string_view> providers = {label_of(source.provider)};
+    for (const SourceProvider provider : source.confirmed_by)
+        providers.push_back(label_of(provider));
+    return fmt::format(
+        "Dato comprobable: el registro de la fuente ({}), consultado el {}, incluye el aviso «{}». Afecta a "
+        "{} "
+        "afirmación(es) y {} pieza(s). Vellamor no ha cambiado ninguna pieza: decide tú qué hacer.",
+        fmt::join(providers, ", "), source.last_checked_at.substr(0, 10), notice, dependants.claims.size(),
+        dependants.pieces.size());
+}
+
+class Check
+{
+public:
+    Check(Requests& requests, const JobHandle& job, const GuardianWatch& watch)
+        : requests(requests), context(requests.context), job(job), watch(watch)
+    {
+    }
+
+    // The new alerts, or nothing when nobody could be asked.
+    std::optional<std::uint32_t> run()
+    {
+        return watch.kind == WatchKind::PUBMED_QUERY ? check_query() : check_source();
+    }
+
+private:
+    std::optional<std::uint32_t> check_source()
+    {
+        const auto source = look_up();
+        if (!source)
+            return std::nullopt;
+        return finish([&](Transaction& transaction, GuardianWatch& now) {
+            if (source->validation_status == SourceValidationStatus::NOT_FOUND) {
+                now.last_outcome = NOT_FOUND;
+                return 0U;
+            }
+            now.source_id = source->id;
+            return alert_of_notices(transaction, *source);
+        });
+    }
+
+    // The source as the services know it now. Nothing when none could be asked.
+    std::optional<SourceRecord> look_up()
+    {
+        try {
+            if (const auto known = find_source()) {
+                RevalidationOutcome checked = revalidate_source(requests, known->id, job);
+                if (checked.outcome == RevalidationResult::OFFLINE)
+                    return std::nullopt;
+                if (checked.outcome != RevalidationResult::SKIPPED)
+                    return std::move(checked.source);
+            }
+            return resolve_source(requests, watch.target, job);
+        } catch (const AppError& error) {
+            job.check_cancelled();
+            if (error.code == ErrorCode::DATABASE || error.code == ErrorCode::INTEGRITY)
+                throw;
+            if (error.code != ErrorCode::NOT_FOUND)
+                return std::nullopt;
+            return SourceRecord{.validation_status = SourceValidationStatus::NOT_FOUND};
+        }
+    }
+
+    std::optional<SourceRecord> find_source()
+    {
+        if (watch.source_id)
+            if (auto source = store::find<SourceRecord>(context, *watch.source_id))
+                return source;
+        SourceRecord wanted;
+        (watch.kind == WatchKind::DOI ? wanted.doi : wanted.pmid) = watch.target;
+        return stored_work(context, wanted);
+    }
+
+    std::uint32_t alert_of_notices(Transaction& transaction, const SourceRecord& source)
+    {
+        if (source.notices.empty())
+            return 0;
+        const Dependants dependants = dependants_of(transaction, source.id);
+        std::uint32_t alerts = 0;
+        for (const NoticeWords& words : NOTICES) {
+            if (std::ranges::find(source.notices, words.notice) == source.notices.end())
+                continue;
+            alerts += insert_alert(context, transaction,
+                                   {.watch_id = watch.id,
+                                    .kind = words.alert,
+                                    .title = fmt::format("«{}» {}", source.title, words.phrase),
+                                    .explanation = explanation_of(source, words.label, dependants),
+                                    .source_id = source.id,
+                                    .affected_piece_ids = dependants.pieces,
+                                    .affected_claim_ids = dependants.claims},
+                                   std::string(words.key))
+                          ? 1
+                          : 0;
+        }
+        return alerts;
+    }
+
+    std::optional<std::uint32_t> check_query()
+    {
+        constexpr std::uint32_t MOST_RESULTS = 20;
+        constexpr std::size_t MOST_ALERTS = 10;
+        // What is there when the watch begins is nothing new, even if that is nothing.
+        const bool is_first = !watch.last_checked_at;
+        std::vector<std::string> results;
+        std::vector<SourceRecord> articles;
+        try {
+            results =
+                pubmed::search(requests, watch.target, "pub_date", MOST_RESULTS, requests.patience(job)).ids;
+            if (!is_first)
+                articles = pubmed::fetch(requests, unseen(results), requests.patience(job));
+        } catch (const AppError&) {
+            job.check_cancelled();
+            return std::nullopt;
+        }
+        articles.resize(std::min(articles.size(), MOST_ALERTS));
+        return finish([&](Transaction& transaction, GuardianWatch& now) {
+            std::uint32_t alerts = 0;
+            for (const SourceRecord& article : articles)
+                alerts += alert_of_article(transaction, article) ? 1 : 0;
+            for (const std::string& pmid : results)
+                transaction.execute(
+                    "INSERT OR IGNORE INTO guardian_seen (watch_id, external_id, first_seen_at) "
+                    "VALUES (?, ?, ?)",
+                    watch.id, pmid, now_rfc3339());
+            if (is_first)
+                now.last_outcome = fmt::format("OK (línea base de {} resultados)", results.size());
+            return alerts;
+        });
+    }
+
+    std::vector<std::string> unseen(const std::vector<std::string>& results)
+    {
+        const auto seen = context.database.query<std::string>(
+            "SELECT external_id FROM guardian_seen WHERE watch_id = ?", watch.id);
+        const std::set<std::string> known(seen.begin(), seen.end());
+        std::vector<std::string> news;
+        std::ranges::copy_if(results, std::back_inserter(news),
+                             [&](const std::string& pmid) { return !known.contains(pmid); });
+        return news;
+    }
+
+    bool alert_of_article(Transaction& transaction, const SourceRecord& article)
+    {
+        const SourceRecord source = keep(context, transaction, article);
+        return insert_alert(
+            context, transaction,
+            {.watch_id = watch.id,
+             .kind = AlertKind::NEW_POTENTIALLY_RELEVANT_ARTICLE,
+             .title = fmt::format("Nuevo artículo potencialmente relevante: «{}»", source.title),
+             .explanation =
+                 fmt::format("Aparece por primera vez en tu consulta vigilada de PubMed «{}» (PMID "
+                             "{}). Es un resultado de búsqueda: no implica un cambio de consenso ni "
+                             "que contradiga tus piezas. Léelo antes de sacar conclusiones.",
+                             watch.target, *article.pmid),
+             .new_source_id = source.id},
+            "pmid:" + *article.pmid);
+    }
+
+    // The user may have switched the watch off or deleted it meanwhile, and that stands.
+    template <class Function>
+    std::uint32_t finish(Function function)
+    {
+        return context.database.write([&](Transaction& transaction) {
+            auto now = store::find<GuardianWatch>(transaction, watch.id);
+            if (!now)
+                return 0U;
+            now->last_checked_at = now_rfc3339();
+            now->last_outcome = OK;
+            const std::uint32_t alerts = function(transaction, *now);
+            store::save(context, transaction, *now);
+            return alerts;
+        });
+    }
+
+    Requests& requests;
+    AppContext& context;
+    const JobHandle& job;
+    const GuardianWatch watch;
+};
+
+void mark_as_offline(AppContext& context, const std::string& id)
+{
+    context.database.write([&](Transaction& transaction) {
+        if (auto watch = store::find<GuardianWatch>(transaction, id)) {
+            watch->last_outcome = OFFLINE;
+            store::save(context, transaction, *watch);
+        }
+    });
+}
+
+std::vector<std::string> watches_to_check(Queries& database, const GuardianCheckArgs& args)
+{
+    return database.query<std::string>(
+        "SELECT id FROM guardian_watches WHERE enabled = 1 AND (?1 IS NULL OR id = ?1) ORDER BY data ->> "
+        "'$.last_checked_at', created_at DESC, id",
+        args.watch_id);
+}
+
+}
+
+GuardianCheckSummary check_watches(Requests& requests, const JobHandle& job, const GuardianCheckArgs& args)
+{
+    AppContext& context = requests.context;
+    const auto ids = watches_to_check(context, args);
+    GuardianCheckSummary summary = {.checked_at = now_rfc3339()};
+    for (std::size_t index = 0; index < ids.size(); ++index) {
+        job.check_cancelled();
+        job.progress(static_cast<double>(index) / static_cast<double>(ids.size()),
+                     "Comprobando fuentes vigiladas");
+        const auto watch = store::find<GuardianWatch>(context, ids[index]);
+        if (!watch || !watch->enabled)
+            continue;
+        if (const auto alerts = Check(requests, job, *watch).run()) {
+            ++summary.checked;
+            summary.new_alerts += *alerts;
+        } else {
+            ++summary.offline;
+            mark_as_offline(context, watch->id);
+        }
+    }
+    settings::set(context, LAST_RUN, summary);
+    return summary;
+}
+
+Job queue_check(AppContext& context, const GuardianCheckArgs& args)
+{
+    return context.jobs.enqueue(
+        GUARDIAN_CHECK, {.title = "Comprobar fuentes vigiladas", .subject = args.watch_id.value_or("all")},
+        args);
+}
+
+}

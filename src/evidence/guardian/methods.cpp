@@ -1,0 +1,118 @@
+#include "evidence/guardian/methods.h"
+
+#include "core/settings.h"
+#include "core/store/store.h"
+#include "evidence/guardian/alerts.h"
+#include "evidence/guardian/checks.h"
+#include "evidence/guardian/watches.h"
+
+namespace vellamor::evidence
+{
+
+namespace
+{
+
+using namespace std::chrono_literals;
+
+const std::string SETTINGS = "evidence.guardian.settings";
+
+struct GuardianSettings {
+    bool auto_check = false;
+    std::uint32_t interval_hours = 24;
+};
+RECORD(GuardianSettings, auto_check, interval_hours)
+
+struct GuardianOverview {
+    GuardianSettings settings;
+    std::vector<GuardianWatch> watches;
+    std::vector<GuardianAlert> alerts;
+    std::optional<GuardianCheckSummary> last_run;
+    std::string offline_notice;
+};
+RECORD(GuardianOverview, settings, watches, alerts, last_run, offline_notice)
+
+std::optional<GuardianCheckSummary> last_run(Queries& database)
+{
+    try {
+        return settings::get<GuardianCheckSummary>(database, LAST_RUN);
+    } catch (const JsonError&) {
+        // The next check writes it anew.
+        return std::nullopt;
+    }
+}
+
+GuardianOverview overview(AppContext& context)
+{
+    return {.settings = settings::get_or_default(context, SETTINGS, GuardianSettings()),
+            .watches = store::list_all<GuardianWatch>(context),
+            .alerts = recent_alerts(context),
+            .last_run = last_run(context),
+            .offline_notice =
+                "Sin conexión no se comprueban retractaciones ni novedades: que no haya alertas no "
+                "significa que no haya nueva evidencia."};
+}
+
+GuardianSettings set_settings(AppContext& context, const GuardianSettings& wanted)
+{
+    constexpr std::uint32_t LONGEST = 30 * 24;
+    if (wanted.interval_hours < 1 || wanted.interval_hours > LONGEST)
+        throw AppError::invalid_input("El intervalo debe estar entre 1 hora y 30 días.");
+    settings::set(context, SETTINGS, wanted);
+    return wanted;
+}
+
+// Queues a check when its time has come.
+class Schedule
+{
+public:
+    void operator()(AppContext& context)
+    {
+        const auto wanted = settings::get_or_default(context, SETTINGS, GuardianSettings());
+        const Clock::Moment now = context.clock.now();
+        const std::chrono::hours interval(std::max(wanted.interval_hours, 1U));
+        if (!wanted.auto_check || context.egress.is_offline() || (last && now - *last < interval))
+            return;
+        queue_check(context, {});
+        last = now;
+    }
+
+private:
+    // Since the program was started, which begins with one.
+    std::optional<Clock::Moment> last;
+};
+
+struct WatchToggleArgs {
+    std::string id;
+    bool enabled = false;
+};
+RECORD(WatchToggleArgs, id, enabled)
+
+}
+
+void register_guardian(AppContext& context, Router& router, const std::shared_ptr<Requests>& requests)
+{
+    context.jobs.add(GUARDIAN_CHECK,
+                     [requests](AppContext&, const JobHandle& job, const GuardianCheckArgs& args) {
+                         return check_watches(*requests, job, args);
+                     });
+    const auto look = context.repeat(30s, 10min, Schedule());
+
+    router.add("evidence.guardian_overview", overview);
+    router.add("evidence.guardian_settings_set", [look](AppContext& context, const GuardianSettings& args) {
+        const GuardianSettings settings = set_settings(context, args);
+        look();
+        return settings;
+    });
+    router.add("evidence.guardian_check", queue_check);
+    router.add("evidence.watch_add", add_watch);
+    router.add("evidence.watch_toggle", [](AppContext& context, const WatchToggleArgs& args) {
+        return store::update<GuardianWatch>(context, args.id,
+                                            [&](GuardianWatch& watch) { watch.enabled = args.enabled; });
+    });
+    router.add("evidence.watch_delete", [](AppContext& context, const IdArg& args) {
+        return store::remove<GuardianWatch>(context, args.id);
+    });
+    router.add("evidence.alert_ack", acknowledge);
+}
+
+}

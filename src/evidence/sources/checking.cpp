@@ -1,0 +1,133 @@
+#include "evidence/sources/checking.h"
+
+#include "core/store/store.h"
+#include "core/time.h"
+#include "evidence/services/lookup.h"
+#include "evidence/sources/declared.h"
+#include "evidence/sources/library.h"
+#include "evidence/sources/rules.h"
+
+#include <algorithm>
+
+namespace vellamor::evidence
+{
+
+namespace
+{
+
+AppError unknown_identifier_error(const identifiers::SourceIdentifier& identifier)
+{
+    return AppError(ErrorCode::NOT_FOUND,
+                    fmt::format("Ningún proveedor oficial conoce el {}. No se ha creado ninguna referencia.",
+                                identifier.label()))
+        .with_recovery("Revisa el identificador. Si la fuente no tiene DOI ni PMID, añádela como referencia "
+                       "manual: quedará marcada como no verificada.");
+}
+
+RevalidationOutcome compare(const SourceRecord& before, SourceRecord now, RevalidationResult outcome)
+{
+    RevalidationOutcome result = {.outcome = outcome, .changed = now.version != before.version};
+    for (const SourceNotice notice : now.notices)
+        if (std::ranges::find(before.notices, notice) == before.notices.end())
+            result.new_notices.push_back(notice);
+    result.source = std::move(now);
+    return result;
+}
+
+SourceRecord mark_as_unknown(AppContext& context, const std::string& id)
+{
+    return store::update<SourceRecord>(context, id, [](SourceRecord& source) {
+        const SourceRecord before = source;
+        source.validation_status = SourceValidationStatus::NOT_FOUND;
+        source.version += differs_materially(source, before) ? 1 : 0;
+        source.last_checked_at = now_rfc3339();
+    });
+}
+
+}
+
+SourceRecord resolve_source(Requests& requests, const std::string& text, const JobHandle& job)
+{
+    const auto identifier = identifiers::normalize_identifier(text);
+    if (!identifier)
+        throw AppError::invalid_input("Eso no es un DOI ni un PMID.")
+            .with_recovery(
+                "Escribe un DOI (10.xxxx/…) o un PMID (solo dígitos), o usa la búsqueda por texto.");
+    AppContext& context = requests.context;
+    const WorkIdentifiers known = identifiers_of(*identifier);
+    Lookup lookup = find_work(requests, known, job);
+    if (lookup.is_unknown())
+        throw unknown_identifier_error(*identifier);
+    if (lookup.work)
+        return context.database.write([&](Transaction& transaction) {
+            return keep(context, transaction, *std::move(lookup.work), {.is_complete = !lookup.failure});
+        });
+    // What is in the library is there without a connection too.
+    if (auto stored =
+            stored_work(context, {.doi = known.doi, .pmid = known.pmid, .openalex_id = known.openalex_id}))
+        return *std::move(stored);
+    throw *lookup.failure;
+}
+
+RevalidationOutcome revalidate_source(Requests& requests, const std::string& id, const JobHandle& job)
+{
+    AppContext& context = requests.context;
+    const auto before = store::get<SourceRecord>(context, id);
+    const WorkIdentifiers known = identifiers_of(before);
+    if (known.empty()) {
+        const auto identifier = declared_identifier(context, id);
+        if (!identifier)
+            return {.source = before, .outcome = RevalidationResult::SKIPPED};
+        const auto now = check_declared_again(requests, before, *identifier, job);
+        if (!now)
+            return {.source = before, .outcome = RevalidationResult::OFFLINE};
+        return compare(before, *now,
+                       now->validation_status == SourceValidationStatus::NOT_FOUND
+                           ? RevalidationResult::NOT_FOUND
+                           : RevalidationResult::OK);
+    }
+
+    Lookup lookup = find_work(requests, known, job);
+    if (lookup.is_unknown())
+        return compare(before, mark_as_unknown(context, id), RevalidationResult::NOT_FOUND);
+    if (!lookup.work)
+        return {.source = before, .outcome = RevalidationResult::OFFLINE};
+    const SourceRecord now = context.database.write([&](Transaction& transaction) {
+        return keep(context, transaction, *std::move(lookup.work),
+                    {.is_complete = !lookup.failure, .source_id = id});
+    });
+    return compare(before, now, RevalidationResult::OK);
+}
+
+RevalidationSummary revalidate_all(Requests& requests, const JobHandle& job)
+{
+    AppContext& context = requests.context;
+    const auto ids = context.database.query<std::string>(
+        "SELECT id FROM sources ORDER BY json_extract(data, '$.last_checked_at'), id");
+    RevalidationSummary summary;
+    for (std::size_t index = 0; index < ids.size(); ++index) {
+        job.check_cancelled();
+        job.progress(static_cast<double>(index) / static_cast<double>(ids.size()), "Revalidando fuentes");
+        RevalidationOutcome checked;
+        try {
+            checked = revalidate_source(requests, ids[index], job);
+        } catch (const AppError& error) {
+            // Somebody has deleted it meanwhile.
+            if (error.code == ErrorCode::NOT_FOUND)
+                continue;
+            throw;
+        }
+        summary.changed += checked.changed ? 1 : 0;
+        if (checked.outcome != RevalidationResult::OFFLINE) {
+            ++summary.checked;
+        } else if (context.egress.is_offline()) {
+            summary.offline += static_cast<std::uint32_t>(ids.size() - index);
+            break;
+        } else {
+            ++summary.offline;
+        }
+    }
+    return summary;
+}
+
+}

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "core/router.h"
+#include "evidence/services/requests.h"
+
+namespace vellamor::evidence
+{
+
+void register_sources(AppContext& context, Router& router, const std::shared_ptr<Requests>& requests);
+
+}

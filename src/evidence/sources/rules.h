@@ -1,0 +1,28 @@
+#pragma once
+
+#include "domain/records/sources.h"
+
+// What holds for every bibliographic record, whoever brought it.
+namespace vellamor::evidence
+{
+
+// As a service's answer begins.
+SourceRecord new_source(SourceProvider provider);
+
+EvidenceType classify_evidence_type(const std::vector<std::string>& publication_types,
+                                    std::string_view title);
+
+// Completes what is known of a work with what another record says of it.
+void merge_from(SourceRecord& target, const SourceRecord& donor);
+
+// Whether something differs that matters to those who rely on the source.
+bool differs_materially(const SourceRecord& one, const SourceRecord& other);
+
+// Works with different DOIs or PMIDs are never one.
+bool contradicts(const SourceRecord& one, const SourceRecord& other);
+bool shares_identifier(const SourceRecord& one, const SourceRecord& other);
+
+// The share of their words that two titles have in common.
+float title_similarity(std::string_view one, std::string_view other);
+
+}

@@ -1,0 +1,309 @@
+#include "core/context_fixture.h"
+#include "core/store/history.h"
+#include "core/store/store.h"
+#include "domain/projects.h"
+#include "domain/records/claims.h"
+#include "domain/records/edls.h"
+#include "domain/records/scripts.h"
+#include "domain/records/sessions.h"
+#include "domain/records/transcripts.h"
+#include "library/component.h"
+
+namespace vellamor::library
+{
+
+namespace
+{
+
+class ArchiveTest : public ContextFixture
+{
+protected:
+    ArchiveTest() { register_component(context, router); }
+
+    std::string new_project(const std::string& name)
+    {
+        return projects::create(context, {.name = name, .description = "", .line_id = {}, .series_id = {}})
+            .id;
+    }
+
+    std::string new_piece(const std::string& project, const std::string& title)
+    {
+        return std::string(call("library.piece_create", fmt::format(R"({{"project_id":"{}","kind":"THREAD",)"
+                                                                    R"("title":"{}"}})",
+                                                                    project, title))
+                               .at("id")
+                               .as_string());
+    }
+
+    ContentPiece update(const std::string& id, const std::string& patch)
+    {
+        return call<ContentPiece>("library.piece_update",
+                                  fmt::format(R"({{"id":"{}","patch":{}}})", id, patch));
+    }
+
+    std::string batch(const std::string& id, const std::string& rest)
+    {
+        return to_json(
+            call("library.batch", fmt::format(R"({{"entity":"piece","ids":["{}"],{}}})", id, rest)));
+    }
+
+    AppError refusal(std::string_view method, const std::string& arguments)
+    {
+        return failure_of([&] { call(method, arguments); });
+    }
+};
+
+}
+
+TEST_F(ArchiveTest, HomeShowsWhatIsUnderWayAndNothingFromTheTrash)
+{
+    const std::string kept = new_project("Sal");
+    const std::string trashed = new_project("Vieja");
+    for (int number = 0; number < 13; ++number) {
+        const std::string id = "post" + std::to_string(number);
+        store::save(context, Script{.id = id, .project_id = kept, .title = id, .kind = PieceKind::POST_X});
+        const std::string piece = new_piece(kept, id);
+        context.database.execute("INSERT INTO publication_meta (piece_id, script_id, platform, created_at, "
+                                 "updated_at) VALUES (?, ?, 'X', '', '')",
+                                 piece, id);
+    }
+    store::save(context, Script{.id = "a", .project_id = kept, .title = "Para grabar", .updated_at = "2000"});
+    context.database.execute("UPDATE scripts SET updated_at = '2000' WHERE id = 'a'");
+    store::save(context,
+                RecordingSession{.id = "s", .project_id = trashed, .state = SessionState::READY_TO_EDIT});
+    update(new_piece(trashed, "Oculta"), R"({"status":"EDITING","scheduled_for":"2026-03-05"})");
+    const std::string planned = new_piece(kept, "Planificada");
+    update(planned, R"({"status":"EDITING","scheduled_for":"2026-3-22"})");
+    context.database.execute("UPDATE projects SET deleted_at = 'x' WHERE id = ?", trashed);
+
+    const Json home = call("library.home", R"({"today":"2026-03-01"})");
+    ASSERT_EQ(home.at("scripts").as_array().size(), 1);
+    EXPECT_EQ(home.at("scripts").at(0).at("id"), "a");
+    EXPECT_TRUE(home.at("sessions").as_array().empty());
+    ASSERT_EQ(home.at("in_progress").as_array().size(), 1);
+    EXPECT_EQ(home.at("in_progress").at(0).at("piece").at("id"), Json(planned));
+    EXPECT_EQ(home.at("upcoming").as_array().back().at("date"), "2026-03-22");
+    EXPECT_EQ(home.at("upcoming").at(0).at("id"), "world-hearing-day");
+    // With the default project, which the first look makes.
+    EXPECT_EQ(home.at("counts").at("projects"), 2);
+    EXPECT_EQ(refusal("library.home", R"({"today":"2026-02-30"})").message, "Fecha de hoy no válida.");
+}
+
+TEST_F(ArchiveTest, NotesBecomeAScriptForTheStudio)
+{
+    const auto script = call<Script>("library.quick_script", R"({"notes":"  Sal\r\n- menos "})");
+    EXPECT_EQ(script.title, "Notas: Sal");
+    EXPECT_EQ(script.scenes.at(0).notes, "Sal\r\n- menos");
+    EXPECT_EQ(store::history(context, "script", script.id).at(0).summary,
+              "Notas rápidas creadas desde Inicio");
+    EXPECT_EQ(refusal("library.quick_script", R"({"notes":" \n"})").code, ErrorCode::INVALID_INPUT);
+}
+
+TEST_F(ArchiveTest, APieceTellsItsHistoryAndIsNeverApprovedByHand)
+{
+    const std::string project = new_project("Sal");
+    const std::string id = new_piece(project, "Hilo");
+    update(
+        id,
+        R"({"title":"Hilo ","status":"REVIEW","scheduled_for":"","tags":["#sal","estado-previo:APPROVED"],)"
+        R"("audience":"PATIENTS"})");
+    EXPECT_EQ(store::history(context, "piece", id).at(0).summary,
+              "Cambios: título, estado, fecha, etiquetas, audiencia");
+    EXPECT_EQ(update(id, "{}").tags, std::vector<std::string>{"sal"});
+    EXPECT_EQ(refusal("library.piece_update",
+                      fmt::format(R"({{"id":"{}","patch":{{"status":"APPROVED","scheduled_for":"x"}}}})", id))
+                  .code,
+              ErrorCode::REVIEW_REQUIRED);
+
+    batch(id, R"("action":"ARCHIVE")");
+    // The page sends the tags that it hides back as they are.
+    update(id, R"({"tags":["sal","estado-previo:APPROVED"]})");
+    batch(id, R"("action":"RESTORE")");
+    EXPECT_EQ(store::get<ContentPiece>(context, id).status, WorkflowStatus::REVIEW);
+    EXPECT_EQ(batch(id, R"("action":"ADD_TAG","tag":"#SAL")"),
+              fmt::format(R"({{"changed":0,"skipped":[{{"id":"{}","reason":"Sin cambios"}}]}})", id));
+    EXPECT_EQ(
+        refusal("library.batch", R"({"entity":"piece","ids":[],"action":"ADD_TAG","tag":" ## "})").message,
+        "Indica la etiqueta.");
+}
+
+TEST_F(ArchiveTest, ANewTitleReachesTheEditList)
+{
+    const std::string id = new_piece(new_project("Sal"), "Vídeo");
+    store::save(context, EditDecisionList{
+                             .id = "e", .piece_id = id, .session_id = "s", .title = "Vídeo", .revision = 3});
+    update(id, R"({"title":"Otro"})");
+    const auto edl = store::get<EditDecisionList>(context, "e");
+    EXPECT_EQ(edl.title, "Otro");
+    EXPECT_EQ(edl.revision, 4);
+}
+
+TEST_F(ArchiveTest, TheCopyOfAPublicationHasItsOwnText)
+{
+    const std::string project = new_project("Sal");
+    store::save(context, Script{.id = "t", .project_id = project, .title = "Hilo", .scenes = {{.id = "1"}}});
+    const std::string id = std::string(
+        call("library.piece_create", fmt::format(R"({{"project_id":"{}","kind":"THREAD","title":"Hilo",)"
+                                                 R"("script_id":"t"}})",
+                                                 project))
+            .at("id")
+            .as_string());
+    context.database.execute(
+        "INSERT INTO publication_meta (piece_id, script_id, platform, brief, created_at, "
+        "updated_at) VALUES (?, 't', 'X', 'corto', '', '')",
+        id);
+    const auto copy = call<ContentPiece>("library.piece_duplicate", fmt::format(R"({{"id":"{}"}})", id));
+    EXPECT_EQ(copy.title, "Hilo (copia)");
+    EXPECT_NE(copy.script_id, "t");
+    EXPECT_EQ(context.database.query_first<std::string>(
+                  "SELECT brief FROM publication_meta WHERE script_id = ?", copy.script_id),
+              "corto");
+    // Without the piece the text is a script like any other, which can be deleted.
+    EXPECT_TRUE(call<bool>("library.piece_delete", fmt::format(R"({{"id":"{}"}})", id)));
+    EXPECT_FALSE(
+        context.database.query_first<std::string>("SELECT piece_id FROM publication_meta WHERE script_id "
+                                                  "= 't'"));
+}
+
+TEST_F(ArchiveTest, TreeBoardCalendarAndSearchShowTheSameLibrary)
+{
+    context.database.execute(
+        "INSERT INTO editorial_lines (id, data, created_at, updated_at) VALUES ('l', ?, '', "
+        "'')",
+        R"({"id":"l","identity_id":"i","name":"Corazón","audience":"PATIENTS","keywords":[],)"
+        R"("pubmed_queries":[],"cadence_days":7,"exclusions":[],"evidence_types":[],)"
+        R"("language_notes":"","archived":false,"created_at":"","updated_at":""})");
+    const Json series = call("library.series_create", R"({"line_id":"l","name":" Sal "})");
+    const std::string series_id(series.at("id").as_string());
+    const std::string project =
+        projects::create(context,
+                         {.name = "Estatinas", .description = "", .line_id = "l", .series_id = series_id})
+            .id;
+    const std::string id = new_piece(project, "Colesterol");
+    update(id, R"({"tags":["LDL"],"scheduled_for":"2026-11-17"})");
+
+    const Json tree = call("library.tree");
+    EXPECT_EQ(tree.at("lines").at(0).at("series").at(0).at("projects").at(0).at("pieces"), 1);
+    const Json board = call("library.kanban", R"({"line_id":"l"})");
+    EXPECT_EQ(board.as_array().size(), 9);
+    EXPECT_EQ(board.at(0).at("pieces").at(0).at("project_name"), "Estatinas");
+    std::string titles;
+    const Json calendar = call("library.calendar", R"({"from":"2026-11-17","to":"2026-11-17"})");
+    for (const Json& entry : calendar.as_array())
+        titles += std::string(entry.at("entry_type").as_string()) + " ";
+    EXPECT_EQ(titles, "piece health_day health_day ");
+    EXPECT_EQ(to_json(call("library.tags")), R"([{"tag":"LDL","count":1}])");
+    const Json hits = call("library.search", R"({"query":"coles","tag":"ldl","status":"PROPOSAL"})");
+    ASSERT_EQ(hits.as_array().size(), 1);
+    EXPECT_EQ(hits.at(0).at("project_name"), "Estatinas");
+
+    const Json report =
+        call("library.dependencies", fmt::format(R"({{"entity_type":"piece","id":"{}"}})", id));
+    EXPECT_EQ(report.at("uses").at(0).at("title"), "Estatinas");
+    EXPECT_TRUE(report.at("broken").as_array().empty());
+    EXPECT_TRUE(call<bool>("library.series_delete", fmt::format(R"({{"id":"{}"}})", series_id)));
+    EXPECT_FALSE(projects::get(context, project).series_id);
+}
+
+TEST_F(ArchiveTest, APurgeLeavesNothingThatWasSaidInTheProject)
+{
+    const std::string id = new_project("Consulta");
+    const Project project = projects::get(context, id);
+    const auto film = std::filesystem::path(project.root_dir) / "originales" / "s" / "film";
+    write_file_atomic(film, "12345");
+    store::save(
+        context,
+        RecordingSession{.id = "s", .project_id = id, .title = "Amapola", .root_dir = film.parent_path()});
+    store::save(context,
+                TimecodedTranscript{.id = "t", .session_id = "s", .segments = {{.text = "Amapola"}}});
+    const std::string piece = new_piece(id, "Amapola");
+    store::save(context, Claim{.id = "c", .piece_id = piece, .text = "Amapola"});
+
+    const std::string names = fmt::format(R"("id":"{}","confirm_name":" Consulta ")", id);
+    EXPECT_EQ(
+        refusal("library.project_purge", fmt::format(R"({{{},"confirm_phrase":"BORRAR ORIGINALES"}})", names))
+            .code,
+        ErrorCode::NOT_FOUND);
+    EXPECT_EQ(call("library.project_delete", fmt::format("{{{}}}", names)).at("originals_bytes_kept"), 5);
+    EXPECT_TRUE(call("library.search", R"({"query":"amapola"})").as_array().empty());
+    EXPECT_TRUE(std::filesystem::exists(film));
+    call("library.project_undelete", fmt::format(R"({{"id":"{}"}})", id));
+    EXPECT_EQ(call("library.search", R"({"query":"amapola"})").as_array().size(), 4);
+
+    call("library.project_delete", fmt::format("{{{}}}", names));
+    EXPECT_EQ(
+        refusal("library.project_purge", fmt::format(R"({{{},"confirm_phrase":"borrar"}})", names)).code,
+        ErrorCode::INVALID_INPUT);
+    const Json purged =
+        call("library.project_purge", fmt::format(R"({{{},"confirm_phrase":"BORRAR ORIGINALES"}})", names));
+    EXPECT_EQ(purged.at("files_removed"), 1);
+    EXPECT_FALSE(std::filesystem::exists(project.root_dir));
+    for (const char* table : {"recording_sessions", "transcripts", "content_pieces", "claims", "search_index",
+                              "entity_history", "projects"})
+        EXPECT_EQ(context.database.query_first<int>(fmt::format("SELECT count(*) FROM {}", table)), 0)
+            << table;
+}
+
+TEST_F(ArchiveTest, APurgeDeletesNothingThatIsSomebodyElses)
+{
+    const TemporaryFolder elsewhere;
+    const std::string outer = new_project("Fuera");
+    const std::string inner = new_project("Dentro");
+    const auto linked = elsewhere.path() / "Uno";
+    std::filesystem::create_directories(linked / "originales" / "Dentro" / "originales");
+    context.authorize_for_good(elsewhere.path());
+    const auto relocate = [&](const std::string& id, const std::filesystem::path& folder) {
+        return fmt::format(R"({{"id":"{}","new_root":"{}"}})", id, folder.string());
+    };
+    call("library.project_relocate", relocate(outer, linked));
+    // Neither the same folder nor one inside it.
+    EXPECT_EQ(refusal("library.project_relocate", relocate(inner, linked)).code, ErrorCode::CONFLICT);
+    EXPECT_EQ(refusal("library.project_relocate", relocate(inner, linked / "originales" / "Dentro")).code,
+              ErrorCode::CONFLICT);
+    EXPECT_EQ(refusal("library.project_relocate", relocate(inner, elsewhere.path())).code,
+              ErrorCode::INVALID_INPUT);
+
+    const std::string purge =
+        fmt::format(R"({{"id":"{}","confirm_name":"Fuera","confirm_phrase":"BORRAR ORIGINALES"}})", outer);
+    call("library.project_delete", fmt::format(R"({{"id":"{}","confirm_name":"Fuera"}})", outer));
+    // Another project records there.
+    store::save(context,
+                RecordingSession{.id = "s", .project_id = inner, .root_dir = (linked / "s").string()});
+    EXPECT_EQ(refusal("library.project_purge", purge).code, ErrorCode::PERMISSION_DENIED);
+    store::remove<RecordingSession>(context, "s");
+    context.authorize_for_good(linked);
+    EXPECT_EQ(refusal("library.project_purge", purge).code, ErrorCode::PERMISSION_DENIED);
+    EXPECT_TRUE(std::filesystem::exists(linked));
+    std::filesystem::remove_all(linked);
+    call("library.project_purge", purge);
+}
+
+TEST_F(ArchiveTest, AMovedProjectTakesItsRecordingsAlongAndMissingFilesAreFound)
+{
+    const std::string id = new_project("Sal");
+    const std::filesystem::path before = projects::get(context, id).root_dir;
+    write_file_atomic(before / "originales" / "s" / "camara" / "1.mkv", "film");
+    write_file_atomic(before / "proxies" / "a.mp4", "123");
+    store::save(context, RecordingSession{.id = "s",
+                                          .project_id = id,
+                                          .title = "Toma",
+                                          .root_dir = (before / "originales" / "s").string(),
+                                          .tracks = {{.device_label = "Cam",
+                                                      .dir = "camara",
+                                                      .segments = {{.file = "1.mkv"}, {.file = "2.mkv"}}}}});
+    const auto after = context.paths.projects_dir / "Otra";
+    std::filesystem::rename(before, after);
+    EXPECT_EQ(call("library.reconcile").at("broken").as_array().size(), 2);
+    call("library.project_relocate", fmt::format(R"({{"id":"{}","new_root":"{}"}})", id, after.string()));
+    EXPECT_EQ(store::get<RecordingSession>(context, "s").root_dir, (after / "originales" / "s").string());
+    const Json missing = call("library.reconcile").at("broken");
+    ASSERT_EQ(missing.as_array().size(), 1);
+    EXPECT_EQ(missing.at(0).at("title"), "Toma: faltan 1 de 2 segmentos de la pista Cam");
+
+    write_file_atomic(after / "proxies" / "originales" / "b", "1");
+    EXPECT_EQ(call("library.cleanup_preview").at("items").at(0).at("bytes"), 4);
+    EXPECT_EQ(to_json(call("library.cleanup_run")),
+              R"({"files_removed":1,"bytes_freed":3,"originals_touched":0})");
+}
+
+}

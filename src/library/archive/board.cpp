@@ -1,0 +1,85 @@
+#include "library/archive/board.h"
+
+#include "core/store/store.h"
+#include "core/text.h"
+#include "domain/pieces.h"
+#include "domain/projects.h"
+#include "library/archive/piece_views.h"
+
+#include <algorithm>
+
+namespace vellamor::library
+{
+
+namespace
+{
+
+struct KanbanArgs {
+    std::optional<std::string> project_id;
+    std::optional<std::string> line_id;
+    bool include_archived = false;
+};
+RECORD(KanbanArgs, project_id, line_id, DEFAULTED(include_archived))
+
+struct KanbanColumn {
+    WorkflowStatus status{};
+    std::vector<PieceView> pieces;
+};
+RECORD(KanbanColumn, status, pieces)
+
+std::vector<KanbanColumn> kanban(AppContext& context, const KanbanArgs& args)
+{
+    std::vector<KanbanColumn> columns;
+    const std::size_t statuses = description<WorkflowStatus>.choices().size();
+    for (std::size_t index = 0; index < statuses; ++index)
+        columns.push_back({.status = static_cast<WorkflowStatus>(index)});
+    auto pieces = store::list_where<ContentPiece>(
+        context,
+        "(?1 IS NULL OR project_id = ?1) AND (?2 OR status <> 'ARCHIVED') ORDER BY updated_at DESC, id DESC",
+        args.project_id, args.include_archived);
+    for (PieceView& view : piece_views(context, std::move(pieces)))
+        if (!args.line_id || view.line_id == args.line_id)
+            columns[static_cast<std::size_t>(view.piece.status)].pieces.push_back(std::move(view));
+    if (!args.include_archived)
+        columns.pop_back();
+    return columns;
+}
+
+struct TagCount {
+    std::string tag;
+    std::uint32_t count = 0;
+};
+RECORD(TagCount, tag, count)
+
+std::vector<TagCount> tags(AppContext& context)
+{
+    std::vector<std::pair<std::string, TagCount>> found;
+    for (TagCount& used : context.database.query<TagCount>(
+             "SELECT tag.value AS tag, count(*) AS count FROM ("
+             "SELECT tags FROM projects WHERE deleted_at IS NULL "
+             "UNION ALL SELECT tags FROM content_pieces WHERE project_id IN (SELECT id FROM projects WHERE "
+             "deleted_at IS NULL) "
+             "UNION ALL SELECT data -> 'tags' FROM ideas WHERE json_valid(data)"
+             ") AS tagged, json_each(iif(json_valid(tagged.tags), tagged.tags, '[]')) AS tag WHERE tag.type "
+             "= "
+             "'text' GROUP BY tag.value"))
+        if (!pieces::is_archive_mark(used.tag))
+            found.push_back({text::lower(used.tag), std::move(used)});
+    std::ranges::stable_sort(found, [](const auto& a, const auto& b) {
+        return std::tie(b.second.count, a.first) < std::tie(a.second.count, b.first);
+    });
+    std::vector<TagCount> tags;
+    for (auto& [lower, used] : found)
+        tags.push_back(std::move(used));
+    return tags;
+}
+
+}
+
+void register_board(Router& router)
+{
+    router.add("library.kanban", kanban);
+    router.add("library.tags", tags);
+}
+
+}

@@ -1,0 +1,140 @@
+#include "library/archive/home.h"
+
+#include "core/id.h"
+#include "core/text.h"
+#include "domain/calendar_date.h"
+#include "domain/projects.h"
+#include "domain/records/summaries.h"
+#include "domain/scripts.h"
+#include "domain/summaries.h"
+#include "library/archive/calendar.h"
+#include "library/archive/piece_views.h"
+
+namespace vellamor::library
+{
+
+namespace
+{
+
+constexpr std::chrono::days AGENDA{21};
+constexpr std::size_t LONGEST_NOTES = 20'000;
+constexpr std::size_t LONGEST_TITLE = 70;
+
+struct HomeArgs {
+    std::string today;
+};
+RECORD(HomeArgs, today)
+
+struct HomeCounts {
+    std::uint32_t projects = 0;
+    std::uint32_t scripts = 0;
+    std::uint32_t sessions = 0;
+    std::uint32_t pieces = 0;
+    std::uint32_t sources = 0;
+    std::uint32_t ideas_new = 0;
+};
+RECORD(HomeCounts, projects, scripts, sessions, pieces, sources, ideas_new)
+
+struct HomeView {
+    Project default_project;
+    std::vector<ScriptSummary> scripts;
+    std::vector<SessionSummary> sessions;
+    std::vector<SessionSummary> recoverable;
+    std::vector<PieceView> in_progress;
+    std::vector<CalendarEntry> upcoming;
+    HomeCounts counts;
+};
+RECORD(HomeView, default_project, scripts, sessions, recoverable, in_progress, upcoming, counts)
+
+// Whatever lies in the trash is neither shown nor counted.
+constexpr std::string_view IN_LIBRARY =
+    "(project_id IS NULL OR project_id NOT IN (SELECT id FROM projects WHERE deleted_at IS NOT NULL))";
+
+// The text of a publication is a script too. Nobody reads it to a camera.
+constexpr std::string_view NO_PUBLICATION =
+    "(id NOT IN (SELECT script_id FROM publication_meta) OR data ->> 'kind' IN ('SHORT_VIDEO_VERTICAL', "
+    "'LONG_VIDEO_HORIZONTAL', 'SCREEN_TUTORIAL'))";
+
+HomeCounts count_all(AppContext& context)
+{
+    return *context.database.query_first<HomeCounts>(fmt::format(
+        "SELECT (SELECT count(*) FROM projects WHERE deleted_at IS NULL AND NOT archived) AS projects, "
+        "(SELECT count(*) FROM scripts WHERE status <> 'ARCHIVED' AND {0}) AS scripts, "
+        "(SELECT count(*) FROM recording_sessions WHERE {0}) AS sessions, "
+        "(SELECT count(*) FROM content_pieces WHERE {0}) AS pieces, "
+        "(SELECT count(*) FROM sources) AS sources, "
+        "(SELECT count(*) FROM ideas WHERE status = 'NEW') AS ideas_new",
+        IN_LIBRARY));
+}
+
+HomeView home(AppContext& context, const HomeArgs& args)
+{
+    const auto today = parse_date(args.today);
+    if (!today)
+        throw AppError::invalid_input("Fecha de hoy no válida.");
+    const auto newest = [](std::string_view condition, int limit) {
+        return fmt::format("{} AND {} ORDER BY updated_at DESC, id DESC LIMIT {}", condition, IN_LIBRARY,
+                           limit);
+    };
+    return {
+        .default_project = projects::default_project(context),
+        .scripts = store::script_summaries_where(
+            context, newest(fmt::format("status <> 'ARCHIVED' AND {}", NO_PUBLICATION), 12)),
+        .sessions = store::session_summaries_where(
+            context, newest("state IN ('FINALIZING', 'READY_TO_EDIT', 'FAILED')", 8)),
+        .recoverable = store::session_summaries_where(context, newest("state = 'RECOVERABLE'", 200)),
+        .in_progress = piece_views(
+            context, store::list_where<ContentPiece>(
+                         context, newest("status IN ('SCRIPT', 'READY_TO_RECORD', 'RECORDED', 'EDITING', "
+                                         "'REVIEW', 'APPROVED')",
+                                         12))),
+        .upcoming = calendar(context, *today, *today + AGENDA),
+        .counts = count_all(context),
+    };
+}
+
+struct QuickScriptArgs {
+    std::optional<std::string> title;
+    std::string notes;
+    std::optional<std::string> project_id;
+};
+RECORD(QuickScriptArgs, title, notes, project_id)
+
+Script make_quick_script(AppContext& context, const QuickScriptArgs& args)
+{
+    const std::string_view notes = text::trim(args.notes);
+    if (notes.empty())
+        throw AppError::invalid_input("Escribe alguna nota o idea antes de continuar.");
+    if (text::length(notes) > LONGEST_NOTES)
+        throw AppError::invalid_input("Las notas son demasiado largas (máximo 20 000 caracteres).");
+    const Project project =
+        args.project_id ? projects::get(context, *args.project_id) : projects::default_project(context);
+
+    std::string title(text::trim(args.title.value_or("")));
+    if (title.empty()) {
+        std::string_view line = notes.substr(0, notes.find('\n'));
+        if (line.ends_with('\r'))
+            line.remove_suffix(1);
+        title = fmt::format("Notas: {}", text::first_characters(line, LONGEST_TITLE));
+    }
+    Script script = {
+        .project_id = project.id,
+        .title = title,
+        .kind = PieceKind::SHORT_VIDEO_VERTICAL,
+        .audience = Audience::GENERAL_PUBLIC,
+        .scenes = {{.id = new_id(), .title = "Improvisación", .notes = std::string(notes)}},
+    };
+    return context.database.write([&](Transaction& transaction) {
+        return scripts::add(context, transaction, std::move(script), "Notas rápidas creadas desde Inicio");
+    });
+}
+
+}
+
+void register_home(Router& router)
+{
+    router.add("library.home", home);
+    router.add("library.quick_script", make_quick_script);
+}
+
+}

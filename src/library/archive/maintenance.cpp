@@ -1,0 +1,263 @@
+#include "library/archive/maintenance.h"
+
+#include "core/folder_usage.h"
+#include "core/store/store.h"
+#include "core/store/stored_paths.h"
+#include "core/text.h"
+#include "core/time.h"
+#include "core/undisturbed_work.h"
+#include "domain/projects.h"
+#include "domain/records/sessions.h"
+#include "library/archive/project_folders.h"
+
+#include <set>
+
+namespace vellamor::library
+{
+
+namespace
+{
+
+struct OptionalProjectArg {
+    std::optional<std::string> project_id;
+};
+RECORD(OptionalProjectArg, project_id)
+
+std::vector<Project> projects_in_scope(AppContext& context, const std::optional<std::string>& id)
+{
+    return id ? std::vector{projects::get(context, *id)} : projects::list(context, true);
+}
+
+// Of a recording, only what tells where its files lie.
+struct SegmentFile {
+    std::string file;
+};
+RECORD(SegmentFile, file)
+
+struct TrackFiles {
+    std::string dir;
+    std::string device_label;
+    std::vector<SegmentFile> segments;
+};
+RECORD(TrackFiles, dir, device_label, segments)
+
+struct SessionFiles {
+    std::string id;
+    std::string title;
+    std::string root_dir;
+    std::vector<TrackFiles> tracks;
+};
+RECORD(SessionFiles, id, title, root_dir, tracks)
+
+// One look at the folder: a recording has thousands of files.
+std::size_t count_missing(const std::filesystem::path& folder, const std::vector<SegmentFile>& segments)
+{
+    std::set<std::string> names;
+    std::error_code failure;
+    std::filesystem::directory_iterator entry(folder, failure);
+    for (; !failure && entry != std::filesystem::directory_iterator(); entry.increment(failure))
+        if (std::error_code ignored; entry->is_regular_file(ignored))
+            names.insert(entry->path().filename());
+    return std::ranges::count_if(segments,
+                                 [&](const SegmentFile& segment) { return !names.contains(segment.file); });
+}
+
+void check_session(const SessionFiles& session, ReconcileResult& result)
+{
+    ++result.sessions_checked;
+    if (!is_folder(session.root_dir)) {
+        result.broken.push_back({"session_root", session.id, session.title, session.root_dir});
+        return;
+    }
+    for (const TrackFiles& track : session.tracks) {
+        const auto folder = std::filesystem::path(session.root_dir) / track.dir;
+        if (const std::size_t missing = count_missing(folder, track.segments))
+            result.broken.push_back(
+                {"segment", session.id,
+                 fmt::format("{}: faltan {} de {} segmentos de la pista {}", session.title, missing,
+                             track.segments.size(), track.device_label),
+                 folder.string()});
+    }
+}
+
+struct StoredAsset {
+    std::string id;
+    std::string path;
+    bool present = false;
+};
+RECORD(StoredAsset, id, path, present)
+
+void check_assets(AppContext& context, const Project& project, ReconcileResult& result)
+{
+    for (const StoredAsset& asset : context.database.query<StoredAsset>(
+             "SELECT id, path, present FROM assets WHERE project_id = ?", project.id)) {
+        const auto path = std::filesystem::path(project.root_dir) / asset.path;
+        std::error_code unreachable;
+        const bool is_there = std::filesystem::is_regular_file(path, unreachable);
+        ++result.assets_checked;
+        if (!is_there) {
+            ++result.assets_missing;
+            result.broken.push_back({"asset", asset.id, asset.path, path.string()});
+        }
+        if (is_there == asset.present)
+            continue;
+        result.assets_restored += is_there;
+        context.database.execute("UPDATE assets SET present = ? WHERE id = ?", is_there, asset.id);
+    }
+}
+
+struct ProjectRelocateArgs {
+    std::string id;
+    std::string new_root;
+};
+RECORD(ProjectRelocateArgs, id, new_root)
+
+Project relocate(AppContext& context, const ProjectRelocateArgs& args)
+{
+    projects::get(context, args.id);
+    const auto folder = context.folders.authorize_path(args.new_root);
+    if (!is_folder(folder))
+        throw AppError::invalid_input("La carpeta indicada no existe.");
+    if (!is_folder(folder / "originales"))
+        throw AppError::invalid_input(
+            "La carpeta no parece un proyecto de Vellamor: falta la subcarpeta «originales».")
+            .with_recovery("Elige la carpeta que contiene «originales», «proxies», «derivados»…");
+    context.database.write([&](Transaction& transaction) {
+        const Project project = projects::get(transaction, args.id);
+        if (const auto other = other_project_there(transaction, project.id, folder, false))
+            throw AppError::conflict(fmt::format("La carpeta es de otro proyecto: «{}».", *other))
+                .with_recovery("Elige la carpeta de este proyecto: la que contiene sus «originales».");
+        store::move_paths(context, transaction, project.root_dir, text::valid_utf8(folder.string()));
+        transaction.execute("UPDATE projects SET updated_at = ? WHERE id = ?", now_rfc3339(), project.id);
+    });
+    reconcile(context, args.id);
+    return projects::get(context, args.id);
+}
+
+struct CleanupPreviewItem {
+    std::string project_id;
+    std::string project_name;
+    std::int64_t files = 0;
+    std::int64_t bytes = 0;
+};
+RECORD(CleanupPreviewItem, project_id, project_name, files, bytes)
+
+struct CleanupPreview {
+    std::vector<CleanupPreviewItem> items;
+    std::int64_t cache_files = 0;
+    std::int64_t cache_bytes = 0;
+    std::string note = "Solo se eliminan proxies y cachés, que se pueden regenerar. Los originales, los "
+                       "derivados y las exportaciones no se tocan.";
+};
+RECORD(CleanupPreview, items, cache_files, cache_bytes, note)
+
+// Nothing when the project has none. A link could lead to somebody else's files.
+std::optional<std::filesystem::path> proxies_of(AppContext& context, const Project& project)
+{
+    const auto proxies = std::filesystem::path(project.root_dir) / "proxies";
+    if (!is_folder(proxies))
+        return std::nullopt;
+    const auto normal = context.folders.authorize_path(proxies);
+    if (normal != context.folders.authorize_path(project.root_dir) / "proxies")
+        throw AppError(ErrorCode::PERMISSION_DENIED,
+                       "La carpeta de proxies no es la esperada; no se limpia nada.")
+            .with_detail(normal.string());
+    return normal;
+}
+
+CleanupPreview preview_cleanup(AppContext& context, const OptionalProjectArg& args)
+{
+    CleanupPreview preview;
+    for (const Project& project : projects_in_scope(context, args.project_id))
+        if (const auto proxies = proxies_of(context, project))
+            if (const FolderUsage usage = measure_folder(*proxies); usage.files > 0)
+                preview.items.push_back({project.id, project.name, usage.files, usage.bytes});
+    const FolderUsage cached = measure_folder(context.paths.cache_dir);
+    preview.cache_files = cached.files;
+    preview.cache_bytes = cached.bytes;
+    return preview;
+}
+
+struct CleanupArgs {
+    std::optional<std::string> project_id;
+    bool include_cache = false;
+};
+RECORD(CleanupArgs, project_id, DEFAULTED(include_cache))
+
+struct CleanupResult {
+    std::int64_t files_removed = 0;
+    std::int64_t bytes_freed = 0;
+    std::int64_t originals_touched = 0;
+};
+RECORD(CleanupResult, files_removed, bytes_freed, originals_touched)
+
+void delete_files(const std::filesystem::path& folder, CleanupResult& result)
+{
+    each_file(folder, [&](const std::filesystem::path& file, std::int64_t bytes) {
+        if (std::ranges::find(file, "originales") != file.end())
+            return;
+        std::error_code failure;
+        if (std::filesystem::remove(file, failure)) {
+            ++result.files_removed;
+            result.bytes_freed += bytes;
+        }
+    });
+}
+
+CleanupResult clean_up(AppContext& context, const CleanupArgs& args)
+{
+    const AppError busy =
+        AppError::conflict("Hay tareas en curso que pueden estar usando proxies. Espera a que terminen.")
+            .with_recovery("Consulta las tareas en la barra de estado y vuelve a intentarlo cuando acaben.");
+    const UndisturbedWork alone(
+        context,
+        {.recording = AppError::conflict("Hay una grabación en curso. Espera a que termine."), .jobs = busy});
+    // All are judged before the first file goes.
+    std::vector<std::pair<std::string, std::filesystem::path>> targets;
+    for (const Project& project : projects_in_scope(context, args.project_id))
+        if (const auto proxies = proxies_of(context, project))
+            targets.emplace_back(project.id, *proxies);
+    const auto cache = context.folders.authorize_path(context.paths.cache_dir);
+
+    CleanupResult result;
+    for (const auto& [project, folder] : targets) {
+        delete_files(folder, result);
+        context.database.write([&](Transaction& transaction) {
+            transaction.execute("UPDATE assets SET present = 0 WHERE project_id = ? AND class = 'PROXY'",
+                                project);
+            transaction.after_commit(
+                [&context, id = project] { entity_changed(context.events, EntityKind::PROJECT, id); });
+        });
+    }
+    if (args.include_cache)
+        delete_files(cache, result);
+    return result;
+}
+
+}
+
+ReconcileResult reconcile(AppContext& context, const std::optional<std::string>& project_id)
+{
+    ReconcileResult result;
+    for (const Project& project : projects_in_scope(context, project_id)) {
+        if (!is_folder(project.root_dir))
+            result.broken.push_back({"project_root", project.id, project.name, project.root_dir});
+        check_assets(context, project, result);
+        for (const SessionFiles& session : store::list_parts<RecordingSession, SessionFiles>(
+                 context, {.key = "project_id", .value = project.id, .limit = {}}))
+            check_session(session, result);
+    }
+    return result;
+}
+
+void register_maintenance(Router& router)
+{
+    router.add("library.project_relocate", relocate);
+    router.add("library.reconcile", [](AppContext& context, const OptionalProjectArg& args) {
+        return reconcile(context, args.project_id);
+    });
+    router.add("library.cleanup_preview", preview_cleanup);
+    router.add("library.cleanup_run", clean_up);
+}
+
+}

@@ -1,0 +1,216 @@
+#include "library/archive/pieces.h"
+
+#include "core/id.h"
+#include "core/store/history.h"
+#include "core/text.h"
+#include "core/time.h"
+#include "domain/pieces.h"
+#include "domain/projects.h"
+#include "domain/records/edls.h"
+#include "domain/scripts.h"
+
+namespace vellamor::library
+{
+
+namespace
+{
+
+struct PieceCreateArgs {
+    std::string project_id;
+    PieceKind kind{};
+    std::string title;
+    std::optional<std::string> script_id;
+    std::optional<std::string> session_id;
+    std::optional<Audience> audience;
+    std::optional<std::string> scheduled_for;
+    std::vector<std::string> tags;
+};
+RECORD(PieceCreateArgs, project_id, kind, title, script_id, session_id, audience, scheduled_for,
+       DEFAULTED(tags))
+
+// What is absent stays as it is. An empty date takes the piece out of the calendar.
+struct PiecePatch {
+    std::optional<std::string> title;
+    std::optional<WorkflowStatus> status;
+    std::optional<std::string> scheduled_for;
+    std::optional<std::vector<std::string>> tags;
+    std::optional<Audience> audience;
+    std::optional<std::string> project_id;
+};
+RECORD(PiecePatch, title, status, scheduled_for, tags, audience, project_id)
+
+struct PieceUpdateArgs {
+    std::string id;
+    PiecePatch patch;
+};
+RECORD(PieceUpdateArgs, id, patch)
+
+std::string checked_title(std::string_view typed)
+{
+    const std::string_view title = text::trim(typed);
+    if (title.empty())
+        throw AppError::invalid_input("La pieza necesita un título.");
+    return std::string(title);
+}
+
+std::optional<std::string> planned_day(const std::string& typed)
+{
+    return typed.empty() ? std::nullopt : std::optional(pieces::normalize_date(typed));
+}
+
+ContentPiece save(AppContext& context, Transaction& transaction, const ContentPiece& piece,
+                  std::string_view summary)
+{
+    store::save(context, transaction, piece);
+    store::keep_version<ContentPiece>(transaction, piece.id, summary);
+    return store::get<ContentPiece>(transaction, piece.id);
+}
+
+ContentPiece create_piece(AppContext& context, const PieceCreateArgs& args)
+{
+    const std::string title = checked_title(args.title);
+    return context.database.write([&](Transaction& transaction) {
+        const ContentPiece piece = {
+            .id = new_id(),
+            .project_id = projects::get(transaction, args.project_id).id,
+            .kind = args.kind,
+            .title = title,
+            .status = args.session_id  ? WorkflowStatus::RECORDED
+                      : args.script_id ? WorkflowStatus::SCRIPT
+                                       : WorkflowStatus::PROPOSAL,
+            .script_id = args.script_id,
+            .session_id = args.session_id,
+            .audience = args.audience,
+            .scheduled_for = planned_day(args.scheduled_for.value_or("")),
+            .tags = pieces::without_archive_mark(pieces::clean_tags(args.tags)),
+        };
+        return save(context, transaction, piece, "Pieza creada");
+    });
+}
+
+// The editor and the exported files take their title from the edit list.
+void rename_edit_lists(AppContext& context, Transaction& transaction, const ContentPiece& piece)
+{
+    for (EditDecisionList& edl : store::list_by<EditDecisionList>(transaction, "piece_id", piece.id)) {
+        if (edl.title == piece.title)
+            continue;
+        edl.title = piece.title;
+        edl.updated_at = now_rfc3339();
+        ++edl.revision;
+        store::save(context, transaction, edl);
+        store::keep_version<EditDecisionList>(transaction, edl.id, "Cambio de título");
+    }
+}
+
+std::vector<std::string> changed_tags(const ContentPiece& piece, const std::vector<std::string>& typed)
+{
+    auto tags = pieces::without_archive_mark(pieces::clean_tags(typed));
+    std::ranges::copy_if(piece.tags, std::back_inserter(tags), pieces::is_archive_mark);
+    return tags;
+}
+
+ContentPiece update_piece(AppContext& context, const PieceUpdateArgs& args)
+{
+    const PiecePatch& patch = args.patch;
+    return context.database.write([&](Transaction& transaction) {
+        ContentPiece piece = store::get<ContentPiece>(transaction, args.id);
+        std::vector<std::string_view> changes;
+        if (patch.title) {
+            piece.title = checked_title(*patch.title);
+            rename_edit_lists(context, transaction, piece);
+            changes.push_back("título");
+        }
+        if (patch.status && *patch.status != piece.status) {
+            pieces::set_status(piece, *patch.status);
+            changes.push_back("estado");
+        }
+        if (patch.scheduled_for) {
+            piece.scheduled_for = planned_day(*patch.scheduled_for);
+            changes.push_back("fecha");
+        }
+        if (patch.tags) {
+            piece.tags = changed_tags(piece, *patch.tags);
+            changes.push_back("etiquetas");
+        }
+        if (patch.audience) {
+            piece.audience = patch.audience;
+            changes.push_back("audiencia");
+        }
+        if (patch.project_id) {
+            piece.project_id = projects::get(transaction, *patch.project_id).id;
+            changes.push_back("proyecto");
+        }
+        return save(context, transaction, piece, "Cambios: " + text::join(changes, ", "));
+    });
+}
+
+// The text and the settings of a publication are its own: a change of the copy's must not change the
+// original.
+void copy_publication(AppContext& context, Transaction& transaction, const std::string& original,
+                      ContentPiece& copy)
+{
+    if (!copy.script_id || !transaction.query_first<std::string>(
+                               "SELECT piece_id FROM publication_meta WHERE piece_id = ?", original))
+        return;
+    Script text = scripts::copy_of(store::get<Script>(transaction, *copy.script_id));
+    text.title = copy.title;
+    copy.script_id = scripts::add(context, transaction, std::move(text), "Creación (duplicado)").id;
+    transaction.execute(
+        "INSERT INTO publication_meta (piece_id, script_id, platform, length_goal, origin_kind, origin_id, "
+        "origin_label, brief, variant_axis, include_references, include_coi, number_units, created_at, "
+        "updated_at) SELECT ?1, ?2, platform, length_goal, origin_kind, origin_id, origin_label, brief, "
+        "variant_axis, include_references, include_coi, number_units, ?3, ?3 FROM publication_meta WHERE "
+        "piece_id = ?4",
+        copy.id, copy.script_id, now_rfc3339(), original);
+}
+
+ContentPiece duplicate_piece(AppContext& context, const IdArg& args)
+{
+    return context.database.write([&](Transaction& transaction) {
+        const auto original = store::get<ContentPiece>(transaction, args.id);
+        ContentPiece copy = original;
+        copy.id = new_id();
+        copy.title += " (copia)";
+        copy.status = std::min(original.status, WorkflowStatus::REVIEW);
+        copy.review_status = ReviewStatus::NO_EVALUADO;
+        copy.edl_id.reset();
+        copy.scheduled_for.reset();
+        copy.tags = pieces::without_archive_mark(std::move(copy.tags));
+        copy.created_at.clear();
+        copy_publication(context, transaction, original.id, copy);
+        return save(context, transaction, copy, fmt::format("Duplicada de «{}»", original.title));
+    });
+}
+
+bool delete_piece(AppContext& context, const IdArg& args)
+{
+    return context.database.write([&](Transaction& transaction) {
+        store::get<ContentPiece>(transaction, args.id);
+        return store::remove<ContentPiece>(context, transaction, args.id);
+    });
+}
+
+Script duplicate_script(AppContext& context, const IdArg& args)
+{
+    return context.database.write([&](Transaction& transaction) {
+        const auto original = store::get<Script>(transaction, args.id);
+        Script copy = scripts::copy_of(original);
+        copy.title += " (copia)";
+        copy.variant_of.reset();
+        return scripts::add(context, transaction, std::move(copy),
+                            fmt::format("Duplicado de «{}»", original.title));
+    });
+}
+
+}
+
+void register_pieces(Router& router)
+{
+    router.add("library.piece_create", create_piece);
+    router.add("library.piece_update", update_piece);
+    router.add("library.piece_duplicate", duplicate_piece);
+    router.add("library.piece_delete", delete_piece);
+    router.add("library.script_duplicate", duplicate_script);
+}
+
+}

@@ -1,0 +1,60 @@
+#include "library/archive/project_folders.h"
+
+namespace vellamor::library
+{
+
+namespace
+{
+
+struct PlacedFolder {
+    std::string name;
+    std::string path;
+};
+RECORD(PlacedFolder, name, path)
+
+// A folder that is gone, or a path that is none any more, is nobody's.
+std::filesystem::path real_path(const std::string& path)
+{
+    try {
+        return normalize_path(path);
+    } catch (const std::exception&) {
+        return path;
+    }
+}
+
+}
+
+bool is_folder(const std::filesystem::path& path)
+{
+    std::error_code unreachable;
+    return std::filesystem::is_directory(path, unreachable);
+}
+
+std::vector<std::string> recordings_elsewhere(Queries& database, const std::string& project_id,
+                                              const std::filesystem::path& root)
+{
+    auto folders = database.query<std::string>(
+        "SELECT data ->> 'root_dir' FROM recording_sessions WHERE project_id = ? ORDER BY 1", project_id);
+    std::erase_if(folders, [&](const std::string& folder) { return is_within(folder, root); });
+    return folders;
+}
+
+std::optional<std::string> other_project_there(Queries& database, const std::string& project_id,
+                                               const std::filesystem::path& folder, bool may_lie_inside)
+{
+    for (const PlacedFolder& other : database.query<PlacedFolder>(
+             "SELECT name, root_dir AS path FROM projects WHERE id <> ?", project_id)) {
+        const auto path = real_path(other.path);
+        if (is_within(path, folder) || (!may_lie_inside && is_within(folder, path)))
+            return other.name;
+    }
+    for (const PlacedFolder& recording : database.query<PlacedFolder>(
+             "SELECT projects.name AS name, recording_sessions.data ->> 'root_dir' AS path FROM "
+             "recording_sessions JOIN projects ON projects.id = project_id WHERE projects.id <> ?",
+             project_id))
+        if (is_within(recording.path, folder))
+            return recording.name;
+    return std::nullopt;
+}
+
+}

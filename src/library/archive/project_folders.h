@@ -1,0 +1,23 @@
+#pragma once
+
+#include "core/context.h"
+#include "domain/records/projects.h"
+
+#include <filesystem>
+
+// What lies where on the disk: a user moves, renames and empties folders without telling.
+namespace vellamor::library
+{
+
+bool is_folder(const std::filesystem::path& path);
+
+// The folders of the project's recordings that lie outside its own.
+std::vector<std::string> recordings_elsewhere(Queries& database, const std::string& project_id,
+                                              const std::filesystem::path& root);
+
+// The name of another project whose folder, or one of whose recordings, the folder is or holds; also one that
+// holds the folder when that matters. Those in the trash count.
+std::optional<std::string> other_project_there(Queries& database, const std::string& project_id,
+                                               const std::filesystem::path& folder, bool may_lie_inside);
+
+}

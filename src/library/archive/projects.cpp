@@ -1,0 +1,160 @@
+#include "library/archive/projects.h"
+
+#include "core/folder_usage.h"
+#include "core/store/store.h"
+#include "core/text.h"
+#include "domain/projects.h"
+#include "domain/records/lines.h"
+#include "domain/summaries.h"
+#include "library/archive/series.h"
+
+#include <algorithm>
+
+namespace vellamor::library
+{
+
+namespace
+{
+
+struct TreeArgs {
+    bool include_archived = false;
+};
+RECORD(TreeArgs, DEFAULTED(include_archived))
+
+struct ProjectNode {
+    Project project;
+    std::uint32_t pieces = 0;
+    std::uint32_t scripts = 0;
+    std::uint32_t sessions = 0;
+};
+RECORD(ProjectNode, project, pieces, scripts, sessions)
+
+struct SeriesNode {
+    Series series;
+    std::vector<ProjectNode> projects;
+};
+RECORD(SeriesNode, series, projects)
+
+struct LineNode {
+    EditorialLine line;
+    std::vector<SeriesNode> series;
+    std::vector<ProjectNode> projects;
+};
+RECORD(LineNode, line, series, projects)
+
+struct LibraryTree {
+    std::vector<LineNode> lines;
+    std::vector<ProjectNode> unassigned;
+};
+RECORD(LibraryTree, lines, unassigned)
+
+std::vector<LineNode> line_nodes(AppContext& context, bool include_archived)
+{
+    std::vector<std::pair<std::string, LineNode>> sorted;
+    for (EditorialLine& line : store::list_all<EditorialLine>(context))
+        if (include_archived || !line.archived)
+            sorted.push_back({text::lower(line.name), {.line = std::move(line)}});
+    std::ranges::stable_sort(sorted, {}, &std::pair<std::string, LineNode>::first);
+    std::vector<LineNode> nodes;
+    for (auto& [name, node] : sorted)
+        nodes.push_back(std::move(node));
+    for (Series& series : list_series(context, {}))
+        for (LineNode& node : nodes)
+            if (node.line.id == series.line_id)
+                node.series.push_back({.series = series});
+    return nodes;
+}
+
+// Where the project belongs in the tree.
+std::vector<ProjectNode>& place_of(const Project& project, LibraryTree& tree)
+{
+    for (LineNode& line : tree.lines)
+        if (line.line.id == project.line_id) {
+            for (SeriesNode& series : line.series)
+                if (series.series.id == project.series_id)
+                    return series.projects;
+            return line.projects;
+        }
+    return tree.unassigned;
+}
+
+LibraryTree tree(AppContext& context, const TreeArgs& args)
+{
+    auto pieces = store::count_by(context, "content_pieces", "project_id");
+    auto scripts = store::count_by(context, "scripts", "project_id");
+    auto sessions = store::count_by(context, "recording_sessions", "project_id");
+    LibraryTree tree = {.lines = line_nodes(context, args.include_archived)};
+    for (Project& project : projects::list(context, args.include_archived)) {
+        auto& place = place_of(project, tree);
+        place.push_back({.project = project,
+                         .pieces = pieces[project.id],
+                         .scripts = scripts[project.id],
+                         .sessions = sessions[project.id]});
+    }
+    return tree;
+}
+
+struct AssetClassUsage {
+    std::string class_;
+    std::uint32_t count = 0;
+    std::int64_t bytes = 0;
+    std::uint32_t missing = 0;
+};
+RECORD(AssetClassUsage, class_, count, bytes, missing)
+
+struct ProjectFolder {
+    std::string folder;
+    std::int64_t files = 0;
+    std::int64_t bytes = 0;
+};
+RECORD(ProjectFolder, folder, files, bytes)
+
+struct ProjectDetail {
+    Project project;
+    bool root_present = false;
+    std::vector<ContentPiece> pieces;
+    std::vector<ScriptSummary> scripts;
+    std::vector<SessionSummary> sessions;
+    std::vector<AssetClassUsage> assets;
+    std::vector<ProjectFolder> folders;
+};
+RECORD(ProjectDetail, project, root_present, pieces, scripts, sessions, assets, folders)
+
+std::vector<ProjectFolder> measure_folders(const std::filesystem::path& root)
+{
+    std::vector<ProjectFolder> folders;
+    for (const std::string_view name : projects::FOLDERS) {
+        const FolderUsage usage = measure_folder(root / name);
+        folders.push_back({std::string(name), usage.files, usage.bytes});
+    }
+    return folders;
+}
+
+ProjectDetail detail(AppContext& context, const IdArg& args)
+{
+    const Project project = projects::get(context, args.id);
+    const StoreListArgs of_project = {.key = "project_id", .value = project.id, .limit = {}};
+    std::error_code unreachable;
+    return {
+        .project = project,
+        .root_present = std::filesystem::is_directory(project.root_dir, unreachable),
+        .pieces = store::list_by<ContentPiece>(context, "project_id", project.id),
+        .scripts = store::script_summaries(context, of_project),
+        .sessions = store::session_summaries(context, of_project),
+        .assets = context.database.query<AssetClassUsage>(
+            "SELECT class, count(*) AS count, coalesce(sum(size_bytes), 0) AS bytes, sum(NOT present) AS "
+            "missing FROM assets WHERE project_id = ? GROUP BY class ORDER BY class",
+            project.id),
+        .folders = measure_folders(project.root_dir),
+    };
+}
+
+}
+
+void register_projects(Router& router)
+{
+    router.add("library.tree", tree);
+    router.add("library.project_detail", detail);
+}
+
+}

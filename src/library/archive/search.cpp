@@ -1,0 +1,111 @@
+#include "library/archive/search.h"
+
+#include "core/context.h"
+#include "core/records/entities.h"
+#include "core/store/search_index.h"
+#include "core/text.h"
+#include "domain/pieces.h"
+
+#include <algorithm>
+
+namespace vellamor::library
+{
+
+namespace
+{
+
+constexpr std::int64_t USUAL_LIMIT = 40;
+constexpr std::int64_t MOST_HITS = 200;
+
+struct LibrarySearchArgs {
+    std::string query;
+    std::optional<std::vector<std::string>> entity_types;
+    std::optional<std::string> project_id;
+    std::optional<WorkflowStatus> status;
+    std::optional<std::string> tag;
+    std::optional<std::int64_t> limit;
+};
+RECORD(LibrarySearchArgs, query, entity_types, project_id, status, tag, limit)
+
+struct LibrarySearchHit {
+    std::string entity_type;
+    std::string entity_id;
+    std::optional<std::string> project_id;
+    std::optional<std::string> project_name;
+    std::string title;
+    std::string snippet;
+    std::optional<std::string> status;
+    std::vector<std::string> tags;
+};
+RECORD(LibrarySearchHit, entity_type, entity_id, project_id, project_name, title, snippet, status, tags)
+
+struct Facts {
+    std::optional<std::string> status;
+    std::optional<std::vector<std::string>> tags;
+};
+RECORD(Facts, status, tags)
+
+// Nothing for kinds that have neither.
+std::string_view facts_statement(std::string_view type)
+{
+    if (type == "piece")
+        return "SELECT status, tags FROM content_pieces WHERE id = ?";
+    if (type == "project")
+        return "SELECT status, tags FROM projects WHERE id = ?";
+    if (type == "script")
+        return "SELECT status FROM scripts WHERE id = ?";
+    if (type == "session")
+        return "SELECT state AS status FROM recording_sessions WHERE id = ?";
+    if (type == "idea")
+        return "SELECT status, data -> 'tags' AS tags FROM ideas WHERE id = ?";
+    return "";
+}
+
+bool has_tag(const Facts& facts, const std::string& lower)
+{
+    return facts.tags && std::ranges::any_of(
+                             *facts.tags, [&](const std::string& tag) { return text::lower(tag) == lower; });
+}
+
+std::vector<LibrarySearchHit> search(AppContext& context, const LibrarySearchArgs& args)
+{
+    const std::int64_t wanted = std::clamp<std::int64_t>(args.limit.value_or(USUAL_LIMIT), 1, MOST_HITS);
+    const auto found = projects::search(context, {.query = args.query,
+                                                  .entity_types = args.entity_types,
+                                                  .project_id = args.project_id,
+                                                  .limit = args.status || args.tag ? MOST_HITS : wanted});
+    const auto tag = args.tag ? std::optional(text::lower(*args.tag)) : std::nullopt;
+    std::vector<LibrarySearchHit> hits;
+    for (const projects::SearchHit& hit : found) {
+        Facts facts;
+        if (const auto statement = facts_statement(hit.entity_type); !statement.empty())
+            facts = context.database.query_first<Facts>(statement, hit.entity_id).value_or(Facts());
+        const bool has_workflow = hit.entity_type == "piece" || hit.entity_type == "project";
+        if ((args.status && !(has_workflow && facts.status == to_text(*args.status))) ||
+            (tag && !has_tag(facts, *tag)))
+            continue;
+        hits.push_back({
+            .entity_type = hit.entity_type,
+            .entity_id = hit.entity_id,
+            .project_id = hit.project_id,
+            .project_name = context.database.query_first<std::string>(
+                "SELECT name FROM projects WHERE id = ?", hit.project_id),
+            .title = hit.title,
+            .snippet = hit.snippet,
+            .status = facts.status,
+            .tags = pieces::without_archive_mark(std::move(facts.tags).value_or(std::vector<std::string>())),
+        });
+        if (static_cast<std::int64_t>(hits.size()) == wanted)
+            break;
+    }
+    return hits;
+}
+
+}
+
+void register_search(Router& router)
+{
+    router.add("library.search", search);
+}
+
+}

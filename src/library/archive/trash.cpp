@@ -1,0 +1,180 @@
+#include "library/archive/trash.h"
+
+#include "core/audit.h"
+#include "core/folder_usage.h"
+#include "core/store/store.h"
+#include "core/text.h"
+#include "core/time.h"
+#include "core/undisturbed_work.h"
+#include "domain/projects.h"
+#include "library/archive/project_folders.h"
+
+namespace vellamor::library
+{
+
+namespace
+{
+
+constexpr std::string_view PURGE_PHRASE = "BORRAR ORIGINALES";
+
+struct ProjectDeleteArgs {
+    std::string id;
+    std::string confirm_name;
+};
+RECORD(ProjectDeleteArgs, id, confirm_name)
+
+struct ProjectDeleteResult {
+    std::string project_id;
+    std::string root_dir;
+    std::int64_t originals_bytes_kept = 0;
+    std::string note;
+};
+RECORD(ProjectDeleteResult, project_id, root_dir, originals_bytes_kept, note)
+
+struct ProjectPurgeArgs {
+    std::string id;
+    std::string confirm_name;
+    std::string confirm_phrase;
+};
+RECORD(ProjectPurgeArgs, id, confirm_name, confirm_phrase)
+
+struct PurgeResult {
+    std::int64_t files_removed = 0;
+    std::int64_t bytes_freed = 0;
+};
+RECORD(PurgeResult, files_removed, bytes_freed)
+
+struct TrashedProject {
+    std::string id;
+    std::string name;
+    std::string root_dir;
+    std::string deleted_at;
+    bool root_present = false;
+    // Folders that a purge leaves where they are.
+    std::vector<std::string> recordings_elsewhere;
+};
+RECORD(TrashedProject, id, name, root_dir, deleted_at, DEFAULTED(root_present),
+       DEFAULTED(recordings_elsewhere))
+
+const std::string TRASHED =
+    "SELECT id, name, root_dir, deleted_at FROM projects WHERE deleted_at IS NOT NULL";
+
+TrashedProject find_trashed(Queries& database, const std::string& id)
+{
+    auto project = database.query_first<TrashedProject>(TRASHED + " AND id = ?", id);
+    if (!project)
+        throw AppError::not_found("proyecto en la papelera");
+    return *std::move(project);
+}
+
+std::vector<TrashedProject> trash(AppContext& context)
+{
+    auto projects = context.database.query<TrashedProject>(TRASHED + " ORDER BY deleted_at DESC, id DESC");
+    for (TrashedProject& project : projects) {
+        project.root_present = is_folder(project.root_dir);
+        project.recordings_elsewhere = recordings_elsewhere(context, project.id, project.root_dir);
+    }
+    return projects;
+}
+
+void set_deleted(AppContext& context, Transaction& transaction, const std::string& id,
+                 const std::optional<std::string>& moment)
+{
+    transaction.execute("UPDATE projects SET deleted_at = ?, updated_at = ? WHERE id = ?", moment,
+                        now_rfc3339(), id);
+    transaction.after_commit([&context, id] { entity_changed(context.events, EntityKind::PROJECT, id); });
+}
+
+ProjectDeleteResult delete_project(AppContext& context, const ProjectDeleteArgs& args)
+{
+    const Project project = projects::get(context, args.id);
+    if (text::trim(args.confirm_name) != project.name)
+        throw AppError::invalid_input("El nombre escrito no coincide con el del proyecto.")
+            .with_recovery("Escribe el nombre exacto del proyecto para confirmar.");
+    if (context.recording_active)
+        throw AppError::conflict("Hay una grabación en curso. Detenla antes de borrar proyectos.");
+    const FolderUsage originals = measure_folder(std::filesystem::path(project.root_dir) / "originales");
+    context.database.write([&](Transaction& transaction) {
+        projects::get(transaction, project.id);
+        set_deleted(context, transaction, project.id, now_rfc3339());
+        audit::record(transaction, {.kind = AuditKind::PROJECT_DELETED,
+                                    .project_id = project.id,
+                                    .subject = "project:" + project.id,
+                                    .detail = {{"logical", true},
+                                               {"originals_kept", originals.files},
+                                               {"bytes_kept", originals.bytes}}});
+    });
+    return {.project_id = project.id,
+            .root_dir = project.root_dir,
+            .originals_bytes_kept = originals.bytes,
+            .note = "El proyecto está en la papelera. Sus grabaciones originales y demás archivos siguen "
+                    "intactos en disco y puedes restaurarlo."};
+}
+
+Project undelete_project(AppContext& context, const IdArg& args)
+{
+    return context.database.write([&](Transaction& transaction) {
+        find_trashed(transaction, args.id);
+        set_deleted(context, transaction, args.id, {});
+        return projects::get(transaction, args.id);
+    });
+}
+
+// Deletes nothing that could be anybody else's.
+std::filesystem::path folder_to_delete(AppContext& context, const TrashedProject& project)
+{
+    const auto folder = context.folders.authorize_path(project.root_dir);
+    const auto refuse = [](std::string message) {
+        throw AppError(ErrorCode::PERMISSION_DENIED, std::move(message))
+            .with_recovery(
+                "Borra la carpeta tú mismo, con el gestor de archivos, y vuelve a intentarlo aquí.");
+    };
+    auto roots = context.folders.allowed_roots();
+    roots.push_back(context.folders.authorize_path(context.paths.projects_dir));
+    if (std::ranges::any_of(roots, [&](const auto& root) { return is_within(root, folder); }))
+        refuse("La carpeta del proyecto coincide con una carpeta raíz; no se elimina.");
+    if (const auto other = other_project_there(context, project.id, folder, true))
+        refuse(fmt::format("La carpeta del proyecto contiene archivos de «{}»; no se elimina.", *other));
+    return folder;
+}
+
+PurgeResult purge_project(AppContext& context, const ProjectPurgeArgs& args)
+{
+    const TrashedProject project = find_trashed(context, args.id);
+    if (text::trim(args.confirm_name) != project.name || text::trim(args.confirm_phrase) != PURGE_PHRASE)
+        throw AppError::invalid_input("La confirmación no coincide.")
+            .with_recovery(
+                fmt::format("Escribe el nombre del proyecto y la frase «{}». Esta acción no se puede "
+                            "deshacer.",
+                            PURGE_PHRASE));
+    const AppError busy = AppError::conflict("Hay una grabación o tareas en curso. Espera a que terminen.");
+    const UndisturbedWork alone(context, {.recording = busy, .jobs = busy});
+
+    // The files go first: what is cut off here still lies in the trash, and can be tried again.
+    FolderUsage removed;
+    if (is_folder(project.root_dir)) {
+        const auto folder = folder_to_delete(context, project);
+        removed = measure_folder(folder);
+        std::filesystem::remove_all(folder);
+    }
+    context.database.write([&](Transaction& transaction) {
+        store::remove<Project>(context, transaction, project.id);
+        audit::record(transaction,
+                      {.kind = AuditKind::ORIGINAL_DELETED,
+                       .subject = "project:" + project.id,
+                       .detail = {{"files", removed.files}, {"bytes", removed.bytes}, {"explicit", true}}});
+    });
+    return {.files_removed = removed.files, .bytes_freed = removed.bytes};
+}
+
+}
+
+void register_trash(Router& router)
+{
+    router.add("library.trash", trash);
+    router.add("library.project_delete", delete_project);
+    router.add("library.project_undelete", undelete_project);
+    router.add("library.project_purge", purge_project);
+}
+
+}

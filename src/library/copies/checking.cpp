@@ -1,0 +1,61 @@
+#include "library/copies/checking.h"
+
+#include "core/error.h"
+#include "core/hash.h"
+#include "core/text.h"
+
+#include <fcntl.h>
+
+namespace vellamor::library
+{
+
+namespace
+{
+
+void check_file(const std::filesystem::path& folder, const BackupFile& file, const std::stop_token& stop,
+                BackupVerifyResult& result)
+{
+    ++result.files_checked;
+    if (!is_plain_path(file.rel)) {
+        result.mismatched.push_back(file.rel);
+        return;
+    }
+    std::error_code unreachable;
+    if (std::filesystem::symlink_status(folder / file.rel, unreachable).type() !=
+        std::filesystem::file_type::regular)
+        result.missing.push_back(file.rel);
+    else if (sha256_file(FileHandle(folder / file.rel, O_RDONLY | O_NOFOLLOW), stop) != file.sha256)
+        result.mismatched.push_back(file.rel);
+}
+
+std::string_view note_for(const BackupVerifyResult& result)
+{
+    if (!result.passed)
+        return "La copia no supera la verificación: faltan archivos o su contenido no coincide con el "
+               "manifiesto. No se puede restaurar.";
+    if (!result.schema_compatible)
+        return "La copia es íntegra, pero procede de otra versión del esquema de datos y no se puede "
+               "restaurar "
+               "en caliente desde aquí.";
+    return "La copia es íntegra: todos los archivos coinciden con el manifiesto.";
+}
+
+}
+
+BackupVerifyResult check_copy(AppContext& context, const std::filesystem::path& folder,
+                              const BackupManifest& manifest, const std::stop_token& stop)
+{
+    BackupVerifyResult result = {.dir = text::valid_utf8(folder.string())};
+    check_file(folder, manifest.database, stop, result);
+    for (const BackupFile& file : manifest.files) {
+        if (stop.stop_requested())
+            throw AppError::cancelled();
+        check_file(folder, file, stop, result);
+    }
+    result.passed = result.missing.empty() && result.mismatched.empty();
+    result.schema_compatible = manifest.migrations == applied_migrations(context.database);
+    result.note = note_for(result);
+    return result;
+}
+
+}

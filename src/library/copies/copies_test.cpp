@@ -1,0 +1,222 @@
+#include "core/context_fixture.h"
+#include "core/settings.h"
+#include "core/store/store.h"
+#include "core/unfinished_folder.h"
+#include "domain/projects.h"
+#include "domain/records/scripts.h"
+#include "domain/records/sessions.h"
+#include "library/component.h"
+#include "library/copies/making.h"
+#include "library/copies/restoring.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace vellamor::library
+{
+
+namespace
+{
+
+// A program with its data folder.
+struct Program {
+    Program() { register_component(context, router); }
+
+    Json call(std::string_view method, const std::string& arguments = "{}")
+    {
+        return parse_json(router.dispatch(context, method, parse_json(arguments)));
+    }
+
+    const TemporaryFolder folder;
+    AppContext context{{.data_dir = folder.path() / "datos", .secrets = std::make_shared<MemoryStore>()}};
+    Router router;
+};
+
+class CopiesTest : public testing::Test
+{
+protected:
+    // A project with a recording in its folder, and one that was made elsewhere.
+    std::string fill()
+    {
+        old.context.folders.add_authorized_root(elsewhere.path());
+        const std::string id =
+            projects::create(old.context, {.name = "Sal", .description = "", .line_id = {}, .series_id = {}})
+                .id;
+        const std::filesystem::path root = projects::get(old.context, id).root_dir;
+        write_file_atomic(root / "originales" / "a" / "film", "film");
+        write_file_atomic(root / "originales" / ".trabajo" / "medio", "half");
+        write_file_atomic(elsewhere.path() / "b" / "film", "other film");
+        store::save(old.context, RecordingSession{.id = "a",
+                                                  .project_id = id,
+                                                  .title = "Amapola",
+                                                  .root_dir = root / "originales" / "a"});
+        store::save(old.context,
+                    RecordingSession{
+                        .id = "b", .project_id = id, .title = "Lejos", .root_dir = elsewhere.path() / "b"});
+        write_file_atomic(old.context.paths.root / "marca" / "logo.svg", "logo");
+        old.context.database.execute(
+            "INSERT INTO brand_logos (id, origin, format, path, sha256, width, height, license, "
+            "created_at) VALUES ('l', '', '', ?, '', 1, 1, '', '')",
+            (old.context.paths.root / "marca" / "logo.svg").string());
+        return id;
+    }
+
+    BackupRestoreResult restore(Program& program, const std::string& dir)
+    {
+        program.context.folders.add_authorized_root(dir);
+        return restore_copy(program.context, {.dir = dir, .restore_media = true, .confirm = " RESTAURAR "},
+                            {});
+    }
+
+    const TemporaryFolder elsewhere;
+    Program old;
+};
+
+}
+
+TEST_F(CopiesTest, AFullCopyBringsTheLibraryToAnotherComputer)
+{
+    const std::string id = fill();
+    const BackupSummary copy = make_copy(old.context, {.dest_dir = {}, .include_media = true}, "copia", {});
+    EXPECT_EQ(copy.files, 4);
+    struct stat status = {};
+    ASSERT_EQ(stat(copy.dir.c_str(), &status), 0);
+    EXPECT_EQ(status.st_mode & 0777, 0700);
+    EXPECT_EQ(old.call("library.backups").as_array().size(), 1);
+    EXPECT_EQ(old.call("library.backup_verify", to_json(Json{{"dir", copy.dir}})).at("passed"), true);
+
+    std::filesystem::remove_all(elsewhere.path() / "b");
+    Program other;
+    settings::set(other.context.database, "egress.offline_mode", true);
+    other.context.database.execute(
+        "INSERT INTO consent_decisions (id, scope, task, provider, destination_host, granted, decided_at) "
+        "VALUES ('mine', '', '', '', '', 0, '')");
+    const BackupRestoreResult result = restore(other, copy.dir);
+    EXPECT_EQ(result.media_files_copied, 3);
+    EXPECT_TRUE(result.media_conflicts.empty());
+    EXPECT_TRUE(result.broken.empty());
+
+    const std::filesystem::path root = projects::get(other.context, id).root_dir;
+    EXPECT_EQ(root.parent_path(), other.context.paths.projects_dir);
+    for (const auto& [session, contents] :
+         std::map<std::string, std::string>{{"a", "film"}, {"b", "other film"}}) {
+        const std::filesystem::path folder = store::get<RecordingSession>(other.context, session).root_dir;
+        EXPECT_EQ(folder, root / "originales" / session);
+        EXPECT_EQ(read_file(folder / "film"), contents);
+    }
+    EXPECT_FALSE(std::filesystem::exists(root / "originales" / ".trabajo"));
+    EXPECT_EQ(read_file(*other.context.database.query_first<std::string>("SELECT path FROM brand_logos")),
+              "logo");
+    // What belongs to this computer has stayed.
+    EXPECT_EQ(settings::get<bool>(other.context, "egress.offline_mode"), true);
+    EXPECT_TRUE(other.context.database.query_first<std::string>("SELECT id FROM consent_decisions"));
+
+    // Once more, it finds its files where it has put them.
+    EXPECT_EQ(restore(other, copy.dir).media_files_copied, 0);
+    EXPECT_EQ(projects::get(other.context, id).root_dir, root.string());
+
+    // Texts are found once, also after they are saved again.
+    store::update<RecordingSession>(other.context, "a",
+                                    [](RecordingSession& session) { session.duration_ns = 1; });
+    EXPECT_EQ(projects::search(other.context, {.query = "amapola"}).size(), 1);
+}
+
+TEST_F(CopiesTest, FilesThatAreThereStay)
+{
+    const std::string id = fill();
+    const BackupSummary copy = make_copy(old.context, {.dest_dir = {}, .include_media = true}, "copia", {});
+    const std::filesystem::path film =
+        std::filesystem::path(projects::get(old.context, id).root_dir) / "originales" / "a" / "film";
+    write_file_atomic(film, "newer film");
+    std::filesystem::remove(elsewhere.path() / "b" / "film");
+    const BackupRestoreResult result = restore(old, copy.dir);
+    EXPECT_EQ(result.media_conflicts, std::vector{film.string()});
+    EXPECT_EQ(read_file(film), "newer film");
+    EXPECT_EQ(read_file(elsewhere.path() / "b" / "film"), "other film");
+    EXPECT_EQ(result.media_files_copied, 1);
+    EXPECT_EQ(old.call("library.backups").as_array().size(), 2);
+}
+
+TEST_F(CopiesTest, ACopyThatLacksSomethingIsNone)
+{
+    fill();
+    const auto names = [&] {
+        std::vector<std::string> names;
+        for (const auto& entry : std::filesystem::directory_iterator(old.context.paths.root / "copias"))
+            names.push_back(entry.path().filename());
+        return names;
+    };
+    std::stop_source stop;
+    stop.request_stop();
+    EXPECT_THROW(
+        make_copy(old.context, {.dest_dir = {}, .include_media = true}, "copia", JobHandle(stop.get_token())),
+        AppError);
+    EXPECT_TRUE(names().empty());
+    if (geteuid() != 0) {
+        std::filesystem::permissions(elsewhere.path() / "b", std::filesystem::perms::none);
+        EXPECT_ANY_THROW(make_copy(old.context, {.dest_dir = {}, .include_media = true}, "copia", {}));
+        EXPECT_TRUE(names().empty());
+        std::filesystem::permissions(elsewhere.path() / "b", std::filesystem::perms::owner_all);
+    }
+
+    // Projects that were linked from two disks.
+    for (const char* disk : {"x", "y"}) {
+        const std::string id =
+            projects::create(old.context, {.name = disk, .description = "", .line_id = {}, .series_id = {}})
+                .id;
+        const auto root = elsewhere.path() / disk / "Uno";
+        write_file_atomic(root / "originales" / "film", disk);
+        old.context.database.execute("UPDATE projects SET root_dir = ? WHERE id = ?", root.string(), id);
+    }
+    const BackupSummary copy = make_copy(old.context, {.dest_dir = {}, .include_media = true}, "copia", {});
+    EXPECT_TRUE(std::filesystem::exists(std::filesystem::path(copy.dir) / "proyectos" / "Uno-2"));
+
+    write_file_atomic(std::filesystem::path(copy.dir) / "proyectos" / "Uno" / "originales" / "film",
+                      "damaged");
+    EXPECT_EQ(old.call("library.backup_verify", to_json(Json{{"dir", copy.dir}}))
+                  .at("mismatched")
+                  .as_array()
+                  .size(),
+              1);
+    EXPECT_ANY_THROW(restore(old, copy.dir));
+    EXPECT_EQ(projects::list(old.context, true).size(), 3);
+}
+
+TEST_F(CopiesTest, ARestoreIsAllOrNothing)
+{
+    fill();
+    const BackupSummary copy = make_copy(old.context, {}, "copia", {});
+    store::save(old.context, Script{.id = "new", .title = "Después de la copia"});
+    old.context.database.execute(
+        "CREATE TRIGGER full BEFORE INSERT ON recording_sessions BEGIN SELECT RAISE(FAIL, "
+        "'disk full'); END");
+    EXPECT_ANY_THROW(restore(old, copy.dir));
+    EXPECT_TRUE(store::find<Script>(old.context, "new"));
+    EXPECT_EQ(store::list_all<RecordingSession>(old.context).size(), 2);
+    EXPECT_FALSE(old.context.undisturbed);
+    old.context.database.execute("DROP TRIGGER full");
+    restore(old, copy.dir);
+    EXPECT_FALSE(store::find<Script>(old.context, "new"));
+}
+
+TEST_F(CopiesTest, SavesGoOnWhileTheDatabaseIsCopied)
+{
+    fill();
+    // Enough to take a while.
+    old.context.database.execute(
+        "INSERT INTO evidence_http_cache (url, status, body, fetched_at) WITH RECURSIVE "
+        "n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 60) SELECT i, 200, "
+        "hex(zeroblob(200000)), '' FROM n");
+    std::atomic<bool> has_ended = false;
+    std::jthread copying([&] {
+        make_copy(old.context, {}, "copia", {});
+        has_ended = true;
+    });
+    int saves = 0;
+    for (; !has_ended; ++saves)
+        store::save(old.context, Script{.id = "x", .title = "Guion"});
+    EXPECT_GT(saves, 3);
+}
+
+}

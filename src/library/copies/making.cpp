@@ -1,0 +1,225 @@
+#include "library/copies/making.h"
+
+#include "core/audit.h"
+#include "core/error.h"
+#include "core/hash.h"
+#include "core/id.h"
+#include "core/taken_name.h"
+#include "core/text.h"
+#include "core/time.h"
+#include "core/unfinished_folder.h"
+#include "core/version.h"
+#include "domain/projects.h"
+#include "library/archive/project_folders.h"
+
+#include <fcntl.h>
+#include <fmt/chrono.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <set>
+
+namespace vellamor::library
+{
+
+namespace
+{
+
+struct PlannedFile {
+    std::filesystem::path source;
+    std::string rel;
+};
+
+class Making
+{
+public:
+    Making(AppContext& context, bool include_media, const std::filesystem::path& folder, const JobHandle& job)
+        : context(context), folder(folder), job(job)
+    {
+        manifest.app_version = APP_VERSION;
+        manifest.include_media = include_media;
+    }
+
+    BackupManifest manifest;
+
+    void copy_database();
+    void plan_projects();
+    void plan_brand();
+    void copy_files();
+    void write_manifest();
+
+private:
+    void plan(const std::filesystem::path& source, const std::string& rel);
+    std::string folder_for(const Project& project);
+
+    AppContext& context;
+    const std::filesystem::path folder;
+    const JobHandle& job;
+    std::vector<PlannedFile> files;
+    std::int64_t planned_bytes = 0;
+    std::set<std::string> names;
+};
+
+void Making::copy_database()
+{
+    job.progress(0.02, "Instantánea de la base de datos");
+    const auto file = folder / DATABASE;
+    // On a connection of its own: it may take long, and the others are for those who wait for an answer.
+    OwnConnection(context.database).execute("VACUUM INTO ?", file.string());
+    const FileHandle copy(file, O_RDONLY);
+    manifest.database = {.rel = std::string(DATABASE),
+                         .size = static_cast<std::int64_t>(copy.size().value_or(0)),
+                         .sha256 = sha256_file(copy, job.token)};
+    manifest.total_bytes = manifest.database.size;
+    manifest.migrations = applied_migrations(context.database);
+}
+
+// Projects that were linked from several places may end in the same name, which some disks compare without
+// case.
+std::string Making::folder_for(const Project& project)
+{
+    std::string name = plain_path(std::filesystem::path(project.root_dir).filename());
+    if (name.empty())
+        name = project.id;
+    std::string free = name;
+    for (int number = 2; !names.insert(text::lower(free)).second; ++number)
+        free = fmt::format("{}-{}", name, number);
+    return fmt::format("{}/{}", PROJECTS, free);
+}
+
+void Making::plan_projects()
+{
+    for (const Project& project : projects::list(context, true)) {
+        BackupProject& entry = manifest.projects.emplace_back(
+            BackupProject{.id = project.id, .name = project.name, .original_root = project.root_dir});
+        const auto recordings = recordings_elsewhere(context, project.id, project.root_dir);
+        if (!manifest.include_media ||
+            !(is_folder(project.root_dir) || std::ranges::any_of(recordings, is_folder)))
+            continue;
+        entry.folder = folder_for(project);
+        if (is_folder(project.root_dir))
+            plan(project.root_dir, *entry.folder);
+        for (const std::string& recording : recordings)
+            if (is_folder(recording))
+                plan(recording, fmt::format("{}/{}", *entry.folder, place_in_project(recording)));
+    }
+}
+
+void Making::plan_brand()
+{
+    if (const auto brand = context.paths.root / BRAND; manifest.include_media && is_folder(brand))
+        plan(brand, std::string(BRAND));
+}
+
+// A copy that lacks something is none. Only what is hidden is left out, since that is work under way, and
+// what somebody deletes meanwhile.
+void Making::plan(const std::filesystem::path& source, const std::string& rel)
+{
+    std::vector<std::filesystem::path> folders = {source};
+    const std::size_t first = files.size();
+    while (!folders.empty()) {
+        job.check_cancelled();
+        const std::filesystem::path current = std::move(folders.back());
+        folders.pop_back();
+        std::error_code failure;
+        std::filesystem::directory_iterator entry(current, failure);
+        for (; !failure && entry != std::filesystem::directory_iterator(); entry.increment(failure)) {
+            std::error_code gone;
+            const auto type = entry->symlink_status(gone).type();
+            if (entry->path().filename().string().starts_with('.'))
+                continue;
+            if (type == std::filesystem::file_type::directory)
+                folders.push_back(entry->path());
+            if (type != std::filesystem::file_type::regular)
+                continue;
+            if (const auto size = entry->file_size(gone); !gone)
+                planned_bytes += static_cast<std::int64_t>(size);
+            files.push_back(
+                {entry->path(), rel + "/" + plain_path(entry->path().lexically_relative(source))});
+        }
+        if (failure && failure != std::errc::no_such_file_or_directory)
+            throw std::filesystem::filesystem_error("no se puede leer la carpeta", current, failure);
+    }
+    std::ranges::sort(files.begin() + static_cast<std::ptrdiff_t>(first), files.end(), {},
+                      &PlannedFile::source);
+}
+
+void Making::copy_files()
+{
+    std::int64_t copied = 0;
+    for (const PlannedFile& planned : files) {
+        job.check_cancelled();
+        std::optional<FileHandle> source;
+        try {
+            source.emplace(planned.source, O_RDONLY | O_NOFOLLOW);
+        } catch (const std::system_error& failure) {
+            if (failure.code() == std::errc::no_such_file_or_directory)
+                continue;
+            throw;
+        }
+        const HashedCopy copy = copy_hashed(*source, folder / planned.rel, job.token);
+        manifest.files.push_back({planned.rel, copy.size, copy.sha256});
+        manifest.total_bytes += copy.size;
+        copied += copy.size;
+        job.progress(0.05 + 0.9 * static_cast<double>(copied) /
+                                static_cast<double>(std::max({planned_bytes, copied, std::int64_t(1)})),
+                     "Copiando carpetas de proyecto");
+    }
+}
+
+void Making::write_manifest()
+{
+    manifest.created_at = now_rfc3339();
+    write_file_atomic(folder / MANIFEST, to_indented_json(manifest));
+    // All at once, which takes a fraction of the time that it takes file by file.
+    if (syncfs(FileHandle(folder, O_RDONLY | O_DIRECTORY).get()) != 0)
+        throw last_system_error("syncfs");
+}
+
+std::string dated_name(std::string_view label)
+{
+    return fmt::format("{}-{:%Y%m%d-%H%M%S}", label,
+                       std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now()));
+}
+
+// Of two copies of one second the later gets a number.
+std::filesystem::path put_in_place(const std::filesystem::path& finished, const std::filesystem::path& wanted)
+{
+    std::filesystem::path place = wanted;
+    for (int number = 2; !put_in_place_if_free(finished, place); ++number)
+        place = fmt::format("{}-{}", wanted.string(), number);
+    return place;
+}
+
+}
+
+BackupSummary make_copy(AppContext& context, const BackupCreateArgs& args, std::string_view label,
+                        const JobHandle& job)
+{
+    const std::string wanted(text::trim(args.dest_dir.value_or("")));
+    const auto root = wanted.empty() ? copies_folder(context) : context.folders.authorize_path(wanted);
+    const std::string name = dated_name(label);
+    std::filesystem::create_directories(root);
+
+    const UnfinishedFolder unfinished(context, root / fmt::format(".{}-{}", name, random_hex(4)));
+    std::filesystem::create_directory(unfinished.path);
+    // It holds whatever the data folder does, and other users of the computer may get at the disk. Some
+    // memory sticks know no owners.
+    std::error_code ignored;
+    std::filesystem::permissions(unfinished.path, std::filesystem::perms::owner_all, ignored);
+    Making making(context, args.include_media, unfinished.path, job);
+    making.copy_database();
+    making.plan_projects();
+    making.plan_brand();
+    making.copy_files();
+    making.write_manifest();
+    const BackupSummary summary = summarize(put_in_place(unfinished.path, root / name), making.manifest);
+    audit::record(context.database, {.kind = AuditKind::BACKUP_CREATED,
+                                     .detail = {{"files", summary.files},
+                                                {"bytes", summary.total_bytes},
+                                                {"include_media", summary.include_media}}});
+    job.progress(1.0, "Copia terminada");
+    return summary;
+}
+
+}

@@ -1,0 +1,87 @@
+#include "library/copies/manifest.h"
+
+#include "core/error.h"
+#include "core/text.h"
+
+#include <fcntl.h>
+
+#include <algorithm>
+
+namespace vellamor::library
+{
+
+std::filesystem::path copies_folder(const AppContext& context)
+{
+    return context.paths.root / "copias";
+}
+
+BackupManifest read_manifest(AppContext& context, const std::filesystem::path& folder)
+{
+    std::string text;
+    try {
+        text = read_file(context.folders.open(folder / MANIFEST, O_RDONLY));
+    } catch (const std::system_error&) {
+        throw AppError(ErrorCode::NOT_FOUND,
+                       "La carpeta no contiene una copia de seguridad de Vellamor (falta manifest.json).");
+    }
+    try {
+        return from_json<BackupManifest>(text);
+    } catch (const JsonError& damage) {
+        throw AppError(ErrorCode::INTEGRITY, "El manifiesto de la copia está dañado.")
+            .with_detail(damage.what());
+    }
+}
+
+BackupSummary summarize(const std::filesystem::path& folder, const BackupManifest& manifest)
+{
+    return {.dir = text::valid_utf8(folder.string()),
+            .created_at = manifest.created_at,
+            .include_media = manifest.include_media,
+            .files = static_cast<std::uint32_t>(manifest.files.size() + 1),
+            .total_bytes = manifest.total_bytes,
+            .projects = static_cast<std::uint32_t>(manifest.projects.size())};
+}
+
+std::vector<BackupSummary> list_copies(AppContext& context)
+{
+    std::vector<BackupSummary> copies;
+    std::error_code failure;
+    std::filesystem::directory_iterator entry(copies_folder(context), failure);
+    for (; !failure && entry != std::filesystem::directory_iterator(); entry.increment(failure))
+        try {
+            if (!entry->path().filename().string().starts_with('.'))
+                copies.push_back(summarize(entry->path(), read_manifest(context, entry->path())));
+        } catch (const std::exception&) {
+            // Something else lies there.
+        }
+    std::ranges::stable_sort(copies, std::greater(), &BackupSummary::created_at);
+    return copies;
+}
+
+std::vector<std::int64_t> applied_migrations(Queries& database)
+{
+    return database.query<std::int64_t>(
+        "SELECT version FROM schema_migrations WHERE success ORDER BY version");
+}
+
+bool is_plain_path(std::string_view rel)
+{
+    const auto parts = text::split(rel, '/');
+    return rel.find_first_of(std::string_view("\\\0", 2)) == rel.npos &&
+           std::ranges::none_of(
+               parts, [](std::string_view part) { return part.empty() || part == "." || part == ".."; });
+}
+
+std::string plain_path(const std::filesystem::path& path)
+{
+    std::string rel = text::valid_utf8(path.generic_string());
+    std::ranges::replace(rel, '\\', '_');
+    return rel;
+}
+
+std::string place_in_project(const std::filesystem::path& recording)
+{
+    return plain_path(std::filesystem::path("originales") / recording.filename());
+}
+
+}

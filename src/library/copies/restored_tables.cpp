@@ -1,0 +1,88 @@
+#include "library/copies/restored_tables.h"
+
+#include "core/records/events.h"
+#include "core/unfinished_folder.h"
+
+#include <fmt/format.h>
+
+namespace vellamor::library
+{
+
+namespace
+{
+
+struct Table {
+    std::string name;
+    bool is_virtual = false;
+};
+RECORD(Table, name, is_virtual)
+
+// The inner tables of the search index are SQLite's own: they follow when the index is filled.
+std::vector<Table> tables_to_restore(Transaction& transaction)
+{
+    return transaction.query<Table>("SELECT name, type = 'virtual' AS is_virtual FROM pragma_table_list "
+                                    "WHERE schema = 'main' AND type IN "
+                                    "('table', 'virtual') AND name NOT LIKE 'sqlite\\_%' ESCAPE '\\' AND "
+                                    "name NOT IN ('schema_migrations', "
+                                    "'jobs', 'audit_events', 'egress_log', 'consent_decisions')");
+}
+
+std::string quoted_name(std::string_view name)
+{
+    std::string text = "\"";
+    for (const char letter : name)
+        text += letter == '"' ? std::string("\"\"") : std::string(1, letter);
+    return text + '"';
+}
+
+std::string condition_for(const Table& table)
+{
+    return table.name == "settings"
+               ? fmt::format("key NOT LIKE 'egress.%' AND key NOT IN ('core.authorized_roots', '{}')",
+                             UNFINISHED_FOLDERS)
+               : "true";
+}
+
+std::int64_t fill(Transaction& transaction, const Table& table)
+{
+    std::vector<std::string> columns;
+    // Texts are found in the index by their row.
+    if (table.is_virtual)
+        columns.emplace_back("rowid");
+    for (const std::string& name :
+         transaction.query<std::string>("SELECT name FROM pragma_table_info(?)", table.name))
+        columns.push_back(quoted_name(name));
+    return transaction.execute(fmt::format("INSERT INTO main.{0} ({1}) SELECT {1} FROM copy.{0} WHERE {2}",
+                                           quoted_name(table.name), fmt::join(columns, ", "),
+                                           condition_for(table)));
+}
+
+}
+
+RestoredTables restore_tables(AppContext& context, const std::filesystem::path& database)
+{
+    OwnConnection connection(context.database);
+    // A table that is emptied would otherwise take with it all that refers to its rows.
+    connection.execute("PRAGMA foreign_keys = OFF");
+    connection.execute("ATTACH ? AS copy", database.string());
+    return connection.write([&](Transaction& transaction) {
+        const auto tables = tables_to_restore(transaction);
+        for (const Table& table : tables)
+            transaction.execute(
+                fmt::format("DELETE FROM main.{} WHERE {}", quoted_name(table.name), condition_for(table)));
+        RestoredTables restored = {.tables = static_cast<std::uint32_t>(tables.size())};
+        for (const Table& table : tables)
+            restored.rows += fill(transaction, table);
+        if (const auto table =
+                transaction.query_first<std::string>("SELECT \"table\" FROM pragma_foreign_key_check"))
+            throw AppError(ErrorCode::INTEGRITY, "La copia contiene referencias rotas y no se ha restaurado.")
+                .with_detail(*table);
+        transaction.after_commit([&context] {
+            for (std::size_t kind = 0; kind < description<EntityKind>.choices().size(); ++kind)
+                entity_changed(context.events, static_cast<EntityKind>(kind), "restore");
+        });
+        return restored;
+    });
+}
+
+}

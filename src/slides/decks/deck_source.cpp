@@ -1,0 +1,61 @@
+#include "slides/decks/deck_source.h"
+
+#include "core/hash.h"
+#include "core/store/store.h"
+#include "domain/services/deck_source.h"
+#include "domain/services/text_scanner.h"
+#include "slides/decks/contents.h"
+#include "slides/decks/decks.h"
+
+namespace vellamor::slides
+{
+
+namespace
+{
+
+class StoredDecks final : public DeckSource
+{
+public:
+    explicit StoredDecks(AppContext& context) : context(context) {}
+
+    std::vector<DeckText> decks_of_piece(const std::string& piece_id) override
+    {
+        const auto scanner = context.services.find<TextScanner>();
+        std::vector<DeckText> texts;
+        for (const Deck& deck : store::decode<Deck>(
+                 store::kind_of<Deck>(),
+                 context.database.query<std::string>("SELECT data FROM decks WHERE piece_id = ? AND "
+                                                     "archived = 0 ORDER BY created_at, id",
+                                                     piece_id)))
+            texts.push_back({
+                .deck_id = deck.id,
+                .title = deck.title,
+                .revision = deck.revision,
+                .content_hash = sha256(signed_content(deck)),
+                .elements = statements(deck),
+                .source_ids = cited_sources(deck),
+                .critical_pending =
+                    scanner
+                        ? std::optional(scanner->scan({"deck", deck.id}, text_to_scan(deck)).critical_pending)
+                        : std::nullopt,
+            });
+        return texts;
+    }
+
+    std::optional<std::string> piece_of_deck(const std::string& deck_id) override
+    {
+        return slides::piece_of_deck(context, deck_id);
+    }
+
+private:
+    AppContext& context;
+};
+
+}
+
+void provide_deck_source(AppContext& context)
+{
+    context.services.provide<DeckSource>(std::make_shared<StoredDecks>(context));
+}
+
+}

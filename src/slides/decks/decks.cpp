@@ -1,0 +1,367 @@
+#include "slides/decks/decks.h"
+
+#include "core/audit.h"
+#include "core/context.h"
+#include "core/id.h"
+#include "core/records/arguments.h"
+#include "core/router.h"
+#include "core/store/history.h"
+#include "core/text.h"
+#include "core/time.h"
+#include "domain/projects.h"
+#include "domain/records/pieces.h"
+#include "slides/decks/catalogue.h"
+#include "slides/decks/contents.h"
+#include "slides/decks/rules.h"
+
+#include <fmt/format.h>
+
+#include <set>
+
+namespace vellamor::slides
+{
+
+namespace
+{
+
+constexpr std::string_view TYPE = "deck";
+const std::string OWN_FORMAT = "CUSTOM";
+
+bool is_blank(const std::optional<std::string>& text)
+{
+    return text::trim(text.value_or("")).empty();
+}
+
+std::set<std::string> imported_pictures(Queries& database, const std::string& project_id)
+{
+    const auto paths =
+        database.query<std::string>("SELECT path FROM deck_images WHERE project_id = ?", project_id);
+    return {paths.begin(), paths.end()};
+}
+
+void give_new_ids(std::vector<Slide>& slides)
+{
+    for (Slide& slide : slides) {
+        slide.id = new_id();
+        for (SlideElement& element : slide.elements)
+            element.id = new_id();
+    }
+}
+
+// What is no picture of the project is dropped. The user imports it again, with its licence.
+void keep_pictures(Deck& deck, const std::set<std::string>& imported)
+{
+    if (deck.theme.logo_path && !imported.contains(*deck.theme.logo_path)) {
+        deck.theme.logo_path.reset();
+        deck.theme.show_logo = false;
+    }
+    for (Slide& slide : deck.slides)
+        for (SlideElement& element : slide.elements)
+            if (auto* figure = std::get_if<FigureElement>(&element.content);
+                figure && !(figure->image_path && imported.contains(*figure->image_path))) {
+                figure->image_path.reset();
+                figure->image_id.reset();
+            }
+}
+
+void add_deck(AppContext& context, Transaction& transaction, Deck& deck)
+{
+    deck.id = new_id();
+    deck.revision = 1;
+    deck.created_at = deck.updated_at = now_rfc3339();
+    give_new_ids(deck.slides);
+    store_deck(context, transaction, deck);
+}
+
+void tell_piece(AppContext& context, Transaction& transaction, const std::optional<std::string>& piece_id)
+{
+    if (piece_id)
+        transaction.after_commit(
+            [&context, id = *piece_id] { entity_changed(context.events, EntityKind::DECK_LINK, id); });
+}
+
+// Nothing for a blank one.
+std::optional<std::string> existing_piece(Transaction& transaction, const std::optional<std::string>& id)
+{
+    if (is_blank(id))
+        return std::nullopt;
+    if (!store::find<ContentPiece>(transaction, *id))
+        throw AppError::not_found("pieza a la que vincular el mazo")
+            .with_recovery("Elige una pieza que exista o deja el mazo sin vincular.");
+    return id;
+}
+
+struct DeckCreateArgs {
+    std::optional<std::string> project_id;
+    std::string title;
+    std::string format_id;
+    std::optional<std::string> theme_id;
+    std::optional<std::string> template_id;
+    std::optional<SlideFormat> custom_format;
+    std::optional<std::string> piece_id;
+};
+RECORD(DeckCreateArgs, project_id, title, format_id, theme_id, template_id, custom_format, piece_id)
+
+template <class Entry>
+const Entry& chosen(const std::vector<Entry>& entries, const std::string& id, std::string unknown)
+{
+    const auto found = std::ranges::find(entries, id, &Entry::id);
+    if (found == entries.end())
+        throw AppError::invalid_input(std::move(unknown));
+    return *found;
+}
+
+SlideFormat chosen_format(const DeckCreateArgs& args)
+{
+    if (args.format_id != OWN_FORMAT)
+        return chosen(formats(), args.format_id, "Formato de lámina desconocido.");
+    if (!args.custom_format)
+        throw AppError::invalid_input("Indica las medidas del formato personalizado.");
+    SlideFormat format = *args.custom_format;
+    format.id = OWN_FORMAT;
+    return format;
+}
+
+Deck create(AppContext& context, const DeckCreateArgs& args)
+{
+    Deck deck = {.title = std::string(text::trim(args.title))};
+    if (deck.title.empty())
+        throw AppError::invalid_input("El mazo necesita un título.");
+    deck.project_id =
+        args.project_id ? projects::get(context, *args.project_id).id : projects::default_project(context).id;
+    return context.database.write([&](Transaction& transaction) {
+        deck.theme = themes().front();
+        if (args.template_id) {
+            auto original = store::get<DeckTemplate>(transaction, *args.template_id).data;
+            deck.theme = std::move(original.theme);
+            deck.slides = std::move(original.slides);
+        }
+        deck.format = chosen_format(args);
+        deck.kind = deck.format.kind;
+        if (args.theme_id)
+            deck.theme = chosen(themes(), *args.theme_id, "Tema desconocido.");
+        deck.piece_id = existing_piece(transaction, args.piece_id);
+        keep_pictures(deck, imported_pictures(transaction, deck.project_id));
+        check_deck(deck);
+        add_deck(context, transaction, deck);
+        tell_piece(context, transaction, deck.piece_id);
+        return deck;
+    });
+}
+
+struct DeckListArgs {
+    std::optional<std::string> project_id;
+    bool include_archived = false;
+};
+RECORD(DeckListArgs, project_id, DEFAULTED(include_archived))
+
+struct DeckSummary {
+    std::string id;
+    std::string project_id;
+    std::string title;
+    DeckKind kind{};
+    std::string format_label;
+    std::uint32_t width = 0;
+    std::uint32_t height = 0;
+    std::uint32_t slide_count = 0;
+    std::uint32_t revision = 0;
+    bool archived = false;
+    std::string created_at;
+    std::string updated_at;
+};
+RECORD(DeckSummary, id, project_id, title, kind, format_label, width, height, slide_count, revision, archived,
+       created_at, updated_at)
+
+std::vector<DeckSummary> list(AppContext& context, const DeckListArgs& args)
+{
+    return context.database.query<DeckSummary>(
+        "SELECT id, project_id, title, kind, data ->> '$.format.label' AS format_label, "
+        "data ->> '$.format.width' AS width, data ->> '$.format.height' AS height, slide_count, revision, "
+        "archived, created_at, updated_at FROM decks WHERE (?1 IS NULL OR project_id = ?1) AND "
+        "(?2 OR archived = 0) AND project_id IN (SELECT id FROM projects WHERE deleted_at IS NULL) "
+        "ORDER BY updated_at DESC, id DESC",
+        args.project_id, args.include_archived);
+}
+
+struct DeckSaveArgs {
+    Deck deck;
+    bool snapshot = false;
+    std::optional<std::string> summary;
+};
+RECORD(DeckSaveArgs, deck, DEFAULTED(snapshot), summary)
+
+Deck save(AppContext& context, const DeckSaveArgs& args)
+{
+    return context.database.write([&](Transaction& transaction) {
+        Deck saved = save_deck(context, transaction, args.deck);
+        if (args.snapshot)
+            store::keep_version<Deck>(transaction, saved.id,
+                                      args.summary ? std::string(text::trim(*args.summary))
+                                                   : fmt::format("Revisión {}", saved.revision));
+        return saved;
+    });
+}
+
+struct DeckArchiveArgs {
+    std::string id;
+    bool archived = false;
+};
+RECORD(DeckArchiveArgs, id, archived)
+
+bool archive(AppContext& context, const DeckArchiveArgs& args)
+{
+    return context.database.write([&](Transaction& transaction) {
+        if (transaction.execute("UPDATE decks SET archived = ? WHERE id = ?", args.archived, args.id) == 0)
+            throw AppError::not_found(store::kind_of<Deck>().called);
+        transaction.after_commit(
+            [&context, id = args.id] { entity_changed(context.events, EntityKind::DECK, id); });
+        return args.archived;
+    });
+}
+
+bool remove(AppContext& context, const IdArg& args)
+{
+    return context.database.write([&](Transaction& transaction) {
+        tell_piece(context, transaction, piece_of_deck(transaction, args.id));
+        return store::remove<Deck>(context, transaction, args.id);
+    });
+}
+
+Deck duplicate(AppContext& context, const IdArg& args)
+{
+    return context.database.write([&](Transaction& transaction) {
+        Deck copy = store::get<Deck>(transaction, args.id);
+        copy.title += " (copia)";
+        copy.piece_id.reset();
+        add_deck(context, transaction, copy);
+        return copy;
+    });
+}
+
+struct DeckRestoreArgs {
+    std::string id;
+    std::uint32_t version = 0;
+};
+RECORD(DeckRestoreArgs, id, version)
+
+Deck restore(AppContext& context, const DeckRestoreArgs& args)
+{
+    return context.database.write([&](Transaction& transaction) {
+        const Deck current = store::get<Deck>(transaction, args.id);
+        Deck restored = store::history_version<Deck>(transaction, TYPE, args.id, args.version);
+        store::keep_version<Deck>(transaction, args.id,
+                                  fmt::format("Antes de restaurar la versión {}", args.version));
+        restored.id = current.id;
+        restored.revision = current.revision;
+        return save_deck(context, transaction, std::move(restored));
+    });
+}
+
+// What a save leaves as it was.
+struct DeckOrigin {
+    std::uint32_t revision = 0;
+    std::string project_id;
+    std::optional<std::string> piece_id;
+    std::string created_at;
+};
+RECORD(DeckOrigin, revision, project_id, piece_id, created_at)
+
+struct DeckLinkArgs {
+    std::string id;
+    std::optional<std::string> piece_id;
+};
+RECORD(DeckLinkArgs, id, piece_id)
+
+struct DeckLinkChange {
+    std::string action = "deck_piece_link";
+    std::optional<std::string> from_piece;
+    std::optional<std::string> to_piece;
+};
+RECORD(DeckLinkChange, action, from_piece, to_piece)
+
+// The deck is no newer for it, and whoever edits it can go on.
+Deck link_piece(AppContext& context, const DeckLinkArgs& args)
+{
+    return context.database.write([&](Transaction& transaction) {
+        Deck deck = store::get<Deck>(transaction, args.id);
+        const auto before = deck.piece_id;
+        deck.piece_id = existing_piece(transaction, args.piece_id);
+        if (deck.piece_id == before)
+            return deck;
+        store_deck(context, transaction, deck);
+        // The store takes every write for the newest. This is none: the deck keeps its place in the list.
+        transaction.execute("UPDATE decks SET updated_at = ? WHERE id = ?", deck.updated_at, deck.id);
+        audit::record(
+            transaction,
+            {.kind = AuditKind::USER_APPROVED,
+             .project_id = deck.project_id,
+             .subject = fmt::format("deck:{}", deck.id),
+             .detail = parse_json(to_json(DeckLinkChange{.from_piece = before, .to_piece = deck.piece_id}))});
+        tell_piece(context, transaction, before);
+        tell_piece(context, transaction, deck.piece_id);
+        return deck;
+    });
+}
+
+}
+
+void store_deck(AppContext& context, Transaction& transaction, const Deck& deck)
+{
+    store::save(context, transaction, deck);
+    const auto slides = static_cast<std::int64_t>(deck.slides.size());
+    transaction.execute("UPDATE decks SET slide_count = ?1 WHERE id = ?2 AND slide_count <> ?1", slides,
+                        deck.id);
+}
+
+Deck save_deck(AppContext& context, Transaction& transaction, Deck deck)
+{
+    check_deck(deck);
+    // From the columns: the text may be long, and whoever writes saves often.
+    const auto stored = transaction.query_first<DeckOrigin>(
+        "SELECT revision, project_id, piece_id, created_at FROM decks WHERE id = ?", deck.id);
+    if (!stored)
+        throw AppError::not_found(store::kind_of<Deck>().called);
+    if (stored->revision != deck.revision)
+        throw AppError::conflict("El mazo ha cambiado desde que lo abriste; no se ha sobrescrito.")
+            .with_detail(fmt::format("revisión guardada {}, recibida {}", stored->revision, deck.revision))
+            .with_recovery("Vuelve a abrir el mazo para cargar la última versión.");
+    deck.project_id = stored->project_id;
+    deck.piece_id = stored->piece_id;
+    deck.created_at = stored->created_at;
+    deck.kind = deck.format.kind;
+    if (const auto paths = picture_paths(deck); !paths.empty()) {
+        const auto imported = imported_pictures(transaction, deck.project_id);
+        if (!std::ranges::all_of(paths, [&](const auto& path) { return imported.contains(path); }))
+            throw AppError::invalid_input(
+                "El mazo referencia una imagen que no se ha importado en este proyecto.")
+                .with_recovery("Importa la imagen, con su licencia, desde el panel de la figura.");
+    }
+    ++deck.revision;
+    deck.updated_at = now_rfc3339();
+    store_deck(context, transaction, deck);
+    return deck;
+}
+
+std::optional<std::string> piece_of_deck(Queries& database, const std::string& id)
+{
+    return database.query_first<std::optional<std::string>>("SELECT piece_id FROM decks WHERE id = ?", id)
+        .value_or(std::nullopt);
+}
+
+void register_decks(Router& router)
+{
+    router.add("slides.deck_create", create);
+    router.add("slides.decks", list);
+    router.add("slides.deck_get",
+               [](AppContext& context, const IdArg& args) { return store::get<Deck>(context, args.id); });
+    router.add("slides.deck_save", save);
+    router.add("slides.deck_archive", archive);
+    router.add("slides.deck_delete", remove);
+    router.add("slides.deck_duplicate", duplicate);
+    router.add("slides.deck_history",
+               [](AppContext& context, const IdArg& args) { return store::history(context, TYPE, args.id); });
+    router.add("slides.deck_restore", restore);
+    router.add("slides.deck_link_piece", link_piece);
+}
+
+}

@@ -1,0 +1,216 @@
+#include "slides/images/images.h"
+
+#include "core/context.h"
+#include "core/id.h"
+#include "core/router.h"
+#include "core/store/store.h"
+#include "core/taken_name.h"
+#include "core/text.h"
+#include "core/time.h"
+#include "domain/projects.h"
+#include "domain/records/decks.h"
+#include "slides/images/picture_size.h"
+
+#include <fmt/format.h>
+
+namespace vellamor::slides
+{
+
+namespace
+{
+
+constexpr std::uint64_t MOST_BYTES = 25 << 20;
+
+struct DeckImage {
+    std::string id;
+    std::string project_id;
+    std::string path;
+    std::string sha256;
+    std::string mime;
+    std::uint64_t size_bytes = 0;
+    std::uint32_t width = 0;
+    std::uint32_t height = 0;
+    std::string original_name;
+    std::string license;
+    std::optional<std::string> source_url;
+    std::string created_at;
+    // Whether its file is still there.
+    bool present = false;
+};
+RECORD(DeckImage, id, project_id, path, sha256, mime, size_bytes, width, height, original_name, license,
+       source_url, created_at, present)
+
+constexpr std::string_view COLUMNS = "SELECT *, 0 AS present FROM deck_images WHERE project_id = ?";
+
+bool is_present(const DeckImage& image)
+{
+    std::error_code unreachable;
+    return std::filesystem::is_regular_file(image.path, unreachable);
+}
+
+// What is said of a picture before its file comes.
+struct ImageOrigin {
+    std::string project_id;
+    std::string original_name;
+    std::string license;
+    std::optional<std::string> source_url;
+};
+
+struct ImageUploadBeginArgs {
+    std::string deck_id;
+    std::string original_name;
+    std::string license;
+    std::optional<std::string> source_url;
+};
+RECORD(ImageUploadBeginArgs, deck_id, original_name, license, source_url)
+
+std::optional<std::string> checked_address(const std::optional<std::string>& typed)
+{
+    constexpr std::size_t LONGEST = 2000;
+    const std::string address(text::trim(typed.value_or("")));
+    if (address.empty())
+        return std::nullopt;
+    if (!(address.starts_with("https://") || address.starts_with("http://")) ||
+        text::length(address) > LONGEST)
+        throw AppError::invalid_input("La dirección de origen de la imagen no es válida.");
+    return address;
+}
+
+ImageOrigin origin_of(AppContext& context, const ImageUploadBeginArgs& args)
+{
+    constexpr std::size_t LONGEST_NAME = 200;
+    const std::string license(text::trim(args.license));
+    if (license.empty())
+        throw AppError::invalid_input("Indica la licencia o el origen del derecho de uso de la imagen.")
+            .with_recovery("Por ejemplo: «Elaboración propia», «CC BY 4.0» o «Cedida por…».");
+    return {.project_id = store::get<Deck>(context, args.deck_id).project_id,
+            .original_name = std::string(text::first_characters(args.original_name, LONGEST_NAME)),
+            .license = license,
+            .source_url = checked_address(args.source_url)};
+}
+
+std::filesystem::path folder_in(const std::filesystem::path& project)
+{
+    return project / "documentos" / "laminas" / "imagenes";
+}
+
+std::optional<DeckImage> find_image(Queries& database, const std::string& project_id,
+                                    const std::string& sha256)
+{
+    return database.query_first<DeckImage>(fmt::format("{} AND sha256 = ?", COLUMNS), project_id, sha256);
+}
+
+// Decks name a picture by its path, so it goes back to where it was.
+void put_back(AppContext& context, const DeckImage& image, std::string_view bytes)
+{
+    const std::filesystem::path path = context.folders.authorize_path(image.path);
+    const std::string ending = path.extension();
+    const TakenName name(path.parent_path(), path.stem().string(), "", {ending});
+    PendingFile file(path, name.hidden_file(ending));
+    file.write(bytes);
+    file.put_in_place();
+}
+
+std::string add_file(AppContext& context, const ImageOrigin& origin, const DeckImage& image,
+                     std::string_view bytes)
+{
+    const auto folder =
+        context.folders.authorize_path(folder_in(projects::get(context, origin.project_id).root_dir));
+    const std::string stem = std::filesystem::path(origin.original_name).stem();
+    return write_new_file(folder,
+                          fmt::format("{} [{}]", projects::folder_name(stem.empty() ? "imagen" : stem),
+                                      image.sha256.substr(0, 8)),
+                          image.mime == "image/jpeg" ? ".jpg" : ".png", bytes);
+}
+
+// Says which one the project has now: somebody may have imported the same picture meanwhile.
+DeckImage add_image(AppContext& context, const DeckImage& image)
+{
+    return context.database.write([&](Transaction& transaction) {
+        if (auto first = find_image(transaction, image.project_id, image.sha256))
+            return std::move(*first);
+        transaction.execute(
+            "INSERT INTO deck_images (id, project_id, path, sha256, mime, size_bytes, width, height, "
+            "original_name, license, source_url, created_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)",
+            image.id, image.project_id, image.path, image.sha256, image.mime, image.size_bytes, image.width,
+            image.height, image.original_name, image.license, image.source_url, image.created_at);
+        return image;
+    });
+}
+
+DeckImage import_image(AppContext& context, const ReceivedFile& file)
+{
+    const auto* origin = std::any_cast<ImageOrigin>(&file.details);
+    if (!origin)
+        throw AppError::invalid_input("La transferencia no corresponde a una imagen.");
+    const std::string bytes = read_file(file.path);
+    const PictureSize size = picture_size(bytes);
+    if (auto known = find_image(context, origin->project_id, file.sha256)) {
+        if (!is_present(*known))
+            put_back(context, *known, bytes);
+        known->present = true;
+        return std::move(*known);
+    }
+    DeckImage image = {.id = new_id(),
+                       .project_id = origin->project_id,
+                       .sha256 = file.sha256,
+                       .mime = size.is_jpeg ? "image/jpeg" : "image/png",
+                       .size_bytes = file.size,
+                       .width = size.width,
+                       .height = size.height,
+                       .original_name = origin->original_name,
+                       .license = origin->license,
+                       .source_url = origin->source_url,
+                       .created_at = now_rfc3339()};
+    image.path = add_file(context, *origin, image, bytes);
+    std::string kept;
+    const auto tidy_up = std::shared_ptr<void>(nullptr, [&](void*) {
+        std::error_code ignored;
+        if (kept != image.path)
+            std::filesystem::remove(image.path, ignored);
+    });
+    DeckImage stored = add_image(context, image);
+    kept = stored.path;
+    stored.present = true;
+    return stored;
+}
+
+struct ProjectIdArg {
+    std::string project_id;
+};
+RECORD(ProjectIdArg, project_id)
+
+std::vector<DeckImage> list(AppContext& context, const ProjectIdArg& args)
+{
+    auto images = context.database.query<DeckImage>(
+        fmt::format("{} ORDER BY created_at DESC, id DESC", COLUMNS), args.project_id);
+    for (DeckImage& image : images)
+        image.present = is_present(image);
+    return images;
+}
+
+// What a program left behind that was killed while it wrote a picture.
+void remove_half_written(AppContext& context)
+{
+    for (const auto& root : context.database.query<std::string>("SELECT root_dir FROM projects")) {
+        std::error_code unreachable;
+        if (const auto folder = folder_in(root); std::filesystem::is_directory(folder, unreachable))
+            remove_hidden_files(folder);
+    }
+}
+
+}
+
+void register_images(AppContext& context, Router& router, const std::shared_ptr<Uploads>& uploads)
+{
+    remove_half_written(context);
+    router.add("slides.images", list);
+    router.add("slides.image_begin", [uploads](AppContext& context, const ImageUploadBeginArgs& args) {
+        return uploads->begin(MOST_BYTES, origin_of(context, args));
+    });
+    router.add("slides.image_commit", [uploads](AppContext& context, const UploadCommitArgs& args) {
+        return import_image(context, *uploads->finish(args));
+    });
+}
+
+}

@@ -1,0 +1,181 @@
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, renameSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { Backend } from "./backend";
+import { closeBrowser, expectAccessible, openPage } from "./browser";
+
+let backend: Backend;
+let page: Page;
+let elsewhere: string;
+beforeAll(async () => {
+    backend = await Backend.start();
+    elsewhere = mkdtempSync(join(tmpdir(), "vellamor-disk-"));
+});
+afterAll(async () => {
+    await closeBrowser();
+    await backend.stop();
+    rmSync(elsewhere, { recursive: true });
+});
+
+const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });
+const field = (name: string | RegExp) => page.getByLabel(name, { exact: true });
+const openTab = (name: string) => page.getByRole("tab", { name, exact: true }).click();
+
+// As for somebody who has been welcomed.
+async function openHome(to: Backend) {
+    const opened = await openPage(to, "/ideas");
+    await opened.route("**/rpc/**", (route) =>
+        route.request().postDataJSON().cmd === "store.brand_profile"
+            ? route.fulfill({ json: { ok: true, data: { onboarding_completed_at: "2026" } } })
+            : route.continue(),
+    );
+    await opened.getByRole("link", { name: "Inicio" }).click();
+    return opened;
+}
+
+test("home leads from a few notes to the studio, and shows what is there", async () => {
+    const session = await backend.call("media.dev_fixture_session", { seconds: 3 });
+    page = await openHome(backend);
+    await page.getByRole("link", { name: session.title }).waitFor();
+    await expectAccessible(page);
+    // The ways to create, the scripts and the latest recordings need no scrolling.
+    for (const name of ["Vídeo", "Escritorio", session.title])
+        expect(
+            (await page.getByRole("main").getByRole("link", { name }).first().boundingBox())?.y,
+        ).toBeLessThan(700);
+
+    await field("Idea o notas para improvisar").fill("Sal oculta\n- pan\n- queso");
+    await button("Grabar con estas notas").click();
+    await page.waitForURL(/\/plato\?guion=.*preparar=1/);
+    await page.getByRole("link", { name: "Inicio" }).click();
+    await button("Grabar «Notas: Sal oculta»").waitFor();
+    await page.close();
+});
+
+test("a project is planned, found, moved, linked again, trashed, restored and purged", {
+    timeout: 120_000,
+}, async () => {
+    page = await openPage(backend, "/archivo");
+    await button("Proyecto").click();
+    await field("Nombre").fill("Menos sal");
+    await page.keyboard.press("Enter");
+    await page.getByRole("heading", { name: "Menos sal" }).waitFor();
+    const id = new URL(page.url()).searchParams.get("proyecto") ?? "";
+    await button("Nueva pieza").click();
+    await field("Título").fill("Pan sin sal");
+    await page.keyboard.press("Enter");
+    await button("Pan sin sal").waitFor();
+    await expectAccessible(page);
+
+    // What is typed is saved whatever comes next.
+    await button("Pan sin sal").click();
+    await field("Título").fill("Pan con menos sal");
+    await expectAccessible(page);
+    await page.keyboard.press("Escape");
+    await button("Pan con menos sal").click();
+    await field("Fecha planificada").fill("15/6/2026");
+    await field("Etiquetas").last().fill("pan, sal");
+    await page.keyboard.press("Tab");
+    await page.getByText("Cambios: etiquetas").waitFor();
+    await page.keyboard.press("Escape");
+
+    await page.getByRole("checkbox", { name: "Seleccionar todas las piezas" }).check();
+    await page.getByRole("toolbar").getByLabel("Cambiar estado").selectOption("Guion");
+    await page.getByText("1 pieza actualizada").waitFor();
+
+    await openTab("Tablero");
+    await button("Mover «Pan con menos sal» a Lista para grabar").click();
+    await page.getByRole("region", { name: "Lista para grabar: 1" }).waitFor();
+    await expectAccessible(page);
+    await openTab("Calendario");
+    await expectAccessible(page);
+    await openTab("Buscar");
+    await field("Buscar en tu biblioteca").fill("menos");
+    await page.getByText("2 resultados").waitFor();
+    await expectAccessible(page);
+
+    const { root_dir: before } = await backend.call("projects.get", { id });
+    const after = join(elsewhere, "Sal");
+    mkdirSync(after);
+    for (const name of readdirSync(before)) renameSync(join(before, name), join(after, name));
+    rmSync(before, { recursive: true });
+    await openTab("Mantenimiento");
+    await button("Comprobar ahora").click();
+    await page.getByText("Carpeta de proyecto ausente: Menos sal").waitFor();
+    await expectAccessible(page);
+    await openTab("Carpetas");
+    await field("Ruta de la carpeta movida").fill(after);
+    await button("Enlazar").click();
+    await page.getByText("Proyecto enlazado con su nueva carpeta").waitFor();
+
+    const trash = async () => {
+        await button("Mover a la papelera…").click();
+        await page.getByLabel("Escribe «Menos sal» para confirmar").fill("Menos sal");
+        await button("Mover a la papelera").click();
+        await page.getByText("Elige un proyecto").waitFor();
+        await openTab("Mantenimiento");
+    };
+    await trash();
+    await button("Restaurar «Menos sal»").click();
+    await page.getByText("La papelera está vacía").waitFor();
+    await page.goto(backend.page(`/archivo?proyecto=${id}`));
+    await trash();
+    await button("Eliminar con sus originales… («Menos sal»)").click();
+    await field("Escribe el nombre del proyecto: Menos sal").fill("Menos sal");
+    await field("Escribe BORRAR ORIGINALES").fill("BORRAR ORIGINALES");
+    await expectAccessible(page);
+    // The user has chosen the folder himself: nothing there is deleted for him.
+    await button("Eliminar proyecto y originales").click();
+    await page.getByText("Borra la carpeta tú mismo").waitFor();
+    expect(existsSync(after)).toBe(true);
+    rmSync(after, { recursive: true });
+    await button("Eliminar proyecto y originales").click();
+    await page.getByText("Proyecto eliminado definitivamente").waitFor();
+    await page.close();
+});
+
+test("a full copy restores the library on another computer, and its recordings play", {
+    timeout: 120_000,
+}, async () => {
+    const session = await backend.call("media.dev_fixture_session", { seconds: 3 });
+    page = await openPage(backend, "/archivo?vista=mantenimiento");
+    await field("Destino (opcional)").fill(elsewhere);
+    await button("Autorizar destino").click();
+    await button("Copia completa con medios").click();
+    await page.getByText("Copia de seguridad terminada").waitFor({ timeout: 60_000 });
+    await page.close();
+    const name = readdirSync(elsewhere).find((entry) => entry.startsWith("copia-")) ?? "";
+
+    const other = await Backend.start();
+    try {
+        mkdirSync(join(other.dataDir, "copias"));
+        renameSync(join(elsewhere, name), join(other.dataDir, "copias", name));
+        page = await openHome(other);
+        await page.getByRole("link", { name: "Archivo" }).click();
+        await openTab("Mantenimiento");
+        await button("Verificar").first().click();
+        await page.getByText("Copia íntegra").waitFor();
+        await button("Restaurar…").click();
+        await field("Escribe RESTAURAR para confirmar").fill("RESTAURAR");
+        await expectAccessible(page);
+        await button("Restaurar").click();
+        await page.getByText("Sin referencias rotas.").waitFor({ timeout: 60_000 });
+        // The outcome is still there after a look elsewhere.
+        await page.getByRole("link", { name: "Inicio" }).click();
+        await page.getByRole("link", { name: session.title }).first().waitFor();
+        await page.getByRole("link", { name: "Archivo" }).click();
+        await openTab("Mantenimiento");
+        await page.getByText("Resultado de la restauración").waitFor();
+
+        const restored = await other.call("store.session", { id: session.id });
+        expect(restored.root_dir.startsWith(other.dataDir)).toBe(true);
+        const [track] = restored.tracks;
+        const film = await fetch(other.media(join(restored.root_dir, track.dir, track.segments[0].file)));
+        expect(film.status).toBe(200);
+    } finally {
+        await page.close();
+        await other.stop();
+    }
+});

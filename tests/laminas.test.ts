@@ -1,0 +1,155 @@
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { Backend } from "./backend";
+import { closeBrowser, expectAccessible, openPage } from "./browser";
+import { storeSource } from "./scripts";
+
+let backend: Backend;
+let page: Page;
+let folder: string;
+beforeAll(async () => {
+    backend = await Backend.start();
+    folder = mkdtempSync(join(tmpdir(), "vellamor-test-"));
+});
+afterAll(async () => {
+    await closeBrowser();
+    await backend.stop();
+    rmSync(folder, { recursive: true });
+});
+
+const press = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key);
+};
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+const add = (name: string) =>
+    page.getByRole("toolbar", { name: "Añadir componentes" }).getByRole("button", { name }).press("Enter");
+const deckId = () => new URL(page.url()).searchParams.get("mazo") ?? "";
+const stored = async () => backend.call("slides.deck_get", { id: deckId() });
+const contents = async () =>
+    (await stored()).slides.flatMap(({ elements }) => elements.map(({ content }) => content));
+
+// Lies down, with the note to turn it that phones write.
+async function uprightPhoto() {
+    const picture = await page.evaluate(() => {
+        const canvas = document.createElement("canvas");
+        Object.assign(canvas, { width: 80, height: 40 });
+        canvas.getContext("2d")?.fillRect(0, 0, 80, 40);
+        return canvas.toDataURL("image/jpeg").split(",")[1];
+    });
+    const bytes = Buffer.from(picture, "base64");
+    const note = Buffer.from(
+        "ffe10022457869660000" + "4d4d002a00000008" + "0001" + "011200030000000100060000" + "00000000",
+        "hex",
+    );
+    const path = join(folder, "vertical.jpg");
+    writeFileSync(path, Buffer.concat([bytes.subarray(0, 2), note, bytes.subarray(2)]));
+    return path;
+}
+
+test("a deck is written by keyboard, restored and begun anew from a template", {
+    timeout: 180_000,
+}, async () => {
+    const source = storeSource(backend.dataDir, "Sal y presión arterial", "Ruiz");
+    page = await openPage(backend, "/laminas");
+    await button("Crear el primer mazo").waitFor();
+    await expectAccessible(page);
+    await press("n");
+    await page.keyboard.type("Sal y tensión");
+    await expectAccessible(page);
+    await press("Enter");
+    await button("Añadir la primera lámina").press("Enter");
+    await page.getByRole("dialog").getByRole("button", { name: "En blanco" }).press("Enter");
+
+    // One adds it and types.
+    await add("Título");
+    await page.keyboard.type("Cinco ideas");
+    await add("Viñetas");
+    await page.keyboard.type("Mide");
+    await press("Enter");
+    await page.keyboard.type("Anota");
+    await add("Bibliografía");
+    await button("Añadir fuente de la biblioteca").press("Enter");
+    await button("Añadir Sal y presión arterial").press("Enter");
+    await press("Escape", "Escape");
+    await add("Figura");
+    await press("Enter");
+    const dialog = page.getByRole("dialog", { name: "Imagen de la figura" });
+    const chooser = page.waitForEvent("filechooser");
+    await dialog.getByRole("button", { name: "Elegir archivo…" }).press("Enter");
+    await (await chooser).setFiles(await uprightPhoto());
+    await dialog.getByLabel("Licencia").fill("Propia");
+    await expectAccessible(page);
+    await press("Enter");
+    await dialog.waitFor({ state: "detached" });
+    await expect.poll(contents).toMatchObject([
+        { type: "TITLE", text: "Cinco ideas" },
+        { type: "BULLETS", items: ["Mide", "Anota"] },
+        { type: "BIBLIOGRAPHY", source_ids: [source.id] },
+        { type: "FIGURE", image_path: expect.stringContaining("vertical") },
+    ]);
+    await expectAccessible(page);
+
+    // With the keys that move it, a component never gets out of reach.
+    await page.locator("[data-element]").first().focus();
+    for (let count = 0; count < 70; count++) await press("Shift+ArrowLeft");
+    await expect.poll(async () => (await stored()).slides[0].elements[0].frame.x).toBe(-0.5);
+
+    await button("Versiones").click();
+    await button("Guardar versión").press("Enter");
+    await button("Restaurar").waitFor();
+    await expectAccessible(page);
+    await press("Escape");
+    await page.getByRole("textbox", { name: "Título del mazo" }).fill("Otra cosa");
+    // What was typed last is kept before the version comes back.
+    await button("Versiones").click();
+    await button("Restaurar").press("Enter");
+    await page.getByText("Antes de restaurar la versión 1").waitFor();
+    await press("Escape");
+    expect((await stored()).title).toBe("Sal y tensión");
+    await button("Deshacer").click();
+    await expect.poll(async () => (await stored()).title).toBe("Otra cosa");
+
+    await button("Guardar como plantilla").click();
+    await press("Enter");
+    await page.getByText("Plantilla guardada", { exact: true }).waitFor();
+    await button("Volver a todos los mazos").click();
+    await button("Nuevo mazo").click();
+    await page.keyboard.type("Nuevo");
+    await page.getByLabel("Punto de partida").selectOption({ label: "Plantilla: Otra cosa (1 lámina)" });
+    await press("Enter");
+    await page.getByRole("textbox", { name: "Título del mazo" }).waitFor();
+    expect((await contents()).map(({ type }) => type)).toEqual([
+        "TITLE",
+        "BULLETS",
+        "BIBLIOGRAPHY",
+        "FIGURE",
+    ]);
+});
+
+test("what two windows write into one deck stays, as does the last word before one leaves", async () => {
+    const { id } = await backend.call("slides.deck_create", { title: "Dos", format_id: "SLIDES_16X9" });
+    const first = await openPage(backend, `/laminas?mazo=${id}`);
+    const second = await openPage(backend, `/laminas?mazo=${id}`);
+    for (const [window, name] of [
+        [first, "Portada"],
+        [second, "Cita"],
+    ] as const) {
+        await window.getByRole("button", { name: "Lámina", exact: true }).click();
+        await window.getByRole("dialog").getByRole("button", { name }).click();
+        await window.locator("[data-element]").first().dblclick();
+        await window.keyboard.type(`En ${name}`);
+    }
+    await first.keyboard.type(" a tiempo");
+    await first.getByRole("link", { name: "Ideas" }).click();
+    await expect
+        .poll(async () =>
+            (await backend.call("slides.deck_get", { id })).slides
+                .flatMap(({ elements }) => elements[0].content)
+                .map((content) => "text" in content && content.text)
+                .sort(),
+        )
+        .toEqual(["En Cita", "En Portada a tiempo"]);
+});

@@ -1,0 +1,217 @@
+import { readFileSync } from "node:fs";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { AiProvider } from "./ai_provider";
+import { Backend } from "./backend";
+import { closeBrowser, expectAccessible, openPage } from "./browser";
+import { storeScript, storeSource } from "./scripts";
+
+let provider: AiProvider;
+let backend: Backend;
+let page: Page;
+beforeAll(async () => {
+    provider = await AiProvider.start();
+    backend = await Backend.start({ environment: { VELLAMOR_EGRESS_ALLOW_LOOPBACK: "1" } });
+    const [{ config, task_models }] = await backend.call("ai.providers");
+    await backend.call("ai.provider_save", { ...config, task_models, base_url: provider.url });
+    await backend.call("ai.key_set", { provider_id: config.id, key: "clave-de-prueba" });
+    page = await openPage(backend, "/publicaciones");
+    await page.context().grantPermissions(["clipboard-read", "clipboard-write"]);
+});
+afterAll(async () => {
+    await closeBrowser();
+    await backend.stop();
+    await provider.stop();
+});
+
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+const field = (name: string) => page.getByRole("textbox", { name, exact: true });
+const tab = (name: string) => page.getByRole("tab", { name }).click();
+const press = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key);
+};
+const opened = () => new URL(page.url()).searchParams.get("pieza") ?? "";
+const stored = () => backend.call("editorial.publication_get", { piece_id: opened() });
+const texts = async () => (await stored()).units.map(({ text }) => text);
+const goTo = (path: string) => page.goto(new URL(path, backend.url).href);
+
+test("a thread is made of a script, edited by keyboard, sourced, varied, copied and exported", {
+    timeout: 120_000,
+}, async () => {
+    storeScript(backend.dataDir, "Sal y tensión", [
+        ["La sal puede subir la tensión. No en todos igual.", "Niños: 3 g\nAdultos: 5 g"],
+    ]);
+    const source = storeSource(backend.dataDir, "Sal y presión arterial", "Ruiz");
+    await page.getByText("Aún no tienes publicaciones").waitFor();
+    await expectAccessible(page);
+    await press("Alt+n");
+    await page.getByLabel("Tipo de pieza").selectOption("Hilo");
+    await page.getByRole("radio", { name: "Guion", exact: true }).click();
+    await page.getByRole("radio", { name: "Sal y tensión" }).check();
+    await expectAccessible(page);
+    await press("Enter");
+    await field("Texto de Elemento 1").waitFor();
+    expect(await texts()).toEqual([
+        "La sal puede subir la tensión. No en todos igual.",
+        "Niños: 3 g\nAdultos: 5 g",
+    ]);
+
+    await field("Texto de Elemento 1").focus();
+    await press("Control+Home");
+    for (let letter = 0; letter < "La sal puede subir la tensión.".length; letter++)
+        await press("ArrowRight");
+    await press("Alt+p");
+    await page.keyboard.type("Pero ");
+    await expect
+        .poll(texts)
+        .toEqual(["La sal puede subir la tensión.", "Pero No en todos igual.", "Niños: 3 g\nAdultos: 5 g"]);
+    await press("Alt+ArrowDown", "Control+z", "Control+z", "Control+z");
+    await expect
+        .poll(texts)
+        .toEqual(["La sal puede subir la tensión. No en todos igual.", "Niños: 3 g\nAdultos: 5 g"]);
+    await field("Texto de Elemento 2").focus();
+    await press("Alt+u", "Control+z", "Control+Enter");
+    await page.keyboard.type("👇 Míralo");
+    await expect.poll(async () => (await texts()).length).toBe(3);
+
+    await press("Alt+f");
+    await page.getByRole("dialog").getByRole("textbox").fill("ruiz");
+    await expectAccessible(page);
+    await button("Añadir Sal y presión arterial").press("Enter");
+    await press("Escape", "Escape");
+    await tab("Referencias");
+    await button("Insertar cita corta").click();
+    await expect
+        .poll(async () => (await stored()).units[2])
+        .toMatchObject({ text: "👇 Míralo (Ruiz, Revista Ejemplo 2024)", source_ids: [source.id] });
+    for (const name of ["Referencias", "Voz y claridad", "Revisión", "Versiones", "Plataforma"]) {
+        await tab(name);
+        await expectAccessible(page);
+    }
+
+    await button("Copiar").click();
+    await page.getByText("Borrador copiado al portapapeles").waitFor();
+    expect(await page.evaluate(() => navigator.clipboard.readText())).toContain("Adultos: 5 g 2/4");
+    await press("Alt+x");
+    await page.getByText("Borrador de trabajo: falta la firma de revisión").waitFor();
+    await expectAccessible(page);
+    for (const name of ["Texto (.txt)", "Markdown (.md)", "Word (.docx)"]) {
+        const ending = name.slice(name.indexOf(".") + 1, -1);
+        await button(name).click();
+        const path = page.locator(".mono", { hasText: `Sal y tensión-BORRADOR.${ending}` });
+        await path.waitFor();
+        expect(readFileSync((await path.textContent()) ?? "").length).toBeGreaterThan(100);
+    }
+    await press("Escape");
+
+    const original = opened();
+    await press("Alt+v");
+    await page.getByLabel("Audiencia de la variante").selectOption("Pacientes");
+    await expectAccessible(page);
+    await button("Crear variante").click();
+    await expect.poll(opened).not.toBe(original);
+    await page.getByRole("navigation", { name: "Original y variantes" }).waitFor();
+    await field("Texto de Elemento 1").fill("La sal siempre sube la tensión.");
+    await button("Enviar a revisión").click();
+    await page.getByText("La variante cambia cifras, cautelas").first().waitFor();
+    await page.getByText("La adaptación añade términos absolutos").first().waitFor();
+    await expectAccessible(page);
+});
+
+test("whatever was typed is there, however one leaves", { timeout: 60_000 }, async () => {
+    await goTo("/publicaciones?nueva=x");
+    const text = field("Texto de Texto");
+    await text.fill("Uno");
+    await press("Alt+l");
+    const link = page.getByRole("link", { name: "Post de X sin título" });
+    await link.waitFor();
+    await link.click();
+    expect(await text.inputValue()).toBe("Uno");
+    await press("Control+End");
+    await text.press("End");
+    await page.keyboard.type(" dos");
+    await page.getByLabel("Red", { exact: true }).selectOption("LinkedIn");
+    await page.getByText("/ 3000 caracteres").first().waitFor();
+    expect(await texts()).toEqual(["Uno dos"]);
+
+    // A day that is set in the calendar isn't undone by the next letter.
+    const { piece, script_id } = await stored();
+    await text.press("End");
+    await page.keyboard.type(" tres");
+    await expect.poll(texts).toEqual(["Uno dos tres"]);
+    const script = await backend.call("store.script", { id: script_id });
+    script.scenes[0].blocks[0].text = "Uno dos tres cuatro";
+    await backend.call("editorial.script_save", { script });
+    await expect.poll(() => text.inputValue()).toBe("Uno dos tres cuatro");
+    expect((await stored()).piece.id).toBe(piece.id);
+});
+
+test("an AI proposes, and the author decides", { timeout: 120_000 }, async () => {
+    const send = async () => {
+        const dialog = page.getByRole("dialog", { name: /¿Enviar este texto/ });
+        await dialog.getByRole("button", { name: "Autorizar y enviar" }).click();
+    };
+    const answer = (value: unknown) => {
+        provider.answer = { text: JSON.stringify(value) };
+    };
+    await goTo("/publicaciones?nueva=newsletter");
+    const section = field("Texto de Sección 1");
+    await section.fill("La sal puede subir la tensión.");
+    answer({
+        subject: "Sal y tensión",
+        preheader: "Lo que sabemos",
+        units: [{ heading: "Hoy", text: "La sal puede subir la tensión un 40 %." }],
+    });
+    await button("Borrador con IA…").click();
+    await send();
+    await page.getByText("Hay cifras que no aparecen en tus notas").waitFor();
+    await expectAccessible(page);
+    expect(await section.inputValue()).toBe("La sal puede subir la tensión.");
+    await button("Sustituir mi texto por la propuesta").click();
+    await expect
+        .poll(texts)
+        .toEqual(["Sal y tensión", "Lo que sabemos", "La sal puede subir la tensión un 40 %."]);
+    await press("Control+z");
+    await expect.poll(async () => (await texts())[2]).toBe("La sal puede subir la tensión.");
+
+    // Who goes on writing keeps what he wrote.
+    answer({ text: "La tensión puede subir con la sal." });
+    await section.focus();
+    await press("Alt+r");
+    await send();
+    await page.getByRole("dialog", { name: "Propuesta de reescritura" }).waitFor();
+    await expectAccessible(page);
+    await button("Sustituir el texto").click();
+    await expect.poll(async () => (await texts())[2]).toBe("La tensión puede subir con la sal.");
+    let goOn = () => {};
+    provider.answer.after = new Promise((resolve) => {
+        goOn = resolve;
+    });
+    await press("Alt+r");
+    await send();
+    await section.press("Control+End");
+    await page.keyboard.type(" Mucho.");
+    goOn();
+    await button("Sustituir el texto").click();
+    await page.getByText("No se ha sustituido nada").waitFor();
+    await expect.poll(async () => (await texts())[2]).toBe("La tensión puede subir con la sal. Mucho.");
+
+    answer({ hooks: ["Menos sal, menos tensión en casa", "El secreto de la sal"] });
+    await tab("Voz y claridad");
+    await button("Proponer con IA…").click();
+    await send();
+    await button("Usar como apertura").first().click();
+    await expect.poll(async () => (await texts())[0]).toBe("Menos sal, menos tensión en casa");
+
+    answer({ units: [{ text: "La tensión puede subir con la sal. Mucho." }] });
+    await press("Alt+v");
+    await page.getByRole("radio", { name: "Otro formato" }).check();
+    await page.getByLabel("Formato de la variante").selectOption("Post de X");
+    await button("Proponer con IA…").last().click();
+    await send();
+    await page.getByRole("dialog", { name: "Propuesta de adaptación" }).waitFor();
+    await expectAccessible(page);
+    await button("Crear variante con esta propuesta").click();
+    await field("Texto de Texto").waitFor();
+    expect(await texts()).toEqual(["La tensión puede subir con la sal. Mucho."]);
+});

@@ -1,0 +1,84 @@
+import { execFileSync } from "node:child_process";
+import { existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { TrackRequest } from "../ui/src/api/contracts";
+import { Backend } from "./backend";
+import { startScreen } from "./desktop";
+
+// A screen that goes on whether or not anybody keeps up with it. What is generated waits for the encoder.
+let screen: Awaited<ReturnType<typeof startScreen>>;
+let dataDir: string;
+let backend: Backend;
+const start = () => Backend.start({ dataDir, environment: { DISPLAY: screen.name, WAYLAND_DISPLAY: "" } });
+beforeAll(async () => {
+    screen = await startScreen();
+    dataDir = mkdtempSync(join(tmpdir(), "vellamor-recording-"));
+    backend = await start();
+});
+afterAll(async () => {
+    await backend.stop();
+    screen.stop();
+    rmSync(dataDir, { recursive: true });
+});
+
+const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+async function record(tracks: TrackRequest[]) {
+    const { session, checks } = await backend.call("capture.preflight", {
+        config: { title: "", tracks, segment_ms: 1000, video_kbps_estimate: 100, min_free_disk_mib: 1 },
+    });
+    if (!session) throw new Error(JSON.stringify(checks));
+    await backend.call("capture.start", { session_id: session.id });
+    await expect
+        .poll(async () => (await backend.call("capture.status", {})).meters?.starting, { timeout: 20_000 })
+        .toBe(false);
+    return { id: { session_id: session.id }, pidFile: join(session.root_dir, "captura.pid") };
+}
+
+const desktop = (): TrackRequest => ({
+    kind: "SCREEN",
+    device_id: `x11:${screen.name}`,
+    video_mode: null,
+    region: null,
+});
+
+// As on a busy computer, the process gets a moment now and then only.
+function slowDown(pidFile: string) {
+    const recorder = Number(readFileSync(pidFile, "utf8"));
+    const tell = (signal: NodeJS.Signals) => existsSync(pidFile) && process.kill(recorder, signal);
+    const timer = setInterval(() => {
+        tell("SIGCONT");
+        setTimeout(tell, 25, "SIGSTOP");
+    }, 100);
+    return () => clearInterval(timer);
+}
+
+test("a recording on a busy computer keeps its end, and says that pictures are missing", async () => {
+    const { id, pidFile } = await record([desktop()]);
+    const goOn = slowDown(pidFile);
+    await wait(15_000);
+    const { meters } = await backend.call("capture.status", {});
+    const session = await backend.call("capture.stop", id);
+    goOn();
+    expect(session.state).toBe("READY_TO_EDIT");
+    expect(session.duration_ns).toBeGreaterThan((meters?.elapsed_ns ?? 0) - 1e9);
+    expect(session.incidents.map(({ kind }) => kind)).toContain("DROPPED_FRAMES");
+}, 60_000);
+
+test("a kill of the program lets the recorder close its files", async () => {
+    const { id, pidFile } = await record([desktop()]);
+    await wait(1_500);
+    const recorder = Number(readFileSync(pidFile, "utf8"));
+    await backend.stop("SIGKILL");
+    backend = await start();
+    const { session, segments_recovered: recovered } = await backend.call("capture.recover", id);
+    expect(existsSync(`/proc/${recorder}/cwd`)).toBe(false);
+    expect(recovered).toBeGreaterThan(0);
+    const [{ dir, segments }] = session.tracks;
+    const last = join(session.root_dir, dir, segments.at(-1)?.file ?? "");
+    // Only a file that was closed knows its length.
+    const probe = ["-v", "error", "-show_entries", "format=duration", "-of", "csv=p=0", last];
+    expect(Number(execFileSync("ffprobe", probe, { encoding: "utf8" }))).toBeGreaterThan(0);
+}, 60_000);

@@ -1,0 +1,308 @@
+import type { ChartSeries, ElementContent } from "../../api/contracts";
+import { mixColor } from "./colours";
+import { colourOf, guide, type Place, type SlideContext } from "./context";
+import type { Primitive, Rect } from "./primitives";
+
+type Chart = Extract<ElementContent, { type: "CHART" }>;
+
+const INTERVALS = 5;
+
+export function decimalsOf(value: number) {
+    const [digits, exponent] = value.toExponential().split("e");
+    return Math.max(0, (digits.split(".")[1]?.length ?? 0) - Number(exponent));
+}
+
+// With all decimals that it has, or with those that it is to have.
+export function formatChartNumber(value: number, decimals?: number) {
+    const most = Math.min(20, decimals ?? decimalsOf(value));
+    return value.toLocaleString("es-ES", {
+        minimumFractionDigits: Math.min(20, decimals ?? 0),
+        maximumFractionDigits: most,
+    });
+}
+
+const rounded = (value: number) => Number(value.toPrecision(12));
+
+// The values at which an axis is marked, with the decimals that tell them apart.
+export function chartTicks(low: number, high: number) {
+    if (high <= low) return { ticks: [low], decimals: decimalsOf(low) };
+    const raw = (high - low) / INTERVALS;
+    const magnitude = 10 ** Math.floor(Math.log10(raw));
+    const step = rounded(([1, 2, 2.5, 5, 10].find((factor) => factor * magnitude >= raw) ?? 10) * magnitude);
+    const first = Math.floor(low / step);
+    const ticks = [];
+    for (let index = first; index * step <= high + 0.999 * step; index++) ticks.push(rounded(index * step));
+    return { ticks, decimals: decimalsOf(step) };
+}
+
+function paletteOf({ theme, background }: SlideContext) {
+    const { accent, muted, text } = theme;
+    const colours = [
+        accent,
+        muted,
+        mixColor(accent, background, 0.5),
+        text,
+        mixColor(muted, background, 0.5),
+        mixColor(accent, text, 0.5),
+    ];
+    return [...new Set(colours), ...colours];
+}
+
+export const hasData = ({ categories, series }: Chart) =>
+    categories.length > 0 && series.some(({ values }) => values.some((value) => value !== null));
+
+type Legend = { series: ChartSeries[]; palette: string[]; color: string };
+
+// Says which colour is which. Gives its height.
+function drawLegend({ pen, context, size, x, y, w }: Place, { series, palette, color }: Legend) {
+    if (series.length < 2) return 0;
+    let [left, top] = [x, y];
+    for (const [index, { name }] of series.entries()) {
+        const text = name.trim() || `Serie ${index + 1}`;
+        const width = pen.fonts.measure(text, context.body, size);
+        const room = 2.4 * size + width;
+        if (left > x && left + room > x + w) {
+            left = x;
+            top += 1.5 * size;
+        }
+        pen.draw({
+            t: "rect",
+            x: left,
+            y: top + 0.375 * size,
+            w: size,
+            h: 0.75 * size,
+            fill: palette[index],
+        });
+        pen.text({
+            x: left + 1.4 * size,
+            y: top,
+            w: width + 1,
+            text,
+            font: context.body,
+            size,
+            color,
+            pitch: 1.5,
+        });
+        left += room;
+    }
+    return top - y + 1.8 * size;
+}
+
+export function layoutChart(chart: Chart, place: Place) {
+    const { pen, context, size: n, x, y, w, h } = place;
+    const { theme, background, body, bodyBold } = context;
+    const color = colourOf(chart.style, context);
+    let cursor = y;
+    if (chart.title.trim())
+        cursor += pen.text({ x, y, w, text: chart.title, font: bodyBold, size: 1.15 * n, color }) + 0.3 * n;
+    if (!hasData(chart)) {
+        pen.report("EMPTY_CHART");
+        if (context.mode === "edit") {
+            const height = Math.max(3 * n, y + h - cursor);
+            const frame = { stroke: theme.muted, strokeWidth: 2, dashed: true };
+            pen.draw({ t: "rect", x, y: cursor, w, h: height, ...frame });
+            guide(place, "Gráfico sin datos. Introduce tus datos y su procedencia en el panel.", {
+                x: x + n,
+                y: cursor + n,
+                w: Math.max(1, w - 2 * n),
+                color: theme.muted,
+            });
+        }
+        return h;
+    }
+
+    const { categories, series } = chart;
+    const palette = paletteOf(context);
+    const v = 0.8 * n;
+    cursor += drawLegend({ ...place, y: cursor, size: v }, { series, palette, color });
+
+    const note = chart.data_source_note.trim() && `Datos: ${chart.data_source_note.trim()}`;
+    const noteLook = { x, w, text: note, font: body, size: v, color: theme.muted };
+    const noteHeight = note ? pen.heightOf(note, body, v, w) + 0.4 * v : 0;
+
+    const values = series.flatMap((one) => one.values.filter((value) => value !== null));
+    const [low, high] = [Math.min(0, ...values), Math.max(0, ...values)];
+    const { ticks, decimals } = chartTicks(low, high === low ? low + 1 : high);
+    const unit = chart.unit.trim();
+    const tickTexts = ticks.map((tick) => `${formatChartNumber(tick, decimals)}${unit && ` ${unit}`}`);
+    const widthOf = (text: string) => pen.fonts.measure(text, body, v);
+    const widest = (texts: string[]) => Math.max(...texts.map(widthOf));
+
+    const isLying = chart.chart === "HORIZONTAL_BAR";
+    const names = isLying ? categories.map((name) => shortened(name, 0.3 * w, widthOf)) : categories;
+    const left = x + widest(isLying ? names : tickTexts) + 0.6 * v;
+    const right = x + w - (isLying ? widest(tickTexts) / 2 : 0.4 * v);
+    const top = cursor + 0.4 * v;
+    const bottom = y + h - noteHeight - 1.9 * v;
+    const plot = { x: left, y: top, w: Math.max(10, right - left), h: Math.max(10, bottom - top) };
+    pen.check({ text: [...categories, ...tickTexts].join(" "), font: body, size: v, color, area: plot });
+
+    const [first, last] = [ticks[0], ticks[ticks.length - 1]];
+    const share = (value: number) => (value - first) / (last - first || 1);
+    const grid = { stroke: mixColor(theme.muted, background, 0.65), strokeWidth: 1 };
+    const label = { font: body, size: v };
+    const { ascent } = pen.fonts.metrics(body, v);
+    const layout = { chart, names, plot, share, palette, color, label, ascent, widthOf };
+    for (const [index, tick] of ticks.entries()) {
+        const at = isLying ? plot.x + share(tick) * plot.w : plot.y + plot.h * (1 - share(tick));
+        pen.draw(isLying ? upright(plot, at, grid) : level(plot, at, grid));
+        pen.label({
+            ...label,
+            text: tickTexts[index],
+            color: theme.muted,
+            ...(isLying
+                ? { x: at, y: plot.y + plot.h + 0.4 * v + ascent, anchor: "middle" }
+                : { x: plot.x - 0.5 * v, y: at + ascent / 2.6, anchor: "end" }),
+        });
+    }
+    if (isLying) drawLyingBars(place, layout);
+    else drawUpright(place, layout);
+    const zero = { stroke: color, strokeWidth: 2 };
+    pen.draw(
+        isLying
+            ? upright(plot, plot.x + share(0) * plot.w, zero)
+            : level(plot, plot.y + plot.h * (1 - share(0)), zero),
+    );
+    if (note) pen.text({ ...noteLook, y: y + h - noteHeight + 0.4 * v });
+    return h;
+}
+
+type Line = { stroke: string; strokeWidth: number };
+
+const upright = (plot: Rect, x: number, line: Line): Primitive => ({
+    t: "line",
+    x1: x,
+    y1: plot.y,
+    x2: x,
+    y2: plot.y + plot.h,
+    ...line,
+});
+const level = (plot: Rect, y: number, line: Line): Primitive => ({
+    t: "line",
+    x1: plot.x,
+    y1: y,
+    x2: plot.x + plot.w,
+    y2: y,
+    ...line,
+});
+
+// The text, or as much of its beginning as there is room for.
+function shortened(text: string, room: number, widthOf: (text: string) => number) {
+    if (widthOf(text) <= room) return text;
+    const letters = [...text];
+    while (letters.length > 1 && widthOf(`${letters.join("")}…`) > room) letters.pop();
+    return `${letters.join("")}…`;
+}
+
+type Layout = {
+    chart: Chart;
+    names: string[];
+    plot: Rect;
+    share: (value: number) => number;
+    palette: string[];
+    color: string;
+    label: { font: SlideContext["body"]; size: number };
+    ascent: number;
+    widthOf: (text: string) => number;
+};
+
+const MOST_LABELLED = 12;
+
+function drawUpright(place: Place, { chart, plot, share, palette, color, label, ascent, widthOf }: Layout) {
+    const { pen, size: n } = place;
+    const { categories, series } = chart;
+    const v = label.size;
+    const band = plot.w / categories.length;
+    const heightOf = (value: number) => plot.y + plot.h * (1 - share(value));
+    const middleOf = (index: number) => plot.x + band * (index + 0.5);
+    for (const [index, name] of categories.entries())
+        pen.label({
+            ...label,
+            x: middleOf(index),
+            y: plot.y + plot.h + 0.4 * v + ascent,
+            text: shortened(name, band, widthOf),
+            color,
+            anchor: "middle",
+        });
+    for (const [index, { values }] of series.entries()) {
+        const stroke = palette[index] ?? color;
+        if (chart.chart === "LINE") {
+            drawLine(
+                place,
+                stroke,
+                n,
+                values.map((value, at) => (value === null ? null : [middleOf(at), heightOf(value)])),
+            );
+            continue;
+        }
+        const width = (0.7 * band) / series.length;
+        for (const [at, value] of values.entries()) {
+            if (value === null) continue;
+            const [top, foot] = [heightOf(Math.max(0, value)), heightOf(Math.min(0, value))];
+            const x = plot.x + band * (at + 0.15) + width * index;
+            const bar = { x, y: top, w: 0.92 * width, h: Math.max(1, foot - top) };
+            pen.draw({ t: "rect", ...bar, fill: stroke });
+            if (categories.length * series.length <= MOST_LABELLED)
+                pen.label({
+                    ...label,
+                    x: x + bar.w / 2,
+                    y: value >= 0 ? top - 0.25 * v : top + bar.h + 0.85 * v,
+                    text: formatChartNumber(value),
+                    color,
+                    anchor: "middle",
+                });
+        }
+    }
+}
+
+// A missing value ends the line; the next one begins another.
+function drawLine({ pen }: Place, stroke: string, n: number, points: ([number, number] | null)[]) {
+    let run: [number, number][] = [];
+    const end = () => {
+        if (run.length > 1)
+            pen.draw({ t: "polyline", points: run, stroke, strokeWidth: Math.max(2, 0.12 * n) });
+        run = [];
+    };
+    for (const point of points) {
+        if (!point) {
+            end();
+            continue;
+        }
+        const radius = 0.18 * n;
+        pen.draw({ t: "ellipse", cx: point[0], cy: point[1], rx: radius, ry: radius, fill: stroke });
+        run.push(point);
+    }
+    end();
+}
+
+function drawLyingBars(place: Place, { chart, names, plot, share, palette, color, label, ascent }: Layout) {
+    const { pen } = place;
+    const band = plot.h / names.length;
+    const thickness = (0.7 * band) / chart.series.length;
+    for (const [at, name] of names.entries()) {
+        const top = plot.y + band * (at + 0.15);
+        pen.label({
+            ...label,
+            x: plot.x - 0.5 * label.size,
+            y: top + 0.35 * band + ascent / 2.6,
+            text: name,
+            color,
+            anchor: "end",
+        });
+        for (const [index, { values }] of chart.series.entries()) {
+            const value = values[at];
+            if (value === null || value === undefined) continue;
+            const [from, to] = [Math.min(0, value), Math.max(0, value)].map(
+                (end) => plot.x + share(end) * plot.w,
+            );
+            pen.draw({
+                t: "rect",
+                x: from,
+                y: top + thickness * index,
+                w: Math.max(1, to - from),
+                h: 0.92 * thickness,
+                fill: palette[index],
+            });
+        }
+    }
+}

@@ -1,0 +1,51 @@
+import type { ElementContent, SlideElement } from "../../api/contracts";
+import type { IconName } from "../../kit/icons";
+
+export type ElementKind = ElementContent["type"];
+
+export const elementKinds: Record<ElementKind, { label: string; icon: IconName }> = {
+    TITLE: { label: "Título", icon: "heading" },
+    TEXT: { label: "Texto", icon: "paragraph" },
+    BULLETS: { label: "Viñetas", icon: "list" },
+    FIGURE: { label: "Figura", icon: "image" },
+    TABLE: { label: "Tabla", icon: "table" },
+    CHART: { label: "Gráfico", icon: "chart" },
+    QUOTE: { label: "Cita", icon: "quote" },
+    CALLOUT: { label: "Llamada", icon: "callout" },
+    BIBLIOGRAPHY: { label: "Bibliografía", icon: "book" },
+    COI: { label: "Conflictos de intereses", icon: "handshake" },
+    SHAPE: { label: "Forma", icon: "shapes" },
+};
+
+// Those that an element can be told by.
+function textsOf(content: ElementContent): string[] {
+    switch (content.type) {
+        case "BULLETS":
+            return content.items;
+        case "FIGURE":
+            return [content.alt, content.caption];
+        case "TABLE":
+            return [...content.rows.flat(), content.caption];
+        case "CALLOUT":
+            return [content.label, content.text];
+        case "SHAPE":
+            return [];
+        case "CHART":
+        case "BIBLIOGRAPHY":
+        case "COI":
+            return [content.title];
+        default:
+            return [content.text];
+    }
+}
+
+const LONGEST = 60;
+
+// "Título 1: Cinco ideas"
+export function elementLabel({ content }: SlideElement, position: number) {
+    const text = textsOf(content)
+        .map((part) => part.trim())
+        .find(Boolean);
+    const short = text && text.length > LONGEST ? `${text.slice(0, LONGEST).trimEnd()}…` : text;
+    return `${elementKinds[content.type].label} ${position}${short ? `: ${short}` : ""}`;
+}

@@ -1,0 +1,72 @@
+import type { Slide } from "../../api/contracts";
+import { linesOf } from "../../kit/text";
+import type { FontKey, SlideFonts } from "./fonts";
+
+// Marks that say how letters join or in which direction they run, and have no width.
+const WITHOUT_WIDTH = /\p{Cf}|\p{Variation_Selector}/gu;
+
+// A text as it is drawn and written to files, wherever it was pasted from.
+export function cleanText(text: string) {
+    return linesOf(text.normalize("NFC")).join("\n").replace(WITHOUT_WIDTH, "");
+}
+
+// These name things and are shown to nobody.
+const NAMES = ["id", "type", "image_id", "image_path", "source_id", "source_ids", "conflict_ids"];
+
+function cleaned<Value>(value: Value): Value {
+    if (typeof value === "string") return cleanText(value) as Value;
+    if (Array.isArray(value)) return value.map(cleaned) as Value;
+    if (typeof value !== "object" || value === null) return value;
+    const entries = Object.entries(value).map(([key, part]) => [
+        key,
+        NAMES.includes(key) ? part : cleaned(part),
+    ]);
+    return Object.fromEntries(entries);
+}
+
+const slides = new WeakMap<Slide, Slide>();
+
+// With all its texts clean: what the layout and the files are made from.
+export function cleanSlide(slide: Slide): Slide {
+    const known = slides.get(slide) ?? cleaned(slide);
+    slides.set(slide, known);
+    return known;
+}
+
+const ROUNDING = 0.01;
+
+export function wrapText(fonts: SlideFonts, text: string, font: FontKey, size: number, most: number) {
+    const lines: string[] = [];
+    const widthOf = (part: string) => fonts.measure(part, font, size);
+    const blank = widthOf(" ");
+    for (const paragraph of text.split("\n")) {
+        let line = "";
+        let width = 0;
+        for (const word of paragraph.split(/[ \t]+/).filter(Boolean)) {
+            const wordWidth = widthOf(word);
+            if (line && width + blank + wordWidth <= most + ROUNDING) {
+                line += ` ${word}`;
+                width += blank + wordWidth;
+                continue;
+            }
+            if (line) lines.push(line);
+            line = word;
+            width = wordWidth;
+            if (width <= most + ROUNDING) continue;
+            // Too long for any line: it ends where the line does.
+            line = "";
+            width = 0;
+            for (const letter of fonts.lettersOf(word, font)) {
+                if (line && width + letter.width * size > most + ROUNDING) {
+                    lines.push(line);
+                    line = "";
+                    width = 0;
+                }
+                line += letter.text;
+                width += letter.width * size;
+            }
+        }
+        lines.push(line);
+    }
+    return lines;
+}

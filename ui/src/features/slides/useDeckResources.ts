@@ -1,0 +1,74 @@
+import { useQueries } from "@tanstack/react-query";
+import { useMemo } from "react";
+import type { Deck, DeckImage, SourceRecord } from "../../api/contracts";
+import { rpc } from "../../api/rpc";
+import { useMethod } from "../../hooks/useMethod";
+import type { SlideResources } from "./context";
+import type { Pictures } from "./draw";
+import { useDeckPictures } from "./pictures";
+
+const none: never[] = [];
+
+function citedBy({ slides }: Deck) {
+    const cited = slides.flatMap(({ elements }) =>
+        elements.flatMap(({ content }) => {
+            if (content.type === "BIBLIOGRAPHY") return content.source_ids;
+            return "source_id" in content && content.source_id ? [content.source_id] : none;
+        }),
+    );
+    return [...new Set(cited)];
+}
+
+// By their ids: a library may have thousands. Null for one that it no longer has.
+function useSources(ids: string[]) {
+    return useQueries({
+        queries: ids.map((id) => ({
+            queryKey: ["store.source", { id }],
+            queryFn: () => rpc("store.source", { id }),
+            meta: { changes: ["source"] },
+        })),
+        combine: combineSources,
+    });
+}
+
+function combineSources(results: { data?: SourceRecord }[]) {
+    return results.flatMap(({ data }) => data ?? none);
+}
+
+export type DeckResources = {
+    res: SlideResources;
+    pictures: Pictures;
+    // Those that the project has, whether or not the deck shows them.
+    images: DeckImage[];
+    // After an import.
+    refresh: () => Promise<unknown>;
+};
+
+// What the slides of a deck show besides their own texts.
+export function useDeckResources(deck: Deck): DeckResources {
+    const { data: images = none, refetch } = useMethod(
+        "slides.images",
+        { project_id: deck.project_id },
+        { changes: [] },
+    );
+    const { data: conflicts = none } = useMethod("store.conflicts", {}, { changes: ["conflict"] });
+    const sources = useSources(citedBy(deck));
+    const present = useMemo(
+        () => new Set(images.filter((image) => image.present).map(({ path }) => path)),
+        [images],
+    );
+    const loaded = useDeckPictures(deck, present);
+    return useMemo(
+        () => ({
+            res: {
+                images: new Map([...loaded].map(([path, { width, height }]) => [path, { width, height }])),
+                sources: new Map(sources.map((source) => [source.id, source])),
+                conflicts,
+            },
+            pictures: new Map([...loaded].map(([path, { canvas }]) => [path, canvas])),
+            images,
+            refresh: refetch,
+        }),
+        [loaded, sources, conflicts, images, refetch],
+    );
+}

@@ -1,0 +1,81 @@
+import { useState } from "react";
+import { rpc } from "../../../api/rpc";
+import { useAction } from "../../../hooks/useAction";
+import { useKept } from "../../../hooks/useKept";
+import { Button } from "../../../kit/Button";
+import { Input } from "../../../kit/Field";
+import { Notice } from "../../../kit/Notice";
+import type { AddingProps } from "./AddSource";
+import { Failure } from "./Failure";
+
+const empty = { title: "", authors: "", year: "", journal: "", url: "", identifier: "" };
+
+const filled = (text: string) => text.trim() || undefined;
+
+export function ByHand({ onPick }: AddingProps) {
+    const [draft, setDraft] = useKept("referencia manual", empty);
+    const [warning, setWarning] = useState("");
+    const save = useAction(
+        async () => {
+            setWarning("");
+            const { source, outcome, message } = await rpc("evidence.source_add_declared", {
+                title: draft.title,
+                authors: draft.authors
+                    .split(";")
+                    .map((name) => name.trim())
+                    .filter(Boolean),
+                journal: filled(draft.journal),
+                year: draft.year ? Number(draft.year) : undefined,
+                url: filled(draft.url),
+                identifier: filled(draft.identifier),
+            });
+            setDraft(empty);
+            if (outcome !== "VALIDATED") setWarning(message);
+            onPick(source, outcome !== "VALIDATED");
+        },
+        { quiet: true },
+    );
+    const field = (name: keyof typeof empty) => ({
+        value: draft[name],
+        onChange: ({ target }: React.ChangeEvent<HTMLInputElement>) =>
+            setDraft((last) => ({ ...last, [name]: target.value })),
+    });
+    function submit(event: React.FormEvent) {
+        event.preventDefault();
+        if (draft.title.trim()) void save.run();
+    }
+    return (
+        <form className="vm-stack" noValidate onSubmit={submit}>
+            <Notice
+                title="Úsala solo si la fuente no tiene DOI ni PMID"
+                body="Una referencia manual queda marcada como no verificada. Si indicas un DOI o PMID, se contrasta con el proveedor: si no existe o corresponde a otro artículo, quedará bloqueada."
+            />
+            <Failure error={save.error} />
+            {warning && <Notice tone="warn" title="Referencia guardada con avisos" body={warning} />}
+            <Input label="Título" required {...field("title")} />
+            <Input
+                label="Autores"
+                hint="«Apellido, Nombre» separados por punto y coma"
+                {...field("authors")}
+            />
+            <div className="vm-fields">
+                <Input
+                    label="Año"
+                    inputMode="numeric"
+                    value={draft.year}
+                    onChange={({ target }) =>
+                        setDraft((last) => ({ ...last, year: target.value.replace(/\D/g, "").slice(0, 4) }))
+                    }
+                />
+                <Input label="Revista u organismo" {...field("journal")} />
+            </div>
+            <Input label="URL" type="url" placeholder="https://…" {...field("url")} />
+            <Input label="DOI o PMID declarado (opcional)" spellCheck={false} {...field("identifier")} />
+            <div className="vm-row">
+                <Button type="submit" variant="primary" busy={save.busy} disabled={!draft.title.trim()}>
+                    Guardar referencia
+                </Button>
+            </div>
+        </form>
+    );
+}

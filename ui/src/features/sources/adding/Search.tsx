@@ -1,0 +1,115 @@
+import type { Methods } from "../../../api/contracts";
+import { rpc } from "../../../api/rpc";
+import { useAction } from "../../../hooks/useAction";
+import { useKept } from "../../../hooks/useKept";
+import { Button } from "../../../kit/Button";
+import { Input } from "../../../kit/Field";
+import { Notice } from "../../../kit/Notice";
+import { labelOf } from "../../../labels/codes";
+import { sourceProviders } from "../../../labels/sources";
+import { SourceCard } from "../SourceCard";
+import type { AddingProps } from "./AddSource";
+import { Failure } from "./Failure";
+
+type Result = Methods["evidence.source_search"]["result"];
+type Found = { query: string; result: Result };
+
+const SHORTEST = 3;
+
+const issuesOf = ({ provider_issues: issues }: Result) =>
+    issues
+        .map(({ provider, message }) => `${labelOf(sourceProviders, provider.toUpperCase())}: ${message}`)
+        .join(" · ");
+
+type CandidateProps = AddingProps & { candidate: Result["candidates"][number] };
+
+function Candidate({ candidate, onPick }: CandidateProps) {
+    const { record, import_identifier: identifier, saved_source_id: saved } = candidate;
+    const pick = useAction(
+        async () => {
+            if (identifier) onPick(await rpc("evidence.source_resolve", { identifier }));
+        },
+        { quiet: true },
+    );
+    const label = saved ? "Elegir" : "Importar y elegir";
+    return (
+        <li>
+            <SourceCard compact source={record} />
+            {identifier ? (
+                <Button
+                    size="sm"
+                    busy={pick.busy}
+                    aria-label={`${label} ${record.title || "(sin título)"}`}
+                    onClick={pick.run}
+                >
+                    {label}
+                </Button>
+            ) : (
+                <span className="muted">Sin identificador</span>
+            )}
+            <Failure error={pick.error} />
+        </li>
+    );
+}
+
+function Results({ found: { query, result }, ...rest }: AddingProps & { found: Found }) {
+    const offered = result.candidates.filter(({ saved_source_id: id }) => !id || !rest.linked.includes(id));
+    return (
+        <>
+            {result.provider_issues.length > 0 && (
+                <Notice
+                    title="Algún proveedor no ha respondido"
+                    body={`${issuesOf(result)} Los resultados mostrados son de los demás; no significa que no haya más.`}
+                />
+            )}
+            {result.candidates.length === 0 && (
+                <p className="muted">Ningún proveedor ha devuelto resultados para «{query}».</p>
+            )}
+            {result.candidates.length > 0 && offered.length === 0 && (
+                <p className="muted">Todo lo encontrado está enlazado ya.</p>
+            )}
+            <ul aria-label="Resultados de la búsqueda">
+                {offered.map((candidate) => (
+                    <Candidate key={candidate.record.id} candidate={candidate} {...rest} />
+                ))}
+            </ul>
+        </>
+    );
+}
+
+export function Search(props: AddingProps) {
+    const [query, setQuery] = useKept("fuente buscada", "");
+    const [found, setFound] = useKept<Found | null>("fuentes encontradas", null);
+    const search = useAction(
+        async () => setFound({ query, result: await rpc("evidence.source_search", { query }) }),
+        { quiet: true },
+    );
+    const isLongEnough = [...query.trim()].length >= SHORTEST;
+    function submit(event: React.FormEvent) {
+        event.preventDefault();
+        if (isLongEnough) void search.run();
+    }
+    return (
+        <>
+            <form className="vm-fields" onSubmit={submit}>
+                <Input
+                    label="Buscar en PubMed, Crossref y OpenAlex"
+                    placeholder="p. ej. stroke mobile health randomized"
+                    value={query}
+                    onChange={({ target }) => setQuery(target.value)}
+                />
+                <Button
+                    type="submit"
+                    variant="primary"
+                    icon="search"
+                    busy={search.busy}
+                    disabled={!isLongEnough}
+                >
+                    Buscar
+                </Button>
+            </form>
+            <Failure error={search.error} />
+            {found && <Results found={found} {...props} />}
+        </>
+    );
+}

@@ -1,0 +1,37 @@
+import type { SourceSummary } from "../../api/contracts";
+import { useMethod } from "../../hooks/useMethod";
+import { plainText } from "../../kit/text";
+
+// The whole library, the last added first.
+export function useLibrary() {
+    return useMethod("store.source_summaries", {}, { changes: ["source"], some: (ids) => ({ ids }) });
+}
+
+const texts = new WeakMap<SourceSummary, string>();
+
+function textOf(source: SourceSummary) {
+    const known = texts.get(source);
+    if (known !== undefined) return known;
+    const { title, authors, doi, pmid, journal } = source;
+    const text = plainText([title, ...authors.map(({ family }) => family), doi, pmid, journal].join(" "));
+    texts.set(source, text);
+    return text;
+}
+
+const AT_ONCE = 400;
+
+// Makes ready what the filter looks through, a little at a time, so that the first letter finds it done.
+export function prepareFilter(sources: SourceSummary[]) {
+    let next = 0;
+    let timer = setTimeout(function prepare() {
+        for (const source of sources.slice(next, next + AT_ONCE)) textOf(source);
+        next += AT_ONCE;
+        if (next < sources.length) timer = setTimeout(prepare);
+    });
+    return () => clearTimeout(timer);
+}
+
+export function filterSources(sources: SourceSummary[], search: string) {
+    const wanted = plainText(search.trim());
+    return wanted ? sources.filter((source) => textOf(source).includes(wanted)) : sources;
+}

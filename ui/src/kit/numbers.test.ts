@@ -1,0 +1,28 @@
+import { expect, test } from "vitest";
+import { numberComplaint, readNumber } from "./numbers";
+
+test.each([
+    ["12,5", 12.5],
+    ["12.5", 12.5],
+    ["0.125", 0.125],
+    ["1234.567", 1234.567],
+    ["1.234,5", 1234.5],
+    ["1,234.5", 1234.5],
+    ["1.234.567", 1234567],
+    ["12 500", 12500],
+    ["−3", -3],
+    [",5", 0.5],
+    ["12.500", null],
+    ["1.23,4", null],
+    ["12.34.5", null],
+    ["5 %", null],
+    ["1 2", null],
+    ["", null],
+    ["1e3", null],
+])("%s is read as %s", (text, number) => {
+    expect(readNumber(text)).toBe(number);
+});
+
+test("whoever typed a number with two meanings is asked which one it is", () => {
+    expect(numberComplaint("12.500")).toBe("¿12500 o 12,5? Escríbelo sin punto.");
+});

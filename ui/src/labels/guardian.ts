@@ -1,0 +1,26 @@
+import type { AlertKind, WatchKind } from "../api/contracts";
+import type { IconName } from "../kit/icons";
+import { labelOf } from "./codes";
+
+export const alertKinds: Record<AlertKind, { label: string; icon: IconName }> = {
+    RETRACTION: { label: "Retractación", icon: "octagon" },
+    CORRECTION: { label: "Corrección publicada", icon: "info" },
+    EXPRESSION_OF_CONCERN: { label: "Expresión de preocupación", icon: "triangle" },
+    PUBLISHED_VERSION_OF_PREPRINT: { label: "Preprint ya publicado", icon: "info" },
+    NEW_POTENTIALLY_RELEVANT_ARTICLE: { label: "Nuevo artículo potencialmente relevante", icon: "bell" },
+    DEMONSTRATED_CONSENSUS_CHANGE: { label: "Cambio demostrado de consenso (marcado por ti)", icon: "flag" },
+};
+
+export const watchKinds: Record<WatchKind, string> = {
+    DOI: "DOI",
+    PMID: "PMID",
+    PUBMED_QUERY: "Consulta de PubMed",
+};
+
+const outcomes = {
+    OFFLINE: "Sin conexión (fecha anterior conservada)",
+    NOT_FOUND: "No encontrado",
+};
+
+// What the last look at a watched work or query has brought.
+export const watchOutcome = (outcome: string | null) => (outcome ? labelOf(outcomes, outcome) : "—");

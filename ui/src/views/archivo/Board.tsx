@@ -1,0 +1,169 @@
+import { useMemo, useState } from "react";
+import type { PieceView, WorkflowStatus } from "../../api/contracts";
+import { rpc } from "../../api/rpc";
+import { StatusChip } from "../../features/review/StatusChip";
+import { notify } from "../../hooks/notify";
+import { useAction } from "../../hooks/useAction";
+import { useAddress } from "../../hooks/useAddress";
+import { useKept } from "../../hooks/useKept";
+import { useMethod } from "../../hooks/useMethod";
+import { Button, IconButton } from "../../kit/Button";
+import { Select } from "../../kit/Field";
+import { formatDay } from "../../kit/format";
+import { Loaded } from "../../kit/Loaded";
+import { SortableBoard } from "../../kit/Sortable";
+import { Switch } from "../../kit/Toggle";
+import { pieceKinds, statusesSetByHand, workflowStatuses } from "../../labels/pieces";
+import { allProjects } from "./projects";
+
+type Card = PieceView & { id: string; label: string };
+type Move = (card: Card, status: WorkflowStatus) => void;
+
+// More than these are shown when they are asked for.
+const FIRST = 50;
+const order = Object.keys(workflowStatuses) as WorkflowStatus[];
+
+// The next status in a direction that a piece can be moved to by hand.
+function neighbour(status: WorkflowStatus, step: 1 | -1) {
+    const ways =
+        step === 1 ? order.slice(order.indexOf(status) + 1) : order.slice(0, order.indexOf(status)).reverse();
+    return ways.find((other) => other !== "ARCHIVED" && statusesSetByHand.includes(other));
+}
+
+function Arrow({ card, step, onMove }: { card: Card; step: 1 | -1; onMove: Move }) {
+    const target = neighbour(card.piece.status, step);
+    const none = step === 1 ? "El siguiente paso se hace en Revisión o Montaje" : "No hay estado anterior";
+    return (
+        <IconButton
+            size="sm"
+            icon={step === 1 ? "chevronRight" : "chevronLeft"}
+            label={target ? `Mover «${card.label}» a ${workflowStatuses[target]}` : none}
+            disabled={!target}
+            onClick={() => target && onMove(card, target)}
+        />
+    );
+}
+
+function PieceCard({ card, onMove }: { card: Card; onMove: Move }) {
+    const address = useAddress("archivo");
+    const { piece, project_name: project } = card;
+    return (
+        <div className="archive-card">
+            <button type="button" onClick={() => address.put({ pieza: piece.id }, { replace: true })}>
+                {piece.title}
+            </button>
+            <p className="muted">
+                {[
+                    pieceKinds[piece.kind].label,
+                    project,
+                    piece.scheduled_for && formatDay(piece.scheduled_for),
+                ]
+                    .filter(Boolean)
+                    .join(" · ")}
+            </p>
+            <div className="vm-row">
+                <StatusChip compact status={piece.review_status} />
+                <span className="archive-card__arrows">
+                    <Arrow card={card} step={-1} onMove={onMove} />
+                    <Arrow card={card} step={1} onMove={onMove} />
+                </span>
+            </div>
+        </div>
+    );
+}
+
+const all = (label: string) => ({ value: "", label });
+
+export function Board() {
+    const [project, setProject] = useKept("proyecto del tablero", "");
+    const [line, setLine] = useKept("línea del tablero", "");
+    const [showsArchived, setShowsArchived] = useKept("archivadas del tablero", false);
+    const [whole, setWhole] = useState<WorkflowStatus[]>([]);
+    const tree = useMethod("library.tree", {}, { changes: ["project", "line"] });
+    const lines = useMethod("store.lines", {}, { changes: ["line"] });
+    const board = useMethod(
+        "library.kanban",
+        { project_id: project || null, line_id: line || null, include_archived: showsArchived },
+        { changes: ["piece", "project"] },
+    );
+    const move = useAction(async (card: Card, status: WorkflowStatus) => {
+        if (status === card.piece.status) return;
+        await rpc("library.piece_update", { id: card.id, patch: { status } });
+        notify.ok(`«${card.label}» pasa a ${workflowStatuses[status]}`);
+    });
+    const columns = useMemo(
+        () =>
+            (board.data ?? []).map(({ status, pieces }) => {
+                const shown = whole.includes(status) ? pieces : pieces.slice(0, FIRST);
+                const rest = pieces.length - shown.length;
+                return {
+                    id: status,
+                    title: workflowStatuses[status],
+                    items: shown.map((view) => ({ ...view, id: view.piece.id, label: view.piece.title })),
+                    total: pieces.length,
+                    isClosed: !statusesSetByHand.includes(status),
+                    more: rest > 0 && (
+                        <Button size="sm" onClick={() => setWhole((known) => [...known, status])}>
+                            Mostrar las {rest} restantes
+                        </Button>
+                    ),
+                };
+            }),
+        [board.data, whole],
+    );
+    const cardOf = (id: string) => columns.flatMap(({ items }) => items).find((card) => card.id === id);
+    return (
+        <div className="archive-board">
+            <div className="vm-fields">
+                <Select
+                    label="Proyecto"
+                    options={[
+                        all("Todos los proyectos"),
+                        ...(tree.data ? allProjects(tree.data) : []).map(({ project: { id, name } }) => ({
+                            value: id,
+                            label: name,
+                        })),
+                    ]}
+                    value={project}
+                    onChange={({ target }) => setProject(target.value)}
+                />
+                <Select
+                    label="Línea editorial"
+                    options={[
+                        all("Todas las líneas"),
+                        ...(lines.data ?? []).map(({ id, name }) => ({ value: id, label: name })),
+                    ]}
+                    value={line}
+                    onChange={({ target }) => setLine(target.value)}
+                />
+                <Switch label="Ver archivadas" checked={showsArchived} onCheckedChange={setShowsArchived} />
+            </div>
+            <Loaded from={board} label="Cargando tablero…">
+                {() => (
+                    <>
+                        {columns.every(({ total }) => total === 0) && (
+                            <p className="muted">
+                                No hay piezas con estos filtros. El tablero sigue el recorrido de cada pieza:
+                                propuesta, investigación, guion, grabación, montaje, revisión, aprobación y
+                                exportación.
+                            </p>
+                        )}
+                        <SortableBoard<Card>
+                            columns={columns}
+                            onMove={(id, status) => {
+                                const card = cardOf(id);
+                                if (card) move.run(card, status as WorkflowStatus);
+                            }}
+                        >
+                            {(card) => <PieceCard card={card} onMove={move.run} />}
+                        </SortableBoard>
+                    </>
+                )}
+            </Loaded>
+            <p className="muted">
+                «Aprobada» y «Exportada» no se asignan a mano: las fijan tu firma en Revisión y una
+                exportación validada en Montaje.
+            </p>
+        </div>
+    );
+}

@@ -1,0 +1,140 @@
+import { useState } from "react";
+import { Link } from "react-router";
+import type { CalendarEntry } from "../../api/contracts";
+import { useAddress } from "../../hooks/useAddress";
+import { useMethod } from "../../hooks/useMethod";
+import { Button, IconButton } from "../../kit/Button";
+import { addMonths, toDate, today, weeksAround } from "../../kit/days";
+import { count } from "../../kit/format";
+import { Icon } from "../../kit/Icon";
+import { Loaded } from "../../kit/Loaded";
+import { addresses } from "../../labels/addresses";
+import { workflowStatuses } from "../../labels/pieces";
+
+function Entry({
+    entry: { entry_type: type, id, title, status, source_url: source },
+}: {
+    entry: CalendarEntry;
+}) {
+    const address = useAddress("archivo");
+    if (type === "piece")
+        return (
+            <button
+                type="button"
+                title={status ? workflowStatuses[status] : undefined}
+                onClick={() => address.put({ pieza: id }, { replace: true })}
+            >
+                <Icon name="clapper" size={14} />
+                {title}
+            </button>
+        );
+    if (type === "idea")
+        return (
+            <Link to={addresses.idea(id)} title="Idea pospuesta hasta hoy">
+                <Icon name="bulb" size={14} />
+                {title}
+            </Link>
+        );
+    return (
+        <span title={`Efeméride oficial. Origen: ${source ?? ""}`}>
+            <Icon name="calendar" size={14} />
+            {title}
+        </span>
+    );
+}
+
+const longDay = (day: string) =>
+    toDate(day).toLocaleDateString("es-ES", { weekday: "long", day: "numeric", month: "long" });
+const weekdays = ["lun", "mar", "mié", "jue", "vie", "sáb", "dom"];
+
+type DayProps = { day: string; isOutside: boolean; entries: CalendarEntry[] };
+
+function Day({ day, isOutside, entries }: DayProps) {
+    const told = entries.length > 0 ? `: ${count(entries.length, "entrada", "entradas")}` : "";
+    return (
+        <td data-outside={isOutside || undefined} aria-label={longDay(day) + told}>
+            <time dateTime={day} aria-current={day === today() ? "date" : undefined}>
+                {Number(day.slice(8))}
+            </time>
+            <ul>
+                {entries.map((entry) => (
+                    <li key={`${entry.entry_type} ${entry.id}`}>
+                        <Entry entry={entry} />
+                    </li>
+                ))}
+            </ul>
+        </td>
+    );
+}
+
+export function Calendar() {
+    const [month, setMonth] = useState(() => `${today().slice(0, 8)}01`);
+    const weeks = weeksAround(month);
+    const calendar = useMethod(
+        "library.calendar",
+        { from: weeks[0][0], to: weeks[5][6] },
+        { changes: ["piece", "idea", "project"] },
+    );
+    const name = toDate(month).toLocaleDateString("es-ES", { month: "long", year: "numeric" });
+    return (
+        <div className="archive-calendar">
+            <Loaded from={calendar} label="Cargando calendario…">
+                {(entries) => (
+                    <>
+                        <header className="vm-row">
+                            <IconButton
+                                icon="chevronLeft"
+                                label="Mes anterior"
+                                onClick={() => setMonth(addMonths(month, -1))}
+                            />
+                            <h2 aria-live="polite">{name[0].toUpperCase() + name.slice(1)}</h2>
+                            <IconButton
+                                icon="chevronRight"
+                                label="Mes siguiente"
+                                onClick={() => setMonth(addMonths(month, 1))}
+                            />
+                            <Button size="sm" onClick={() => setMonth(`${today().slice(0, 8)}01`)}>
+                                Hoy
+                            </Button>
+                            <span className="muted">
+                                {count(
+                                    entries.filter(({ entry_type: type }) => type === "piece").length,
+                                    "pieza planificada",
+                                    "piezas planificadas",
+                                )}{" "}
+                                a la vista. Las fechas son tu agenda local: Vellamor no publica por ti.
+                            </span>
+                        </header>
+                        <table aria-label="Calendario editorial">
+                            <thead>
+                                <tr>
+                                    {weekdays.map((weekday) => (
+                                        <th key={weekday}>{weekday}</th>
+                                    ))}
+                                </tr>
+                            </thead>
+                            <tbody>
+                                {weeks.map((week) => (
+                                    <tr key={week[0]}>
+                                        {week.map((day) => (
+                                            <Day
+                                                key={day}
+                                                day={day}
+                                                isOutside={day.slice(0, 7) !== month.slice(0, 7)}
+                                                entries={entries.filter(({ date }) => date === day)}
+                                            />
+                                        ))}
+                                    </tr>
+                                ))}
+                            </tbody>
+                        </table>
+                    </>
+                )}
+            </Loaded>
+            <p className="muted">
+                Para planificar una pieza, ábrela y fija su fecha. Las efemérides proceden de la página
+                oficial de campañas de la OMS (detalle en Ideas › Fuentes y actualización).
+            </p>
+        </div>
+    );
+}

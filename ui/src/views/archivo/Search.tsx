@@ -1,0 +1,194 @@
+import { useEffect, useState } from "react";
+import { Link, useNavigate } from "react-router";
+import type { LibrarySearchHit, WorkflowStatus } from "../../api/contracts";
+import { useAction } from "../../hooks/useAction";
+import { useAddress } from "../../hooks/useAddress";
+import { useKept } from "../../hooks/useKept";
+import { useMethod } from "../../hooks/useMethod";
+import { Badge } from "../../kit/Badge";
+import { Button } from "../../kit/Button";
+import { Input, Select } from "../../kit/Field";
+import { count } from "../../kit/format";
+import { Icon } from "../../kit/Icon";
+import { Loaded } from "../../kit/Loaded";
+import { addressOf, entities } from "../../labels/entities";
+import { workflowStatuses } from "../../labels/pieces";
+
+const types = ["project", "piece", "script", "session", "transcript", "source", "idea", "claim"];
+const PAUSE = 150;
+// The program keeps tags with a colon for itself.
+const isOwn = (tag: string) => tag.includes(":");
+
+// The text as it was a moment ago: nobody wants an answer for each letter.
+function useSettled(text: string) {
+    const [settled, setSettled] = useState(text);
+    useEffect(() => {
+        const timer = setTimeout(() => setSettled(text), PAUSE);
+        return () => clearTimeout(timer);
+    }, [text]);
+    return settled;
+}
+
+// What was found stands between ‹ and ›.
+function Snippet({ text }: { text: string }) {
+    return text.split(/[‹›]/).map((part, index) =>
+        // biome-ignore lint/suspicious/noArrayIndexKey: the parts of a text stay as they are
+        index % 2 === 1 ? <mark key={index}>{part}</mark> : part,
+    );
+}
+
+function Title({ hit: { entity_type: type, entity_id: id, title } }: { hit: LibrarySearchHit }) {
+    const address = useAddress("archivo");
+    const navigate = useNavigate();
+    // Which recording a transcript belongs to has to be asked.
+    const find = useAction(async () => navigate(await addressOf(type, id)));
+    const shown = title || "(sin título)";
+    if (type === "piece" || type === "transcript")
+        return (
+            <button
+                type="button"
+                onClick={() =>
+                    type === "piece" ? address.put({ pieza: id }, { replace: true }) : find.run()
+                }
+            >
+                {shown}
+            </button>
+        );
+    const to = entities[type]?.address?.(id);
+    return to ? <Link to={to}>{shown}</Link> : <span>{shown}</span>;
+}
+
+function Hit({ hit }: { hit: LibrarySearchHit }) {
+    const { entity_type: type, snippet, tags, project_name: project, status } = hit;
+    const entity = entities[type];
+    const stage =
+        type === "piece" || type === "project" ? workflowStatuses[status as WorkflowStatus] : undefined;
+    return (
+        <li className="vm-list__item archive-hit">
+            <Icon name={entity?.icon ?? "search"} />
+            <div>
+                <Title hit={hit} />
+                {snippet && (
+                    <p className="muted">
+                        <Snippet text={snippet} />
+                    </p>
+                )}
+                {tags
+                    .filter((tag) => !isOwn(tag))
+                    .map((tag) => (
+                        <Badge key={tag}>{tag}</Badge>
+                    ))}
+            </div>
+            <small className="muted">
+                {[entity?.label ?? type, project, stage].filter(Boolean).join(" · ")}
+            </small>
+        </li>
+    );
+}
+
+export function Search() {
+    const [query, setQuery] = useKept("búsqueda", "");
+    const [status, setStatus] = useKept("estado buscado", "");
+    const [tag, setTag] = useKept("etiqueta buscada", "");
+    const [chosen, setChosen] = useKept<string[]>("tipos buscados", []);
+    const settled = useSettled(query);
+    const isWanted = query.trim().length >= 2 && settled.trim().length >= 2;
+    const tags = useMethod("library.tags", {}, { changes: ["piece", "project", "idea"] });
+    const hits = useMethod(
+        "library.search",
+        isWanted
+            ? {
+                  query: settled,
+                  entity_types: chosen.length > 0 ? [...chosen].sort() : null,
+                  status: (status || null) as WorkflowStatus | null,
+                  tag: tag || null,
+                  limit: 60,
+              }
+            : null,
+        { changes: ["piece", "project", "script", "session", "transcript", "source", "idea", "claim"] },
+    );
+    const isFiltered = chosen.length > 0 || status !== "" || tag !== "";
+    const toggle = (type: string) =>
+        setChosen(chosen.includes(type) ? chosen.filter((other) => other !== type) : [...chosen, type]);
+    return (
+        <div className="archive-search">
+            <div className="archive-search__fields">
+                <Input
+                    type="search"
+                    label="Buscar en tu biblioteca"
+                    placeholder="Guiones, piezas, fuentes, transcripciones…"
+                    hint="No distingue mayúsculas ni tildes. Busca por comienzo de palabra."
+                    value={query}
+                    onChange={({ target }) => setQuery(target.value)}
+                />
+                <Select
+                    label="Estado (piezas y proyectos)"
+                    options={[
+                        { value: "", label: "Cualquier estado" },
+                        ...Object.entries(workflowStatuses).map(([value, label]) => ({ value, label })),
+                    ]}
+                    value={status}
+                    onChange={({ target }) => setStatus(target.value)}
+                />
+                <Select
+                    label="Etiqueta"
+                    options={[
+                        { value: "", label: "Cualquier etiqueta" },
+                        ...(tags.data ?? [])
+                            .filter((used) => !isOwn(used.tag))
+                            .map((used) => ({ value: used.tag, label: `${used.tag} (${used.count})` })),
+                    ]}
+                    value={tag}
+                    onChange={({ target }) => setTag(target.value)}
+                />
+            </div>
+            <fieldset className="vm-row" aria-label="Tipos de resultado">
+                {types.map((type) => (
+                    <Button
+                        key={type}
+                        size="sm"
+                        icon={entities[type].icon}
+                        aria-pressed={chosen.includes(type)}
+                        onClick={() => toggle(type)}
+                    >
+                        {entities[type].label}
+                    </Button>
+                ))}
+                {chosen.length > 0 && (
+                    <Button size="sm" variant="ghost" onClick={() => setChosen([])}>
+                        Todos los tipos
+                    </Button>
+                )}
+            </fieldset>
+            {isWanted ? (
+                <Loaded from={hits} label="Buscando…">
+                    {(found) =>
+                        found.length === 0 ? (
+                            <p className="muted" role="status">
+                                Sin resultados para «{settled}»{isFiltered && " con estos filtros"}. Prueba
+                                con otra palabra o quita filtros.
+                            </p>
+                        ) : (
+                            <>
+                                <p className="muted" role="status">
+                                    {count(found.length, "resultado", "resultados")}
+                                </p>
+                                <ul className="vm-list archive-hits">
+                                    {found.map((hit) => (
+                                        <Hit key={`${hit.entity_type} ${hit.entity_id}`} hit={hit} />
+                                    ))}
+                                </ul>
+                            </>
+                        )
+                    }
+                </Loaded>
+            ) : (
+                <p className="muted">
+                    Escribe al menos dos letras. La búsqueda es local: recorre títulos y contenido de guiones,
+                    transcripciones, fuentes, ideas, piezas y proyectos guardados en este equipo. Lo que está
+                    en la papelera no aparece.
+                </p>
+            )}
+        </div>
+    );
+}

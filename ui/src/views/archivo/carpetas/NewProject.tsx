@@ -1,0 +1,88 @@
+import { useState } from "react";
+import { rpc } from "../../../api/rpc";
+import { notify } from "../../../hooks/notify";
+import { useAction } from "../../../hooks/useAction";
+import { useMethod } from "../../../hooks/useMethod";
+import { FormDialog } from "../../../kit/Dialog";
+import { Input, Select, TextArea } from "../../../kit/Field";
+
+type Props = { onClose: () => void; onCreated: (id: string) => void };
+
+const none = (label: string) => ({ value: "", label });
+
+export function NewProject({ onClose, onCreated }: Props) {
+    const [form, setForm] = useState({ name: "", description: "", line: "", series: "", newSeries: "" });
+    const change = (part: Partial<typeof form>) => setForm({ ...form, ...part });
+    const lines = useMethod("store.lines", {}, { changes: ["line"] });
+    const series = useMethod("library.series_list", form.line ? { line_id: form.line } : null, {
+        changes: ["series"],
+    });
+    const usable = (lines.data ?? []).filter(({ archived }) => !archived);
+
+    const create = useAction(async () => {
+        const newSeries = form.line ? form.newSeries.trim() : "";
+        const chosen = newSeries
+            ? (await rpc("library.series_create", { line_id: form.line, name: newSeries })).id
+            : form.series;
+        const project = await rpc("projects.create", {
+            name: form.name,
+            description: form.description,
+            line_id: form.line || null,
+            series_id: chosen || null,
+        });
+        notify.ok(
+            "Proyecto creado",
+            "Tiene su propia carpeta con originales, proxies, derivados y exportaciones.",
+        );
+        onCreated(project.id);
+    });
+
+    return (
+        <FormDialog
+            open
+            title="Nuevo proyecto"
+            confirmLabel="Crear proyecto"
+            disabled={!form.name.trim()}
+            busy={create.busy}
+            onSubmit={create.run}
+            onClose={onClose}
+        >
+            <Input
+                label="Nombre"
+                value={form.name}
+                onChange={({ target }) => change({ name: target.value })}
+            />
+            <TextArea
+                label="Descripción (opcional)"
+                rows={2}
+                value={form.description}
+                onChange={({ target }) => change({ description: target.value })}
+            />
+            <Select
+                label="Línea editorial"
+                hint={lines.data?.length === 0 ? "Las líneas editoriales se crean en Perfil." : undefined}
+                options={[none("Sin línea"), ...usable.map(({ id, name }) => ({ value: id, label: name }))]}
+                value={form.line}
+                onChange={({ target }) => change({ line: target.value, series: "" })}
+            />
+            {form.line && (
+                <>
+                    <Select
+                        label="Serie"
+                        options={[
+                            none("Sin serie"),
+                            ...(series.data ?? []).map(({ id, name }) => ({ value: id, label: name })),
+                        ]}
+                        value={form.series}
+                        onChange={({ target }) => change({ series: target.value })}
+                    />
+                    <Input
+                        label="…o crea una serie nueva"
+                        value={form.newSeries}
+                        onChange={({ target }) => change({ newSeries: target.value })}
+                    />
+                </>
+            )}
+        </FormDialog>
+    );
+}

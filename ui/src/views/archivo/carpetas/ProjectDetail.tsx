@@ -1,0 +1,131 @@
+import { useState } from "react";
+import type { Project, ProjectPatch } from "../../../api/contracts";
+import { rpc } from "../../../api/rpc";
+import { FolderField } from "../../../features/files/FolderField";
+import { notify } from "../../../hooks/notify";
+import { useAction } from "../../../hooks/useAction";
+import { useMethod } from "../../../hooks/useMethod";
+import { Button } from "../../../kit/Button";
+import { Loaded } from "../../../kit/Loaded";
+import { Notice } from "../../../kit/Notice";
+import { workflowStatuses } from "../../../labels/pieces";
+import { StatusField } from "../StatusField";
+import { TagsField } from "../TagsField";
+import { Pieces } from "./Pieces";
+import { Recordings } from "./Recordings";
+import { Scripts } from "./Scripts";
+import { Space } from "./Space";
+import { TrashProject } from "./TrashProject";
+
+function useProjectChange(id: string, reload?: () => Promise<unknown>) {
+    const change = async (patch: Partial<ProjectPatch>, told: string) => {
+        await rpc("projects.update", { id, patch: patch as ProjectPatch });
+        await reload?.();
+        notify.ok(told);
+    };
+    return { change, action: useAction(change) };
+}
+
+function MissingFolder({ id }: { id: string }) {
+    const [folder, setFolder] = useState("");
+    async function relocate(chosen: string) {
+        await rpc("library.project_relocate", { id, new_root: chosen });
+        notify.ok("Proyecto enlazado con su nueva carpeta");
+    }
+    return (
+        <Notice
+            tone="warn"
+            title="La carpeta del proyecto no está en disco"
+            body="Si la has movido o renombrado, enlázala de nuevo. Los datos del proyecto siguen en la biblioteca."
+            action={
+                <FolderField
+                    label="Ruta de la carpeta movida"
+                    placeholder="/ruta/a/la/carpeta"
+                    choose="Elegir la carpeta nueva…"
+                    value={folder}
+                    onChange={setFolder}
+                    action={{ label: "Enlazar", run: relocate }}
+                />
+            }
+        />
+    );
+}
+
+function Header({ project, onGone }: { project: Project; onGone: () => void }) {
+    const { id, name, archived } = project;
+    const { action } = useProjectChange(id);
+    const [isTrashing, setIsTrashing] = useState(false);
+    return (
+        <header className="archive-header">
+            <div>
+                <h2>{name}</h2>
+                {project.description && <p className="muted">{project.description}</p>}
+                <p className="muted mono">{project.root_dir}</p>
+            </div>
+            <div className="vm-row">
+                <Button
+                    icon={archived ? "history" : "archive"}
+                    busy={action.busy}
+                    onClick={() =>
+                        action.run(
+                            { archived: !archived },
+                            archived ? "Proyecto restaurado" : "Proyecto archivado",
+                        )
+                    }
+                >
+                    {archived ? "Restaurar" : "Archivar"}
+                </Button>
+                <Button icon="trash" onClick={() => setIsTrashing(true)}>
+                    Mover a la papelera…
+                </Button>
+            </div>
+            {isTrashing && (
+                <TrashProject project={project} onClose={() => setIsTrashing(false)} onTrashed={onGone} />
+            )}
+        </header>
+    );
+}
+
+function Facts({ project, reload }: { project: Project; reload: () => Promise<unknown> }) {
+    const { change, action } = useProjectChange(project.id, reload);
+    return (
+        <div className="vm-fields archive-facts">
+            <StatusField
+                label="Estado del proyecto"
+                value={project.status}
+                disabled={action.busy}
+                onChange={(status) => action.run({ status }, `Estado: ${workflowStatuses[status]}`)}
+            />
+            <TagsField
+                record={`project ${project.id}`}
+                tags={project.tags}
+                onSave={(tags) => change({ tags }, "Etiquetas guardadas")}
+            />
+        </div>
+    );
+}
+
+export function ProjectDetail({ id, onGone }: { id: string; onGone: () => void }) {
+    const detail = useMethod(
+        "library.project_detail",
+        { id },
+        { changes: ["project", "piece", "script", "session"] },
+    );
+    return (
+        <div className="archive-detail">
+            <Loaded from={detail} label="Cargando proyecto…">
+                {({ project, root_present: isPresent, pieces, scripts, sessions, assets, folders }) => (
+                    <>
+                        <Header project={project} onGone={onGone} />
+                        {!isPresent && <MissingFolder id={id} />}
+                        <Facts project={project} reload={detail.refetch} />
+                        <Pieces project={id} pieces={pieces} />
+                        <Scripts scripts={scripts} />
+                        <Recordings sessions={sessions} />
+                        <Space folders={folders} assets={assets} />
+                    </>
+                )}
+            </Loaded>
+        </div>
+    );
+}

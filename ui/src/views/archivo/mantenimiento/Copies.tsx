@@ -1,0 +1,213 @@
+import { useState } from "react";
+import { isInWebview } from "../../../api/connection";
+import type { BackupRestoreResult, BackupSummary, BackupVerifyResult } from "../../../api/contracts";
+import { rpc } from "../../../api/rpc";
+import { FolderField } from "../../../features/files/FolderField";
+import { waitForJob } from "../../../hooks/jobs";
+import { notify } from "../../../hooks/notify";
+import { useAction } from "../../../hooks/useAction";
+import { useKept } from "../../../hooks/useKept";
+import { useMethod } from "../../../hooks/useMethod";
+import { Button } from "../../../kit/Button";
+import { count, formatDate, formatSize } from "../../../kit/format";
+import { Loaded } from "../../../kit/Loaded";
+import { Notice } from "../../../kit/Notice";
+import { Panel } from "../../../kit/Page";
+import { Table } from "../../../kit/Table";
+import { RestoreCopy } from "./RestoreCopy";
+
+const MOST_NAMES = 5;
+const named = (lead: string, names: string[]) =>
+    names.length > 0 ? ` ${lead}: ${names.slice(0, MOST_NAMES).join(", ")}.` : "";
+
+function Verified({ result }: { result: BackupVerifyResult }) {
+    const {
+        passed,
+        schema_compatible: isCompatible,
+        note,
+        files_checked: files,
+        missing,
+        mismatched,
+    } = result;
+    return (
+        <Notice
+            tone={passed && isCompatible ? "ok" : "warn"}
+            title={passed ? "Copia íntegra" : "La copia no supera la verificación"}
+            body={`${note} Archivos comprobados: ${files}.${named("Faltan", missing)}${named("No coinciden", mismatched)}`}
+        />
+    );
+}
+
+function Restored({ result }: { result: BackupRestoreResult }) {
+    const { media_conflicts: conflicts, broken, safety_backup_dir: before } = result;
+    return (
+        <Notice
+            tone={conflicts.length + broken.length === 0 ? "ok" : "warn"}
+            title="Resultado de la restauración"
+            body={[
+                `${result.tables_restored} tablas y ${result.rows_restored} registros restaurados; ${result.media_files_copied} archivos de medios copiados.`,
+                conflicts.length > 0 &&
+                    `${conflicts.length} archivos existentes con contenido distinto NO se han sobrescrito.`,
+                broken.length > 0
+                    ? `Hay ${broken.length} referencias rotas: revisa «Referencias rotas».`
+                    : "Sin referencias rotas.",
+            ]
+                .filter(Boolean)
+                .join(" ")}
+            recovery={`Copia previa: ${before}`}
+        />
+    );
+}
+
+function useCopying(destination: string, onDone: () => unknown) {
+    const [isFull, setIsFull] = useState(false);
+    const copy = useAction(async (withMedia: boolean) => {
+        setIsFull(withMedia);
+        const wanted = destination.trim() || null;
+        const queued = await rpc("library.backup_create", { include_media: withMedia, dest_dir: wanted });
+        const { state, result, error } = await waitForJob(queued.id);
+        await onDone();
+        if (state === "SUCCEEDED") {
+            const { files, total_bytes: bytes, dir } = result as BackupSummary;
+            notify.ok("Copia de seguridad terminada", `${files} archivos · ${formatSize(bytes)} · ${dir}`);
+        } else if (error) {
+            throw error;
+        }
+    });
+    return { ...copy, isFull };
+}
+
+export function Copies() {
+    const copies = useMethod("library.backups", {}, { changes: [] });
+    const [destination, setDestination] = useKept("destino de las copias", "");
+    const [other, setOther] = useState("");
+    const [verified, setVerified] = useKept<BackupVerifyResult | null>("copia verificada", null);
+    const [restored, setRestored] = useKept<BackupRestoreResult | null>("copia restaurada", null);
+    const [chosen, setChosen] = useState<BackupSummary | null>(null);
+    const [verifying, setVerifying] = useState("");
+    const copy = useCopying(destination, copies.refetch);
+    const verify = useAction(async (dir: string) => {
+        setVerifying(dir);
+        setVerified(null);
+        setVerified(await rpc("library.backup_verify", { dir }));
+    });
+    return (
+        <Panel title="Copias de seguridad">
+            <div className="vm-stack">
+                <p>
+                    Una copia contiene la biblioteca (guiones, fuentes, afirmaciones, piezas, ajustes) y un
+                    manifiesto con el tamaño y el SHA-256 de cada archivo. La copia completa añade las
+                    carpetas de proyecto, originales incluidos.
+                </p>
+                <div className="vm-row">
+                    <Button
+                        variant="primary"
+                        icon="save"
+                        disabled={copy.busy}
+                        busy={copy.busy && !copy.isFull}
+                        onClick={() => copy.run(false)}
+                    >
+                        Copiar la biblioteca
+                    </Button>
+                    <Button
+                        icon="save"
+                        disabled={copy.busy}
+                        busy={copy.busy && copy.isFull}
+                        onClick={() => copy.run(true)}
+                    >
+                        Copia completa con medios
+                    </Button>
+                </div>
+                {isInWebview && (
+                    <p className="muted">
+                        {destination || "Destino: carpeta «copias» dentro de tus datos de Vellamor"}
+                    </p>
+                )}
+                <FolderField
+                    label="Destino (opcional)"
+                    hint="Por defecto, la carpeta «copias» dentro de los datos de Vellamor."
+                    placeholder="/ruta/a/un/disco/externo"
+                    choose="Elegir otro destino…"
+                    value={destination}
+                    onChange={setDestination}
+                    action={{
+                        label: "Autorizar destino",
+                        run: (folder) => {
+                            setDestination(folder);
+                            if (!isInWebview) notify.ok("Carpeta autorizada como destino");
+                        },
+                    }}
+                />
+                <Loaded from={copies} label="Buscando copias…">
+                    {(list) =>
+                        list.length === 0 ? (
+                            <p className="muted">Todavía no hay copias en la carpeta por defecto.</p>
+                        ) : (
+                            <Table
+                                columns={[
+                                    "Fecha",
+                                    "Contenido",
+                                    "Tamaño",
+                                    <span key="actions" className="sr-only">
+                                        Acciones
+                                    </span>,
+                                ]}
+                            >
+                                {list.map((one) => (
+                                    <tr key={one.dir}>
+                                        <td>
+                                            {formatDate(one.created_at, { time: true })}
+                                            <p className="mono muted archive-path">{one.dir}</p>
+                                        </td>
+                                        <td>
+                                            {one.include_media ? "Biblioteca y medios" : "Solo biblioteca"} ·{" "}
+                                            {count(one.files, "archivo", "archivos")}
+                                        </td>
+                                        <td>{formatSize(one.total_bytes)}</td>
+                                        <td>
+                                            <div className="vm-row">
+                                                <Button
+                                                    size="sm"
+                                                    disabled={verify.busy}
+                                                    busy={verify.busy && verifying === one.dir}
+                                                    onClick={() => verify.run(one.dir)}
+                                                >
+                                                    Verificar
+                                                </Button>
+                                                <Button size="sm" onClick={() => setChosen(one)}>
+                                                    Restaurar…
+                                                </Button>
+                                            </div>
+                                        </td>
+                                    </tr>
+                                ))}
+                            </Table>
+                        )
+                    }
+                </Loaded>
+                <FolderField
+                    label="Verificar una copia de otra carpeta"
+                    placeholder="/ruta/a/copia-AAAAMMDD-HHMMSS"
+                    choose="Verificar una copia de otra carpeta…"
+                    disabled={verify.busy}
+                    value={other}
+                    onChange={setOther}
+                    action={{ label: "Verificar", run: verify.run }}
+                />
+                {verified && <Verified result={verified} />}
+                {restored && <Restored result={restored} />}
+            </div>
+            {chosen && (
+                <RestoreCopy
+                    copy={chosen}
+                    onClose={() => setChosen(null)}
+                    onRestored={(result) => {
+                        setRestored(result);
+                        setChosen(null);
+                        void copies.refetch();
+                    }}
+                />
+            )}
+        </Panel>
+    );
+}

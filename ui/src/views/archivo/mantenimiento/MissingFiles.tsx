@@ -1,0 +1,66 @@
+import type { ReconcileResult } from "../../../api/contracts";
+import { rpc } from "../../../api/rpc";
+import { useAction } from "../../../hooks/useAction";
+import { useKept } from "../../../hooks/useKept";
+import { Button } from "../../../kit/Button";
+import { Notice } from "../../../kit/Notice";
+import { Panel } from "../../../kit/Page";
+
+const MOST = 40;
+const kinds: Record<string, string> = {
+    project_root: "Carpeta de proyecto ausente",
+    asset: "Recurso ausente",
+    session_root: "Carpeta de sesión ausente",
+    segment: "Faltan segmentos de grabación",
+};
+
+function Result({ result }: { result: ReconcileResult }) {
+    const { broken, assets_checked: assets, sessions_checked: sessions, assets_restored: restored } = result;
+    if (broken.length === 0)
+        return (
+            <Notice
+                tone="ok"
+                title="Todo en su sitio"
+                body={`${assets} recursos y ${sessions} sesiones comprobados.${restored > 0 ? ` ${restored} recursos que faltaban han vuelto a aparecer.` : ""}`}
+            />
+        );
+    return (
+        <>
+            <Notice
+                tone="warn"
+                title={`${broken.length} referencias rotas`}
+                body="Si has movido una carpeta de proyecto, ábrelo en «Carpetas» y enlázalo con su nueva ubicación."
+            />
+            <ul className="archive-broken">
+                {broken.slice(0, MOST).map(({ kind, entity_id: id, title, path }) => (
+                    <li key={`${kind} ${id} ${path}`}>
+                        {kinds[kind] ?? kind}: {title}
+                        <span className="mono muted">{path}</span>
+                    </li>
+                ))}
+                {broken.length > MOST && <li>… y {broken.length - MOST} más.</li>}
+            </ul>
+        </>
+    );
+}
+
+export function MissingFiles() {
+    const [result, setResult] = useKept<ReconcileResult | null>("referencias", null);
+    const check = useAction(async () => setResult(await rpc("library.reconcile")));
+    return (
+        <Panel title="Referencias rotas">
+            <div className="vm-stack">
+                <p>
+                    Comprueba que las carpetas de proyecto, las sesiones, sus segmentos y los recursos
+                    registrados siguen en disco. Solo lee; no modifica ni borra nada.
+                </p>
+                <div className="vm-row">
+                    <Button icon="search" busy={check.busy} onClick={check.run}>
+                        Comprobar ahora
+                    </Button>
+                </div>
+                {result && <Result result={result} />}
+            </div>
+        </Panel>
+    );
+}

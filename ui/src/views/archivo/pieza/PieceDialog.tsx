@@ -1,0 +1,142 @@
+import { useState } from "react";
+import { Link } from "react-router";
+import type { ContentPiece, PiecePatch } from "../../../api/contracts";
+import { rpc } from "../../../api/rpc";
+import { StatusChip } from "../../../features/review/StatusChip";
+import { notify } from "../../../hooks/notify";
+import { useAction } from "../../../hooks/useAction";
+import { useMethod } from "../../../hooks/useMethod";
+import { Badge } from "../../../kit/Badge";
+import { Button, buttonClass } from "../../../kit/Button";
+import { DateField } from "../../../kit/DateField";
+import { Dialog } from "../../../kit/Dialog";
+import { Input } from "../../../kit/Field";
+import { formatDate } from "../../../kit/format";
+import { Loaded } from "../../../kit/Loaded";
+import { Notice } from "../../../kit/Notice";
+import { addresses } from "../../../labels/addresses";
+import { pieceKinds, whereToOpen, workflowStatuses } from "../../../labels/pieces";
+import { StatusField } from "../StatusField";
+import { TagsField } from "../TagsField";
+import { useSavedText } from "../useSavedText";
+import { Dependencies } from "./Dependencies";
+import { PieceHistory } from "./PieceHistory";
+
+function Fields({ piece, reload }: { piece: ContentPiece; reload: () => Promise<unknown> }) {
+    const { id } = piece;
+    const save = async (patch: PiecePatch, told: string) => {
+        await rpc("library.piece_update", { id, patch });
+        await reload();
+        notify.ok(told);
+    };
+    const change = useAction(save);
+    const title = useSavedText(`piece ${id} título`, piece.title, async (text) => {
+        const typed = text.trim();
+        if (typed && typed !== piece.title) await save({ title: typed }, "Título guardado");
+    });
+    return (
+        <div className="archive-fields">
+            <Input label="Título" {...title} />
+            <StatusField
+                label="Estado"
+                hint="«Aprobada» la fija tu firma en Revisión; «Exportada», una exportación validada."
+                value={piece.status}
+                disabled={change.busy}
+                onChange={(status) => change.run({ status }, `Estado: ${workflowStatuses[status]}`)}
+            />
+            <DateField
+                label="Fecha planificada"
+                hint="Agenda local. Vellamor no publica por ti."
+                value={piece.scheduled_for}
+                onChange={(day) =>
+                    change.run({ scheduled_for: day ?? "" }, day ? "Fecha guardada" : "Fecha quitada")
+                }
+            />
+            <TagsField
+                record={`piece ${id}`}
+                tags={piece.tags}
+                onSave={(tags) => save({ tags }, "Etiquetas guardadas")}
+            />
+        </div>
+    );
+}
+
+function Actions({ piece, onClose }: { piece: ContentPiece; onClose: () => void }) {
+    const { id } = piece;
+    const [isAsked, setIsAsked] = useState(false);
+    const next = whereToOpen(piece);
+    const duplicate = useAction(async () => {
+        await rpc("library.piece_duplicate", { id });
+        notify.ok(
+            "Pieza duplicada",
+            "Reutiliza el mismo guion y la misma sesión; la copia vuelve a «sin evaluar».",
+        );
+    });
+    const remove = useAction(async () => {
+        await rpc("library.piece_delete", { id });
+        notify.ok("Pieza eliminada", "El guion, la sesión y los archivos de medios se conservan.");
+        onClose();
+    });
+    return (
+        <>
+            <div className="vm-row">
+                {next.to !== addresses.piece(id) && (
+                    <Link to={next.to} className={buttonClass({ variant: "primary" })}>
+                        {next.label}
+                    </Link>
+                )}
+                <Button busy={duplicate.busy} onClick={duplicate.run}>
+                    Duplicar
+                </Button>
+                {isAsked ? (
+                    <>
+                        <Button variant="danger" busy={remove.busy} onClick={remove.run}>
+                            Confirmar eliminación
+                        </Button>
+                        <Button onClick={() => setIsAsked(false)}>Cancelar</Button>
+                    </>
+                ) : (
+                    <Button icon="trash" onClick={() => setIsAsked(true)}>
+                        Eliminar pieza…
+                    </Button>
+                )}
+            </div>
+            {isAsked && (
+                <Notice
+                    tone="warn"
+                    title="Solo se elimina la ficha de la pieza"
+                    body="No se borra ningún archivo: la grabación original, el guion y las exportaciones siguen en su sitio."
+                />
+            )}
+        </>
+    );
+}
+
+// All that there is to know about a piece, and where its work goes on.
+export function PieceDialog({ id, onClose }: { id: string; onClose: () => void }) {
+    const piece = useMethod("store.piece", { id }, { changes: ["piece"] });
+    return (
+        <Dialog open wide title={piece.data?.title ?? "Pieza"} onClose={onClose}>
+            <Loaded from={piece} label="Cargando pieza…">
+                {(data) => (
+                    <div className="vm-stack">
+                        <div className="vm-row">
+                            <Badge tone="outline">{pieceKinds[data.kind].label}</Badge>
+                            <StatusChip status={data.review_status} />
+                            {data.derived_from_piece_id && (
+                                <Badge icon="layers">Derivada de una sesión</Badge>
+                            )}
+                            <span className="muted">
+                                Actualizada el {formatDate(data.updated_at, { time: true })}
+                            </span>
+                        </div>
+                        <Fields piece={data} reload={piece.refetch} />
+                        <Actions piece={data} onClose={onClose} />
+                        <Dependencies id={id} />
+                        <PieceHistory id={id} />
+                    </div>
+                )}
+            </Loaded>
+        </Dialog>
+    );
+}

@@ -1,0 +1,29 @@
+import { useRef } from "react";
+import { useAutosave } from "../../hooks/useAutosave";
+import { useTyped } from "../../hooks/useTyped";
+
+// A text that is saved when the user leaves it, however he does so: by the next field, another view or the end of the
+// program. While he stays it is saved now and then.
+const pace = { pause: 3_000, longest: 4_500 };
+
+export function useSavedText(record: string, value: string, save: (text: string) => Promise<unknown>) {
+    const autosave = useAutosave(record, save, pace);
+    const isTyping = useRef(false);
+    const typed = useTyped(value, (text) => {
+        isTyping.current = true;
+        autosave.change(text);
+    });
+    async function onBlur() {
+        if (!isTyping.current) return;
+        isTyping.current = false;
+        // What was typed stays in sight until the stored text is there. What fails is told, and tried again.
+        await autosave.flush().then(typed.onBlur, () => {});
+    }
+    return { value: typed.value, onChange: typed.onChange, onBlur };
+}
+
+export const readTags = (text: string) =>
+    text
+        .split(",")
+        .map((tag) => tag.trim())
+        .filter(Boolean);

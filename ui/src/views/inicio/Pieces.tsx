@@ -1,0 +1,37 @@
+import { Link } from "react-router";
+import { StatusChip } from "../../features/review/StatusChip";
+import { Panel } from "../../kit/Page";
+import { addresses } from "../../labels/addresses";
+import { pieceKinds, pieceStatusLabel, whereToOpen } from "../../labels/pieces";
+import type { BlockProps } from "./block";
+
+export function Pieces({ home: { in_progress: pieces } }: BlockProps) {
+    return (
+        <Panel title="Piezas en marcha" flush actions={<Link to={addresses.board()}>Ver tablero</Link>}>
+            {pieces.length === 0 && (
+                <p className="home-empty">
+                    Sin piezas en marcha. Cuando escribas una publicación, grabes o conviertas una idea,
+                    aparecerán aquí con su estado.
+                </p>
+            )}
+            <ul className="vm-list">
+                {pieces.map(({ piece, project_name: project }) => {
+                    const { to, label } = whereToOpen(piece);
+                    return (
+                        <li key={piece.id} className="vm-list__item">
+                            <div className="home-entry">
+                                <Link to={to} title={label}>
+                                    {piece.title}
+                                </Link>
+                                <p className="muted">
+                                    {pieceStatusLabel(piece)} · {pieceKinds[piece.kind].label} · {project}
+                                </p>
+                            </div>
+                            <StatusChip compact status={piece.review_status} />
+                        </li>
+                    );
+                })}
+            </ul>
+        </Panel>
+    );
+}

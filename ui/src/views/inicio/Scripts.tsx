@@ -1,0 +1,84 @@
+import { useState } from "react";
+import { Link, useNavigate } from "react-router";
+import type { ScriptSummary } from "../../api/contracts";
+import { Badge } from "../../kit/Badge";
+import { Button } from "../../kit/Button";
+import { count, formatLength } from "../../kit/format";
+import { Panel } from "../../kit/Page";
+import { SearchField } from "../../kit/SearchField";
+import { plainText } from "../../kit/text";
+import { addresses, viewAddress } from "../../labels/addresses";
+import { pieceKinds } from "../../labels/pieces";
+import type { BlockProps } from "./block";
+
+// More than this many are looked for by name.
+const FEW = 6;
+const steps = ["Elige guion", "Comprueba cámara y audio", "REC"];
+
+function Row({ script }: { script: ScriptSummary }) {
+    const navigate = useNavigate();
+    return (
+        <li className="vm-list__item">
+            <div className="home-entry">
+                <Link to={addresses.script(script.id)}>{script.title}</Link>
+                <p className="muted">
+                    {script.notes_only ? (
+                        <Badge>Solo notas</Badge>
+                    ) : (
+                        `${formatLength(script.estimated_seconds, { aligned: true })} · ${count(script.word_count, "palabra", "palabras")}`
+                    )}{" "}
+                    · {script.status === "APPROVED" ? "Aprobado" : "Borrador"} ·{" "}
+                    {pieceKinds[script.kind].label}
+                </p>
+            </div>
+            <Button
+                size="sm"
+                icon="camera"
+                aria-label={`Grabar «${script.title}»`}
+                onClick={() => navigate(addresses.recordScript(script.id))}
+            >
+                Grabar
+            </Button>
+        </li>
+    );
+}
+
+export function Scripts({ home: { scripts } }: BlockProps) {
+    const [search, setSearch] = useState("");
+    const wanted = scripts.length > FEW ? plainText(search.trim()) : "";
+    const shown = scripts.filter(({ title }) => plainText(title).includes(wanted));
+    return (
+        <Panel title="Grabar un vídeo" flush className="home-scripts">
+            <ol className="home-steps muted">
+                {steps.map((step) => (
+                    <li key={step}>{step}</li>
+                ))}
+            </ol>
+            {scripts.length === 0 && (
+                <p className="home-empty">
+                    Todavía no tienes guiones. Escribe uno en el{" "}
+                    <Link to={viewAddress("escritorio")}>Escritorio</Link>, convierte una{" "}
+                    <Link to={viewAddress("ideas")}>idea</Link> o empieza ahora mismo con unas notas.
+                </p>
+            )}
+            {scripts.length > FEW && (
+                <div className="home-search">
+                    <SearchField
+                        label="Buscar guion"
+                        placeholder="Buscar guion…"
+                        value={search}
+                        onChange={setSearch}
+                    />
+                </div>
+            )}
+            {scripts.length > 0 && shown.length === 0 && (
+                <p className="home-empty">Ningún guion coincide con «{search}».</p>
+            )}
+            <ul className="vm-list home-list">
+                {shown.map((script) => (
+                    <Row key={script.id} script={script} />
+                ))}
+            </ul>
+        </Panel>
+    );
+}

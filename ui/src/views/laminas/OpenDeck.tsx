@@ -1,0 +1,293 @@
+import { useLayoutEffect, useMemo, useState } from "react";
+import { flushSync } from "react-dom";
+import type { Deck, SlidePresets } from "../../api/contracts";
+import type { SlideFonts } from "../../features/slides/fonts";
+import { type ElementKind, elementKinds } from "../../features/slides/kinds";
+import { useDeckResources } from "../../features/slides/useDeckResources";
+import { useSlideFonts } from "../../features/slides/useSlideFonts";
+import { useCommands } from "../../hooks/commands";
+import { useKept } from "../../hooks/useKept";
+import { useStable } from "../../hooks/useStable";
+import { Button, IconButton, ToolButton } from "../../kit/Button";
+import { ConfirmDialog } from "../../kit/Dialog";
+import { count } from "../../kit/format";
+import { Loaded } from "../../kit/Loaded";
+import { Menu } from "../../kit/Menu";
+import { Empty } from "../../kit/Page";
+import { SaveMark } from "../../kit/SaveMark";
+import { SplitPane } from "../../kit/SplitPane";
+import { ValidText } from "../../kit/ValidText";
+import { Workspace } from "../../kit/Workspace";
+import { deckCommands } from "./commands";
+import { NewSlide, Template, Versions } from "./dialogs";
+import { type Editor, EditorContext, type OpenDeck as Open, useDeck, useEditorOf } from "./editing/editor";
+import { ELEMENT_FORM, Panel, type PanelTab } from "./panel/Panel";
+import { Stage } from "./stage/Stage";
+import { Strip, type StripEntry } from "./stage/Strip";
+import { useShown } from "./stage/shown";
+
+const STRIP = 184;
+const PANEL = 304;
+const LONGEST_TITLE = 200;
+
+// Without a new title the last one stays: no save takes a deck without one.
+function checkTitle(title: string) {
+    if (!title.trim()) return "El mazo necesita un título.";
+    return title.length > LONGEST_TITLE && `Caben ${LONGEST_TITLE} caracteres.`;
+}
+
+// The same list until one of its entries changes, so that a typed letter leaves the strip alone.
+function useEntries({ slides }: Deck) {
+    const entries = slides.map(
+        ({ id, name, hidden }, index): StripEntry => ({
+            id,
+            label: `${index + 1}. ${name}`,
+            isHidden: hidden,
+        }),
+    );
+    const key = JSON.stringify(entries);
+    return useMemo(() => JSON.parse(key) as StripEntry[], [key]);
+}
+
+type DialogName = "addSlide" | "removeSlide" | "versions" | "template";
+
+type Props = { open: Open; deck: Deck; presets: SlidePresets; fonts: SlideFonts; onClose: () => void };
+
+function Working({ open, deck, presets, fonts, onClose }: Props) {
+    const base = useEditorOf(open, deck, presets);
+    const { slide, index, element } = base;
+    const resources = useDeckResources(deck);
+    const { res, pictures } = resources;
+    const [tab, setTab] = useKept<PanelTab>("pestaña", "lamina");
+    const [showsStrip, setShowsStrip] = useKept("láminas", true);
+    const [showsPanel, setShowsPanel] = useKept("propiedades", true);
+    const [showsSafeZone, setShowsSafeZone] = useKept("zona segura", true);
+    const [dialog, setDialog] = useState<DialogName | null>(null);
+    const closeDialog = () => setDialog(null);
+
+    useLayoutEffect(
+        () => useShown.setState({ now: { deck, fonts, res, pictures } }),
+        [deck, fonts, res, pictures],
+    );
+
+    const editor: Editor = {
+        ...base,
+        open,
+        resources,
+        addSlide(label, added) {
+            base.addSlide(label, added);
+            setTab("lamina");
+        },
+        removeElement(id) {
+            flushSync(() => base.removeElement(id));
+            // What had the focus has gone with it.
+            if (document.activeElement === document.body)
+                document.querySelector<HTMLElement>("[data-element], .strip__slide[aria-current]")?.focus();
+        },
+        select(nextSlide, nextElement) {
+            base.select(nextSlide, nextElement);
+            if (nextElement) setTab("componente");
+        },
+        write() {
+            flushSync(() => {
+                setTab("componente");
+                setShowsPanel(true);
+            });
+            document
+                .getElementById(ELEMENT_FORM)
+                ?.querySelector<HTMLElement>("[data-first-focus], input, textarea")
+                ?.focus();
+        },
+    };
+
+    function add(kind: ElementKind) {
+        let isAdded = false;
+        flushSync(() => {
+            isAdded = base.addElement(kind);
+        });
+        if (isAdded) editor.write();
+    }
+
+    const bound = useCommands(deckCommands, {
+        undo: open.undo,
+        redo: open.redo,
+        save: () => open.flush(),
+        previous: index > 0 && (() => base.select(deck.slides[index - 1].id)),
+        next: index < deck.slides.length - 1 && (() => base.select(deck.slides[index + 1].id)),
+        addSlide: () => setDialog("addSlide"),
+        duplicateSlide: slide && base.duplicateSlide,
+        moveBefore: index > 0 && (() => base.moveSlide(slide.id, index - 1)),
+        moveAfter: index < deck.slides.length - 1 && (() => base.moveSlide(slide.id, index + 1)),
+        removeSlide: slide && (() => setDialog("removeSlide")),
+        duplicate: element && base.duplicateElement,
+        safeZone: () => setShowsSafeZone(!showsSafeZone),
+        slides: () => setShowsStrip(!showsStrip),
+        panel: () => setShowsPanel(!showsPanel),
+        versions: () => setDialog("versions"),
+        template: () => setDialog("template"),
+    });
+
+    const entries = useEntries(deck);
+    const strip = useStable({
+        select: (id: string) => base.select(id),
+        move: base.moveSlide,
+        add: () => setDialog("addSlide"),
+    });
+
+    return (
+        <EditorContext value={editor}>
+            <Workspace
+                title={deck.title}
+                field={
+                    <div className="deck-title">
+                        <IconButton icon="arrowLeft" label="Volver a todos los mazos" onClick={onClose} />
+                        <ValidText
+                            label="Título del mazo"
+                            hideLabel
+                            value={deck.title}
+                            check={checkTitle}
+                            onChange={(title) =>
+                                base.change(
+                                    "Escribir título del mazo",
+                                    (last) => ({ ...last, title }),
+                                    "título",
+                                )
+                            }
+                        />
+                    </div>
+                }
+                state={<SaveMark {...open.save} onRetry={() => void open.flush().catch(() => {})} />}
+                actions={
+                    <>
+                        <ToolButton action={bound.undo} />
+                        <ToolButton action={bound.redo} />
+                        <ToolButton action={bound.versions} />
+                        <ToolButton action={bound.template} />
+                        <ToolButton action={{ ...bound.slides, checked: showsStrip }} />
+                        <ToolButton action={{ ...bound.panel, checked: showsPanel }} />
+                    </>
+                }
+            >
+                <div className="deck">
+                    <SplitPane
+                        name="laminas-tira"
+                        label="las láminas"
+                        side="left"
+                        size={STRIP}
+                        min={136}
+                        max={320}
+                        isOpen={showsStrip}
+                        pane={
+                            <Strip
+                                entries={entries}
+                                current={slide?.id}
+                                onSelect={strip.select}
+                                onMove={strip.move}
+                                onAdd={strip.add}
+                            />
+                        }
+                    >
+                        <SplitPane
+                            name="laminas-propiedades"
+                            label="las propiedades"
+                            side="right"
+                            size={PANEL}
+                            min={272}
+                            max={480}
+                            isOpen={showsPanel}
+                            pane={<Panel tab={tab} onChange={setTab} onClose={() => setShowsPanel(false)} />}
+                        >
+                            {slide ? (
+                                <div className="deck__work">
+                                    <div
+                                        className="vm-toolbar"
+                                        role="toolbar"
+                                        aria-label="Añadir componentes"
+                                    >
+                                        {(Object.keys(elementKinds) as ElementKind[]).map((kind) => (
+                                            <IconButton
+                                                key={kind}
+                                                icon={elementKinds[kind].icon}
+                                                label={elementKinds[kind].label}
+                                                onClick={() => add(kind)}
+                                            />
+                                        ))}
+                                        <span className="vm-toolbar__sep" />
+                                        <ToolButton action={{ ...bound.safeZone, checked: showsSafeZone }} />
+                                        <Menu
+                                            label="Más acciones de la lámina"
+                                            align="end"
+                                            items={[
+                                                bound.duplicateSlide,
+                                                bound.moveBefore,
+                                                bound.moveAfter,
+                                                "separator",
+                                                { ...bound.removeSlide, danger: true },
+                                            ]}
+                                        />
+                                    </div>
+                                    <Stage {...{ fonts, res, pictures, showsSafeZone }} />
+                                </div>
+                            ) : (
+                                <Empty
+                                    icon="slides"
+                                    title="Este mazo aún no tiene láminas"
+                                    body="Empieza por una portada o elige otra composición. Todo nace vacío: el contenido lo pones tú."
+                                    action={
+                                        <Button variant="primary" onClick={() => bound.addSlide.run()}>
+                                            Añadir la primera lámina
+                                        </Button>
+                                    }
+                                />
+                            )}
+                        </SplitPane>
+                    </SplitPane>
+                </div>
+            </Workspace>
+            {dialog === "addSlide" && <NewSlide onClose={closeDialog} />}
+            {dialog === "versions" && <Versions onClose={closeDialog} />}
+            {dialog === "template" && <Template onClose={closeDialog} />}
+            <ConfirmDialog
+                open={dialog === "removeSlide" && slide !== undefined}
+                danger
+                title="Eliminar lámina"
+                confirmLabel="Eliminar lámina"
+                onConfirm={() => {
+                    closeDialog();
+                    base.removeSlide();
+                }}
+                onClose={closeDialog}
+            >
+                Se eliminará «{slide?.name}» con{" "}
+                {count(slide?.elements.length ?? 0, "componente", "componentes")}. Puedes recuperarla con
+                Deshacer.
+            </ConfirmDialog>
+        </EditorContext>
+    );
+}
+
+type OpenProps = { id: string; presets: SlidePresets; onClose: () => void };
+
+export function OpenDeck({ id, presets, onClose }: OpenProps) {
+    const open = useDeck(id);
+    const fonts = useSlideFonts();
+    if (open.error && !open.data)
+        return (
+            <Empty
+                isPage
+                icon="triangle"
+                title={open.error.message}
+                body={open.error.recovery ?? "Vuelve a la lista de mazos y ábrelo de nuevo."}
+                action={<Button onClick={onClose}>Volver a todos los mazos</Button>}
+            />
+        );
+    return (
+        <Loaded from={open} label="Cargando…">
+            {(deck) => (
+                <Loaded from={fonts} label="Cargando tipografías…">
+                    {(loaded) => <Working {...{ open, deck, presets, onClose }} fonts={loaded} />}
+                </Loaded>
+            )}
+        </Loaded>
+    );
+}

@@ -1,0 +1,152 @@
+import { createContext, useContext } from "react";
+import type { Deck, NormRect, Slide, SlideElement, SlidePresets } from "../../../api/contracts";
+import { rpc } from "../../../api/rpc";
+import type { ElementKind } from "../../../features/slides/kinds";
+import type { DeckResources } from "../../../features/slides/useDeckResources";
+import { notify } from "../../../hooks/notify";
+import { useDocument } from "../../../hooks/useDocument";
+import { useKept } from "../../../hooks/useKept";
+import { tidyFrame } from "./frames";
+import { copyOfElement, copyOfSlide, newElement } from "./parts";
+
+export function useDeck(id: string) {
+    return useDocument<Deck>("deck", id, {
+        load: () => rpc("slides.deck_get", { id }),
+        save: (deck) => rpc("slides.deck_save", { deck }),
+        isStored: (reply): reply is Deck => reply !== null,
+        stamps: ["revision", "updated_at"],
+    });
+}
+
+export type OpenDeck = ReturnType<typeof useDeck>;
+
+const withSlide = (deck: Deck, id: string, change: (slide: Slide) => Slide): Deck => ({
+    ...deck,
+    slides: deck.slides.map((slide) => (slide.id === id ? change(slide) : slide)),
+});
+
+const withElement = (slide: Slide, id: string, change: (element: SlideElement) => SlideElement): Slide => ({
+    ...slide,
+    elements: slide.elements.map((element) => (element.id === id ? change(element) : element)),
+});
+
+function inserted<Item>(items: Item[], index: number, ...added: Item[]) {
+    return [...items.slice(0, index), ...added, ...items.slice(index)];
+}
+
+export function moved<Item extends { id: string }>(items: Item[], id: string, index: number) {
+    const item = items.find((other) => other.id === id);
+    return item
+        ? inserted(
+              items.filter((other) => other !== item),
+              index,
+              item,
+          )
+        : items;
+}
+
+// Everything that can be done to the open deck, and what of it is shown. Each change is one step to undo; those of one
+// field that follow each other quickly are one.
+export function useEditorOf(open: OpenDeck, deck: Deck, presets: SlidePresets) {
+    const [slideId, setSlideId] = useKept<string | null>(`lámina de ${deck.id}`, null);
+    const [elementId, setElementId] = useKept<string | null>(`componente de ${deck.id}`, null);
+    const slide = deck.slides.find(({ id }) => id === slideId) ?? deck.slides[0];
+    const element = slide?.elements.find(({ id }) => id === elementId);
+    const index = deck.slides.indexOf(slide);
+
+    const change = (label: string, next: (deck: Deck) => Deck, place: string = crypto.randomUUID()) =>
+        open.change(label, next, place);
+
+    function select(nextSlide: string | undefined, nextElement: string | null = null) {
+        setSlideId(nextSlide ?? null);
+        setElementId(nextElement);
+    }
+
+    function changeSlide(label: string, next: Partial<Slide> | ((slide: Slide) => Slide), place?: string) {
+        if (!slide) return;
+        const apply = typeof next === "function" ? next : (last: Slide) => ({ ...last, ...next });
+        change(label, (last) => withSlide(last, slide.id, apply), place && `${slide.id} ${place}`);
+    }
+
+    type ElementChange = Partial<SlideElement> | ((element: SlideElement) => SlideElement);
+
+    function changeElement(id: string, label: string, next: ElementChange, place?: string) {
+        const apply = typeof next === "function" ? next : (last: SlideElement) => ({ ...last, ...next });
+        changeSlide(label, (last) => withElement(last, id, apply), place && `${id} ${place}`);
+    }
+
+    function hasRoom(count: number, most: number, what: string) {
+        if (count < most) return true;
+        notify.info(`No caben más ${what}`, `Se admiten ${most} como máximo.`);
+        return false;
+    }
+
+    function addSlide(label: string, added: Slide) {
+        if (!hasRoom(deck.slides.length, presets.max_slides, "láminas en el mazo")) return;
+        change(label, (last) => ({ ...last, slides: inserted(last.slides, index + 1, added) }));
+        select(added.id);
+    }
+
+    function addElement(label: string, added: SlideElement) {
+        const { max_elements_per_slide: most } = presets;
+        if (!slide || !hasRoom(slide.elements.length, most, "componentes en la lámina")) return false;
+        changeSlide(label, (last) => ({ ...last, elements: [...last.elements, added] }));
+        setElementId(added.id);
+        return true;
+    }
+
+    return {
+        deck,
+        presets,
+        slide,
+        index,
+        element,
+        change,
+        changeSlide,
+        select,
+        addSlide,
+        duplicateSlide: () => slide && addSlide("Duplicar lámina", copyOfSlide(slide)),
+        moveSlide(id: string, place: number) {
+            change("Mover lámina", (last) => ({ ...last, slides: moved(last.slides, id, place) }));
+        },
+        removeSlide() {
+            change("Eliminar lámina", (last) => ({
+                ...last,
+                slides: last.slides.filter(({ id }) => id !== slide.id),
+            }));
+            select((deck.slides[index + 1] ?? deck.slides[index - 1])?.id);
+        },
+        // Says whether there was room for it.
+        addElement: (kind: ElementKind) => addElement("Añadir componente", newElement(kind, deck.format)),
+        duplicateElement() {
+            if (!element) return;
+            const copy = copyOfElement(element);
+            addElement("Duplicar componente", { ...copy, frame: tidyFrame(copy.frame) });
+        },
+        removeElement(id: string) {
+            changeSlide("Eliminar componente", (last) => ({
+                ...last,
+                elements: last.elements.filter((other) => other.id !== id),
+            }));
+            if (id === elementId) setElementId(null);
+        },
+        changeElement,
+        setFrame: (id: string, frame: NormRect) =>
+            changeElement(id, "Mover o ajustar componente", { frame: tidyFrame(frame) }, "marco"),
+    };
+}
+
+export type Editor = ReturnType<typeof useEditorOf> & {
+    open: OpenDeck;
+    resources: DeckResources;
+    // Shows the form of the selected component, with the cursor in its first field.
+    write: () => void;
+};
+
+export const EditorContext = createContext<Editor | null>(null);
+
+export function useEditor() {
+    const editor = useContext(EditorContext);
+    if (!editor) throw new Error("There is no open deck around this");
+    return editor;
+}

@@ -1,0 +1,181 @@
+import { useState } from "react";
+import type { DeckSummary, SlidePresets } from "../../../api/contracts";
+import { rpc } from "../../../api/rpc";
+import { useCommands } from "../../../hooks/commands";
+import { useAction } from "../../../hooks/useAction";
+import { useKept } from "../../../hooks/useKept";
+import { useMethod } from "../../../hooks/useMethod";
+import { Badge } from "../../../kit/Badge";
+import { Button, IconButton } from "../../../kit/Button";
+import { ConfirmDialog } from "../../../kit/Dialog";
+import { count, formatDate } from "../../../kit/format";
+import { Loaded } from "../../../kit/Loaded";
+import { Empty, Page, Panel } from "../../../kit/Page";
+import { Switch } from "../../../kit/Toggle";
+import { libraryCommands } from "../commands";
+import { NewDeck } from "./NewDeck";
+
+type RowProps = { deck: DeckSummary; onOpen: (id: string) => void; onRemove: (deck: DeckSummary) => void };
+
+function Row({ deck, onOpen, onRemove }: RowProps) {
+    const { id, title, archived } = deck;
+    const duplicate = useAction(() => rpc("slides.deck_duplicate", { id }));
+    const archive = useAction(() => rpc("slides.deck_archive", { id, archived: !archived }));
+    return (
+        <li className="vm-list__item">
+            <button type="button" className="decks__name" onClick={() => onOpen(id)}>
+                <strong>{title}</strong>
+                <span className="muted">
+                    {deck.format_label} · {count(deck.slide_count, "lámina", "láminas")}
+                </span>
+                <span className="muted">
+                    Editado el {formatDate(deck.updated_at, { time: true })} · revisión {deck.revision}
+                </span>
+            </button>
+            {archived && <Badge tone="outline">Archivado</Badge>}
+            <IconButton
+                icon="copy"
+                label={`Duplicar ${title}`}
+                busy={duplicate.busy}
+                onClick={() => duplicate.run()}
+            />
+            <IconButton
+                icon={archived ? "undo" : "archive"}
+                label={`${archived ? "Restaurar" : "Archivar"} ${title}`}
+                busy={archive.busy}
+                onClick={() => archive.run()}
+            />
+            <IconButton icon="trash" label={`Eliminar ${title}`} onClick={() => onRemove(deck)} />
+        </li>
+    );
+}
+
+function Templates() {
+    const templates = useMethod("slides.templates", {}, { changes: ["deck_template"] });
+    const remove = useAction((id: string) => rpc("slides.template_delete", { id }));
+    return (
+        <Panel title="Plantillas guardadas" flush={templates.data && templates.data.length > 0}>
+            <Loaded from={templates} label="Cargando plantillas…">
+                {(all) =>
+                    all.length === 0 ? (
+                        <p className="muted">
+                            Guarda cualquier mazo como plantilla desde el editor para reutilizar su tema y sus
+                            composiciones.
+                        </p>
+                    ) : (
+                        <ul className="vm-list">
+                            {all.map(({ id, name, description, slide_count: slides }) => (
+                                <li key={id} className="vm-list__item">
+                                    <p className="decks__name">
+                                        <strong>{name}</strong>
+                                        <span className="muted">
+                                            {count(slides, "lámina", "láminas")}
+                                            {description && ` · ${description}`}
+                                        </span>
+                                    </p>
+                                    <IconButton
+                                        icon="trash"
+                                        label={`Eliminar la plantilla ${name}`}
+                                        disabled={remove.busy}
+                                        onClick={() => remove.run(id)}
+                                    />
+                                </li>
+                            ))}
+                        </ul>
+                    )
+                }
+            </Loaded>
+        </Panel>
+    );
+}
+
+type Props = { presets: SlidePresets; onOpen: (id: string) => void };
+
+export function Library({ presets, onOpen }: Props) {
+    const [showsArchived, setShowsArchived] = useKept("archivados", false);
+    const [isCreating, setIsCreating] = useState(false);
+    const [removed, setRemoved] = useState<DeckSummary | null>(null);
+    const decks = useMethod(
+        "slides.decks",
+        { include_archived: showsArchived },
+        { changes: ["deck", "project"] },
+    );
+    const templates = useMethod("slides.templates", {}, { changes: ["deck_template"] });
+    const bound = useCommands(libraryCommands, { create: () => setIsCreating(true) });
+    const remove = useAction(async (id: string) => {
+        await rpc("slides.deck_delete", { id });
+        setRemoved(null);
+    });
+
+    return (
+        <Page
+            title="Láminas"
+            description="Carruseles y diapositivas por componentes. Se exportan a PNG, PDF vectorial y PPTX editable, con las referencias tomadas de tu biblioteca de fuentes."
+            actions={
+                <Button variant="primary" icon="plus" onClick={() => bound.create.run()}>
+                    Nuevo mazo
+                </Button>
+            }
+        >
+            <div className="vm-stack">
+                <Loaded from={decks} label="Cargando mazos…">
+                    {(all) =>
+                        all.length === 0 ? (
+                            <Empty
+                                icon="slides"
+                                title={
+                                    showsArchived
+                                        ? "No hay mazos, ni activos ni archivados"
+                                        : "Aún no tienes láminas"
+                                }
+                                body="Elige un formato (carrusel 4:5, cuadrado, vertical 9:16 o diapositivas 16:9), añade componentes y exporta. Las láminas nacen vacías: ni texto de relleno ni cifras de ejemplo."
+                                action={
+                                    <Button onClick={() => bound.create.run()}>Crear el primer mazo</Button>
+                                }
+                            />
+                        ) : (
+                            <Panel flush>
+                                <ul className="vm-list" aria-label="Mazos">
+                                    {all.map((deck) => (
+                                        <Row
+                                            key={deck.id}
+                                            deck={deck}
+                                            onOpen={onOpen}
+                                            onRemove={setRemoved}
+                                        />
+                                    ))}
+                                </ul>
+                            </Panel>
+                        )
+                    }
+                </Loaded>
+                <Switch
+                    label="Mostrar también los archivados"
+                    checked={showsArchived}
+                    onCheckedChange={setShowsArchived}
+                />
+                <Templates />
+            </div>
+            {isCreating && (
+                <NewDeck
+                    presets={presets}
+                    templates={templates.data ?? []}
+                    onCreated={onOpen}
+                    onClose={() => setIsCreating(false)}
+                />
+            )}
+            <ConfirmDialog
+                open={removed !== null}
+                danger
+                title="Eliminar mazo"
+                confirmLabel="Eliminar mazo"
+                busy={remove.busy}
+                onConfirm={() => removed && remove.run(removed.id)}
+                onClose={() => setRemoved(null)}
+            >
+                Se eliminará «{removed?.title}» y su historial de versiones. Los archivos ya exportados y las
+                imágenes importadas permanecen en la carpeta del proyecto.
+            </ConfirmDialog>
+        </Page>
+    );
+}

@@ -1,0 +1,127 @@
+import { useState } from "react";
+import type { DeckTemplateSummary, SlideFormat, SlidePresets } from "../../../api/contracts";
+import { rpc } from "../../../api/rpc";
+import { useAction } from "../../../hooks/useAction";
+import { useKept } from "../../../hooks/useKept";
+import { FormDialog, firstFocus } from "../../../kit/Dialog";
+import { Input, Select } from "../../../kit/Field";
+import { count } from "../../../kit/format";
+import { NumberField } from "../../../kit/NumberField";
+
+const OWN = "CUSTOM";
+const [LEAST, MOST] = [64, 8192];
+
+const empty = { title: "", format: "", width: 1600, height: 1200, template: "", theme: "" };
+
+function ownFormat(width: number, height: number): SlideFormat {
+    return {
+        id: OWN,
+        label: `Personalizado · ${width} × ${height}`,
+        kind: width >= height ? "SLIDES" : "CAROUSEL",
+        width,
+        height,
+        safe: { top: 0.05, right: 0.05, bottom: 0.05, left: 0.05 },
+        safe_note: "Margen prudente del 5 %. Comprueba la pieza en su destino.",
+    };
+}
+
+type Props = {
+    presets: SlidePresets;
+    templates: DeckTemplateSummary[];
+    onCreated: (id: string) => void;
+    onClose: () => void;
+};
+
+export function NewDeck({ presets, templates, onCreated, onClose }: Props) {
+    const [draft, setDraft] = useKept("mazo nuevo", empty);
+    const [hasNoTitle, setHasNoTitle] = useState(false);
+    const set = (fields: Partial<typeof empty>) => setDraft((last) => ({ ...last, ...fields }));
+    const formatId = draft.format || presets.formats[0].id;
+    const format = presets.formats.find(({ id }) => id === formatId) ?? ownFormat(draft.width, draft.height);
+    const template = templates.find(({ id }) => id === draft.template);
+
+    const create = useAction(
+        async () => {
+            const deck = await rpc("slides.deck_create", {
+                title: draft.title,
+                format_id: format.id,
+                custom_format: format.id === OWN ? format : undefined,
+                template_id: template?.id,
+                theme_id: template ? undefined : draft.theme || presets.themes[0].id,
+            });
+            set({ title: "" });
+            onCreated(deck.id);
+        },
+        { quiet: true },
+    );
+
+    const failure = create.error && [create.error.message, create.error.recovery].filter(Boolean).join(" ");
+    return (
+        <FormDialog
+            open
+            title="Nuevo mazo de láminas"
+            confirmLabel="Crear mazo"
+            busy={create.busy}
+            onSubmit={() => {
+                setHasNoTitle(!draft.title.trim());
+                if (draft.title.trim()) void create.run();
+            }}
+            onClose={onClose}
+        >
+            <Input
+                label="Título"
+                placeholder="Carrusel: 5 ideas sobre…"
+                maxLength={200}
+                {...firstFocus}
+                error={hasNoTitle ? "Ponle un título al mazo." : failure}
+                value={draft.title}
+                onChange={({ target }) => set({ title: target.value })}
+            />
+            <Select
+                label="Formato"
+                hint={format.safe_note}
+                options={[
+                    ...presets.formats.map(({ id, label }) => ({ value: id, label })),
+                    { value: OWN, label: "Otra relación de aspecto…" },
+                ]}
+                value={formatId}
+                onChange={({ target }) => set({ format: target.value })}
+            />
+            {format.id === OWN && (
+                <div className="vm-fields">
+                    {(["width", "height"] as const).map((side) => (
+                        <NumberField
+                            key={side}
+                            label={side === "width" ? "Ancho (px)" : "Alto (px)"}
+                            hint={`Entre ${LEAST} y ${MOST} px por lado.`}
+                            min={LEAST}
+                            max={MOST}
+                            value={draft[side]}
+                            onChange={(value) => set({ [side]: Math.round(value) })}
+                        />
+                    ))}
+                </div>
+            )}
+            <Select
+                label="Punto de partida"
+                options={[
+                    { value: "", label: "Mazo vacío" },
+                    ...templates.map(({ id, name, slide_count: slides }) => ({
+                        value: id,
+                        label: `Plantilla: ${name} (${count(slides, "lámina", "láminas")})`,
+                    })),
+                ]}
+                value={template?.id ?? ""}
+                onChange={({ target }) => set({ template: target.value })}
+            />
+            {!template && (
+                <Select
+                    label="Tema"
+                    options={presets.themes.map(({ id, name }) => ({ value: id, label: name }))}
+                    value={draft.theme || presets.themes[0].id}
+                    onChange={({ target }) => set({ theme: target.value })}
+                />
+            )}
+        </FormDialog>
+    );
+}

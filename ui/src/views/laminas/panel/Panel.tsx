@@ -1,0 +1,49 @@
+import { Empty } from "../../../kit/Page";
+import { SidePanel } from "../../../kit/SplitPane";
+import { TabPanel, Tabs } from "../../../kit/Tabs";
+import { useEditor } from "../editing/editor";
+import { ElementForm } from "./ElementForm";
+import { SlideForm } from "./SlideForm";
+import { ThemeForm } from "./ThemeForm";
+
+const tabs = [
+    { value: "componente", label: "Componente" },
+    { value: "lamina", label: "Lámina" },
+    { value: "tema", label: "Tema" },
+] as const;
+
+export type PanelTab = (typeof tabs)[number]["value"];
+
+// By which the form of the selected component is found.
+export const ELEMENT_FORM = "laminas-componente";
+
+type Props = { tab: PanelTab; onChange: (tab: PanelTab) => void; onClose: () => void };
+
+export function Panel({ tab, onChange, onClose }: Props) {
+    const { slide, element } = useEditor();
+    return (
+        <SidePanel title="Propiedades" onClose={onClose} flush>
+            <Tabs label="Propiedades" idPrefix="laminas" tabs={[...tabs]} value={tab} onChange={onChange} />
+            <TabPanel idPrefix="laminas" value={tab}>
+                {tab === "componente" &&
+                    (element ? (
+                        <div id={ELEMENT_FORM} key={element.id}>
+                            <ElementForm element={element} />
+                        </div>
+                    ) : (
+                        <p className="panel-hint muted">
+                            Selecciona un componente en la lámina o en «Orden de lectura», o añade uno con la
+                            barra superior.
+                        </p>
+                    ))}
+                {tab === "lamina" &&
+                    (slide ? (
+                        <SlideForm key={slide.id} slide={slide} />
+                    ) : (
+                        <Empty icon="slides" title="Este mazo aún no tiene láminas" />
+                    ))}
+                {tab === "tema" && <ThemeForm />}
+            </TabPanel>
+        </SidePanel>
+    );
+}

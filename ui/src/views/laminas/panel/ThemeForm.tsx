@@ -1,0 +1,138 @@
+import type { DeckTheme, FontFamily } from "../../../api/contracts";
+import { ColorField } from "../../../kit/ColorField";
+import { Select } from "../../../kit/Field";
+import { Section } from "../../../kit/Section";
+import { Switch } from "../../../kit/Toggle";
+import { optionsOf } from "../../../labels/codes";
+import { useEditor } from "../editing/editor";
+import { TextControl } from "./fields";
+
+type Colour = "background" | "text" | "muted" | "accent" | "accent_text" | "surface";
+
+const colours: { name: Colour; label: string }[] = [
+    { name: "background", label: "Fondo" },
+    { name: "text", label: "Texto" },
+    { name: "muted", label: "Texto secundario" },
+    { name: "accent", label: "Acento" },
+    { name: "accent_text", label: "Texto sobre acento" },
+    { name: "surface", label: "Superficie (tablas y llamadas)" },
+];
+
+const families: Record<FontFamily, string> = {
+    PLEX_SANS: "IBM Plex Sans",
+    PLEX_SERIF: "IBM Plex Serif",
+    PLEX_MONO: "IBM Plex Mono",
+};
+
+export function ThemeForm() {
+    const { deck, presets, resources, change } = useEditor();
+    const { theme, format } = deck;
+    const logos = resources.images.filter(({ present }) => present);
+    const set = (label: string, fields: Partial<DeckTheme>, place?: string) =>
+        change(label, (last) => ({ ...last, theme: { ...last.theme, ...fields } }), place && `tema ${place}`);
+
+    const formats = presets.formats.some(({ id }) => id === format.id)
+        ? presets.formats
+        : [...presets.formats, format];
+    const isPreset = presets.themes.some(({ id }) => id === theme.id);
+
+    function chooseTheme(id: string) {
+        const chosen = presets.themes.find((preset) => preset.id === id);
+        if (!chosen) return;
+        const { logo_path, show_logo, footer_text, show_page_number } = theme;
+        set("Cambiar tema", { ...chosen, logo_path, show_logo, footer_text, show_page_number });
+    }
+
+    return (
+        <>
+            <Section title="Formato y tema">
+                <Select
+                    label="Formato"
+                    hint={format.safe_note}
+                    options={formats.map(({ id, label }) => ({ value: id, label }))}
+                    value={format.id}
+                    onChange={({ target }) => {
+                        const next = formats.find(({ id }) => id === target.value) ?? format;
+                        change("Cambiar formato", (last) => ({ ...last, format: next, kind: next.kind }));
+                    }}
+                />
+                <Select
+                    label="Tema"
+                    placeholder={isPreset ? undefined : theme.name}
+                    options={presets.themes.map(({ id, name }) => ({ value: id, label: name }))}
+                    value={isPreset ? theme.id : ""}
+                    onChange={({ target }) => chooseTheme(target.value)}
+                />
+            </Section>
+            <Section title="Colores">
+                {colours.map(({ name, label }) => (
+                    <ColorField
+                        key={name}
+                        label={label}
+                        value={theme[name]}
+                        onChange={(colour) => set("Cambiar color del tema", { [name]: colour }, name)}
+                    />
+                ))}
+            </Section>
+            <Section
+                title="Tipografía"
+                help="Solo se ofrecen tipografías que se pueden incrustar en el PDF (IBM Plex, licencia OFL)."
+            >
+                <Select
+                    label="Títulos"
+                    options={optionsOf(families)}
+                    value={theme.heading_font}
+                    onChange={({ target }) =>
+                        set("Cambiar tipografía", { heading_font: target.value as FontFamily })
+                    }
+                />
+                <Select
+                    label="Texto"
+                    options={optionsOf(families)}
+                    value={theme.body_font}
+                    onChange={({ target }) =>
+                        set("Cambiar tipografía", { body_font: target.value as FontFamily })
+                    }
+                />
+            </Section>
+            <Section title="Elementos comunes">
+                <TextControl
+                    label="Pie de lámina"
+                    value={theme.footer_text}
+                    onChange={(footer) => set("Escribir pie de lámina", { footer_text: footer }, "pie")}
+                />
+                <Switch
+                    label="Número de página"
+                    checked={theme.show_page_number}
+                    onCheckedChange={(shown) => set("Mostrar número de página", { show_page_number: shown })}
+                />
+                <Select
+                    label="Logotipo"
+                    hint={logos.length === 0 ? "Importa antes una imagen en una figura" : undefined}
+                    disabled={logos.length === 0}
+                    options={[
+                        { value: "", label: "Sin logotipo" },
+                        ...logos.map(({ path, original_name, license }) => ({
+                            value: path,
+                            label: `${original_name} (${license})`,
+                        })),
+                    ]}
+                    value={theme.logo_path ?? ""}
+                    onChange={({ target }) =>
+                        set("Cambiar logotipo", {
+                            logo_path: target.value || null,
+                            show_logo: target.value !== "",
+                        })
+                    }
+                />
+                {theme.logo_path && (
+                    <Switch
+                        label="Mostrar el logotipo"
+                        checked={theme.show_logo}
+                        onCheckedChange={(shown) => set("Mostrar logotipo", { show_logo: shown })}
+                    />
+                )}
+            </Section>
+        </>
+    );
+}

@@ -1,0 +1,43 @@
+import type { PublicationListItem } from "../../../api/contracts";
+import { plainText } from "../../../kit/text";
+
+export type Filters = { search: string; status: string; kind: string; platform: string; line: string };
+
+export const noFilters: Filters = { search: "", status: "ACTIVE", kind: "", platform: "", line: "" };
+
+export const statusOptions = [
+    { value: "ACTIVE", label: "Todas las activas" },
+    { value: "SCRIPT", label: "Borradores" },
+    { value: "REVIEW", label: "En revisión" },
+    { value: "APPROVED", label: "Aprobadas" },
+    { value: "EXPORTED", label: "Exportadas" },
+    { value: "ARCHIVED", label: "Archivadas" },
+];
+
+export const platformOptions = [
+    { value: "", label: "Todas las plataformas" },
+    { value: "linkedin", label: "LinkedIn" },
+    { value: "instagram", label: "Instagram" },
+    { value: "x", label: "X" },
+    { value: "facebook", label: "Facebook" },
+    { value: "newsletter", label: "Newsletter" },
+    { value: "video_caption", label: "Vídeo" },
+    { value: "document", label: "Documento" },
+];
+
+function hasStatus({ piece }: PublicationListItem, wanted: string) {
+    if (wanted === "ACTIVE") return piece.status !== "ARCHIVED";
+    return piece.status === wanted || (wanted === "SCRIPT" && piece.status === "PROPOSAL");
+}
+
+export function filtered(items: PublicationListItem[], { search, status, kind, platform, line }: Filters) {
+    const wanted = plainText(search.trim());
+    return items.filter(
+        (item) =>
+            hasStatus(item, status) &&
+            (!kind || item.piece.kind === kind) &&
+            (!platform || item.platform.replace("x_thread", "x") === platform) &&
+            (!line || (line === "NONE" ? !item.line_id : item.line_id === line)) &&
+            (!wanted || plainText(`${item.piece.title} ${item.excerpt}`).includes(wanted)),
+    );
+}

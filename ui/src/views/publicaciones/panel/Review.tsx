@@ -1,0 +1,107 @@
+import { Link } from "react-router";
+import type { PublicationGate } from "../../../api/contracts";
+import { FindingsPanel } from "../../../features/privacy/FindingsPanel";
+import { StatusChip } from "../../../features/review/StatusChip";
+import { Certainty } from "../../../features/writing/Certainty";
+import { useMethod } from "../../../hooks/useMethod";
+import { Button } from "../../../kit/Button";
+import { Loaded } from "../../../kit/Loaded";
+import { Notice } from "../../../kit/Notice";
+import { Section } from "../../../kit/Section";
+import { addresses } from "../../../labels/addresses";
+import { useDesk } from "../editor/desk";
+import { useFamily } from "../editor/Family";
+
+function Standing({ gate }: { gate: PublicationGate }) {
+    if (gate.blocking.length > 0)
+        return (
+            <Notice
+                tone="block"
+                title="Puntos bloqueantes: no se puede aprobar ni exportar"
+                body={gate.blocking.map((reason) => <p key={reason}>{reason}</p>)}
+            />
+        );
+    if (!gate.available)
+        return (
+            <Notice
+                tone="warn"
+                title="El motor de revisión no está disponible"
+                body="Sin él no se pueden detectar afirmaciones ni firmar la revisión: la pieza se queda como borrador de trabajo."
+            />
+        );
+    return gate.human_approved ? null : <p>{gate.draft_only_reasons.join(" ")}</p>;
+}
+
+function Steps({ gate }: { gate: PublicationGate }) {
+    const { draft, actions } = useDesk();
+    const { id, status } = draft.stored.piece;
+    const { busy, run } = actions.setStatus;
+    const isDone = status === "APPROVED" || status === "EXPORTED";
+    return (
+        <div className="vm-row">
+            {status === "REVIEW" && (
+                <Button busy={busy} onClick={() => run("SCRIPT")}>
+                    Devolver a borrador
+                </Button>
+            )}
+            {gate.can_approve && !isDone && (
+                <Button variant="primary" busy={busy} onClick={() => run("APPROVED")}>
+                    Marcar como aprobada
+                </Button>
+            )}
+            <Link to={addresses.pieceReview(id)}>Abrir en Revisión</Link>
+        </div>
+    );
+}
+
+function AgainstOriginal({ id }: { id: string }) {
+    const own = useFamily(id)?.find((member) => member.piece_id === id);
+    if (!own?.check) return null;
+    return (
+        <Section title={own.axis === "AUDIENCE" ? "Variante de audiencia" : "Variante de formato"}>
+            <p className="vm-section__help">Comprobación de certeza frente a la original.</p>
+            <Certainty {...own.check} />
+        </Section>
+    );
+}
+
+// Speaks of the text as it is stored, so it waits until that is what the author has written.
+export function Review() {
+    const { draft, save, isReadOnly } = useDesk();
+    const { id } = draft.stored.piece;
+    const gate = useMethod("editorial.publication_gate", save.state === "saved" ? { piece_id: id } : null, {
+        changes: ["piece", "script", "source", "conflict", "claim", "review_event"],
+    });
+    if (save.state !== "saved" && !gate.data)
+        return <p className="pub-note muted">Guardando antes de revisar…</p>;
+    return (
+        <>
+            <Section title="Estado de revisión">
+                <Loaded from={gate} label="Consultando la revisión…">
+                    {(known) => (
+                        <>
+                            <div className="vm-row">
+                                <StatusChip status={known.review_status} />
+                                <span>
+                                    {known.human_approved
+                                        ? "Firma de revisión vigente"
+                                        : "Sin firma de revisión"}
+                                </span>
+                            </div>
+                            <Standing gate={known} />
+                            {!isReadOnly && <Steps gate={known} />}
+                        </>
+                    )}
+                </Loaded>
+            </Section>
+            <AgainstOriginal id={id} />
+            {/* Only the review looks for patients' data: without it, nothing found would mean nothing. */}
+            {gate.data?.available && (
+                <Section title="Privacidad">
+                    <FindingsPanel subject_type="script" subject_id={draft.stored.script_id} />
+                    <FindingsPanel subject_type="piece" subject_id={id} />
+                </Section>
+            )}
+        </>
+    );
+}

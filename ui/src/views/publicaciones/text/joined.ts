@@ -1,0 +1,30 @@
+import type { PublicationUnit } from "../../../api/contracts";
+import { trimmed } from "./units";
+
+const BETWEEN = "\n\n";
+
+function parts(units: PublicationUnit[]) {
+    return units.flatMap(({ id, heading = "", text }) => [
+        ...(trimmed(heading ?? "") ? [{ id, text: heading ?? "", isHeading: true }] : []),
+        ...(trimmed(text) ? [{ id, text, isHeading: false }] : []),
+    ]);
+}
+
+// Headings and texts, as the backend joins them.
+export function joinedText(units: PublicationUnit[]) {
+    return parts(units)
+        .map(({ text }) => text)
+        .join(BETWEEN);
+}
+
+// Where a character of the joined text stands, which is counted as the backend counts.
+export function placeIn(units: PublicationUnit[], character: number) {
+    let before = 0;
+    for (const { id, text, isHeading } of parts(units)) {
+        const characters = [...text];
+        if (character < before + characters.length)
+            return { id, at: isHeading ? 0 : characters.slice(0, character - before).join("").length };
+        before += characters.length + BETWEEN.length;
+    }
+    return null;
+}

@@ -1,0 +1,162 @@
+import { useEffect, useMemo, useRef, useState } from "react";
+import type { SourceSummary } from "../../../api/contracts";
+import { AddSource } from "../../../features/sources/adding/AddSource";
+import { filterSources, prepareFilter, useLibrary } from "../../../features/sources/library";
+import { SourceCard } from "../../../features/sources/SourceCard";
+import { useAddress } from "../../../hooks/useAddress";
+import { useKept } from "../../../hooks/useKept";
+import { Button } from "../../../kit/Button";
+import { Loaded } from "../../../kit/Loaded";
+import { Empty } from "../../../kit/Page";
+import { SearchField } from "../../../kit/SearchField";
+import { SplitPane } from "../../../kit/SplitPane";
+import { type ListHandle, VirtualList } from "../../../kit/VirtualList";
+import { Sheet } from "./Sheet";
+import { useRevalidation } from "./useRevalidation";
+import "./fuentes.css";
+
+type ListProps = { sources: SourceSummary[]; open: string | null; onOpen: (id: string) => void };
+
+function List({ sources, open, onOpen }: ListProps) {
+    const [search, setSearch] = useKept("filtro de fuentes", "");
+    const area = useRef<HTMLDivElement>(null);
+    const list = useRef<ListHandle>(null);
+    const matching = useMemo(() => filterSources(sources, search), [sources, search]);
+    useEffect(() => prepareFilter(sources), [sources]);
+
+    // From one source to the next, however many there are.
+    function onKeyDown(event: React.KeyboardEvent) {
+        const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+        const row = (event.target as Element).closest<HTMLElement>("li [data-row]");
+        if (!step || !row) return;
+        event.preventDefault();
+        const index = Number(row.dataset.row) + step;
+        if (!matching[index]) return;
+        list.current?.show(index);
+        onOpen(matching[index].id);
+        requestAnimationFrame(() =>
+            area.current?.querySelector<HTMLElement>(`[data-row="${index}"] button`)?.focus(),
+        );
+    }
+
+    return (
+        // biome-ignore lint/a11y/noStaticElementInteractions: the buttons inside take the keys
+        <div className="fuentes-list" ref={area} onKeyDown={onKeyDown}>
+            <h2>Fuentes ({matching.length})</h2>
+            <SearchField
+                label="Filtrar fuentes"
+                placeholder="Filtrar por título, autor, revista, DOI o PMID"
+                value={search}
+                onChange={setSearch}
+            />
+            {matching.length === 0 ? (
+                <p className="muted">Ninguna fuente coincide con «{search.trim()}».</p>
+            ) : (
+                <VirtualList
+                    label="Fuentes de tu biblioteca"
+                    items={matching}
+                    height={96}
+                    keyOf={({ id }) => id}
+                    handle={list}
+                >
+                    {(source, index) => (
+                        <div
+                            className="fuentes-row"
+                            data-row={index}
+                            data-open={source.id === open || undefined}
+                        >
+                            <SourceCard
+                                compact
+                                source={source}
+                                isOpen={source.id === open}
+                                onOpen={() => onOpen(source.id)}
+                            />
+                        </div>
+                    )}
+                </VirtualList>
+            )}
+        </div>
+    );
+}
+
+function Library({ sources, onAdd }: { sources: SourceSummary[]; onAdd: () => void }) {
+    const address = useAddress("revision");
+    const open = address.get("fuente");
+    const isThere = sources.some(({ id }) => id === open);
+    if (sources.length === 0)
+        return (
+            <Empty
+                icon="book"
+                title="Tu biblioteca de fuentes está vacía"
+                body="Importa artículos por DOI o PMID, o búscalos en PubMed, Crossref y OpenAlex. Solo se guardan registros que existan en un proveedor oficial; las referencias manuales quedan marcadas como no verificadas."
+                action={
+                    <Button variant="primary" icon="plus" onClick={onAdd}>
+                        Añadir la primera fuente
+                    </Button>
+                }
+            />
+        );
+    return (
+        <SplitPane
+            name="revision-fuentes"
+            label="la lista de fuentes"
+            side="left"
+            size={400}
+            min={280}
+            max={720}
+            pane={
+                <List
+                    sources={sources}
+                    open={open}
+                    onOpen={(id) => address.put({ vista: "fuentes", fuente: id }, { replace: true })}
+                />
+            }
+        >
+            {open && isThere ? (
+                <Sheet key={open} id={open} />
+            ) : (
+                <Empty
+                    icon="book"
+                    title="Elige una fuente"
+                    body="Verás su estado de validación, el resumen disponible, los avisos editoriales y la fecha de la última comprobación."
+                />
+            )}
+        </SplitPane>
+    );
+}
+
+export function Sources() {
+    const library = useLibrary();
+    const address = useAddress("revision");
+    const [isAdding, setIsAdding] = useState(false);
+    const revalidation = useRevalidation();
+    return (
+        <div className="fuentes">
+            <div className="vm-toolbar">
+                <Button variant="primary" icon="plus" onClick={() => setIsAdding(true)}>
+                    Añadir fuente
+                </Button>
+                <Button
+                    icon="refresh"
+                    busy={revalidation.busy}
+                    disabled={!library.data?.length}
+                    onClick={revalidation.run}
+                >
+                    Revalidar todas
+                </Button>
+            </div>
+            <div className="fuentes-body">
+                <Loaded from={library} label="Cargando tu biblioteca…">
+                    {(sources) => <Library sources={sources} onAdd={() => setIsAdding(true)} />}
+                </Loaded>
+            </div>
+            {isAdding && (
+                <AddSource
+                    tab="identificador"
+                    onPick={({ id }) => address.put({ vista: "fuentes", fuente: id })}
+                    onClose={() => setIsAdding(false)}
+                />
+            )}
+        </div>
+    );
+}

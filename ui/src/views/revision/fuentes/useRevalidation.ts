@@ -1,0 +1,42 @@
+import type { RevalidationOutcome, RevalidationSummary } from "../../../api/contracts";
+import { rpc } from "../../../api/rpc";
+import { resultOf } from "../../../hooks/jobs";
+import { notify } from "../../../hooks/notify";
+import { useAction } from "../../../hooks/useAction";
+import { count } from "../../../kit/format";
+import { sourceValidations } from "../../../labels/sources";
+
+// Says what the check of one source has brought, in the words of its card.
+export function tellOutcome({ source, outcome, new_notices: notices, changed }: RevalidationOutcome) {
+    const { label, help, isBad } = sourceValidations[source.validation_status];
+    if (outcome === "OFFLINE")
+        notify.warn(
+            "No se ha podido comprobar ahora",
+            "Se conserva la fecha de la última comprobación real.",
+        );
+    else if (outcome === "SKIPPED") notify.info(label, help);
+    else if (isBad) notify.warn(label, help);
+    else if (notices.length > 0)
+        notify.block("La fuente tiene avisos nuevos", "Revisa las afirmaciones que dependen de ella.");
+    else notify.ok(changed ? "Fuente actualizada" : "Sin cambios desde la última comprobación");
+}
+
+// Checks the whole library. The user hears of the end wherever he is by then.
+export function useRevalidation() {
+    return useAction(async () => {
+        const job = await rpc("evidence.revalidate_all");
+        notify.info("Revalidando todas las fuentes", "Puedes seguir el progreso en la barra de estado.");
+        const { checked, changed, offline } = await resultOf<RevalidationSummary>(job);
+        if (checked === 0 && offline > 0)
+            return notify.warn(
+                "No se ha podido comprobar nada",
+                "Sin conexión con los proveedores. Se conserva la fecha de la última comprobación real.",
+            );
+        const parts = [
+            count(checked, "comprobada", "comprobadas"),
+            changed > 0 && `${changed} con cambios`,
+            offline > 0 && `${offline} sin conexión`,
+        ];
+        notify.ok("Fuentes revalidadas", parts.filter(Boolean).join(", "));
+    });
+}

@@ -1,0 +1,152 @@
+import type { GuardianCheckSummary, GuardianOverview } from "../../../api/contracts";
+import { rpc } from "../../../api/rpc";
+import { resultOf } from "../../../hooks/jobs";
+import { notify } from "../../../hooks/notify";
+import { useAction } from "../../../hooks/useAction";
+import { Button } from "../../../kit/Button";
+import { Select } from "../../../kit/Field";
+import { formatDate } from "../../../kit/format";
+import { Loaded } from "../../../kit/Loaded";
+import { Notice } from "../../../kit/Notice";
+import { Panel } from "../../../kit/Page";
+import { Switch } from "../../../kit/Toggle";
+import { AlertCard } from "./AlertCard";
+import { useOverview } from "./overview";
+import { Watches } from "./Watches";
+import "./guardian.css";
+
+const frequencies = [
+    { value: "6", label: "Cada 6 horas" },
+    { value: "24", label: "Cada día" },
+    { value: "168", label: "Cada semana" },
+];
+
+function tellSummary({ checked, offline, new_alerts: alerts }: GuardianCheckSummary) {
+    if (offline > 0 && checked === 0)
+        notify.warn(
+            "No se ha podido comprobar nada",
+            "Sin conexión con los proveedores. La fecha del último control no ha cambiado.",
+        );
+    else
+        notify.ok(
+            alerts > 0 ? `${alerts} alerta(s) nueva(s)` : "Sin novedades en lo comprobado",
+            offline > 0 ? `${offline} vigilancia(s) no se pudieron comprobar.` : undefined,
+        );
+}
+
+type Props = { overview: GuardianOverview; refresh: () => unknown };
+
+function CheckNow({ overview: { watches, last_run: last }, refresh }: Props) {
+    const check = useAction(async () => {
+        try {
+            const job = await rpc("evidence.guardian_check", {});
+            tellSummary(await resultOf<GuardianCheckSummary>(job));
+        } finally {
+            refresh();
+        }
+    });
+    return (
+        <div className="vm-row">
+            <Button
+                variant="primary"
+                icon="refresh"
+                busy={check.busy}
+                disabled={watches.length === 0}
+                onClick={check.run}
+            >
+                Comprobar ahora
+            </Button>
+            <span className="muted">
+                {last
+                    ? `Último control: ${formatDate(last.checked_at, { time: true })} · ${last.checked} comprobadas, ${last.offline} sin conexión`
+                    : "Todavía no se ha hecho ningún control."}
+            </span>
+        </div>
+    );
+}
+
+function Automatic({ overview: { settings }, refresh }: Props) {
+    const change = useAction(async (wanted: Partial<GuardianOverview["settings"]>) => {
+        await rpc("evidence.guardian_settings_set", { ...settings, ...wanted });
+        await refresh();
+    });
+    return (
+        <Panel title="Control automático">
+            <div className="vm-stack">
+                <Switch
+                    label="Comprobar al abrir Vellamor y periódicamente mientras esté abierto"
+                    description="Opcional y local. Solo consulta PubMed, Crossref y OpenAlex por los identificadores y consultas que has registrado."
+                    checked={settings.auto_check}
+                    onCheckedChange={(checked) => change.run({ auto_check: checked })}
+                />
+                <Select
+                    className="guardian-frequency"
+                    label="Frecuencia"
+                    options={frequencies}
+                    disabled={!settings.auto_check}
+                    value={String(settings.interval_hours)}
+                    onChange={({ target }) => change.run({ interval_hours: Number(target.value) })}
+                />
+            </div>
+        </Panel>
+    );
+}
+
+function Alerts({ overview: { alerts, last_run: last } }: Props) {
+    const pending = alerts.filter(({ acknowledged }) => !acknowledged);
+    const reviewed = alerts.filter(({ acknowledged }) => acknowledged);
+    return (
+        <>
+            <Panel title={`Alertas pendientes (${pending.length})`}>
+                {pending.length === 0 ? (
+                    <p className="muted">
+                        No hay alertas pendientes
+                        {last && ` desde el control del ${formatDate(last.checked_at)}`}. Esto solo refleja lo
+                        comprobado en esa fecha.
+                    </p>
+                ) : (
+                    <ul className="guardian-alerts">
+                        {pending.map((alert) => (
+                            <AlertCard key={alert.id} alert={alert} />
+                        ))}
+                    </ul>
+                )}
+            </Panel>
+            {reviewed.length > 0 && (
+                <Panel title={`Alertas revisadas (${reviewed.length})`}>
+                    <ul className="guardian-alerts">
+                        {reviewed.map((alert) => (
+                            <AlertCard key={alert.id} alert={alert} />
+                        ))}
+                    </ul>
+                </Panel>
+            )}
+        </>
+    );
+}
+
+export function Guardian() {
+    const from = useOverview();
+    return (
+        <div className="guardian vm-stack">
+            <Loaded from={from} label="Cargando el Guardian…">
+                {(overview) => {
+                    const props = { overview, refresh: from.refetch };
+                    return (
+                        <>
+                            <Notice
+                                role="none"
+                                title="El Guardian advierte; nunca cambia tus piezas"
+                                body={`${overview.offline_notice} Un artículo nuevo es solo eso: un resultado que leer, no un cambio de consenso.`}
+                            />
+                            <CheckNow {...props} />
+                            <Automatic {...props} />
+                            <Alerts {...props} />
+                            <Watches overview={overview} />
+                        </>
+                    );
+                }}
+            </Loaded>
+        </div>
+    );
+}
