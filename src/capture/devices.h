@@ -69,7 +69,7 @@ RECORD(PreflightCheck, id, label, outcome, message, recovery)
 
 // How much may wait for a slow encoder. Pictures are large, and what waits at the end of a recording is lost:
 // with few of them a device leaves some out and the time stays whole. Of sound nothing may be left out.
-inline constexpr std::string_view WAITING_PICTURES = "8";
+inline constexpr std::string_view WAITING_PICTURES = "4";
 inline constexpr std::string_view WAITING_SOUNDS = "1024";
 
 // How ffmpeg opens a device.

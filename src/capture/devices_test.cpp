@@ -69,12 +69,12 @@ TEST(Devices, OpensWindowsDevicesOnlyForWhatTheyGive)
                                  .device_id = "gdigrab:desktop",
                                  .region = ScreenRegion{-10, 20, 1281, 721},
                                  .capture_cursor = true}),
-              "-f gdigrab -thread_queue_size 1024 -framerate 30 -draw_mouse 1 -offset_x 0 -offset_y 20 "
+              "-f gdigrab -thread_queue_size 4 -framerate 30 -draw_mouse 1 -offset_x 0 -offset_y 20 "
               "-video_size 1280x720 -i desktop");
     EXPECT_EQ(input_of(windows, {.kind = TrackKind::CAMERA,
                                  .device_id = "dshow:video:Cam",
                                  .video_mode = VideoMode{.width = 1280, .height = 720, .fps = 29.97}}),
-              "-f dshow -thread_queue_size 1024 -video_size 1280x720 -framerate 29.970 -i video=Cam");
+              "-f dshow -thread_queue_size 4 -video_size 1280x720 -framerate 29.970 -i video=Cam");
     EXPECT_EQ(input_of(windows, {.kind = TrackKind::MICROPHONE, .device_id = "dshow:audio:Mic"}),
               "-f dshow -thread_queue_size 1024 -i audio=Mic");
     for (const auto& [kind, id] : {std::pair(TrackKind::CAMERA, "gdigrab:desktop"),

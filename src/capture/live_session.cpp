@@ -28,7 +28,7 @@ constexpr std::chrono::milliseconds BETWEEN_LOOKS{50};
 constexpr std::chrono::seconds LONGEST_START{10};
 // What a computer that keeps up has not written yet, and how long one that doesn't gets for it.
 constexpr std::int64_t USUAL_DELAY_NS = 500'000'000;
-constexpr std::chrono::seconds PATIENCE_WITH_ENCODER{3};
+constexpr std::chrono::seconds PATIENCE_WITH_ENCODER{10};
 constexpr std::int64_t LONGEST_MISSING_END_NS = 1'000'000'000;
 constexpr double LONGEST_MISSING_SOUND_S = 0.5;
 

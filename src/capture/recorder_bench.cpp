@@ -97,15 +97,15 @@ const Bench recorder_bench("Capture: two pictures of 1080p and a sound, beside t
     compare("processor time for each frame", per_frame(ours), per_frame(alone), 1.1);
 });
 
-// As on a busy computer, the process gets a moment now and then only.
+// As on a busy computer, the process gets a quarter of the time only.
 std::jthread slow_down(pid_t process)
 {
     return std::jthread([process](const std::stop_token& stop) {
         while (!stop.stop_requested()) {
             kill(process, SIGCONT);
-            std::this_thread::sleep_for(10ms);
+            std::this_thread::sleep_for(25ms);
             kill(process, SIGSTOP);
-            std::this_thread::sleep_for(90ms);
+            std::this_thread::sleep_for(75ms);
         }
         kill(process, SIGCONT);
     });

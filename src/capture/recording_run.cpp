@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 namespace vellamor::capture
 {
@@ -46,7 +47,7 @@ RecordingRun::RecordingRun(AppContext& context, SessionRecord& record, const std
         FileHandle(folder / sessions::PROCESS_ID, O_WRONLY | O_CREAT | O_TRUNC)
             .write(std::to_string(process.id()));
     } catch (const std::system_error&) {
-        // Only there for whoever wonders what runs.
+        // Then a recovery doesn't wait for it.
     }
     record.write_journal(RunStarted{.run = run,
                                     .at_ns = start_ns,
@@ -57,9 +58,12 @@ RecordingRun::RecordingRun(AppContext& context, SessionRecord& record, const std
 std::vector<std::string> RecordingRun::read_lines()
 {
     auto lines = process.take_lines();
-    for (const auto& [input, moment] : process.input_starts())
-        if (input < track_ids.size())
+    // Once all are known, since the session begins with the first of them, whichever that is.
+    if (const auto starts = process.input_starts(); starts.size() == track_ids.size()) {
+        record.begin(std::ranges::min(std::views::values(starts)));
+        for (const auto& [input, moment] : starts)
             note_start(track_ids[input], moment);
+    }
     for (const std::string& line : lines) {
         recent_lines.push_back(line);
         if (recent_lines.size() > MOST_RECENT_LINES)

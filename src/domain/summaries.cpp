@@ -147,12 +147,11 @@ std::vector<SessionSummary> session_summaries_where(AppContext& context, std::st
 std::vector<SourceSummary> source_summaries(AppContext& context, const SourceSummariesArgs& args)
 {
     // Abstracts are most of a source, and no list shows them.
-    constexpr std::string_view SELECT = "SELECT json_remove(data, '$.abstract_text') FROM sources";
     const auto rows =
-        args.ids ? context.database.query<std::string>(
-                       fmt::format("{} WHERE id IN (SELECT value FROM json_each(?))", SELECT), *args.ids)
-                 : context.database.query<std::string>(
-                       fmt::format("{} ORDER BY created_at DESC, id DESC", SELECT));
+        context.database.query<std::string>("SELECT json_remove(data, '$.abstract_text') FROM sources WHERE "
+                                            "?1 IS NULL OR id IN (SELECT value FROM "
+                                            "json_each(?1)) ORDER BY created_at DESC, id DESC",
+                                            args.ids);
     return decode<SourceSummary>(kind_of<SourceRecord>(), rows);
 }
 

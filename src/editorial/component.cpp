@@ -13,7 +13,7 @@ void register_component(AppContext& context, Router& router)
     register_script_methods(router);
     register_document_methods(context, router);
     register_language_methods(router);
-    register_publications(router);
+    register_publication_methods(router);
 }
 
 }

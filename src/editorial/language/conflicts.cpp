@@ -1,7 +1,6 @@
 #include "editorial/language/conflicts.h"
 
 #include "core/day.h"
-#include "core/router.h"
 #include "core/text.h"
 #include "domain/projects.h"
 #include "domain/prose.h"
@@ -26,13 +25,6 @@ bool is_in_period(const ConflictDisclosure& disclosure, std::string_view day)
     return (!disclosure.period_start || *disclosure.period_start <= day) &&
            (!disclosure.period_end || day <= *disclosure.period_end);
 }
-
-struct ConflictsMatchArgs {
-    std::optional<std::string> text;
-    std::optional<std::string> script_id;
-    std::optional<std::string> date;
-};
-RECORD(ConflictsMatchArgs, text, script_id, date)
 
 std::string examined_text(AppContext& context, const ConflictsMatchArgs& args)
 {
@@ -78,11 +70,9 @@ ConflictsMatchResult match_conflicts(AppContext& context, std::string_view text,
     return match_terms(disclosures, text, day && is_day(*day) ? *day : today());
 }
 
-void register_conflicts(Router& router)
+ConflictsMatchResult find_conflicts(AppContext& context, const ConflictsMatchArgs& args)
 {
-    router.add("editorial.conflicts_match", [](AppContext& context, const ConflictsMatchArgs& args) {
-        return match_conflicts(context, examined_text(context, args), args.date);
-    });
+    return match_conflicts(context, examined_text(context, args), args.date);
 }
 
 }

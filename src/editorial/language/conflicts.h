@@ -3,13 +3,6 @@
 #include "core/store/store.h"
 #include "domain/records/profiles.h"
 
-namespace vellamor
-{
-
-class Router;
-
-}
-
 namespace vellamor::editorial
 {
 
@@ -38,6 +31,14 @@ ConflictsMatchResult match_terms(const std::vector<ConflictDisclosure>& disclosu
 ConflictsMatchResult match_conflicts(AppContext& context, std::string_view text,
                                      const std::optional<std::string>& day);
 
-void register_conflicts(Router& router);
+struct ConflictsMatchArgs {
+    std::optional<std::string> text;
+    std::optional<std::string> script_id;
+    std::optional<std::string> date;
+};
+RECORD(ConflictsMatchArgs, text, script_id, date)
+
+// Of a text, or of a script as it is stored.
+ConflictsMatchResult find_conflicts(AppContext& context, const ConflictsMatchArgs& args);
 
 }

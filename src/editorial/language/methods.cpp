@@ -19,6 +19,11 @@ struct VariantCheckArgs {
 };
 RECORD(VariantCheckArgs, original, variant)
 
+struct EditorialHookScoreArgs {
+    std::string text;
+};
+RECORD(EditorialHookScoreArgs, text)
+
 VariantCheck check_against_original(AppContext& context, const IdArg& args)
 {
     const Script variant = store::get<Script>(context.database, args.id);
@@ -38,8 +43,10 @@ void register_language_methods(Router& router)
         return check_variant(args.original, args.variant);
     });
     router.add("editorial.script_variant_check", check_against_original);
-    register_openings(router);
-    register_conflicts(router);
+    router.add("editorial.hooks_generate", generate_hooks);
+    router.add("editorial.hook_score",
+               [](AppContext&, const EditorialHookScoreArgs& args) { return score_hook(args.text, "user"); });
+    router.add("editorial.conflicts_match", find_conflicts);
 }
 
 }

@@ -1,6 +1,5 @@
 #include "editorial/language/openings.h"
 
-#include "core/router.h"
 #include "core/store/store.h"
 #include "core/text.h"
 #include "domain/projects.h"
@@ -102,18 +101,6 @@ std::string with_topic(std::string formula, std::string_view topic)
         formula.replace(place, TOPIC_MARK.size(), topic);
     return formula;
 }
-
-struct EditorialHooksArgs {
-    std::string topic;
-    std::optional<std::string> thesis;
-    std::optional<Audience> audience;
-};
-RECORD(EditorialHooksArgs, topic, thesis, audience)
-
-struct EditorialHookScoreArgs {
-    std::string text;
-};
-RECORD(EditorialHookScoreArgs, text)
 
 }
 
@@ -227,16 +214,12 @@ void sort_hooks(std::vector<HookScore>& hooks)
     std::ranges::stable_sort(hooks, std::ranges::greater(), &HookScore::clarity);
 }
 
-void register_openings(Router& router)
+std::vector<HookScore> generate_hooks(AppContext& context, const EditorialHooksArgs& args)
 {
-    router.add("editorial.hooks_generate", [](AppContext& context, const EditorialHooksArgs& args) {
-        const auto profile = store::find<BrandProfile>(context, projects::current_identity(context).id);
-        return propose_hooks(args.topic, args.thesis.value_or(""),
-                             args.audience.value_or(Audience::GENERAL_PUBLIC),
-                             profile ? profile->voice : BrandVoice());
-    });
-    router.add("editorial.hook_score",
-               [](AppContext&, const EditorialHookScoreArgs& args) { return score_hook(args.text, "user"); });
+    const auto profile = store::find<BrandProfile>(context, projects::current_identity(context).id);
+    return propose_hooks(args.topic, args.thesis.value_or(""),
+                         args.audience.value_or(Audience::GENERAL_PUBLIC),
+                         profile ? profile->voice : BrandVoice());
 }
 
 }

@@ -1,13 +1,7 @@
 #pragma once
 
+#include "core/context.h"
 #include "domain/records/profiles.h"
-
-namespace vellamor
-{
-
-class Router;
-
-}
 
 namespace vellamor::editorial
 {
@@ -36,6 +30,14 @@ std::vector<HookScore> score_ai_hooks(const std::vector<std::string>& hooks, std
 
 void sort_hooks(std::vector<HookScore>& hooks);
 
-void register_openings(Router& router);
+struct EditorialHooksArgs {
+    std::string topic;
+    std::optional<std::string> thesis;
+    std::optional<Audience> audience;
+};
+RECORD(EditorialHooksArgs, topic, thesis, audience)
+
+// In the voice of the author.
+std::vector<HookScore> generate_hooks(AppContext& context, const EditorialHooksArgs& args);
 
 }

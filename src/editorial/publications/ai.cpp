@@ -1,6 +1,5 @@
 #include "editorial/publications/ai.h"
 
-#include "core/router.h"
 #include "core/text.h"
 #include "domain/variant_check.h"
 #include "editorial/language/openings.h"
@@ -42,60 +41,6 @@ struct HooksOut {
     std::vector<std::string> hooks;
 };
 RECORD(HooksOut, hooks)
-
-// The proposals that are made of them.
-struct DraftProposal {
-    Units units;
-    // Nobody knows where they come from.
-    std::vector<std::string> unsupported_numbers;
-    std::string model;
-};
-RECORD(DraftProposal, units, unsupported_numbers, model)
-
-struct RewriteProposal {
-    std::string unit_id;
-    std::string original;
-    std::string text;
-    VariantCheck check;
-    std::string model;
-};
-RECORD(RewriteProposal, unit_id, original, text, check, model)
-
-struct AdaptProposal {
-    PieceKind target_kind{};
-    Audience audience{};
-    Units units;
-    VariantCheck check;
-    std::string model;
-};
-RECORD(AdaptProposal, target_kind, audience, units, check, model)
-
-struct HooksProposal {
-    std::vector<HookScore> hooks;
-    std::string model;
-};
-RECORD(HooksProposal, hooks, model)
-
-VARIANT(PublicationAiResult, "type", (DRAFT, DraftProposal), (REWRITE, RewriteProposal),
-        (ADAPT, AdaptProposal), (HOOKS, HooksProposal))
-
-struct PublicationAiTaskStatus {
-    PublicationAiKind kind{};
-    bool available = false;
-    std::optional<std::string> provider_label;
-    std::optional<std::string> model;
-};
-RECORD(PublicationAiTaskStatus, kind, available, LEFT_OUT(provider_label), LEFT_OUT(model))
-
-struct PublicationAiStatus {
-    bool available = false;
-    bool offline = false;
-    // The page calls it by its name.
-    bool claude = false;
-    std::vector<PublicationAiTaskStatus> tasks;
-    std::string note;
-};
-RECORD(PublicationAiStatus, available, offline, claude, tasks, note)
 
 AppError discarded(std::string detail)
 {
@@ -153,7 +98,9 @@ Units read_units(const AiResponse& response, const AskedProposal& asked)
     }
 }
 
-PublicationAiResult run(AppContext& context, const TokenArg& args)
+}
+
+PublicationAiResult run_proposal(AppContext& context, const TokenArg& args)
 {
     if (!context.services.find<AiGateway>())
         throw not_connected();
@@ -188,7 +135,7 @@ PublicationAiResult run(AppContext& context, const TokenArg& args)
     return HooksProposal{std::move(hooks), model};
 }
 
-PublicationAiStatus status(AppContext& context)
+PublicationAiStatus ai_status(AppContext& context)
 {
     using enum PublicationAiKind;
     const auto gateway = context.services.find<AiGateway>();
@@ -217,15 +164,6 @@ PublicationAiStatus status(AppContext& context)
             : "Sigues teniendo plantillas, reparto por reglas, límites, legibilidad y comprobación de "
               "variantes; para borradores y reescrituras, conéctalo en Ajustes.";
     return status;
-}
-
-}
-
-void register_publication_ai(Router& router)
-{
-    router.add("editorial.publication_ai_status", status);
-    router.add("editorial.publication_ai_prepare", prepare_proposal);
-    router.add("editorial.publication_ai_run", run);
 }
 
 }

@@ -1,7 +1,6 @@
 #include "editorial/publications/creation.h"
 
 #include "core/id.h"
-#include "core/router.h"
 #include "core/text.h"
 #include "core/time.h"
 #include "domain/projects.h"
@@ -27,20 +26,6 @@ namespace
 {
 
 constexpr std::size_t LONGEST_LABEL = 110;
-
-struct PublicationCreateArgs {
-    PieceKind kind{};
-    std::optional<std::string> title;
-    std::optional<Audience> audience;
-    std::optional<std::string> line_id;
-    std::optional<std::string> project_id;
-    std::optional<LengthGoal> length_goal;
-    std::optional<PublicationOriginKind> origin_kind;
-    std::optional<std::string> origin_id;
-    std::string brief;
-};
-RECORD(PublicationCreateArgs, kind, title, audience, line_id, project_id, length_goal, origin_kind, origin_id,
-       DEFAULTED(brief))
 
 // What the starting point gives.
 struct Seed {
@@ -184,44 +169,6 @@ std::string project_for(Transaction& transaction, const PublicationCreateArgs& a
     return known ? known->id : usual.id;
 }
 
-Publication create(AppContext& context, const PublicationCreateArgs& args)
-{
-    if (!is_publication(args.kind))
-        throw not_created_here();
-    const auto origin = args.origin_kind.value_or(PublicationOriginKind::BLANK);
-    const std::string origin_id(text::trim(args.origin_id.value_or("")));
-    // Makes folders when it isn't there yet, which has no place in a transaction.
-    const Project usual = projects::default_project(context);
-    return context.database.write([&](Transaction& transaction) {
-        const auto rules = publication_rules(args.kind, "", platform_specs(transaction));
-        Seed seed = seed_of(transaction, rules, origin, origin_id);
-        if (seed.origin_id.empty())
-            seed.origin_id = origin_id;
-        const std::string typed(text::trim(args.title.value_or("")));
-        std::vector<std::string_view> brief;
-        for (const std::string_view part : {text::trim(args.brief), text::trim(seed.text)})
-            if (!part.empty())
-                brief.push_back(part);
-        return add_publication(
-            context, transaction,
-            {.title = publication_title(typed.empty() ? seed.title : typed, args.kind),
-             .kind = args.kind,
-             .audience = args.audience.value_or(seed.audience.value_or(Audience::GENERAL_PUBLIC)),
-             .project_id = project_for(transaction, args, seed, usual),
-             .line_id = known_line(transaction, args.line_id ? args.line_id : seed.line_id),
-             .derived_from_piece_id = {},
-             .units = std::move(seed.units),
-             .meta = {.platform = rules.platform,
-                      .length_goal = args.length_goal.value_or(LengthGoal::LONG),
-                      .origin_kind = origin,
-                      .origin_id = origin == PublicationOriginKind::BLANK ? std::nullopt
-                                                                          : std::optional(seed.origin_id),
-                      .origin_label = std::move(seed.label),
-                      .brief = text::join(brief, "\n\n")}},
-            "Creación");
-    });
-}
-
 }
 
 Publication add_publication(AppContext& context, Transaction& transaction, NewPublication wanted,
@@ -269,9 +216,42 @@ AppError not_created_here()
         .with_recovery("Los guiones de vídeo se crean en el Escritorio y las diapositivas en Láminas.");
 }
 
-void register_creation(Router& router)
+Publication create_publication(AppContext& context, const PublicationCreateArgs& args)
 {
-    router.add("editorial.publication_create", create);
+    if (!is_publication(args.kind))
+        throw not_created_here();
+    const auto origin = args.origin_kind.value_or(PublicationOriginKind::BLANK);
+    const std::string origin_id(text::trim(args.origin_id.value_or("")));
+    // Makes folders when it isn't there yet, which has no place in a transaction.
+    const Project usual = projects::default_project(context);
+    return context.database.write([&](Transaction& transaction) {
+        const auto rules = publication_rules(args.kind, "", platform_specs(transaction));
+        Seed seed = seed_of(transaction, rules, origin, origin_id);
+        if (seed.origin_id.empty())
+            seed.origin_id = origin_id;
+        const std::string typed(text::trim(args.title.value_or("")));
+        std::vector<std::string_view> brief;
+        for (const std::string_view part : {text::trim(args.brief), text::trim(seed.text)})
+            if (!part.empty())
+                brief.push_back(part);
+        return add_publication(
+            context, transaction,
+            {.title = publication_title(typed.empty() ? seed.title : typed, args.kind),
+             .kind = args.kind,
+             .audience = args.audience.value_or(seed.audience.value_or(Audience::GENERAL_PUBLIC)),
+             .project_id = project_for(transaction, args, seed, usual),
+             .line_id = known_line(transaction, args.line_id ? args.line_id : seed.line_id),
+             .derived_from_piece_id = {},
+             .units = std::move(seed.units),
+             .meta = {.platform = rules.platform,
+                      .length_goal = args.length_goal.value_or(LengthGoal::LONG),
+                      .origin_kind = origin,
+                      .origin_id = origin == PublicationOriginKind::BLANK ? std::nullopt
+                                                                          : std::optional(seed.origin_id),
+                      .origin_label = std::move(seed.label),
+                      .brief = text::join(brief, "\n\n")}},
+            "Creación");
+    });
 }
 
 }

@@ -2,13 +2,6 @@
 
 #include "editorial/publications/storage.h"
 
-namespace vellamor
-{
-
-class Router;
-
-}
-
 namespace vellamor::editorial
 {
 
@@ -34,6 +27,21 @@ std::optional<std::string> known_line(Queries& database, const std::optional<std
 
 AppError not_created_here();
 
-void register_creation(Router& router);
+struct PublicationCreateArgs {
+    PieceKind kind{};
+    std::optional<std::string> title;
+    std::optional<Audience> audience;
+    std::optional<std::string> line_id;
+    std::optional<std::string> project_id;
+    std::optional<LengthGoal> length_goal;
+    std::optional<PublicationOriginKind> origin_kind;
+    std::optional<std::string> origin_id;
+    std::string brief;
+};
+RECORD(PublicationCreateArgs, kind, title, audience, line_id, project_id, length_goal, origin_kind, origin_id,
+       DEFAULTED(brief))
+
+// From nothing, or from what the author has: a source, an idea, a script or a talk.
+Publication create_publication(AppContext& context, const PublicationCreateArgs& args);
 
 }

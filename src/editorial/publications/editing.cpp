@@ -2,7 +2,6 @@
 
 #include "core/context.h"
 #include "core/day.h"
-#include "core/router.h"
 #include "core/text.h"
 #include "editorial/publications/creation.h"
 #include "editorial/publications/platforms.h"
@@ -20,47 +19,6 @@ namespace vellamor::editorial
 
 namespace
 {
-
-struct PublicationSaveArgs {
-    std::string piece_id;
-    std::string title;
-    Audience audience{};
-    std::optional<std::string> line_id;
-    std::optional<std::string> platform;
-    LengthGoal length_goal{};
-    std::string brief;
-    bool include_references = false;
-    bool include_coi = false;
-    bool number_units = false;
-    std::optional<std::string> scheduled_for;
-    Units units;
-};
-RECORD(PublicationSaveArgs, piece_id, title, audience, line_id, platform, length_goal, DEFAULTED(brief),
-       include_references, include_coi, number_units, scheduled_for, units)
-
-struct PublicationKindArgs {
-    std::string piece_id;
-    PieceKind kind{};
-};
-RECORD(PublicationKindArgs, piece_id, kind)
-
-struct PublicationDeckArgs {
-    std::string piece_id;
-    std::optional<std::string> deck_id;
-};
-RECORD(PublicationDeckArgs, piece_id, deck_id)
-
-struct PublicationSnapshotArgs {
-    std::string piece_id;
-    std::string summary;
-};
-RECORD(PublicationSnapshotArgs, piece_id, DEFAULTED(summary))
-
-struct PublicationRestoreArgs {
-    std::string piece_id;
-    std::uint32_t version = 0;
-};
-RECORD(PublicationRestoreArgs, piece_id, version)
 
 std::optional<std::string> scheduled_day(const std::optional<std::string>& asked)
 {
@@ -96,7 +54,15 @@ void save_text(AppContext& context, Transaction& transaction, StoredPublication&
     publication.script = save_script(context, transaction, std::move(publication.script));
 }
 
-Publication save(AppContext& context, const PublicationSaveArgs& args)
+bool is_post(PieceKind kind)
+{
+    using enum PieceKind;
+    return kind == POST_LINKEDIN || kind == POST_INSTAGRAM || kind == POST_X || kind == POST_FACEBOOK;
+}
+
+}
+
+Publication save_publication(AppContext& context, const PublicationSaveArgs& args)
 {
     const auto day = scheduled_day(args.scheduled_for);
     return change(context, args.piece_id, [&](Transaction& transaction, StoredPublication& publication) {
@@ -130,13 +96,7 @@ Publication save(AppContext& context, const PublicationSaveArgs& args)
     });
 }
 
-bool is_post(PieceKind kind)
-{
-    using enum PieceKind;
-    return kind == POST_LINKEDIN || kind == POST_INSTAGRAM || kind == POST_X || kind == POST_FACEBOOK;
-}
-
-Publication set_kind(AppContext& context, const PublicationKindArgs& args)
+Publication set_publication_kind(AppContext& context, const PublicationKindArgs& args)
 {
     return change(context, args.piece_id, [&](Transaction& transaction, StoredPublication& publication) {
         auto& [piece, script, meta] = publication;
@@ -157,7 +117,7 @@ Publication set_kind(AppContext& context, const PublicationKindArgs& args)
     });
 }
 
-Publication set_deck(AppContext& context, const PublicationDeckArgs& args)
+Publication set_publication_deck(AppContext& context, const PublicationDeckArgs& args)
 {
     return change(context, args.piece_id, [&](Transaction& transaction, StoredPublication& publication) {
         if (publication.piece.kind != PieceKind::CAROUSEL)
@@ -170,14 +130,14 @@ Publication set_deck(AppContext& context, const PublicationDeckArgs& args)
     });
 }
 
-Publication keep_version(AppContext& context, const PublicationSnapshotArgs& args)
+Publication keep_publication_version(AppContext& context, const PublicationSnapshotArgs& args)
 {
     return change(context, args.piece_id, [&](Transaction& transaction, StoredPublication& publication) {
         publication.script = snapshot(context, transaction, publication.script.id, args.summary);
     });
 }
 
-Publication restore(AppContext& context, const PublicationRestoreArgs& args)
+Publication restore_publication(AppContext& context, const PublicationRestoreArgs& args)
 {
     return change(context, args.piece_id, [&](Transaction& transaction, StoredPublication& publication) {
         auto& [piece, script, meta] = publication;
@@ -187,17 +147,6 @@ Publication restore(AppContext& context, const PublicationRestoreArgs& args)
         store_piece(context, transaction, piece);
         save_text(context, transaction, publication);
     });
-}
-
-}
-
-void register_editing(Router& router)
-{
-    router.add("editorial.publication_save", save);
-    router.add("editorial.publication_set_kind", set_kind);
-    router.add("editorial.publication_set_deck", set_deck);
-    router.add("editorial.publication_snapshot", keep_version);
-    router.add("editorial.publication_restore", restore);
 }
 
 }

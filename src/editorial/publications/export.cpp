@@ -2,7 +2,6 @@
 
 #include "core/audit.h"
 #include "core/base64.h"
-#include "core/router.h"
 #include "core/text.h"
 #include "domain/projects.h"
 #include "editorial/documents/script_export.h"
@@ -23,45 +22,6 @@ namespace
 constexpr std::string_view DRAFT_MARK = "-BORRADOR";
 constexpr std::string_view REFERENCES = "Referencias:";
 constexpr std::string_view CONFLICTS = "Conflictos de intereses: ";
-
-CHOICE(PublicationExportFormat, TEXT, MARKDOWN)
-
-struct PublicationExportArgs {
-    std::string piece_id;
-    PublicationExportFormat format{};
-};
-RECORD(PublicationExportArgs, piece_id, format)
-
-struct PublicationExport {
-    std::string title;
-    std::string kind_label;
-    std::string platform_label;
-    std::string audience_label;
-    std::string file_name;
-    // The file, and the text to be published.
-    std::string content;
-    std::string publishable;
-    std::vector<MeasuredBlock> items;
-    std::vector<std::string> references;
-    std::vector<std::string> coi_statements;
-    bool draft = true;
-    std::vector<std::string> draft_reasons;
-};
-RECORD(PublicationExport, title, kind_label, platform_label, audience_label, file_name, content, publishable,
-       items, references, coi_statements, draft, draft_reasons)
-
-struct PublicationExportSaveArgs {
-    std::string piece_id;
-    std::string extension;
-    std::string content_b64;
-};
-RECORD(PublicationExportSaveArgs, piece_id, extension, content_b64)
-
-struct PublicationExportSaved {
-    std::string path;
-    bool draft = true;
-};
-RECORD(PublicationExportSaved, path, draft)
 
 bool is_draft(const PublicationGate& gate)
 {
@@ -119,6 +79,18 @@ std::string markdown(const PublicationExport& text, bool has_labels)
     return document + "\n";
 }
 
+std::string known_extension(std::string_view asked)
+{
+    std::string_view extension = text::trim(asked);
+    extension.remove_prefix(std::min(extension.find_first_not_of('.'), extension.size()));
+    std::string known = text::lower(extension);
+    if (known != "md" && known != "txt" && known != "docx")
+        throw AppError::invalid_input("Las publicaciones se exportan como .txt, .md o .docx.");
+    return known;
+}
+
+}
+
 PublicationExport export_publication(AppContext& context, const PublicationExportArgs& args)
 {
     const auto [publication, check, gate] = look_at(context, args.piece_id);
@@ -144,16 +116,6 @@ PublicationExport export_publication(AppContext& context, const PublicationExpor
     text.content =
         is_markdown ? markdown(text, publication.rules.multi_unit) : fmt::format("{}\n", text.publishable);
     return text;
-}
-
-std::string known_extension(std::string_view asked)
-{
-    std::string_view extension = text::trim(asked);
-    extension.remove_prefix(std::min(extension.find_first_not_of('.'), extension.size()));
-    std::string known = text::lower(extension);
-    if (known != "md" && known != "txt" && known != "docx")
-        throw AppError::invalid_input("Las publicaciones se exportan como .txt, .md o .docx.");
-    return known;
 }
 
 PublicationExportSaved save_export(AppContext& context, const PublicationExportSaveArgs& args)
@@ -190,14 +152,6 @@ PublicationExportSaved save_export(AppContext& context, const PublicationExportS
                                                {"bytes", content.size()}}});
     });
     return {path.string(), draft};
-}
-
-}
-
-void register_export(Router& router)
-{
-    router.add("editorial.publication_export", export_publication);
-    router.add("editorial.publication_export_save", save_export);
 }
 
 }

@@ -1,17 +1,52 @@
 #pragma once
 
-namespace vellamor
-{
-
-class Router;
-
-}
+#include "editorial/publications/measuring.h"
 
 namespace vellamor::editorial
 {
 
+CHOICE(PublicationExportFormat, TEXT, MARKDOWN)
+
+struct PublicationExportArgs {
+    std::string piece_id;
+    PublicationExportFormat format{};
+};
+RECORD(PublicationExportArgs, piece_id, format)
+
+struct PublicationExport {
+    std::string title;
+    std::string kind_label;
+    std::string platform_label;
+    std::string audience_label;
+    std::string file_name;
+    // The file, and the text to be published.
+    std::string content;
+    std::string publishable;
+    std::vector<MeasuredBlock> items;
+    std::vector<std::string> references;
+    std::vector<std::string> coi_statements;
+    bool draft = true;
+    std::vector<std::string> draft_reasons;
+};
+RECORD(PublicationExport, title, kind_label, platform_label, audience_label, file_name, content, publishable,
+       items, references, coi_statements, draft, draft_reasons)
+
+struct PublicationExportSaveArgs {
+    std::string piece_id;
+    std::string extension;
+    std::string content_b64;
+};
+RECORD(PublicationExportSaveArgs, piece_id, extension, content_b64)
+
+struct PublicationExportSaved {
+    std::string path;
+    bool draft = true;
+};
+RECORD(PublicationExportSaved, path, draft)
+
 // The text that leaves the studio: to be copied, or as a file. Nothing blocked ever does, and what nobody has
 // signed is marked as a draft.
-void register_export(Router& router);
+PublicationExport export_publication(AppContext& context, const PublicationExportArgs& args);
+PublicationExportSaved save_export(AppContext& context, const PublicationExportSaveArgs& args);
 
 }

@@ -1,7 +1,6 @@
 #include "editorial/publications/listing.h"
 
 #include "core/context.h"
-#include "core/router.h"
 #include "core/text.h"
 #include "domain/records/scripts.h"
 #include "domain/summaries.h"
@@ -34,14 +33,6 @@ struct MetaParts {
     std::optional<VariantAxis> variant_axis;
 };
 RECORD(MetaParts, piece_id, platform, origin_kind, variant_axis)
-
-struct PublicationKindInfo {
-    PieceKind kind{};
-    std::string label;
-    std::string description;
-    PublicationRules rules;
-};
-RECORD(PublicationKindInfo, kind, label, description, rules)
 
 template <class Value>
 std::unordered_map<std::string, Value> by(std::vector<Value> values, std::string Value::*key)
@@ -82,16 +73,6 @@ void measure(PublicationListItem& item, const PublicationRules& rules, const Uni
         item.chars += text + count_characters(text::trim(unit.heading.value_or("")));
         item.over_limit = item.over_limit || (limit > 0 && text > limit);
     }
-}
-
-std::vector<PublicationKindInfo> kinds(AppContext& context)
-{
-    const auto specs = platform_specs(context.database);
-    std::vector<PublicationKindInfo> infos;
-    for (const PieceKind kind : publication_kinds())
-        infos.push_back({kind, std::string(kind_label(kind)), std::string(kind_description(kind)),
-                         publication_rules(kind, "", specs)});
-    return infos;
 }
 
 }
@@ -147,10 +128,14 @@ std::vector<PublicationListItem> list_publications(AppContext& context)
     return items;
 }
 
-void register_listing(Router& router)
+std::vector<PublicationKindInfo> list_publication_kinds(AppContext& context)
 {
-    router.add("editorial.publications", list_publications);
-    router.add("editorial.publication_kinds", kinds);
+    const auto specs = platform_specs(context.database);
+    std::vector<PublicationKindInfo> infos;
+    for (const PieceKind kind : publication_kinds())
+        infos.push_back({kind, std::string(kind_label(kind)), std::string(kind_description(kind)),
+                         publication_rules(kind, "", specs)});
+    return infos;
 }
 
 }

@@ -1,14 +1,7 @@
 #pragma once
 
+#include "core/context.h"
 #include "editorial/publications/records.h"
-
-namespace vellamor
-{
-
-class AppContext;
-class Router;
-
-}
 
 namespace vellamor::editorial
 {
@@ -35,6 +28,15 @@ RECORD(PublicationListItem, piece, script_id, LEFT_OUT(line_id), kind_label, pla
 // The last changed first, without those of projects in the trash.
 std::vector<PublicationListItem> list_publications(AppContext& context);
 
-void register_listing(Router& router);
+struct PublicationKindInfo {
+    PieceKind kind{};
+    std::string label;
+    std::string description;
+    PublicationRules rules;
+};
+RECORD(PublicationKindInfo, kind, label, description, rules)
+
+// What can be written, on the usual platform of each.
+std::vector<PublicationKindInfo> list_publication_kinds(AppContext& context);
 
 }

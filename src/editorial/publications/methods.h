@@ -1,16 +1,10 @@
 #pragma once
 
-namespace vellamor
-{
-
-class Router;
-
-}
+#include "core/router.h"
 
 namespace vellamor::editorial
 {
 
-// Texts for networks and mail. They are written, judged and exported here; nothing is published.
-void register_publications(Router& router);
+void register_publication_methods(Router& router);
 
 }

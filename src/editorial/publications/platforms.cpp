@@ -3,7 +3,6 @@
 #include "core/context.h"
 #include "core/day.h"
 #include "core/json.h"
-#include "core/router.h"
 #include "core/settings.h"
 #include "core/text.h"
 
@@ -95,11 +94,6 @@ const PlatformTextSpec* find_spec(const std::vector<PlatformTextSpec>& specs, st
     return spec == specs.end() ? nullptr : &*spec;
 }
 
-struct PlatformTextSpecsSaveArgs {
-    std::vector<PlatformTextSpec> specs;
-};
-RECORD(PlatformTextSpecsSaveArgs, specs)
-
 // What can't be read is replaced, or nobody could ever mend it.
 std::vector<PlatformTextSpec> readable_specs(Transaction& transaction)
 {
@@ -108,26 +102,6 @@ std::vector<PlatformTextSpec> readable_specs(Transaction& transaction)
     } catch (const JsonError&) {
         return default_platform_specs();
     }
-}
-
-std::vector<PlatformTextSpec> save_specs(AppContext& context, const PlatformTextSpecsSaveArgs& args)
-{
-    constexpr std::uint32_t HIGHEST_LIMIT = 1'000'000;
-    for (const PlatformTextSpec& spec : args.specs)
-        if (text::trim(spec.id).empty() || text::trim(spec.label).empty() || spec.max_chars > HIGHEST_LIMIT)
-            throw AppError::invalid_input(
-                "Cada plataforma necesita identificador, nombre y un límite razonable.");
-    return context.database.write([&](Transaction& transaction) {
-        const auto known = readable_specs(transaction);
-        auto specs = args.specs;
-        for (PlatformTextSpec& spec : specs) {
-            const PlatformTextSpec* last = find_spec(known, spec.id);
-            if (!last || last->max_chars != spec.max_chars || last->max_hashtags != spec.max_hashtags)
-                spec.reviewed_on = today();
-        }
-        settings::set(transaction, SETTING, specs);
-        return specs;
-    });
 }
 
 // What limits a text as the platform's own specification says it.
@@ -262,15 +236,30 @@ PublicationRules publication_rules(PieceKind kind, std::string_view platform,
     return rules;
 }
 
-void register_platforms(Router& router)
+std::vector<PlatformTextSpec> save_platform_specs(AppContext& context, const PlatformTextSpecsSaveArgs& args)
 {
-    router.add("editorial.platform_specs",
-               [](AppContext& context) { return platform_specs(context.database); });
-    router.add("editorial.platform_specs_save", save_specs);
-    router.add("editorial.platform_specs_reset", [](AppContext& context) {
-        settings::remove(context, SETTING);
-        return default_platform_specs();
+    constexpr std::uint32_t HIGHEST_LIMIT = 1'000'000;
+    for (const PlatformTextSpec& spec : args.specs)
+        if (text::trim(spec.id).empty() || text::trim(spec.label).empty() || spec.max_chars > HIGHEST_LIMIT)
+            throw AppError::invalid_input(
+                "Cada plataforma necesita identificador, nombre y un límite razonable.");
+    return context.database.write([&](Transaction& transaction) {
+        const auto known = readable_specs(transaction);
+        auto specs = args.specs;
+        for (PlatformTextSpec& spec : specs) {
+            const PlatformTextSpec* last = find_spec(known, spec.id);
+            if (!last || last->max_chars != spec.max_chars || last->max_hashtags != spec.max_hashtags)
+                spec.reviewed_on = today();
+        }
+        settings::set(transaction, SETTING, specs);
+        return specs;
     });
+}
+
+std::vector<PlatformTextSpec> reset_platform_specs(AppContext& context)
+{
+    settings::remove(context, SETTING);
+    return default_platform_specs();
 }
 
 }

@@ -1,14 +1,7 @@
 #pragma once
 
-#include "core/store/database.h"
+#include "core/context.h"
 #include "editorial/publications/records.h"
-
-namespace vellamor
-{
-
-class Router;
-
-}
 
 namespace vellamor::editorial
 {
@@ -42,6 +35,13 @@ std::vector<std::string_view> kind_platforms(PieceKind kind);
 PublicationRules publication_rules(PieceKind kind, std::string_view platform,
                                    const std::vector<PlatformTextSpec>& specs);
 
-void register_platforms(Router& router);
+struct PlatformTextSpecsSaveArgs {
+    std::vector<PlatformTextSpec> specs;
+};
+RECORD(PlatformTextSpecsSaveArgs, specs)
+
+// The day of the last review of a limit is that on which it changed.
+std::vector<PlatformTextSpec> save_platform_specs(AppContext& context, const PlatformTextSpecsSaveArgs& args);
+std::vector<PlatformTextSpec> reset_platform_specs(AppContext& context);
 
 }

@@ -1,7 +1,6 @@
 #include "editorial/publications/review.h"
 
 #include "core/audit.h"
-#include "core/router.h"
 #include "domain/records/sources.h"
 #include "domain/services/export_hooks.h"
 #include "domain/variant_check.h"
@@ -21,33 +20,6 @@ namespace vellamor::editorial
 
 namespace
 {
-
-struct PublicationStatusArgs {
-    std::string piece_id;
-    WorkflowStatus status{};
-};
-RECORD(PublicationStatusArgs, piece_id, status)
-
-PublicationCheck check(AppContext& context, const Publication& publication)
-{
-    JudgedText judged{.rules = publication.rules,
-                      .units = publication.units,
-                      .companions = {.include_references = publication.include_references,
-                                     .include_coi = publication.include_coi,
-                                     .number_units = publication.number_units},
-                      .length_goal = publication.length_goal};
-    for (const std::string& id : cited_ids(publication.units)) {
-        if (const auto source = store::find<SourceRecord>(context, id))
-            judged.companions.references.push_back(format_reference(*source));
-        else
-            ++judged.unresolved_sources;
-    }
-    const std::string text = fmt::format("{}\n{}", publication.piece.title, joined_text(publication.units));
-    ConflictsMatchResult conflicts = match_conflicts(context, text, publication.piece.scheduled_for);
-    judged.companions.coi_statements = std::move(conflicts.statements);
-    judged.sponsorship_notice = std::move(conflicts.sponsorship_notice);
-    return check_publication(judged);
-}
 
 std::vector<std::string> blocking_messages(const VariantCheck& check)
 {
@@ -125,41 +97,27 @@ bool is_approval(WorkflowStatus status)
     return status == WorkflowStatus::APPROVED || status == WorkflowStatus::EXPORTED;
 }
 
-Publication set_status(AppContext& context, const PublicationStatusArgs& args)
-{
-    using enum WorkflowStatus;
-    const WorkflowStatus status = args.status;
-    if (status != SCRIPT && status != REVIEW && status != ARCHIVED && !is_approval(status))
-        throw AppError::invalid_input("Ese estado no aplica a una publicación de texto.");
-    // The review reads what is stored, so that it has no place in the transaction.
-    std::optional<LookedAt> seen;
-    if (is_approval(status))
-        seen = look_at(context, args.piece_id);
-    return context.database.write([&](Transaction& transaction) {
-        StoredPublication publication = seen ? reopen_as(context, transaction, seen->publication)
-                                             : open_publication(context, transaction, args.piece_id);
-        ContentPiece& piece = publication.piece;
-        if (status == REVIEW || is_approval(status)) {
-            require_text(units_of(publication));
-            require_same_certainty(transaction, publication);
-        }
-        if (seen)
-            require_approval(seen->gate);
-        if (piece.status != status) {
-            piece.status = status;
-            store_piece(context, transaction, piece, fmt::format("Estado: {}", to_text(status)));
-            if (status == APPROVED)
-                audit::record(transaction,
-                              {.kind = AuditKind::USER_APPROVED,
-                               .project_id = piece.project_id,
-                               .subject = "piece:" + piece.id,
-                               .detail = {{"kind", to_text(piece.kind)}, {"module", "publicaciones"}}});
-        }
-        store_alignment(context, transaction, publication);
-        return view(transaction, publication);
-    });
 }
 
+PublicationCheck check(AppContext& context, const Publication& publication)
+{
+    JudgedText judged{.rules = publication.rules,
+                      .units = publication.units,
+                      .companions = {.include_references = publication.include_references,
+                                     .include_coi = publication.include_coi,
+                                     .number_units = publication.number_units},
+                      .length_goal = publication.length_goal};
+    for (const std::string& id : cited_ids(publication.units)) {
+        if (const auto source = store::find<SourceRecord>(context, id))
+            judged.companions.references.push_back(format_reference(*source));
+        else
+            ++judged.unresolved_sources;
+    }
+    const std::string text = fmt::format("{}\n{}", publication.piece.title, joined_text(publication.units));
+    ConflictsMatchResult conflicts = match_conflicts(context, text, publication.piece.scheduled_for);
+    judged.companions.coi_statements = std::move(conflicts.statements);
+    judged.sponsorship_notice = std::move(conflicts.sponsorship_notice);
+    return check_publication(judged);
 }
 
 LookedAt look_at(AppContext& context, const std::string& piece_id)
@@ -219,15 +177,39 @@ VariantCheck check_units(const Units& original, const Units& variant)
     return check;
 }
 
-void register_review(Router& router)
+Publication set_publication_status(AppContext& context, const PublicationStatusArgs& args)
 {
-    router.add("editorial.publication_check", [](AppContext& context, const PublicationIdArg& args) {
-        return check(context, get_publication(context, args.piece_id));
+    using enum WorkflowStatus;
+    const WorkflowStatus status = args.status;
+    if (status != SCRIPT && status != REVIEW && status != ARCHIVED && !is_approval(status))
+        throw AppError::invalid_input("Ese estado no aplica a una publicación de texto.");
+    // The review reads what is stored, so that it has no place in the transaction.
+    std::optional<LookedAt> seen;
+    if (is_approval(status))
+        seen = look_at(context, args.piece_id);
+    return context.database.write([&](Transaction& transaction) {
+        StoredPublication publication = seen ? reopen_as(context, transaction, seen->publication)
+                                             : open_publication(context, transaction, args.piece_id);
+        ContentPiece& piece = publication.piece;
+        if (status == REVIEW || is_approval(status)) {
+            require_text(units_of(publication));
+            require_same_certainty(transaction, publication);
+        }
+        if (seen)
+            require_approval(seen->gate);
+        if (piece.status != status) {
+            piece.status = status;
+            store_piece(context, transaction, piece, fmt::format("Estado: {}", to_text(status)));
+            if (status == APPROVED)
+                audit::record(transaction,
+                              {.kind = AuditKind::USER_APPROVED,
+                               .project_id = piece.project_id,
+                               .subject = "piece:" + piece.id,
+                               .detail = {{"kind", to_text(piece.kind)}, {"module", "publicaciones"}}});
+        }
+        store_alignment(context, transaction, publication);
+        return view(transaction, publication);
     });
-    router.add("editorial.publication_gate", [](AppContext& context, const PublicationIdArg& args) {
-        return look_at(context, args.piece_id).gate;
-    });
-    router.add("editorial.publication_set_status", set_status);
 }
 
 }

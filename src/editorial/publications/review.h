@@ -3,13 +3,6 @@
 #include "editorial/publications/measuring.h"
 #include "editorial/publications/storage.h"
 
-namespace vellamor
-{
-
-class Router;
-
-}
-
 namespace vellamor::editorial
 {
 
@@ -24,6 +17,8 @@ struct PublicationGate {
     bool can_approve = false;
 };
 RECORD(PublicationGate, available, review_status, human_approved, blocking, draft_only_reasons, can_approve)
+
+PublicationCheck check(AppContext& context, const Publication& publication);
 
 // A publication with all that was found out about it, as it stood at one moment.
 struct LookedAt {
@@ -42,6 +37,13 @@ StoredPublication reopen_as(AppContext& context, Transaction& transaction, const
 std::optional<VariantCheck> check_against_original(Queries& database, const StoredPublication& publication);
 VariantCheck check_units(const Units& original, const Units& variant);
 
-void register_review(Router& router);
+struct PublicationStatusArgs {
+    std::string piece_id;
+    WorkflowStatus status{};
+};
+RECORD(PublicationStatusArgs, piece_id, status)
+
+// Only what was looked at is ever approved.
+Publication set_publication_status(AppContext& context, const PublicationStatusArgs& args);
 
 }

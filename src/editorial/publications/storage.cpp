@@ -1,6 +1,5 @@
 #include "editorial/publications/storage.h"
 
-#include "core/id.h"
 #include "core/store/history.h"
 #include "core/text.h"
 #include "core/time.h"
@@ -48,20 +47,6 @@ std::string notes_of(const Script& script)
     return text::join(notes, "\n\n");
 }
 
-// TEMPORARY until main has scripts::copy_of
-Script copy_of(Script original)
-{
-    for (Scene& scene : original.scenes) {
-        scene.id = new_id();
-        for (ScriptBlock& block : scene.blocks) {
-            block.id = new_id();
-            block.claim_ids.clear();
-        }
-    }
-    original.editor_state.reset();
-    return original;
-}
-
 // A copy that was made of the piece alone gets a text of its own, with the settings of the original.
 std::optional<PublicationMeta> part_from_original(AppContext& context, Transaction& transaction,
                                                   StoredPublication& copy)
@@ -70,7 +55,7 @@ std::optional<PublicationMeta> part_from_original(AppContext& context, Transacti
         "SELECT piece_id FROM publication_meta WHERE script_id = ?", copy.script.id);
     if (!owner)
         return std::nullopt;
-    copy.script = scripts::add(context, transaction, copy_of(copy.script), "Creación (duplicado)");
+    copy.script = scripts::add(context, transaction, scripts::copy_of(copy.script), "Creación (duplicado)");
     copy.piece.script_id = copy.script.id;
     store_piece(context, transaction, copy.piece);
     PublicationMeta meta = *find_meta(transaction, *owner);

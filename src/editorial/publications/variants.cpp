@@ -1,7 +1,6 @@
 #include "editorial/publications/variants.h"
 
 #include "core/id.h"
-#include "core/router.h"
 #include "core/text.h"
 #include "editorial/language/audiences.h"
 #include "editorial/publications/creation.h"
@@ -19,28 +18,6 @@ namespace vellamor::editorial
 
 namespace
 {
-
-struct PublicationVariantArgs {
-    std::string piece_id;
-    std::optional<Audience> audience;
-    std::optional<PieceKind> kind;
-    std::optional<Units> units;
-};
-RECORD(PublicationVariantArgs, piece_id, audience, kind, units)
-
-struct PublicationFamilyMember {
-    std::string piece_id;
-    std::string title;
-    PieceKind kind{};
-    std::string kind_label;
-    std::optional<Audience> audience;
-    WorkflowStatus status{};
-    bool is_original = false;
-    std::optional<VariantAxis> axis;
-    std::optional<VariantCheck> check;
-};
-RECORD(PublicationFamilyMember, piece_id, title, kind, kind_label, LEFT_OUT(audience), status, is_original,
-       LEFT_OUT(axis), LEFT_OUT(check))
 
 std::vector<Passage> passages_of(const Units& units)
 {
@@ -73,6 +50,45 @@ void put_in_other_form(NewPublication& variant, const Units& units, const Public
     std::string& brief = variant.meta.brief;
     for (const Passage& passage : passages_of(units))
         brief += (brief.empty() ? "" : "\n\n") + passage.text;
+}
+
+std::vector<StoredPublication> variants_of(Queries& database, const ContentPiece& original)
+{
+    std::vector<StoredPublication> variants;
+    for (ContentPiece& piece : store::list_by<ContentPiece>(database, "derived_from_piece_id", original.id)) {
+        const auto meta = find_meta(database, piece.id);
+        if (!is_publication(piece.kind) || !piece.script_id || !meta || !meta->variant_axis)
+            continue;
+        if (auto script = store::find<Script>(database, *piece.script_id))
+            variants.push_back({std::move(piece), *std::move(script), *meta});
+    }
+    std::ranges::sort(variants, {}, [](const StoredPublication& variant) {
+        return std::pair(variant.piece.created_at, variant.piece.id);
+    });
+    return variants;
+}
+
+PublicationFamilyMember member(const ContentPiece& piece)
+{
+    return {.piece_id = piece.id,
+            .title = piece.title,
+            .kind = piece.kind,
+            .kind_label = std::string(kind_label(piece.kind)),
+            .audience = piece.audience,
+            .status = piece.status,
+            .is_original = true,
+            .axis = {},
+            .check = {}};
+}
+
+}
+
+ContentPiece find_original(Queries& database, const StoredPublication& publication)
+{
+    const ContentPiece& piece = publication.piece;
+    if (!publication.meta.variant_axis || !piece.derived_from_piece_id)
+        return piece;
+    return store::find<ContentPiece>(database, *piece.derived_from_piece_id).value_or(piece);
 }
 
 Publication create_variant(AppContext& context, const PublicationVariantArgs& args)
@@ -125,36 +141,7 @@ Publication create_variant(AppContext& context, const PublicationVariantArgs& ar
     });
 }
 
-std::vector<StoredPublication> variants_of(Queries& database, const ContentPiece& original)
-{
-    std::vector<StoredPublication> variants;
-    for (ContentPiece& piece : store::list_by<ContentPiece>(database, "derived_from_piece_id", original.id)) {
-        const auto meta = find_meta(database, piece.id);
-        if (!is_publication(piece.kind) || !piece.script_id || !meta || !meta->variant_axis)
-            continue;
-        if (auto script = store::find<Script>(database, *piece.script_id))
-            variants.push_back({std::move(piece), *std::move(script), *meta});
-    }
-    std::ranges::sort(variants, {}, [](const StoredPublication& variant) {
-        return std::pair(variant.piece.created_at, variant.piece.id);
-    });
-    return variants;
-}
-
-PublicationFamilyMember member(const ContentPiece& piece)
-{
-    return {.piece_id = piece.id,
-            .title = piece.title,
-            .kind = piece.kind,
-            .kind_label = std::string(kind_label(piece.kind)),
-            .audience = piece.audience,
-            .status = piece.status,
-            .is_original = true,
-            .axis = {},
-            .check = {}};
-}
-
-std::vector<PublicationFamilyMember> family(AppContext& context, const PublicationIdArg& args)
+std::vector<PublicationFamilyMember> list_family(AppContext& context, const PublicationIdArg& args)
 {
     return context.database.write([&](Transaction& transaction) {
         const auto publication = open_publication(context, transaction, args.piece_id);
@@ -188,23 +175,6 @@ bool delete_publication(AppContext& context, const PublicationIdArg& args)
             store::remove<Script>(context, transaction, script.id);
         return was_there;
     });
-}
-
-}
-
-ContentPiece find_original(Queries& database, const StoredPublication& publication)
-{
-    const ContentPiece& piece = publication.piece;
-    if (!publication.meta.variant_axis || !piece.derived_from_piece_id)
-        return piece;
-    return store::find<ContentPiece>(database, *piece.derived_from_piece_id).value_or(piece);
-}
-
-void register_variants(Router& router)
-{
-    router.add("editorial.publication_variant_create", create_variant);
-    router.add("editorial.publication_family", family);
-    router.add("editorial.publication_delete", delete_publication);
 }
 
 }

@@ -19,10 +19,9 @@ struct Answer {
     std::optional<AppError> failure;
 };
 
-using Found = std::optional<SourceRecord>;
-
 // PubMed leaves out of a query what it doesn't understand, and so may bring another article.
-Found find_in_pubmed(Requests& requests, const WorkIdentifiers& known, const Patience& patience)
+std::optional<SourceRecord> find_in_pubmed(Requests& requests, const WorkIdentifiers& known,
+                                           const Patience& patience)
 {
     constexpr std::uint32_t MOST_OF_ONE_NUMBER = 2;
     std::vector<std::string> pmids;

@@ -22,7 +22,7 @@ const Rule* event_rule(std::string_view text, const Span& date)
 {
     static constexpr std::string_view births[] = {"nacid",     "nacimiento", "f. nac", "f.nac",
                                                   "fecha nac", "born",       "birth",  "dob",
-                                                  "nació",     "nacio",      "nace "};
+                                                  "nació",     "nacio",      "nace ",  "nací "};
     static constexpr std::string_view clinical_events[] = {
         "ingres",   "alta",       "intervenid", "operad",   "falleci",  "consulta", "cita",
         "admitted", "discharged", "surgery",    "visto el", "vista el", "atendid",  "diagnosticad",

@@ -17,7 +17,7 @@ const std::string NUMBER_SIGN = R"( (?: n\.?[ºo°]\.? | n[uú]m(?:ero|\.)? | nr
 const std::string COLON = R"( \s*+ (?: )" + NUMBER_SIGN + R"( \s*+ )?+ (?: [:#=(|–-] \s*+ )?+ )";
 const std::string RECORD_NUMBER =
     COLON +
-    R"( [A-Z]{0,3} [-/]? (?: \d{2,4} [-/\h] \d{4,8} | \d{3} - \d{3} | \d{4,12} | \d{1,3} (?: \.\d{3} ){1,3} ) \b )";
+    R"( [A-Z]{0,3} [-/]? (?: \d{1,4} [-/\h] \d{4,8} | \d{3} - \d{3} | \d{4,12} | \d{1,3} (?: \.\d{3} ){1,3} ) \b )";
 
 // "2021/2022", "1936-39"
 const std::string TWO_YEARS = R"( (?: 19 | 20 ) \d\d [/-] (?: (?: 19 | 20 ) \d )? \d \b )";
@@ -71,7 +71,7 @@ void find_plain(const Numbers& numbers, Matches& matches)
             | historia\s+cl[ií]nica(?:\s+(?:n\.?[ºo°]?|n[uú]mero))?
             | n\.?[ºo°]\s*(?:de\s+)?H\.?ª\.?
             | (?:n\.?[ºo°]\s*(?:de\s+)?)?H\.?[ªa]\.?\s*C(?:l[ií]n(?:ica|\.)?|l?\.?[ªa]?\.?)
-            | historia (?= \s*+ (?: n\.?[ºo°]\.? \s*+ [:=#]? | [:=#] ) \s*+ [A-Z]{0,3} [-/]? \d [\d.]{4} )
+            | historia (?= \s*+ (?: n\.?[ºo°]\.? \s*+ [:=#]? | [:=#] ) \s*+ [A-Z]{0,3} [-/]? \d [\d.-]{4} )
             | H\.?C\.? (?= \s*+ (?: - \d | n\.?[ºo°]\.? \s*+ [:=#]? | [:=#] | \d{5} ) )
             | H\.?C\.?\s*n\.?[ºo°]?
             | (?:id|n\.?[ºo°]|n[uú]mero)\s+(?:de(?:l)?\s+)?paciente
@@ -121,7 +121,7 @@ void find_plain(const Numbers& numbers, Matches& matches)
               [A-Z]{4} \d{6} [A-Z]{2} \d{4} | [A-Z]{10} \d{6} | [A-Z]{4} \h? \d (?: \h? \d ){9}
             | [A-Z]{2,4} [\h-]? \d{4} (?: [\h-]? \d{2,4} ){1,3} | \d{2} [\h/-]{0,3} \d{7,8} [\h/-]{0,3} \d{2}
             | \d{7,16} ) \b )")},
-        {rules::ES_CIP, Pattern(R"( \b [A-Z]{4} \s? \d{6} \s? \d{6} \b | \b [A-Z]{4} \d{10} \b
+        {rules::ES_CIP, Pattern(R"( \b [A-Z]{4} \s? \d{6} \s? \d{6} \b | \b [A-Z]{4} (?: \h? \d ){10} \b
             | \b [A-Z]{10} \d{6} \b | \b [A-Z]{4} \d{6} [A-Z]{2} \d{4} \b )")},
         {rules::PASSPORT, Pattern(R"( (?i) \b (?: pasaporte | passport )
             \s*+ (?: n\.?[ºo°]? | number | no\.? )? )" +
@@ -205,7 +205,6 @@ void find_nie(const Numbers& numbers, Matches& matches)
 
 void find_social_security_numbers(const Numbers& numbers, Matches& matches)
 {
-    const std::string_view text = numbers.text;
     static const Pattern pattern(R"( (?<! [0-9-] ) \b \d{3} - \d{2} - \d{4} \b (?! [0-9-] ) )");
     for (const Match& match : numbers.find(pattern))
         matches.push_back({&rules::US_SSN, match[0]});
@@ -213,7 +212,6 @@ void find_social_security_numbers(const Numbers& numbers, Matches& matches)
 
 void find_bank_accounts(const Numbers& numbers, Matches& matches)
 {
-    const std::string_view text = numbers.text;
     static const Pattern pattern(R"( \b [A-Z]{2} \d{2} (?: \s? \d{4} ){4,5} (?: \s? \d{1,4} )? \b )");
     for (const Match& match : numbers.find(pattern))
         matches.push_back({&rules::IBAN, match[0]});
@@ -224,8 +222,9 @@ void find_number_plates(const Numbers& numbers, Matches& matches)
     const std::string_view text = numbers.text;
     static const Pattern pattern(R"( \b (?: \d{4} [ -]? [BCDFGHJKLMNPRSTVWXYZ]{3}
         | [A-Z]{1,2} [ -]? \d{4} [ -]? [A-Z]{1,2} ) \b )");
-    static constexpr std::string_view labels[] = {"matrícula", "matricula", "vehículo",  "vehiculo",
-                                                  "coche",     "plate",     "ambulancia"};
+    static constexpr std::string_view labels[] = {
+        "matrícula", "matricula", "vehículo", "vehiculo", "coche",  "plate",     "ambulancia",
+        "furgoneta", "opel",      "renault",  "peugeot",  "toyota", "volkswagen"};
     for (const Match& match : numbers.find(pattern))
         if (contains_any(lower_before(text, match[0].start, 40), labels))
             matches.push_back({&rules::ES_CAR_PLATE, match[0]});

@@ -76,7 +76,8 @@ void find_labelled(const NameReader& reader, Matches& matches)
     static const Pattern role(
         R"( \b (?i: (?: usuari[oa] | titular | asegurad[oa] | trabajadora? | tutora? | madre | padre
         | cuidadora? | acompañante | familiar | contacto | solicitante | interesad[oa] | alumn[oa]
-        | herman[oa] | hij[oa] )
+        | herman[oa] | hij[oa] | beneficiari[oa] | residente | fallecid[oa] | lesionad[oa] | intern[oa] | donante | receptora?
+        | menor | voluntari[oa] | participante )
         (?: /[oa] | \([oa]\) )? ) )" +
         SEPARATOR);
 

@@ -13,14 +13,14 @@ namespace
 {
 
 // All are logarithms of odds. A word that joins a name needs less than one alone.
-constexpr double NAME = -1;
+constexpr double NAME = -1.5;
 constexpr double JOINED_NAME = -2.5;
-constexpr double LONE_NAME = -1;
+constexpr double LONE_NAME = -1.5;
 constexpr double NUMBER = -0.5;
 constexpr double SURE_BIRTH_DATE = 1;
 // From here on a name is surely a patient's: what the word, and what word and passage together must have.
 constexpr double SURE_WORD = -1;
-constexpr double SURE_NAME = 2;
+constexpr double SURE_NAME = 0.6;
 // That a passage tells of a patient makes no name of each of its words.
 constexpr double MOST_OF_PASSAGE = 1;
 // Below these, what a rule has found is doubted.
@@ -137,13 +137,13 @@ public:
             const Span name{words[first].span.start, words[word].span.end};
             const double odds = odds_of_name(name);
             const double passage = odds_of_passage(name.start);
-            const bool is_sure = odds > SURE_WORD && odds + passage > SURE_NAME && !is_heading(first, word) &&
-                                 !has_public_role(text, name);
+            // Who presents, writes or signs is no patient, unless the passage is about one.
+            const bool has_role = has_public_role(text, name);
+            const bool is_sure = odds > SURE_WORD && odds + passage > SURE_NAME && !is_heading(first, word);
             const bool is_place = first == word && !words[word].known.is_given_name && is_home(text, name);
             if (!is_place && !is_public_person(name.of(text)) && !names_a_thing(text, name) &&
-                (passage > 0 || !is_cited(text, name)) &&
-                (is_sure || bearer_of(text, name) != Bearer::PUBLIC))
-                add_name(name, is_sure);
+                (passage > 0 || (!has_role && !is_cited(text, name))))
+                add_name(name, is_sure && !has_role);
         }
     }
 

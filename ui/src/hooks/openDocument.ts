@@ -41,6 +41,8 @@ export class OpenDocument<Value> {
     #isOutdated = false;
     #saving: Promise<unknown> | null = null;
     #saves = 0;
+    // What another window has written is being kept, before it is replaced.
+    #keeping: Promise<unknown> | null = null;
     #lastLabel = "";
     // While the backend changes the record nobody else does.
     isLocked = false;
@@ -215,7 +217,12 @@ export class OpenDocument<Value> {
         const lost: string[] = [];
         const merged =
             before === undefined ? stored : merge(this.#stored, before, stored, (text) => lost.push(text));
-        if (lost.length > 0) void this.source.onLost?.().catch(() => {});
+        if (lost.length > 0)
+            this.#keeping = (this.source.onLost?.() ?? Promise.resolve())
+                .catch(() => {})
+                .finally(() => {
+                    this.#keeping = null;
+                });
         this.#stored = stored;
         this.value = before === undefined ? merged : this.#reviewed(before, merged);
         this.#tellTaken(before);
@@ -290,12 +297,17 @@ export class OpenDocument<Value> {
     }
 
     async #save() {
+        await this.#keeping;
         try {
             await this.#attempt();
         } catch (failure) {
             if (toRpcError(failure).code !== "CONFLICT") throw failure;
             // Somebody else was faster. With his changes taken in, the next try may do.
             await this.refresh();
+            if (this.#keeping) {
+                await this.#keeping;
+                await this.refresh();
+            }
             await this.#attempt();
         }
     }

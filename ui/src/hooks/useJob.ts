@@ -1,6 +1,7 @@
 import { useEffect } from "react";
-import type { Job } from "../api/contracts";
+import type { Job, JobResults } from "../api/contracts";
 import { rpc } from "../api/rpc";
+import { isActive } from "./jobs";
 import { shellStore, useShell } from "./program";
 
 // A job as it stands at this moment, followed until its end.
@@ -15,4 +16,9 @@ export function useJob(id: string | null): Job | undefined {
         );
     }, [id, isUnknown]);
     return job;
+}
+
+// Whether one of that kind is under way, whoever has started it.
+export function useIsRunning(kind: keyof JobResults) {
+    return useShell(({ jobs }) => Object.values(jobs).some((job) => job.kind === kind && isActive(job)));
 }

@@ -81,8 +81,9 @@ function Working({ open, deck, presets, fonts, onClose }: Props) {
         removeElement(id) {
             flushSync(() => base.removeElement(id));
             // What had the focus has gone with it.
+            const next = document.querySelector<HTMLElement>("[data-element]");
             if (document.activeElement === document.body)
-                document.querySelector<HTMLElement>("[data-element], .strip__slide[aria-current]")?.focus();
+                (next ?? document.querySelector<HTMLElement>("[data-slide][aria-current]"))?.focus();
         },
         select(nextSlide, nextElement) {
             base.select(nextSlide, nextElement);

@@ -7,7 +7,7 @@ import { useAction } from "../../hooks/useAction";
 import { Button } from "../../kit/Button";
 import { Dialog, FormDialog, firstFocus } from "../../kit/Dialog";
 import { Input } from "../../kit/Field";
-import { useEditor } from "./editing/editor";
+import { keepVersion, useEditor } from "./editing/editor";
 import { compositions, newSlide } from "./editing/parts";
 
 type Props = { onClose: () => void };
@@ -41,14 +41,7 @@ export function Versions({ onClose }: Props) {
     const { id } = deck;
 
     const keep = (name: string) =>
-        open.replace("Guardar versión", async () =>
-            rpc("slides.deck_save", {
-                // As it is stored once everything is saved.
-                deck: await rpc("slides.deck_get", { id }),
-                snapshot: true,
-                summary: name.trim() || "Versión guardada a mano",
-            }),
-        );
+        open.replace("Guardar versión", () => keepVersion(id, name.trim() || "Versión guardada a mano"));
 
     async function restore(version: number) {
         await open.replace("Restaurar versión", () => rpc("slides.deck_restore", { id, version }));

@@ -9,12 +9,25 @@ import { useKept } from "../../../hooks/useKept";
 import { tidyFrame } from "./frames";
 import { copyOfElement, copyOfSlide, newElement } from "./parts";
 
+// The deck as it is stored now.
+export async function keepVersion(id: string, summary: string) {
+    const deck = await rpc("slides.deck_get", { id });
+    return rpc("slides.deck_save", { deck, snapshot: true, summary });
+}
+
 export function useDeck(id: string) {
     return useDocument<Deck>("deck", id, {
         load: () => rpc("slides.deck_get", { id }),
         save: (deck) => rpc("slides.deck_save", { deck }),
         isStored: (reply): reply is Deck => reply !== null,
         stamps: ["revision", "updated_at"],
+        async onLost() {
+            await keepVersion(id, "Lo escrito en otra ventana");
+            notify.warn(
+                "Otra ventana ha cambiado el mismo texto",
+                "Se queda lo que has escrito aquí. Lo otro está en las versiones del mazo.",
+            );
+        },
     });
 }
 

@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { NO_CONFLICTS } from "../../../features/slides/elements";
+import { AddSource } from "../../../features/sources/adding/AddSource";
 import { formatReference } from "../../../features/sources/references";
 import { SourceCard } from "../../../features/sources/SourceCard";
-import { SourcePicker } from "../../../features/sources/SourcePicker";
 import { Button, IconButton } from "../../../kit/Button";
 import { Notice } from "../../../kit/Notice";
 import { SortableList } from "../../../kit/Sortable";
@@ -20,7 +20,7 @@ export function SourceLink({ id, onChange }: { id: string | null; onChange: (id:
     return (
         <fieldset className="vm-stack">
             <legend>Fuente</legend>
-            {source && <SourceCard source={source} />}
+            {source && <SourceCard compact source={source} />}
             {id && !source && <Notice tone="warn" title="La fuente enlazada ya no está en tu biblioteca" />}
             <div className="vm-row">
                 <Button size="sm" icon="link" onClick={() => setIsPicking(true)}>
@@ -33,12 +33,10 @@ export function SourceLink({ id, onChange }: { id: string | null; onChange: (id:
                 )}
             </div>
             {isPicking && (
-                <SourcePicker
+                <AddSource
+                    tab="biblioteca"
                     linked={id ? [id] : []}
-                    onPick={(picked) => {
-                        onChange(picked.id);
-                        setIsPicking(false);
-                    }}
+                    onPick={(picked) => onChange(picked.id)}
                     onClose={() => setIsPicking(false)}
                 />
             )}
@@ -103,7 +101,9 @@ export function BibliographyForm({ content: { title, source_ids: ids }, change }
                 {ids.length >= MOST && <p className="muted">Una bibliografía admite {MOST} referencias.</p>}
             </fieldset>
             {isPicking && (
-                <SourcePicker
+                <AddSource
+                    tab="biblioteca"
+                    several
                     linked={ids}
                     onPick={({ id }) =>
                         ids.length < MOST && change("Añadir referencia", { source_ids: [...ids, id] })

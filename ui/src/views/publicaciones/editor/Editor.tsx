@@ -1,7 +1,7 @@
 import { memo, useCallback, useDeferredValue, useMemo, useRef, useState } from "react";
 import type { SourceRecord } from "../../../api/contracts";
+import { AddSource } from "../../../features/sources/adding/AddSource";
 import { shortReference } from "../../../features/sources/references";
-import { SourcePicker } from "../../../features/sources/SourcePicker";
 import { useCommands } from "../../../hooks/commands";
 import { notify } from "../../../hooks/notify";
 import { useKept } from "../../../hooks/useKept";
@@ -245,7 +245,9 @@ function Writing({ open, draft, onOpen, onBack }: WritingProps) {
                 />
             )}
             {dialog === "link" && (
-                <SourcePicker
+                <AddSource
+                    tab="biblioteca"
+                    several
                     linked={draft.units.find((unit) => unit.id === active)?.source_ids}
                     onPick={(source) => {
                         link(source.id);

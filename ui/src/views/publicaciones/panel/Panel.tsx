@@ -1,6 +1,7 @@
 import { type ComponentType, useRef } from "react";
 import { TabPanel, Tabs } from "../../../kit/Tabs";
 import { useKeptScroll } from "../../../kit/useKeptScroll";
+import { CarouselDeck } from "./CarouselDeck";
 import { Limits, LiveMeasure, Outgoing, Preview, Warnings } from "./Platform";
 import { Disclosures, LinkedSources, Origin } from "./References";
 import { Review } from "./Review";
@@ -14,7 +15,7 @@ const tabs: { value: TabName; label: string; sections: ComponentType[] }[] = [
     {
         value: "plataforma",
         label: "Plataforma",
-        sections: [LiveMeasure, Outgoing, Warnings, Preview, Limits],
+        sections: [LiveMeasure, Outgoing, Warnings, CarouselDeck, Preview, Limits],
     },
     { value: "voz", label: "Voz y claridad", sections: [BrandVoice, Clarity, Opening] },
     { value: "referencias", label: "Referencias", sections: [Origin, LinkedSources, Disclosures] },

@@ -4,13 +4,14 @@ import { AddSource } from "../../../features/sources/adding/AddSource";
 import { filterSources, prepareFilter, useLibrary } from "../../../features/sources/library";
 import { SourceCard } from "../../../features/sources/SourceCard";
 import { useAddress } from "../../../hooks/useAddress";
+import { useIsRunning } from "../../../hooks/useJob";
 import { useKept } from "../../../hooks/useKept";
 import { Button } from "../../../kit/Button";
 import { Loaded } from "../../../kit/Loaded";
 import { Empty } from "../../../kit/Page";
 import { SearchField } from "../../../kit/SearchField";
 import { SplitPane } from "../../../kit/SplitPane";
-import { type ListHandle, VirtualList } from "../../../kit/VirtualList";
+import { VirtualList } from "../../../kit/VirtualList";
 import { Sheet } from "./Sheet";
 import { useRevalidation } from "./useRevalidation";
 import "./fuentes.css";
@@ -20,23 +21,18 @@ type ListProps = { sources: SourceSummary[]; open: string | null; onOpen: (id: s
 function List({ sources, open, onOpen }: ListProps) {
     const [search, setSearch] = useKept("filtro de fuentes", "");
     const area = useRef<HTMLDivElement>(null);
-    const list = useRef<ListHandle>(null);
     const matching = useMemo(() => filterSources(sources, search), [sources, search]);
     useEffect(() => prepareFilter(sources), [sources]);
 
-    // From one source to the next, however many there are.
+    // From one source to the next, which is always there, just out of sight.
     function onKeyDown(event: React.KeyboardEvent) {
         const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-        const row = (event.target as Element).closest<HTMLElement>("li [data-row]");
+        const row = (event.target as Element).closest<HTMLElement>("[data-row]");
         if (!step || !row) return;
         event.preventDefault();
         const index = Number(row.dataset.row) + step;
-        if (!matching[index]) return;
-        list.current?.show(index);
-        onOpen(matching[index].id);
-        requestAnimationFrame(() =>
-            area.current?.querySelector<HTMLElement>(`[data-row="${index}"] button`)?.focus(),
-        );
+        area.current?.querySelector<HTMLElement>(`[data-row="${index}"] button`)?.focus();
+        if (matching[index]) onOpen(matching[index].id);
     }
 
     return (
@@ -57,7 +53,6 @@ function List({ sources, open, onOpen }: ListProps) {
                     items={matching}
                     height={96}
                     keyOf={({ id }) => id}
-                    handle={list}
                 >
                     {(source, index) => (
                         <div
@@ -130,6 +125,7 @@ export function Sources() {
     const address = useAddress("revision");
     const [isAdding, setIsAdding] = useState(false);
     const revalidation = useRevalidation();
+    const isRevalidating = useIsRunning("evidence.revalidate_all");
     return (
         <div className="fuentes">
             <div className="vm-toolbar">
@@ -138,7 +134,7 @@ export function Sources() {
                 </Button>
                 <Button
                     icon="refresh"
-                    busy={revalidation.busy}
+                    busy={revalidation.busy || isRevalidating}
                     disabled={!library.data?.length}
                     onClick={revalidation.run}
                 >

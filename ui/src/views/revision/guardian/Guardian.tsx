@@ -3,6 +3,7 @@ import { rpc } from "../../../api/rpc";
 import { resultOf } from "../../../hooks/jobs";
 import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
+import { useIsRunning } from "../../../hooks/useJob";
 import { Button } from "../../../kit/Button";
 import { Select } from "../../../kit/Field";
 import { formatDate } from "../../../kit/format";
@@ -37,6 +38,7 @@ function tellSummary({ checked, offline, new_alerts: alerts }: GuardianCheckSumm
 type Props = { overview: GuardianOverview; refresh: () => unknown };
 
 function CheckNow({ overview: { watches, last_run: last }, refresh }: Props) {
+    const isChecking = useIsRunning("evidence.guardian_check");
     const check = useAction(async () => {
         try {
             const job = await rpc("evidence.guardian_check", {});
@@ -50,7 +52,7 @@ function CheckNow({ overview: { watches, last_run: last }, refresh }: Props) {
             <Button
                 variant="primary"
                 icon="refresh"
-                busy={check.busy}
+                busy={check.busy || isChecking}
                 disabled={watches.length === 0}
                 onClick={check.run}
             >

@@ -1,0 +1,26 @@
+#include "evidence/claims/coverage.h"
+
+#include <gtest/gtest.h>
+
+namespace vellamor::evidence
+{
+
+TEST(Coverage, FindsSpanishWordsInAnEnglishText)
+{
+    EXPECT_EQ(stem_key("hipertension"), stem_key("hypertension"));
+    EXPECT_EQ(stem_key("estudio"), stem_key("study"));
+    EXPECT_EQ(stem_key("terapia"), stem_key("therapy"));
+    const std::tuple<std::string, std::string, std::size_t, std::size_t> cases[] = {
+        {"El corazón late", "The heart beats", 1, 1},
+        {"La hipertensión daña los riñones", "Hypertension and renal failure", 2, 2},
+        {"Los pacientes de hoy", "anything", 0, 0},
+        {"El paracetamol", "Ibuprofen", 0, 1},
+    };
+    for (const auto& [claim, passage, matched, total] : cases) {
+        const Coverage coverage = term_coverage(claim, passage);
+        EXPECT_EQ(coverage.matched, matched) << claim;
+        EXPECT_EQ(coverage.total, total) << claim;
+    }
+}
+
+}

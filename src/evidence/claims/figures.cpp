@@ -1,0 +1,142 @@
+#include "evidence/claims/figures.h"
+
+#include "core/text.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace vellamor::evidence
+{
+
+namespace
+{
+
+// Journals write "0·70" too.
+constexpr std::string_view RAISED_POINT = "·";
+// Between thousands, and before a percent sign.
+constexpr std::string_view BLANKS[] = {" ", "\u00A0", "\u2009", "\u202F"};
+
+bool is_digit_at(std::string_view text, std::size_t at)
+{
+    return at < text.size() && text::is_digit(text[at]);
+}
+
+std::size_t after_digits(std::string_view text, std::size_t at)
+{
+    return std::min(text.find_first_not_of("0123456789", at), text.size());
+}
+
+// Where the text goes on behind one of these; nothing when there is none.
+template <std::size_t count>
+std::optional<std::size_t> after(std::string_view text, std::size_t at,
+                                 const std::string_view (&marks)[count])
+{
+    for (const std::string_view mark : marks)
+        if (text.substr(std::min(at, text.size())).starts_with(mark))
+            return at + mark.size();
+    return std::nullopt;
+}
+
+char32_t character_before(std::string_view text, std::size_t at)
+{
+    std::size_t start = at;
+    while (start > 0 && (static_cast<unsigned char>(text[--start]) & 0xC0) == 0x80) {
+    }
+    return start < at ? text::first_character(text.substr(start, at - start)) : U'\0';
+}
+
+bool belongs_to_a_name(std::string_view text, std::size_t start)
+{
+    if (start > 0 && text[start - 1] == '-')
+        --start;
+    return text::is_letter(character_before(text, start));
+}
+
+// "10 000": one to three digits, and then three each time.
+std::size_t after_groups(std::string_view text, std::size_t start, std::size_t end)
+{
+    if (end - start > 3)
+        return end;
+    while (const auto group = after(text, end, BLANKS)) {
+        const std::size_t group_end = after_digits(text, *group);
+        if (group_end - *group != 3 || text::is_letter(text::first_character(text.substr(group_end))))
+            break;
+        end = group_end;
+    }
+    return end;
+}
+
+std::size_t end_of_number(std::string_view text, std::size_t start)
+{
+    constexpr std::string_view MARKS[] = {".", ",", RAISED_POINT};
+    const std::size_t whole = after_digits(text, start);
+    std::size_t end = whole;
+    for (auto next = after(text, end, MARKS); next && is_digit_at(text, *next);
+         next = after(text, end, MARKS))
+        end = after_digits(text, *next);
+    return end == whole ? after_groups(text, start, end) : end;
+}
+
+// Whether the mark stands between thousands: three digits follow it each time, and no lone zero comes first.
+bool parts_thousands(std::string_view number, char mark, char decimal)
+{
+    const auto parts = text::split(number, mark);
+    return parts.size() > 1 && parts.front() != "0" &&
+           std::all_of(parts.begin() + 1, parts.end(),
+                       [&](std::string_view part) { return part.substr(0, part.find(decimal)).size() == 3; });
+}
+
+// The number with a point before its decimals, or nothing when it can't be read as one.
+std::optional<std::string> plain_number(std::string number, bool point_decimal)
+{
+    const char decimal = point_decimal ? '.' : ',';
+    const char grouping = point_decimal ? ',' : '.';
+    for (const std::string_view blank : BLANKS)
+        for (std::size_t at = 0; (at = number.find(blank)) != number.npos;)
+            number.erase(at, blank.size());
+    if (const std::size_t at = number.find(RAISED_POINT); at != number.npos)
+        number.replace(at, RAISED_POINT.size(), 1, decimal);
+    if (parts_thousands(number, grouping, decimal))
+        std::erase(number, grouping);
+    std::ranges::replace(number, ',', '.');
+    const bool is_plain = std::ranges::all_of(
+        number, [](char character) { return text::is_digit(character) || character == '.'; });
+    return is_plain && std::ranges::count(number, '.') <= 1 ? std::optional(number) : std::nullopt;
+}
+
+bool is_percent(std::string_view text, std::size_t end)
+{
+    constexpr std::size_t LONGEST_WORD = 12;
+    while (const auto next = after(text, end, BLANKS))
+        end = *next;
+    const std::string behind = text::lower(text::first_characters(text.substr(end), LONGEST_WORD));
+    return behind.starts_with('%') || behind.starts_with("por ciento") || behind.starts_with("percent");
+}
+
+}
+
+std::vector<Figure> find_figures(std::string_view text, bool point_decimal)
+{
+    constexpr std::size_t MOST_DECIMALS = 9;
+    std::vector<Figure> figures;
+    for (std::size_t start = 0; (start = text.find_first_of("0123456789", start)) != text.npos;) {
+        const std::size_t end = end_of_number(text, start);
+        const std::string written(text.substr(start, end - start));
+        const auto number = plain_number(written, point_decimal);
+        const auto value = number ? text::to_number<double>(*number) : std::nullopt;
+        if (value && !belongs_to_a_name(text, start)) {
+            const std::size_t point = number->find('.');
+            const std::size_t decimals = point == number->npos ? 0 : number->size() - point - 1;
+            figures.push_back({.text = written,
+                               .value = *value,
+                               .start = start,
+                               .end = end,
+                               .percent = is_percent(text, end),
+                               .decimals = static_cast<std::uint8_t>(std::min(decimals, MOST_DECIMALS))});
+        }
+        start = end;
+    }
+    return figures;
+}
+
+}

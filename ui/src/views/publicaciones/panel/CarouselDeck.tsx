@@ -1,0 +1,71 @@
+import { Link, useNavigate } from "react-router";
+import { rpc } from "../../../api/rpc";
+import { notify } from "../../../hooks/notify";
+import { useAction } from "../../../hooks/useAction";
+import { Button } from "../../../kit/Button";
+import { count } from "../../../kit/format";
+import { Section } from "../../../kit/Section";
+import { addresses } from "../../../labels/addresses";
+import { useDesk } from "../editor/desk";
+import { slidesOf } from "../text/slides";
+import { isEmpty } from "../text/units";
+
+// Makes slides of a carousel's text. Their look is finished where slides are made.
+export function CarouselDeck() {
+    const { draft, check, flush, replace } = useDesk();
+    const navigate = useNavigate();
+    const { piece, deck_id: deckId } = draft.stored;
+
+    const create = useAction(async () => {
+        await flush();
+        // With the last letters, which what is shown here may still lack.
+        const text = await rpc("editorial.publication_get", { piece_id: piece.id });
+        const made = await rpc("slides.deck_create", {
+            title: text.piece.title.trim() || "Carrusel",
+            format_id: "CAROUSEL_4X5",
+            project_id: piece.project_id,
+            piece_id: piece.id,
+        });
+        const closing = {
+            references: text.include_references,
+            disclosure: text.include_coi && (check?.coi_statements.length ?? 0) > 0,
+        };
+        try {
+            const { slides } = await rpc("slides.deck_save", {
+                deck: { ...made, slides: slidesOf(text.units, closing, made.format) },
+                snapshot: true,
+                summary: "Generado desde el copy de carrusel (Publicaciones)",
+            });
+            await replace("Crear mazo", () =>
+                rpc("editorial.publication_set_deck", { piece_id: piece.id, deck_id: made.id }),
+            );
+            notify.ok(
+                "Mazo creado en Láminas",
+                `${count(slides.length, "lámina editable", "láminas editables")}.`,
+            );
+        } catch (failure) {
+            // Without its slides nobody would know what it is.
+            await rpc("slides.deck_delete", { id: made.id }).catch(() => {});
+            throw failure;
+        }
+        navigate(addresses.deck(made.id));
+    });
+
+    if (piece.kind !== "CAROUSEL") return null;
+    return (
+        <Section
+            title="Láminas"
+            help="Convierte este copy en un mazo editable: una lámina por unidad con su titular y su texto, y una lámina final con las referencias vinculadas. El diseño lo terminas en Láminas."
+        >
+            <Button
+                icon="slides"
+                busy={create.busy}
+                disabled={draft.units.every(isEmpty)}
+                onClick={() => create.run()}
+            >
+                {deckId ? "Crear otro mazo" : "Crear mazo en Láminas"}
+            </Button>
+            {deckId && <Link to={addresses.deck(deckId)}>Abrir el mazo creado</Link>}
+        </Section>
+    );
+}
