@@ -81,7 +81,7 @@ TEST_F(Editorial, WhatIsOverwrittenInTheMorningWasKeptInTheEvening)
     rest(script);
     script = save(script);
     script.scenes[0].blocks[0].pause_ms = 500;
-    save(script);
+    script = save(script);
     EXPECT_EQ(versions_of(script), "Autoguardado|Creación|");
 }
 
