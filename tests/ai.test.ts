@@ -31,12 +31,12 @@ const focused = () => page.evaluate(() => document.activeElement?.textContent);
 
 test("a user connects Vellamor Cloud, reads what the test of the connection says, and lets it go", async () => {
     await goTo("/ajustes?seccion=cloud");
-    await page.getByRole("link", { name: "Vellamor Cloud sin conectar" }).waitFor();
+    await page.getByRole("link", { name: "Vellamor Cloud: sin conectar" }).waitFor();
     await button("Añadir clave").press("Enter");
     await page.keyboard.type("clave-de-prueba");
     await expectAccessible(page);
     await page.keyboard.press("Enter");
-    await page.getByRole("link", { name: "Vellamor Cloud conectado" }).waitFor();
+    await page.getByRole("link", { name: "Vellamor Cloud: con clave, sin probar" }).waitFor();
     await page.getByText("no se volverá a mostrar").waitFor();
 
     await button("Probar conexión").click();

@@ -29,10 +29,6 @@ std::vector<Capability> all_capabilities(const Adapters& adapters)
                    .note = "Segmentos durables de 2 s con diario y manifiesto atómico. Probado con cierre "
                            "forzado del proceso de captura y del backend (fuentes sintéticas).",
                    .implementation = "segmentos Matroska + journal.jsonl"});
-    unsupported("encode.hw", "Codificación por hardware",
-                "Los originales se codifican por software (libx264). La aceleración por hardware todavía no "
-                "se usa en la captura.",
-                "libx264");
     unsupported("prompter.floating", "Teleprompter flotante siempre visible",
                 "No implementado en esta versión: el teleprompter se superpone a la vista previa dentro de "
                 "la ventana de Vellamor.");

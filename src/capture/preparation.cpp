@@ -117,7 +117,7 @@ void Preparation::look_at_ffmpeg()
         return check("ffmpeg", "Motor de captura", CheckOutcome::ERROR,
                      "No se ha encontrado FFmpeg en este equipo.",
                      "Instala FFmpeg (versión 5 o posterior) y vuelve a comprobar.");
-    check("ffmpeg", "Motor de captura", CheckOutcome::OK, *version);
+    check("ffmpeg", "Motor de captura", CheckOutcome::OK, "FFmpeg está listo para grabar.");
     plan.has_old_vsync = has_old_vsync(*version);
     if (std::ranges::none_of(config.tracks, is_picture, &TrackRequest::kind))
         return;
@@ -259,6 +259,13 @@ void Preparation::look_at_destination()
     look_at_disk();
 }
 
+// As the page shows it while recording.
+std::string shown_time(double minutes)
+{
+    const auto whole = static_cast<int>(minutes);
+    return whole < 60 ? fmt::format("{} min", whole) : fmt::format("{} h {} min", whole / 60, whole % 60);
+}
+
 void Preparation::look_at_disk()
 {
     constexpr std::string_view LABEL = "Espacio en disco";
@@ -272,20 +279,19 @@ void Preparation::look_at_disk()
     const std::string size = fmt::format("{:.0f} MB por minuto", per_minute / (1 << 20));
     if (minutes < FEWEST_MINUTES)
         check("disk", LABEL, CheckOutcome::ERROR,
-              fmt::format("No hay espacio suficiente en el destino: caben unos {:.0f} min (≈ {}).", minutes,
-                          size),
+              fmt::format("No hay espacio suficiente en el destino: caben unos {} (≈ {}).",
+                          shown_time(minutes), size),
               "Libera espacio o elige otra carpeta de destino.");
     else if (minutes < ENOUGH_MINUTES)
-        check(
-            "disk", LABEL, CheckOutcome::WARNING,
-            fmt::format("Espacio justo: caben unos {:.0f} min (≈ {}). Una sesión de 30 min podría no entrar.",
-                        minutes, size),
-            "Libera espacio o elige otro destino antes de una sesión larga. Si el espacio se agota, la "
-            "grabación se detiene de forma segura.");
+        check("disk", LABEL, CheckOutcome::WARNING,
+              fmt::format("Espacio justo: caben unos {} (≈ {}). Una sesión de 30 min podría no entrar.",
+                          shown_time(minutes), size),
+              "Libera espacio o elige otro destino antes de una sesión larga. Si el espacio se agota, la "
+              "grabación se detiene de forma segura.");
     else
         check("disk", LABEL, CheckOutcome::OK,
-              fmt::format("Caben unos {:.0f} min de grabación (≈ {}).",
-                          std::round(std::min(minutes, MOST_MINUTES)), size));
+              fmt::format("Caben unos {} de grabación (≈ {}).", shown_time(std::min(minutes, MOST_MINUTES)),
+                          size));
 }
 
 void Preparation::write_folder() const

@@ -45,8 +45,9 @@ window.vellamor = (() => {
 })();
 )";
 
-// What the user has to be asked before the page is left, once it has saved what it could; nothing when it may go.
-// WebKit's own question waits only some milliseconds for a busy page and then takes its silence for an agreement.
+// What the user has to be asked before the page is left, once it has saved what it could; nothing when it may
+// go. WebKit's own question waits only some milliseconds for a busy page and then takes its silence for an
+// agreement.
 constexpr const char* QUESTIONS_BEFORE_LEAVING = R"(
 const saving = [];
 const questions = [];
@@ -216,6 +217,10 @@ void show_chooser(GtkWindow* window, const app::FileChoice& choice, std::promise
         for (const std::string& extension : choice.extensions)
             gtk_file_filter_add_pattern(filter, pattern_for(extension).c_str());
         gtk_file_chooser_add_filter(GTK_FILE_CHOOSER(dialog), filter);
+        GtkFileFilter* all = gtk_file_filter_new();
+        gtk_file_filter_set_name(all, "Todos los archivos");
+        gtk_file_filter_add_pattern(all, "*");
+        gtk_file_chooser_add_filter(GTK_FILE_CHOOSER(dialog), all);
     }
     gtk_native_dialog_set_modal(GTK_NATIVE_DIALOG(dialog), TRUE);
     g_signal_connect(dialog, "response", G_CALLBACK(answer_choice), answer);
@@ -347,8 +352,8 @@ void Window::Parts::ask_to_leave()
         else
             parts->handlers.on_close_wanted();
     };
-    webkit_web_view_call_async_javascript_function(view, QUESTIONS_BEFORE_LEAVING, -1, nullptr, nullptr, nullptr, nullptr,
-                                                   take_answer, this);
+    webkit_web_view_call_async_javascript_function(view, QUESTIONS_BEFORE_LEAVING, -1, nullptr, nullptr,
+                                                   nullptr, nullptr, take_answer, this);
 }
 
 void Window::Parts::ask(const char* questions)

@@ -32,8 +32,8 @@ export function App() {
         <QueryClientProvider client={queries}>
             <BrowserRouter>
                 <Shell />
+                <Notices />
             </BrowserRouter>
-            <Notices />
             <TooltipLayer />
         </QueryClientProvider>
     );

@@ -5,12 +5,14 @@ import "@fontsource/ibm-plex-sans/500.css";
 import "@fontsource/ibm-plex-sans/600.css";
 import "@fontsource/ibm-plex-mono/400.css";
 import "@fontsource/ibm-plex-mono/500.css";
+import { providePlaces } from "./kit/Advice";
 import "./kit/tokens.css";
 import "./kit/base.css";
 import "./kit/layout.css";
 import { App } from "./App";
 import { guardRecording } from "./hooks/program";
 import { guardUnsaved } from "./hooks/saver";
+import { settingsPlaces } from "./labels/addresses";
 import { welcome } from "./labels/navigation";
 import { boot } from "./shell/boot";
 import { isNewUser } from "./shell/OnboardingGate";
@@ -19,6 +21,7 @@ import { preloadView } from "./shell/Views";
 // Fonts load when something is to be painted with them, which then shows in another font first.
 for (const weight of [400, 500, 600]) void document.fonts.load(`${weight} 1em "IBM Plex Sans"`);
 
+providePlaces(settingsPlaces);
 guardUnsaved();
 guardRecording();
 

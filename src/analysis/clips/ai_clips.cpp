@@ -174,10 +174,9 @@ std::vector<ClipCandidate> run_ai_clips(AppContext& context, const TokenArg& arg
         for (const AiClip& chosen : proposed) {
             ClipCandidate clip = clip_of(sent.transcript, chosen.first, chosen.last);
             clip.title = chosen.title;
-            clip.rationale =
-                fmt::format("Propuesto por {} ({}). Motivo indicado por el modelo: {} · Seguridad y "
-                            "puntuaciones calculadas en local con reglas.",
-                            sent.provider, to_text(response.provider_kind), chosen.reason);
+            clip.rationale = fmt::format("Propuesto por {}. Motivo indicado por el modelo: {} · Seguridad y "
+                                         "puntuaciones calculadas en local con reglas.",
+                                         sent.provider, chosen.reason);
             clip.proposed_by = "ai";
             session.judge(clip);
             clips.push_back(std::move(clip));

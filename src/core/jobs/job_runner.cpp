@@ -320,6 +320,7 @@ void JobRunner::report(const std::shared_ptr<Launched>& job, Report report)
     const Deadline now = std::chrono::steady_clock::now();
     {
         const std::lock_guard lock(job->mutex);
+        job->newest = {report.fraction, report.step.empty() ? job->newest.step : report.step};
         if (job->last_report == Deadline::min() || now - job->last_report >= LEAST_BETWEEN_REPORTS) {
             job->last_report = now;
         } else {
@@ -366,9 +367,11 @@ void JobRunner::finish(const std::shared_ptr<Launched>& job, Outcome outcome)
         return;
     if (outcome.finished_at.empty())
         outcome.finished_at = now_rfc3339();
+    // What was reported last may still wait to be written, and would come too late.
     const Report last = [&] {
         const std::lock_guard lock(job->mutex);
-        return std::exchange(job->held_back, {}).value_or(Report());
+        job->held_back.reset();
+        return job->newest;
     }();
     try {
         context.database.execute(

@@ -93,6 +93,8 @@ private:
         Deadline last_report = Deadline::min();
         // Came too soon after the last one, and is written a little later.
         std::optional<Report> held_back = {};
+        // The newest, whether it has been written or not.
+        Report newest = {};
     };
 
     struct Outcome {

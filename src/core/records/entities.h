@@ -15,9 +15,9 @@ CHOICE(EntityKind, (AI_PROVIDER, "ai_provider"), (ASSET, "asset"), (BRAND_FONT, 
        (EVIDENCE_SPAN, "evidence_span"), (EXPORT, "export"), (GUARDIAN_ALERT, "guardian_alert"),
        (GUARDIAN_WATCH, "guardian_watch"), (IDEA, "idea"), (IDENTITY, "identity"), (LINE, "line"),
        (MODEL, "model"), (NOVELTY, "novelty"), (PIECE, "piece"), (PIPELINE, "pipeline"),
-       (PRIVACY_FINDING, "privacy_finding"), (PROJECT, "project"), (RESTORE, "restore"),
-       (REVIEW_EVENT, "review_event"), (SCRIPT, "script"), (SCRIPT_COMMENT, "script_comment"),
-       (SEARCH_STRATEGY, "search_strategy"), (SERIES, "series"), (SESSION, "session"), (SOURCE, "source"),
-       (TRANSCRIPT, "transcript"), (VOCABULARY, "vocabulary"))
+       (PRIVACY_FINDING, "privacy_finding"), (PROJECT, "project"), (REVIEW_EVENT, "review_event"),
+       (SCRIPT, "script"), (SCRIPT_COMMENT, "script_comment"), (SEARCH_STRATEGY, "search_strategy"),
+       (SERIES, "series"), (SESSION, "session"), (SOURCE, "source"), (TRANSCRIPT, "transcript"),
+       (VOCABULARY, "vocabulary"))
 
 }

@@ -47,6 +47,26 @@ std::optional<Lines> two_lines(const std::vector<std::string_view>& words, std::
     return best;
 }
 
+// A word that is longer than a line goes on in the next.
+Lines with_broken_words(const std::vector<std::string_view>& words, std::size_t longest)
+{
+    Lines lines;
+    for (std::string_view word : words) {
+        if (!lines.empty() && text::length(lines.back()) + 1 + text::length(word) <= longest) {
+            lines.back().append(" ").append(word);
+            continue;
+        }
+        const bool is_address = word.find_first_of("/@.") < word.size() - 1;
+        while (text::length(word) > longest) {
+            const auto part = text::first_characters(word, is_address ? longest : longest - 1);
+            lines.push_back(std::string(part) + (is_address ? "" : "-"));
+            word.remove_prefix(part.size());
+        }
+        lines.emplace_back(word);
+    }
+    return lines;
+}
+
 }
 
 bool is_weak_word(std::string_view word)
@@ -90,10 +110,11 @@ std::string wrap(std::string_view text, std::size_t longest)
 {
     std::vector<std::string> wrapped;
     for (const std::string_view paragraph : text::split(text, '\n')) {
-        if (auto lines = layout_lines(text::split_white_space(paragraph), longest, MOST_WRAPPED))
-            wrapped.insert(wrapped.end(), lines->begin(), lines->end());
-        else
-            wrapped.emplace_back(paragraph);
+        const auto words = text::split_white_space(paragraph);
+        auto lines = layout_lines(words, longest, MOST_WRAPPED);
+        if (!lines)
+            lines = with_broken_words(words, longest);
+        wrapped.insert(wrapped.end(), lines->begin(), lines->end());
     }
     return text::join({wrapped.begin(), wrapped.end()}, "\n");
 }

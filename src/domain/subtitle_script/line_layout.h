@@ -18,7 +18,7 @@ bool is_weak_word(std::string_view word);
 std::optional<Lines> layout_lines(const std::vector<std::string_view>& words, std::size_t longest,
                                   std::size_t most);
 
-// Keeps the breaks that the text has. A paragraph that can't be laid out stays one line.
+// Keeps the breaks that the text has, and breaks words that are longer than a line.
 std::string wrap(std::string_view text, std::size_t longest);
 
 }

@@ -184,9 +184,16 @@ private:
             std::max(std::floor((usable - 2 * padding) / (size * LETTER_WIDTH)), 8.0));
     }
 
+    // What has no room gets smaller.
     std::string wrapped(std::string_view text, double size, double padding) const
     {
-        return escape(wrap(text, characters_in_line(size, padding)));
+        const double room = 0.4 * height;
+        for (double fitting = size;; fitting = std::round(0.9 * fitting)) {
+            const std::string lines = wrap(text, characters_in_line(fitting, padding));
+            const auto count = static_cast<double>(std::ranges::count(lines, '\n') + 1);
+            if (count * fitting <= room || fitting < 12)
+                return (fitting == size ? "" : fmt::format("{{\\fs{}}}", fitting)) + escape(lines);
+        }
     }
 
     std::string subtitle_text(const EdlItem& item, const SubtitleItem& subtitle) const

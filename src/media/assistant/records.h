@@ -137,6 +137,12 @@ struct AssistantRunResult {
 };
 RECORD(AssistantRunResult, mode, model, edl_id, edl_revision, proposals, rejected, notes)
 
+struct AssistantCancelResult {
+    // Whether the question was being sent.
+    bool in_flight = false;
+};
+RECORD(AssistantCancelResult, in_flight)
+
 struct AssistantApplyArgs {
     EditDecisionList edl;
     std::vector<AssistantProposal> proposals;

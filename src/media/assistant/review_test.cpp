@@ -65,7 +65,7 @@ TEST_F(AssistantReview, ACutTakesNothingThatMatters)
     const auto cut = [&](std::string_view words, const std::string& outcome) {
         expect(piece, words, "CUT", "{}", outcome);
     };
-    cut("Las plantas del jardín crecen despacio.", "Cortar 3.5 s en ");
+    cut("Las plantas del jardín crecen despacio.", "Cortar 3,5 s en ");
     cut("La hipotensión produce mareo.", "Cortar");
     cut("Esa hierba no, no es eficaz contra la tos.", "CUT_REMOVES_NEGATION El corte elimina una frase");
     cut("no es eficaz", "CUT_REMOVES_NEGATION Un corte interno elimina una negación");

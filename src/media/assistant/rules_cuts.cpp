@@ -238,9 +238,9 @@ AssistantProposal check_cut(Reviewing& review, const Operation& operation)
 
     review.accepted_cuts.push_back(span.session);
     const std::string text = text_of(piece, {span.session});
+    const std::int64_t tenths = (ranges::length(span.piece) + SECOND / 20) / (SECOND / 10);
     return propose(operation, span,
-                   fmt::format("Cortar {:.1f} s en {}: {}",
-                               static_cast<double>(ranges::length(span.piece)) / SECOND,
+                   fmt::format("Cortar {},{} s en {}: {}", tenths / 10, tenths % 10,
                                clock(span.piece.start_ns), text.empty() ? "pausa sin palabras" : quote(text)),
                    CutParams{text});
 }

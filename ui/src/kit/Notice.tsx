@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { Advice } from "./Advice";
 import { Icon } from "./Icon";
 import type { IconName } from "./icons";
 import "./notice.css";
@@ -27,8 +28,16 @@ export function Notice({ tone = "info", title, body, recovery, action, role }: P
             <Icon className="vm-notice__icon" name={noticeTones[tone].icon} size={18} />
             <div className="vm-notice__text">
                 <p className="vm-notice__title">{title}</p>
-                {body && <div className="vm-notice__body">{body}</div>}
-                {recovery && <p className="vm-notice__body">{recovery}</p>}
+                {body && (
+                    <div className="vm-notice__body">
+                        <Advice>{body}</Advice>
+                    </div>
+                )}
+                {recovery && (
+                    <p className="vm-notice__body">
+                        <Advice>{recovery}</Advice>
+                    </p>
+                )}
                 {action && <div className="vm-notice__action">{action}</div>}
             </div>
         </div>

@@ -10,6 +10,8 @@ type Props = FieldText & {
     step?: number;
     unit?: string;
     disabled?: boolean;
+    // What an empty field means, which is then shown as one.
+    emptyIs?: number;
 };
 
 // A number, written as in Spanish. The arrows change it by a step, with Shift by ten.
@@ -18,6 +20,7 @@ export function NumberField({
     max = Number.POSITIVE_INFINITY,
     step = 1,
     unit,
+    emptyIs,
     ...field
 }: Props) {
     // As many decimals as the step has, so that 0,1 + 0,2 is 0,3.
@@ -28,8 +31,9 @@ export function NumberField({
         <ParsedField
             {...field}
             complaint={numberComplaint}
-            format={writeNumber}
+            format={(value) => (value === emptyIs ? "" : writeNumber(value))}
             parse={(text) => {
+                if (!text && emptyIs !== undefined) return emptyIs;
                 const number = readNumber(text);
                 return number === null ? null : tidy(number);
             }}

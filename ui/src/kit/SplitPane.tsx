@@ -80,7 +80,7 @@ export function SplitPane({
                 key="bar"
                 role="separator"
                 tabIndex={0}
-                aria-label={`Tamaño de ${label}`}
+                aria-label={`Tamaño de ${label}`.replace("de el ", "del ")}
                 aria-orientation={isRow ? "vertical" : "horizontal"}
                 aria-valuenow={size}
                 aria-valuemin={min}

@@ -43,3 +43,11 @@ export const addresses = {
     deck: (id: string) => viewAddress("laminas", { mazo: id }),
     settings: (section: string) => viewAddress("ajustes", { seccion: section }),
 };
+
+// As texts name them.
+export const settingsPlaces = {
+    "Ajustes › Vellamor Cloud": addresses.settings("cloud"),
+    "Ajustes › Transcripción": addresses.settings("modelos"),
+    "Ajustes › Privacidad y red": addresses.settings("privacidad"),
+    "Ajustes › Otros proveedores": addresses.settings("proveedores"),
+};

@@ -1,7 +1,7 @@
 import { useRef } from "react";
 import { Link } from "react-router";
 import { isInWebview } from "../api/connection";
-import { findCloud, isReady, useProviders } from "../features/ai/providers";
+import { findCloud, useCloudState, useProviders } from "../features/ai/providers";
 import { activeJobs } from "../hooks/jobs";
 import { setJobsOpen, useShell } from "../hooks/program";
 import { Badge } from "../kit/Badge";
@@ -70,29 +70,27 @@ function Jobs() {
     );
 }
 
+// What stands between the user and the cloud, if anything does.
 function Cloud() {
+    const offlineMode = useShell((state) => state.offlineMode);
     const { data: providers } = useProviders();
-    if (!providers) return null;
-    const cloud = findCloud(providers);
+    const state = useCloudState(findCloud(providers ?? []));
+    if (!offlineMode && !providers) return null;
     return (
-        <Link className="status-item" to={addresses.settings("cloud")}>
-            {cloud && isReady(cloud) ? "Vellamor Cloud conectado" : "Vellamor Cloud sin conectar"}
+        <Link className="status-item" to={addresses.settings(offlineMode ? "privacidad" : "cloud")}>
+            <Icon name={offlineMode ? "wifiOff" : "wifi"} size={14} />
+            {offlineMode ? "Sin conexión" : `Vellamor Cloud: ${state.label.toLowerCase()}`}
         </Link>
     );
 }
 
 export function StatusBar() {
-    const offlineMode = useShell((state) => state.offlineMode);
     const platform = useShell(({ boot }) => boot?.platform);
     return (
         <footer className="status">
             <Recording />
             <Jobs />
             <span className="status-gap" />
-            <Link className="status-item" to={addresses.settings("privacidad")}>
-                <Icon name={offlineMode ? "wifiOff" : "wifi"} size={14} />
-                {offlineMode ? "Sin conexión" : "Servicios en la nube activos"}
-            </Link>
             <Cloud />
             {!isInWebview && <span className="status-item">Navegador de desarrollo · captura limitada</span>}
             {platform && (

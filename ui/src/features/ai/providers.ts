@@ -1,5 +1,7 @@
+import { create } from "zustand";
 import type { ProviderEntry } from "../../api/contracts";
 import { useMethod } from "../../hooks/useMethod";
+import type { BadgeTone } from "../../kit/Badge";
 
 export const CLOUD = "vellamor";
 
@@ -12,6 +14,17 @@ export function findCloud(providers: ProviderEntry[]) {
 
 export function isReady({ config }: ProviderEntry) {
     return config.enabled && config.has_key;
+}
+
+// How the last test of each connection ended. A key that nobody has tried proves nothing.
+export const useTests = create<Record<string, "passed" | "failed" | undefined>>(() => ({}));
+
+export function useCloudState(cloud: ProviderEntry | undefined): { label: string; tone: BadgeTone } {
+    const test = useTests((tests) => tests[CLOUD]);
+    if (!cloud || !isReady(cloud)) return { label: "Sin conectar", tone: "outline" };
+    if (test === "passed") return { label: "Conectado", tone: "ok" };
+    if (test === "failed") return { label: "La última prueba ha fallado", tone: "warn" };
+    return { label: "Con clave, sin probar", tone: "outline" };
 }
 
 export function useLacksCloudKey() {

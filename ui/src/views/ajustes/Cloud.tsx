@@ -1,6 +1,6 @@
 import { Link } from "react-router";
 import type { TaskRoute } from "../../api/contracts";
-import { CLOUD, findCloud, isReady, useProviders, useTaskRoutes } from "../../features/ai/providers";
+import { CLOUD, findCloud, useCloudState, useProviders, useTaskRoutes } from "../../features/ai/providers";
 import { Badge } from "../../kit/Badge";
 import { buttonClass } from "../../kit/Button";
 import { Icon } from "../../kit/Icon";
@@ -15,16 +15,13 @@ import { ProviderAccess } from "./ProviderAccess";
 function Connection() {
     const providers = useProviders();
     const cloud = findCloud(providers.data ?? []);
+    const state = useCloudState(cloud);
     return (
         <Panel
             title={
                 <span className="vm-row">
                     Conexión
-                    {cloud && (
-                        <Badge tone={isReady(cloud) ? "ok" : "outline"}>
-                            {isReady(cloud) ? "Conectado" : "Sin conectar"}
-                        </Badge>
-                    )}
+                    {cloud && <Badge tone={state.tone}>{state.label}</Badge>}
                 </span>
             }
             description="Con tu clave, Vellamor Cloud transcribe tus grabaciones, y redacta y contrasta textos contigo. Sin ella sigues trabajando con plantillas y reglas."

@@ -33,7 +33,8 @@ const verdicts: Record<EgressVerdict, { label: string; icon: IconName; tone: str
     BLOCKED_SCHEME: { label: "Bloqueada: no era HTTPS", icon: "octagon", tone: "review" },
 };
 
-const useEgressStatus = () => useMethod("egress.status", {}, { changes: ["connection", "ai_provider"] });
+const useEgressStatus = () =>
+    useMethod("egress.status", {}, { changes: ["connection", "ai_provider"], isFleeting: true });
 
 function Connection() {
     const offlineMode = useShell((state) => state.offlineMode);
@@ -113,9 +114,11 @@ function LogRow({ record }: { record: EgressLogEntry }) {
                 {record.method} {breakable(record.path)}
             </td>
             <td>
-                {record.request_bytes > 0 ? `${formatSize(record.request_bytes)} de texto` : "Sin cuerpo"}
+                {record.request_bytes > 0
+                    ? `${formatSize(record.request_bytes)} de ${record.category === "AUDIO_TRANSCRIPTION" ? "audio" : "texto"}`
+                    : "Sin cuerpo"}
             </td>
-            <td className="mono">{breakable(record.origin)}</td>
+            <td>{purposes[record.category]}</td>
         </tr>
     );
 }
@@ -140,7 +143,9 @@ function Log() {
                         <Notice title="Vellamor todavía no se ha conectado a nada desde este equipo" />
                     ) : (
                         <ScrollArea label="Registro de salida" maxHeight="26rem">
-                            <Table columns={["Cuándo", "Resultado", "Destino", "Ruta", "Enviado", "Origen"]}>
+                            <Table
+                                columns={["Cuándo", "Resultado", "Destino", "Ruta", "Enviado", "Para qué"]}
+                            >
                                 {recent.map((record) => (
                                     <LogRow key={record.id} record={record} />
                                 ))}

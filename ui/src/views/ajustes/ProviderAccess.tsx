@@ -1,6 +1,7 @@
 import { type FormEvent, type ReactNode, useRef, useState } from "react";
 import type { ProviderEntry, ProviderTestResult } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
+import { useTests } from "../../features/ai/providers";
 import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
 import { useAiRequest } from "../../hooks/useAiRequest";
@@ -19,6 +20,7 @@ function KeyForm({ provider: { id, label, has_key: hasKey }, onDone }: KeyFormPr
     const [key, setKey] = useState("");
     const save = useAction(async () => {
         await rpc("ai.key_set", { provider_id: id, key });
+        useTests.setState({ [id]: undefined });
         notify.ok("Clave guardada", "Queda en el almacén de secretos del sistema; no se volverá a mostrar.");
         onDone();
     });
@@ -76,7 +78,17 @@ export function ProviderAccess({ provider: { config }, children }: Props) {
     const keyButton = useRef<HTMLButtonElement>(null);
     const test = useAiRequest(
         () => rpc("ai.test_prepare", { provider_id: id }),
-        (token) => rpc("ai.test_run", { token }),
+        async (token) => {
+            const tell = (result: "passed" | "failed") => useTests.setState({ [id]: result });
+            try {
+                const result = await rpc("ai.test_run", { token });
+                tell("passed");
+                return result;
+            } catch (failure) {
+                tell("failed");
+                throw failure;
+            }
+        },
         { quiet: true },
     );
     async function tryConnection() {

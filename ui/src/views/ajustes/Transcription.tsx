@@ -1,6 +1,7 @@
 import type { Availability, Capability } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
 import { MissingCloudKey } from "../../features/ai/MissingCloudKey";
+import { useLacksCloudKey } from "../../features/ai/providers";
 import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
 import { useMethod } from "../../hooks/useMethod";
@@ -43,9 +44,10 @@ const chosen: Record<Mode, [title: string, body: string]> = {
 };
 
 function CloudNotes({ cloud, host }: { cloud: Capability; host: string }) {
+    const lacksKey = useLacksCloudKey();
     return (
         <>
-            {cloud.availability === "MISSING_REQUIREMENT" && (
+            {cloud.availability === "MISSING_REQUIREMENT" && !lacksKey && (
                 <Notice
                     tone="warn"
                     title="La transcripción en la nube no está disponible ahora"
@@ -67,7 +69,11 @@ function CloudNotes({ cloud, host }: { cloud: Capability; host: string }) {
 }
 
 function ModeChooser() {
-    const status = useMethod("analysis.transcription_mode", {}, { changes: ["model", "ai_provider"] });
+    const status = useMethod(
+        "analysis.transcription_mode",
+        {},
+        { changes: ["model", "ai_provider", "connection"] },
+    );
     const choose = useAction(async (mode: Mode) => {
         await rpc("analysis.transcription_mode_set", { mode });
         await status.refetch();
@@ -152,7 +158,7 @@ function WhatWorks({ capabilities }: { capabilities: Capability[] }) {
 }
 
 export function Transcription() {
-    const status = useMethod("analysis.status", {}, { changes: ["model", "ai_provider"] });
+    const status = useMethod("analysis.status", {}, { changes: ["model", "ai_provider", "connection"] });
     const models = useMethod("analysis.models", {}, { changes: ["model"] });
     return (
         <>

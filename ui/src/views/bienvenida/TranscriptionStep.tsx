@@ -53,7 +53,7 @@ function CloudOption({ status, onChoose, busy }: ModeProps) {
                 El audio de tus grabaciones se envía al servicio de Vellamor para transcribirlo: solo el
                 audio, nunca el vídeo. No hace falta descargar ningún modelo, pero sí tener conexión.
             </p>
-            {isMissing && (
+            {isMissing && !lacksKey && (
                 <Notice
                     tone="warn"
                     title="La transcripción en la nube no está disponible ahora"
@@ -146,7 +146,7 @@ function InstallModel({ model }: { model: Model }) {
 }
 
 function LocalOption({ models, ...mode }: ModeProps & { models: Model[] }) {
-    const works = useMethod("analysis.status", {}, { changes: ["model", "ai_provider"] });
+    const works = useMethod("analysis.status", {}, { changes: ["model", "ai_provider", "connection"] });
     const installed = models.find((model) => model.installed);
     const recommended = models.find((model) => model.recommended) ?? models[0];
     if (installed) return <InstalledModel model={installed} {...mode} />;
@@ -182,7 +182,11 @@ function Footer({ isReady, onDone }: { isReady: boolean; onDone: () => void }): 
 // Lets a new user choose how his recordings become text, and installs what that needs.
 export function TranscriptionStep({ onDone }: { onDone: () => void }) {
     const models = useMethod("analysis.models", {}, { changes: ["model"] });
-    const status = useMethod("analysis.transcription_mode", {}, { changes: ["model", "ai_provider"] });
+    const status = useMethod(
+        "analysis.transcription_mode",
+        {},
+        { changes: ["model", "ai_provider", "connection"] },
+    );
     const choose = useAction(async (mode: TranscriptionMode) => {
         await rpc("analysis.transcription_mode_set", { mode });
         await status.refetch();

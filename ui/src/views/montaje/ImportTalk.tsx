@@ -7,7 +7,8 @@ import { Button } from "../../kit/Button";
 import { FormDialog } from "../../kit/Dialog";
 import { Input } from "../../kit/Field";
 
-const extensions = "mp4 mov m4v mkv webm avi mpg mpeg mp3 m4a wav flac ogg opus aac aiff".split(" ");
+const extensions =
+    "mp4 mov m4v mkv webm avi mpg mpeg mp3 m4a wav flac ogg opus aac aiff mts m2ts ts wmv caf".split(" ");
 
 // A talk that was recorded elsewhere becomes a recording like any other.
 export function ImportTalk() {

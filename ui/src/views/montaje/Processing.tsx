@@ -3,6 +3,7 @@ import type { PipelineStep, SessionOverview } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
 import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
+import { Advice } from "../../kit/Advice";
 import { Button } from "../../kit/Button";
 import { ConfirmDialog } from "../../kit/Dialog";
 import { count, formatSize } from "../../kit/format";
@@ -137,7 +138,10 @@ export function Processed({ overview, processing, player }: Props) {
                                 size={14}
                             />
                             <span>
-                                {label}: <span className="muted">{message ?? "Sin hacer."}</span>
+                                {label}:{" "}
+                                <span className="muted">
+                                    <Advice>{message ?? "Sin hacer."}</Advice>
+                                </span>
                             </span>
                         </li>
                     ))}

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import type { Job, PipelineStep, SessionOverview } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
+import { useLacksCloudKey } from "../../features/ai/providers";
 import { byCreation, isActive } from "../../hooks/jobs";
 import { useShell } from "../../hooks/program";
 import { useAction } from "../../hooks/useAction";
@@ -31,7 +32,11 @@ const steps: Record<string, { kind: string; run: (id: string) => Promise<unknown
 export type StepNow = PipelineStep & { job?: Job };
 
 // A step as it stands: it may have been done alone since the whole was, and its result may be gone.
-function stepNow(step: PipelineStep, { pipeline, derivatives }: SessionOverview, job?: Job): StepNow {
+function stepNow(
+    step: PipelineStep,
+    { pipeline, derivatives, transcript_id: transcript }: SessionOverview,
+    job?: Job,
+): StepNow {
     if (job && isActive(job)) return { ...step, state: "RUNNING", message: null, job };
     if (step.state === "RUNNING") return step;
     if (job?.finished_at && job.finished_at > pipeline.updated_at) {
@@ -43,10 +48,25 @@ function stepNow(step: PipelineStep, { pipeline, derivatives }: SessionOverview,
                 message: [job.error.message, job.error.recovery].filter(Boolean).join(" "),
             };
     }
+    // It was left out for want of a transcript.
+    if (step.state === "SKIPPED" && (step.id === "cuts" || step.id === "clips") && transcript)
+        return { ...step, state: "PENDING", message: null };
+    if (step.id === "transcribe" && step.state === "FAILED" && transcript)
+        return {
+            ...step,
+            state: "WARNING",
+            message: `${step.message ?? ""} Se conserva la anterior.`.trim(),
+        };
     if (step.id === "derivatives" && step.state === "DONE" && !derivatives)
         return { ...step, state: "PENDING", message: "Las copias ligeras ya no están." };
     return step;
 }
+
+// What failed for want of a key can be done now that there is one.
+const withKey = (step: StepNow): StepNow =>
+    step.state === "FAILED" && step.message?.startsWith("Falta la clave")
+        ? { ...step, state: "PENDING", message: null }
+        : step;
 
 // How the work on a recording stands, and what starts and ends it.
 export function useProcessing(overview: SessionOverview) {
@@ -57,7 +77,10 @@ export function useProcessing(overview: SessionOverview) {
         .filter(({ subject }) => subject === `session:${session.id}`)
         .sort(byCreation);
     const newestOf = (kind: string) => own.findLast((job) => job.kind === kind);
-    const now = pipeline.steps.map((step) => stepNow(step, overview, newestOf(steps[step.id]?.kind)));
+    const lacksKey = useLacksCloudKey();
+    const now = pipeline.steps
+        .map((step) => stepNow(step, overview, newestOf(steps[step.id]?.kind)))
+        .map((step) => (lacksKey ? step : withKey(step)));
     const isRunning = pipeline.running || own.some((job) => job.kind === PIPELINE && isActive(job));
     const others = now.filter(({ id }) => id !== "derivatives");
 

@@ -4,10 +4,10 @@ import { Notice } from "../../kit/Notice";
 import { Terms } from "../../kit/Terms";
 import { trackKinds } from "../../labels/recording";
 
-function describe({ kind, segments, width, height, codec }: Track) {
+function describe({ kind, segments, width, height }: Track) {
     if (kind === "CLICKS") return segments.length ? "registro de clics" : "sin clics";
-    const size = width && height ? `${width}×${height} · ` : "";
-    return `${count(segments.length, "segmento", "segmentos")} · ${size}${codec}`;
+    const size = width && height ? ` · ${width}×${height}` : "";
+    return `${count(segments.length, "segmento", "segmentos")}${size}`;
 }
 
 // What a finished recording consists of.

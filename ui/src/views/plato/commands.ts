@@ -1,6 +1,6 @@
 import { defineCommands } from "../../hooks/commands";
 
-export const commands = defineCommands("el Plató", {
+export const commands = defineCommands("Plató", {
     start: { label: "Empezar a grabar", keys: "R", icon: "circle" },
     pause: { label: "Pausar o reanudar la grabación", keys: "P", icon: "pause" },
     stop: { label: "Detener y cerrar la sesión", keys: "Mayús S", icon: "stop" },

@@ -30,6 +30,9 @@ export function Speech() {
     return (
         <Section title="Locución">
             <NumberField
+                // What couldn't be read belongs to its block.
+                key={id}
+                emptyIs={0}
                 label="Pausa después del bloque (segundos)"
                 hint="Se suma a la duración estimada y se marca en el teleprompter."
                 min={0}

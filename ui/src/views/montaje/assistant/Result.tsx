@@ -4,6 +4,8 @@ import { Badge } from "../../../kit/Badge";
 import { Button } from "../../../kit/Button";
 import { count } from "../../../kit/format";
 import type { PlayerControl } from "../../../kit/playerControl";
+import { aiTiers } from "../../../labels/ai";
+import { labelOf } from "../../../labels/codes";
 import type { OpenList } from "../editing/openList";
 import { Proposal } from "./Proposal";
 import { groups, type ProposalGroup, placeOf } from "./proposals";
@@ -22,7 +24,7 @@ export function Result({ result, ...props }: Props & { result: AssistantRunResul
         <section className="assistant__result" aria-label="Propuestas del asistente">
             <div className="vm-row">
                 {mode === "AI" ? (
-                    <Badge tone="accent">Con IA · {model ?? "modelo"}</Badge>
+                    <Badge tone="accent">Con IA · {model ? labelOf(aiTiers, model) : "modelo"}</Badge>
                 ) : (
                     <Badge icon="wifiOff">Modo sin conexión · reglas</Badge>
                 )}

@@ -1,5 +1,7 @@
 import { type MouseEvent, type RefObject, useLayoutEffect } from "react";
 
+export const PICTURE = "imagen-de-la-pieza";
+
 let isHanded = false;
 let isNew = false;
 
@@ -13,9 +15,10 @@ export function useHandedFocus(panel: RefObject<HTMLElement | null>) {
     useLayoutEffect(() => {
         if (isHanded || isNew) {
             const first = panel.current?.querySelector<HTMLElement>(
-                ".inspector__controls :is(input, textarea, select, button), [role=tab][tabindex='0']",
+                ".inspector__controls :is(input, textarea, select, button)",
             );
-            first?.focus();
+            // With nothing to fill in, the keys go on working the piece.
+            (first ?? document.querySelector<HTMLElement>(`#${PICTURE}`))?.focus();
             if (isNew && (first instanceof HTMLInputElement || first instanceof HTMLTextAreaElement))
                 first.select();
         }

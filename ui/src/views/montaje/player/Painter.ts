@@ -22,6 +22,7 @@ type Context = CanvasRenderingContext2D;
 type Timed<Content> = Content & TimeRange;
 
 const MILLISECOND = 1_000_000;
+const A_FRAME = 40 * MILLISECOND;
 
 // What a piece is painted with besides its list.
 export type Material = {
@@ -48,6 +49,9 @@ function itemsOf<Type extends EdlItemKind["type"]>(
         .flatMap(({ items }) => items.filter(isWanted))
         .map(({ kind, timeline }) => ({ ...(kind as Extract<EdlItemKind, { type: Type }>), ...timeline }));
 }
+
+const isSame = (one: TimeRange, other: TimeRange | null) =>
+    one.start_ns === other?.start_ns && one.end_ns === other.end_ns;
 
 const isAt = (time: number) => (range: TimeRange) => range.start_ns <= time && time < range.end_ns;
 
@@ -87,10 +91,15 @@ export class Painter {
         this.#ripples = ripplesOf(list, this.material);
     }
 
-    paint(moment: Moment, texts: ScriptEvent[], isWhole = false) {
+    // What is worked on at this moment is seen as it is in its middle, and not as it comes in. A zoom is framed on the
+    // whole picture.
+    paint(moment: Moment, texts: ScriptEvent[], selected?: EdlItem) {
         const { time, plan, list } = moment;
         if (list !== this.#list) this.#setList(list);
-        const zoom = isWhole ? undefined : this.#zooms.find(isAt(time));
+        const { kind, timeline } = selected ?? {};
+        const isHere = timeline && timeline.start_ns - A_FRAME <= time && time < timeline.end_ns;
+        const held = isHere ? timeline : null;
+        const zoom = kind?.type === "ZOOM" ? undefined : this.#zooms.find(isAt(time));
         const seen = zoom && zoomWindow(zoom, time);
         const isZoomed = seen !== undefined && seen.w < 1;
         const stage = isZoomed ? this.#stage : this.#context;
@@ -100,7 +109,7 @@ export class Painter {
         this.#paintPictures(stage, moment);
         this.#paintRipples(stage, time);
         for (const region of this.#regions.filter(isAt(time)))
-            this.#paintRegion(stage, region, time, plan.duration);
+            this.#paintRegion(stage, region, time, plan.duration, isSame(region, held));
 
         const context = this.#context;
         this.#measure(context);
@@ -127,7 +136,7 @@ export class Painter {
             context.fillRect(0, 0, width, height);
             context.globalAlpha = 1;
         }
-        paintTexts(context, texts, time, this.#frame);
+        paintTexts(context, texts, time, this.#frame, held);
     }
 
     #resize({ canvas }: Context) {
@@ -277,12 +286,18 @@ export class Painter {
         context.globalAlpha = 1;
     }
 
-    #paintRegion(context: Context, region: Timed<RegionHighlightItem>, time: number, duration: number) {
+    #paintRegion(
+        context: Context,
+        region: Timed<RegionHighlightItem>,
+        time: number,
+        duration: number,
+        isHeld: boolean,
+    ) {
         const { width, height } = this.#frame;
         const { start_ns: start, color } = region;
         const end = Math.min(region.end_ns, duration);
         const ramp = clamp((end - start) / 2, 1, 200 * MILLISECOND);
-        const strength = clamp(Math.min(time - start, end - time) / ramp, 0, 1);
+        const strength = isHeld ? 1 : clamp(Math.min(time - start, end - time) / ramp, 0, 1);
         const box = regionBox(region, time, width, height);
         const border = Math.max(Math.round(Math.min(width, height) * 0.006), 4);
         const around = (x: number, y: number, right: number, bottom: number) => {

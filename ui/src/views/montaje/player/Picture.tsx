@@ -8,6 +8,7 @@ import { PlayerTime } from "../../../kit/Player";
 import { usePlayerState } from "../../../kit/playerControl";
 import { useCursor } from "../editing/cursor";
 import type { OpenList } from "../editing/openList";
+import { PICTURE } from "../inspector/handFocus";
 import { findItem } from "../list/items";
 import { MissingCopies } from "../MissingCopies";
 import { useProcessing } from "../useProcessing";
@@ -47,7 +48,7 @@ function Canvas({
             texts.follow(moment.list);
             // A zoom is framed on the whole picture.
             const selected = media.paused ? findItem(moment.list, useCursor.getState().selected) : null;
-            painter.paint(moment, texts.events, selected?.item.kind.type === "ZOOM");
+            painter.paint(moment, texts.events, selected?.item);
         };
         const forget = useCursor.subscribe((now, before) => {
             if (now.selected !== before.selected) media.repaint();
@@ -88,7 +89,7 @@ export function Picture({ open, overview, player, actions }: Props) {
     const [exact, setExact] = useState<TimeRange | null>(null);
     const shape = { "--ratio": list.width / list.height } as CSSProperties;
     return (
-        <section className="picture" aria-label="Imagen">
+        <section className="picture" id={PICTURE} tabIndex={-1} aria-label="Imagen">
             <div className="picture__stage">
                 {overview.derivatives?.preview ? (
                     <div className="picture__frame" style={shape}>

@@ -22,7 +22,9 @@ export function ripplesOf(
     if (highlights.length === 0) return null;
     const isMarked = (time: number) =>
         highlights.some(({ start_ns: start, end_ns: end }) => start <= time && time < end);
-    const screens = list.tracks.filter(({ kind }) => kind === "SCREEN").flatMap(({ items }) => items);
+    const screens = list.tracks
+        .filter(({ kind, hidden }) => kind === "SCREEN" && !hidden)
+        .flatMap(({ items }) => items);
     const found = screens.flatMap(({ enabled, kind, timeline }): Ripple[] => {
         if (!enabled || kind.type !== "MEDIA") return [];
         const track = session.tracks.find(({ id }) => id === kind.track_id);

@@ -1,3 +1,4 @@
+import type { TimeRange } from "../../../api/contracts";
 import type { Look, Run, ScriptEvent } from "./subtitleScript";
 import "@fontsource/ibm-plex-sans/700.css";
 import "@fontsource/ibm-plex-serif/400.css";
@@ -165,11 +166,24 @@ function paintRows(context: Context, { style }: ScriptEvent, rows: Row[], opacit
         }
 }
 
-// The context's unit is a pixel of the frame.
-export function paintTexts(context: Context, events: ScriptEvent[], time: number, frame: Size) {
+// Scripts round their times to hundredths of a second.
+const ROUNDED = 11_000_000;
+
+const isOf = ({ start, end }: ScriptEvent, item: TimeRange) =>
+    Math.abs(start - item.start_ns) < ROUNDED && Math.abs(end - item.end_ns) < ROUNDED;
+
+// The context's unit is a pixel of the frame. The texts of an item that is held are painted as in its middle.
+export function paintTexts(
+    context: Context,
+    events: ScriptEvent[],
+    now: number,
+    frame: Size,
+    held: TimeRange | null = null,
+) {
     context.save();
     context.textBaseline = "alphabetic";
     for (const event of events) {
+        const time = held && isOf(event, held) ? (event.start + event.end) / 2 : now;
         if (time < event.start || time >= event.end) continue;
         const opacity = opacityAt(event, time);
         if (event.shape) {

@@ -26,8 +26,6 @@ const ORDER: EdlTrackKind[] = [
 ];
 export const GAP = 1;
 const ROW = 24;
-// What overlaps further lies on the last one.
-const MOST_ROWS = 3;
 const heights: Partial<Record<EdlTrackKind, number>> = { WEBCAM: 44, SCREEN: 44, VIDEO: 44, AUDIO: 40 };
 const isPicture = (kind: EdlTrackKind) => ["WEBCAM", "SCREEN", "VIDEO"].includes(kind);
 
@@ -37,7 +35,7 @@ function rowsOf(items: EdlItem[]) {
     for (const item of items) {
         const { start_ns: start, end_ns: end } = item.timeline;
         const free = ends.findIndex((taken) => taken <= start);
-        const row = free === -1 ? Math.min(ends.length, MOST_ROWS - 1) : free;
+        const row = free === -1 ? ends.length : free;
         ends[row] = end;
         rows.set(item.id, row);
     }

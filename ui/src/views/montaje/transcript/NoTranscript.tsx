@@ -5,6 +5,7 @@ import { notify } from "../../../hooks/notify";
 import { learnJobs } from "../../../hooks/program";
 import { useAction } from "../../../hooks/useAction";
 import { useMethod } from "../../../hooks/useMethod";
+import { Advice } from "../../../kit/Advice";
 import { Button } from "../../../kit/Button";
 import { Empty } from "../../../kit/Page";
 import { Progress } from "../../../kit/Progress";
@@ -39,7 +40,7 @@ function TranscribeLocalButton({ session, isReady }: { session: string; isReady:
             </Button>
             {!isReady && (
                 <span className="muted" id="falta-modelo">
-                    Falta un modelo: instálalo en Ajustes › Transcripción.
+                    <Advice>Falta un modelo: instálalo en Ajustes › Transcripción.</Advice>
                 </span>
             )}
         </>
@@ -48,7 +49,11 @@ function TranscribeLocalButton({ session, isReady }: { session: string; isReady:
 
 // In place of everything that needs the text.
 export function NoTranscript({ overview: { session }, processing, isSilent }: Props) {
-    const mode = useMethod("analysis.transcription_mode", {}, { changes: ["model", "connection"] });
+    const mode = useMethod(
+        "analysis.transcription_mode",
+        {},
+        { changes: ["model", "ai_provider", "connection"] },
+    );
     const [onlyGood, setOnlyGood] = useState(false);
     const isInCloud = mode.data?.mode === "cloud";
     const hasGoodTakes = session.markers.some(({ kind }) => kind === "GOOD_TAKE");
@@ -78,11 +83,13 @@ export function NoTranscript({ overview: { session }, processing, isSilent }: Pr
             icon="text"
             title={isSilent ? "No se ha oído ninguna palabra" : "Esta sesión aún no tiene transcripción"}
             body={
-                step?.state === "FAILED" && step.message
-                    ? step.message
-                    : isSilent
-                      ? "Comprueba que la grabación tiene sonido. Si se oye a alguien, vuelve a transcribirla."
-                      : "Con ella puedes cortar leyendo, subtitular y buscar clips."
+                step?.state === "FAILED" && step.message && !isSilent ? (
+                    <Advice>{step.message}</Advice>
+                ) : isSilent ? (
+                    "Comprueba que la grabación tiene sonido. Si se oye a alguien, vuelve a transcribirla."
+                ) : (
+                    "Con ella puedes cortar leyendo, subtitular y buscar clips."
+                )
             }
             action={
                 <>

@@ -27,7 +27,8 @@ import { useSpokenWord } from "./useSpokenWord";
 import { chosenWords, layOut, type Selection, type Sentence } from "./words";
 
 const engines: Record<string, string> = {
-    "whisper.cpp": "whisper.cpp (local)",
+    "whisper.cpp": "Transcrita en este equipo",
+    "vellamor-cloud": "Transcrita con Vellamor Cloud",
     manual: "Escrita a mano",
     imported: "Importada",
     fixture: "Texto de ejemplo de la sesión sintética (no es reconocimiento de voz)",
@@ -244,7 +245,7 @@ export function Text({ overview, transcript, player, processing }: Props) {
             <p className="transcript__about muted">
                 {[
                     engines[transcript.engine] ?? transcript.engine,
-                    transcript.model,
+                    transcript.engine === "whisper.cpp" && transcript.model,
                     `Idioma: ${transcript.language}`,
                     count(sentences.length, "frase", "frases"),
                 ]
