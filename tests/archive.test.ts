@@ -155,7 +155,7 @@ test("a full copy restores the library on another computer, and its recordings p
         page = await openHome(other);
         await page.getByRole("link", { name: "Archivo" }).click();
         await openTab("Mantenimiento");
-        await button("Verificar").first().click();
+        await page.getByRole("row").getByRole("button", { name: "Verificar" }).click();
         await page.getByText("Copia íntegra").waitFor();
         await button("Restaurar…").click();
         await field("Escribe RESTAURAR para confirmar").fill("RESTAURAR");

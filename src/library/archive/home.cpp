@@ -76,13 +76,20 @@ HomeView home(AppContext& context, const HomeArgs& args)
         return fmt::format("{} AND {} ORDER BY updated_at DESC, id DESC LIMIT {}", condition, IN_LIBRARY,
                            limit);
     };
+    // SQLite reads all that a row shows before it sorts: of a recording that is a long document.
+    const auto newest_sessions = [&](std::string_view condition, int limit) {
+        return store::session_summaries_where(
+            context,
+            fmt::format("id IN (SELECT id FROM recording_sessions WHERE {}) ORDER BY updated_at DESC, "
+                        "id DESC",
+                        newest(condition, limit)));
+    };
     return {
         .default_project = projects::default_project(context),
         .scripts = store::script_summaries_where(
             context, newest(fmt::format("status <> 'ARCHIVED' AND {}", NO_PUBLICATION), 12)),
-        .sessions = store::session_summaries_where(
-            context, newest("state IN ('FINALIZING', 'READY_TO_EDIT', 'FAILED')", 8)),
-        .recoverable = store::session_summaries_where(context, newest("state = 'RECOVERABLE'", 200)),
+        .sessions = newest_sessions("state IN ('FINALIZING', 'READY_TO_EDIT', 'FAILED')", 8),
+        .recoverable = newest_sessions("state = 'RECOVERABLE'", 200),
         .in_progress = piece_views(
             context, store::list_where<ContentPiece>(
                          context, newest("status IN ('SCRIPT', 'READY_TO_RECORD', 'RECORDED', 'EDITING', "
