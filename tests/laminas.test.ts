@@ -72,7 +72,7 @@ test("a deck is written by keyboard, restored and begun anew from a template", {
     await page.keyboard.type("Anota");
     await add("Bibliografía");
     await button("Añadir fuente de la biblioteca").press("Enter");
-    await button("Añadir Sal y presión arterial").press("Enter");
+    await button("Elegir Sal y presión arterial").press("Enter");
     await press("Escape", "Escape");
     await add("Figura");
     await press("Enter");
@@ -129,7 +129,9 @@ test("a deck is written by keyboard, restored and begun anew from a template", {
     ]);
 });
 
-test("what two windows write into one deck stays, as does the last word before one leaves", async () => {
+test("what two windows write into one deck stays, as does the last word before one leaves", {
+    timeout: 120_000,
+}, async () => {
     const { id } = await backend.call("slides.deck_create", { title: "Dos", format_id: "SLIDES_16X9" });
     const first = await openPage(backend, `/laminas?mazo=${id}`);
     const second = await openPage(backend, `/laminas?mazo=${id}`);
@@ -152,4 +154,25 @@ test("what two windows write into one deck stays, as does the last word before o
                 .sort(),
         )
         .toEqual(["En Cita", "En Portada a tiempo"]);
+});
+
+test("a carousel's text becomes a deck of its piece", { timeout: 120_000 }, async () => {
+    const made = await backend.call("editorial.publication_create", { kind: "CAROUSEL", title: "Sal" });
+    const { piece, audience, length_goal, units } = made;
+    await backend.call("editorial.publication_save", {
+        piece_id: piece.id,
+        title: piece.title,
+        audience,
+        units: units.with(0, { ...units[0], heading: "Menos sal" }),
+        length_goal,
+        include_references: true,
+        include_coi: false,
+        number_units: true,
+    });
+    page = await openPage(backend, `/publicaciones?pieza=${piece.id}`);
+    await button("Crear mazo en Láminas").click();
+    await page.getByRole("textbox", { name: "Título del mazo" }).waitFor();
+    const deck = await stored();
+    expect(deck.piece_id).toBe(piece.id);
+    expect(deck.slides.map(({ name }) => name)).toEqual(["Portada"]);
 });

@@ -1,6 +1,7 @@
 import { readFileSync } from "node:fs";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { measure } from "../ui/src/views/publicaciones/text/measure";
 import { AiProvider } from "./ai_provider";
 import { Backend } from "./backend";
 import { closeBrowser, expectAccessible, openPage } from "./browser";
@@ -77,8 +78,8 @@ test("a thread is made of a script, edited by keyboard, sourced, varied, copied 
     await press("Alt+f");
     await page.getByRole("dialog").getByRole("textbox").fill("ruiz");
     await expectAccessible(page);
-    await button("Añadir Sal y presión arterial").press("Enter");
-    await press("Escape", "Escape");
+    await button("Elegir Sal y presión arterial").press("Enter");
+    await button("Hecho").click();
     await tab("Referencias");
     await button("Insertar cita corta").click();
     await expect
@@ -214,4 +215,56 @@ test("an AI proposes, and the author decides", { timeout: 120_000 }, async () =>
     await button("Crear variante con esta propuesta").click();
     await field("Texto de Texto").waitFor();
     expect(await texts()).toEqual(["La tensión puede subir con la sal. Mucho."]);
+});
+
+test("the page counts what the backend counts, whatever is written", { timeout: 60_000 }, async () => {
+    const signs = [
+        "a",
+        "Ñ",
+        "é",
+        "e\u0301",
+        "7",
+        "3,5",
+        ".",
+        "'",
+        "#",
+        "_",
+        "👩‍⚕️",
+        "ª",
+        "²",
+        " ",
+        "\u00a0",
+        "\n",
+        "—",
+    ];
+    // Always the same numbers, so that a failure comes back.
+    let seed = 7;
+    const below = (end: number) => {
+        seed = (seed * 48_271) % 2_147_483_647;
+        return seed % end;
+    };
+    const text = () => Array.from({ length: below(400) }, () => signs[below(signs.length)]).join("");
+    for (const kind of ["THREAD", "NEWSLETTER", "CAROUSEL", "POST_X"] as const) {
+        const { piece, units, audience } = await backend.call("editorial.publication_create", { kind });
+        const options = { include_references: true, include_coi: true, number_units: true };
+        for (let round = 0; round < 12; round++) {
+            const saved = await backend.call("editorial.publication_save", {
+                ...options,
+                piece_id: piece.id,
+                title: "Azar",
+                audience,
+                length_goal: "LONG",
+                units: units.map((unit) => ({ ...unit, text: text(), heading: text() })),
+            });
+            const check = await backend.call("editorial.publication_check", { piece_id: piece.id });
+            const measured = measure(saved.rules, saved.units, { ...check, ...options });
+            expect(measured).toMatchObject({
+                blocks: check.items,
+                characters: check.body_chars,
+                words: check.words,
+                hashtags: check.hashtags,
+                isOver: check.over_limit,
+            });
+        }
+    }
 });

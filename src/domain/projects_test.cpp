@@ -3,6 +3,9 @@
 #include "core/context_fixture.h"
 #include "core/settings.h"
 #include "core/store/search_index.h"
+#include "core/store/store.h"
+#include "domain/records/scripts.h"
+#include "domain/records/sources.h"
 
 #include <set>
 #include <thread>
@@ -114,10 +117,8 @@ TEST_F(ProjectsTest, UpdatesAtTheSameMomentKeepEachOther)
 TEST_F(ProjectsTest, TheTrashHidesAProjectAndAllThatIsFoundInIt)
 {
     const Project project = create(context, {.name = "Sueño"});
-    context.database.write([&](Transaction& transaction) {
-        reindex(transaction, "deck", "d", {.title = "Dormir", .body = "", .project_id = project.id});
-        reindex(transaction, "source", "s", {.title = "Dormir", .body = "", .project_id = {}});
-    });
+    store::save(context, Script{.id = "g", .project_id = project.id, .title = "Dormir"});
+    store::save(context, SourceRecord{.id = "s", .title = "Dormir"});
     EXPECT_EQ(found("dormir"), 2);
     trash(project);
     EXPECT_THROW(get(context, project.id), AppError);

@@ -71,10 +71,10 @@ TEST(ClipProposals, AreMadeOfWhatTheCutsLeave)
     auto said = talk(9);
     said[0] = "Eh la gripe es un virus que cambia cada año.";
     // The first word, and all of the last sentence.
-    const auto clips = propose_clips(transcript_of(said), {}, {{0, WORD}, {88 * WORD, 98 * WORD}});
+    const auto clips = propose_clips(transcript_of(said), {}, {{0, WORD}, {95 * WORD, 106 * WORD}});
     ASSERT_EQ(clips.size(), 1);
     EXPECT_EQ(clips[0].title, "La gripe es un virus que cambia cada año.");
-    EXPECT_EQ(clips[0].range.end_ns, 87 * WORD);
+    EXPECT_EQ(clips[0].range.end_ns, 94 * WORD);
     EXPECT_TRUE(clips[0].editorial_safety.passed);
 }
 

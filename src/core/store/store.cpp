@@ -18,6 +18,15 @@ Json cell_of(const DocumentKind& kind, const void* record, std::string_view name
     return member->type->cell(member->in(record));
 }
 
+// The record's own moment, where it has one: the column and the record say the same.
+Json time_of_making(const DocumentKind& kind, const void* record, const Json& now)
+{
+    const auto members = kind.record.members();
+    const auto own = std::ranges::find(members, "created_at", &Member::name);
+    const Json moment = own == members.end() ? Json() : own->type->cell(own->in(record));
+    return moment.is_string() && !moment.get_string().empty() ? moment : now;
+}
+
 std::vector<Cell> document_row(const DocumentKind& kind, const void* record, const Json& id)
 {
     std::vector<Cell> row = {{"id", id}};
@@ -25,10 +34,10 @@ std::vector<Cell> document_row(const DocumentKind& kind, const void* record, con
         row.push_back({key, cell_of(kind, record, key)});
     std::string data;
     kind.record.write(data, record);
-    const std::string now = now_rfc3339();
+    const Json now(now_rfc3339());
     row.push_back({"data", Json(data)});
-    row.push_back({"created_at", Json(now)});
-    row.push_back({"updated_at", Json(now)});
+    row.push_back({"created_at", time_of_making(kind, record, now)});
+    row.push_back({"updated_at", now});
     return row;
 }
 
@@ -37,10 +46,9 @@ std::vector<Cell> columns_of(const DocumentKind& kind, const void* record)
     std::vector<Cell> row;
     const Json now(now_rfc3339());
     for (const Member& member : kind.record.members()) {
-        Json value = member.type->cell(member.in(record));
-        if (member.name == "updated_at" || (member.name == "created_at" && value == Json("")))
-            value = now;
-        row.push_back({member.name, std::move(value)});
+        row.push_back({member.name, member.name == "updated_at"   ? now
+                                    : member.name == "created_at" ? time_of_making(kind, record, now)
+                                                                  : member.type->cell(member.in(record))});
     }
     return row;
 }

@@ -72,7 +72,9 @@ TEST_F(StoreTest, WhatBelongsToARecordIsDescribedAsItIsStored)
         for (const Owner& owner : kind->belongs_to)
             EXPECT_TRUE(has_column(kind->table, owner.key)) << kind->table << " " << owner.key;
         for (const Detail& detail : kind->details) {
-            EXPECT_TRUE(has_column(detail.table, detail.key)) << detail.table << " " << detail.key;
+            // What belongs to none only has paths.
+            EXPECT_TRUE(detail.key.empty() || has_column(detail.table, detail.key))
+                << detail.table << " " << detail.key;
             for (const std::string_view path : detail.paths)
                 EXPECT_TRUE(has_column(detail.table, path.substr(0, path.find('.')))) << path;
         }

@@ -54,12 +54,6 @@ void save_text(AppContext& context, Transaction& transaction, StoredPublication&
     publication.script = save_script(context, transaction, std::move(publication.script));
 }
 
-bool is_post(PieceKind kind)
-{
-    using enum PieceKind;
-    return kind == POST_LINKEDIN || kind == POST_INSTAGRAM || kind == POST_X || kind == POST_FACEBOOK;
-}
-
 }
 
 Publication save_publication(AppContext& context, const PublicationSaveArgs& args)

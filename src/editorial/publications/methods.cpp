@@ -36,7 +36,7 @@ void register_publication_methods(Router& router)
     router.add("editorial.publication_delete", delete_publication);
 
     router.add("editorial.publication_check", [](AppContext& context, const PublicationIdArg& args) {
-        return check(context, get_publication(context, args.piece_id));
+        return check_publication(context, get_publication(context, args.piece_id));
     });
     router.add("editorial.publication_gate", [](AppContext& context, const PublicationIdArg& args) {
         return look_at(context, args.piece_id).gate;

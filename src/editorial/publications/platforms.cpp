@@ -116,12 +116,6 @@ std::string platform_note(std::string_view measured, const PublicationRules& rul
                             : "");
 }
 
-bool is_post(PieceKind kind)
-{
-    using enum PieceKind;
-    return kind == POST_LINKEDIN || kind == POST_INSTAGRAM || kind == POST_X || kind == POST_FACEBOOK;
-}
-
 void set_limits(PublicationRules& rules, std::uint32_t limit)
 {
     constexpr std::uint32_t SHORT_GOAL = 600;
@@ -174,6 +168,12 @@ std::vector<PlatformTextSpec> platform_specs(Queries& database)
 {
     auto specs = settings::get<std::vector<PlatformTextSpec>>(database, SETTING);
     return specs && !specs->empty() ? *std::move(specs) : default_platform_specs();
+}
+
+bool is_post(PieceKind kind)
+{
+    using enum PieceKind;
+    return kind == POST_LINKEDIN || kind == POST_INSTAGRAM || kind == POST_X || kind == POST_FACEBOOK;
 }
 
 bool is_publication(PieceKind kind)

@@ -25,6 +25,8 @@ RECORD(PlatformTextSpec, id, label, max_chars, threaded, max_hashtags, include_r
 std::vector<PlatformTextSpec> platform_specs(Queries& database);
 
 bool is_publication(PieceKind kind);
+// The same text can go to each of the networks that take posts.
+bool is_post(PieceKind kind);
 std::span<const PieceKind> publication_kinds();
 std::string_view kind_label(PieceKind kind);
 std::string_view kind_description(PieceKind kind);

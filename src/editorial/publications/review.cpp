@@ -99,7 +99,7 @@ bool is_approval(WorkflowStatus status)
 
 }
 
-PublicationCheck check(AppContext& context, const Publication& publication)
+PublicationCheck check_publication(AppContext& context, const Publication& publication)
 {
     JudgedText judged{.rules = publication.rules,
                       .units = publication.units,
@@ -126,7 +126,7 @@ LookedAt look_at(AppContext& context, const std::string& piece_id)
         const auto stored = open_publication(context, transaction, piece_id);
         return std::pair(view(transaction, stored), check_against_original(transaction, stored));
     });
-    PublicationCheck checked = check(context, publication);
+    PublicationCheck checked = check_publication(context, publication);
     PublicationGate result = gate(context, publication.piece, checked, variant);
     return {publication, std::move(checked), std::move(result)};
 }

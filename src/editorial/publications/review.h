@@ -18,7 +18,8 @@ struct PublicationGate {
 };
 RECORD(PublicationGate, available, review_status, human_approved, blocking, draft_only_reasons, can_approve)
 
-PublicationCheck check(AppContext& context, const Publication& publication);
+// With the references and disclosures that go with it as they are now.
+PublicationCheck check_publication(AppContext& context, const Publication& publication);
 
 // A publication with all that was found out about it, as it stood at one moment.
 struct LookedAt {

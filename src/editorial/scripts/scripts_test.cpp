@@ -67,11 +67,11 @@ TEST_F(Editorial, WhatIsOverwrittenInTheMorningWasKeptInTheEvening)
 {
     Script script = create();
     script.scenes[0].blocks[0].text = "terminado";
-    save(script);
+    script = save(script);
     EXPECT_EQ(versions_of(script), "Creación|");
     rest(script);
     script.scenes[0].blocks[0].text = "otra cosa";
-    save(script);
+    script = save(script);
     EXPECT_EQ(versions_of(script), "Autoguardado|Creación|");
     EXPECT_EQ(
         store::history_version<Script>(context.database, "script", script.id, 2).scenes[0].blocks[0].text,
@@ -79,9 +79,9 @@ TEST_F(Editorial, WhatIsOverwrittenInTheMorningWasKeptInTheEvening)
 
     // The newest version has it already, and nothing that readers would notice has changed.
     rest(script);
-    save(script);
+    script = save(script);
     script.scenes[0].blocks[0].pause_ms = 500;
-    save(script);
+    script = save(script);
     EXPECT_EQ(versions_of(script), "Autoguardado|Creación|");
 }
 

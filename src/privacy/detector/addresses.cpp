@@ -92,7 +92,11 @@ void find_spanish(std::string_view text, Matches& matches)
             (?: [\h,–(-]{1,3} )" +
                                  TOWN + R"( )? ) | , \h )" + TOWN +
                                  R"( (?= \h*+ (?: [.;)] | \R | $ ) ) )? )");
-    for (const Match& match : pattern.find_all(text))
+    // Most of a text has no number, and so no address.
+    static const Pattern number(R"( \d++ | \b s/n\b )");
+    constexpr std::size_t LONGEST_STREET = 90;
+    constexpr std::size_t LONGEST_REST = 110;
+    for (const Match& match : find_around(text, pattern, number.find_all(text), LONGEST_STREET, LONGEST_REST))
         if (has_proper_name(match[0].of(text)) && !is_public_place(text, match[0].start))
             matches.push_back({&rules::ADDRESS_ES, match[0]});
 

@@ -205,6 +205,29 @@ TEST(Detector, FindsWhatCliniciansWrite)
         {"nació el 9 de enero del 58", "BIRTH_DATE «9 de enero del 58»"},
         {"nacida el 2-VII-1939", "BIRTH_DATE «2-VII-1939»"},
 
+        {"nacida en enero del 41", "BIRTH_DATE «enero del 41»"},
+        {"nací el 3 del 5 del 88", "BIRTH_DATE «3 del 5 del 88»"},
+        {"El 17 de enero nació", "BIRTH_DATE «17 de enero»"},
+        {"mi madre es del 57", "BIRTH_DATE «57»"},
+
+        {"seis cinco cuatro, veintiuno, cero nueve, ochenta y siete",
+         "PHONE_ES_CONTEXTO «seis cinco cuatro, veintiuno, cero nueve, ochenta y siete»"},
+        {"seiscientos cuatro diez treinta y dos noventa",
+         "PHONE_ES_CONTEXTO «seiscientos cuatro diez treinta y dos noventa»"},
+        {"uno, dos, tres, cuatro, cinco y seis", ""},
+        {"ana.perez (arroba) correo punto es", "EMAIL «ana.perez (arroba) correo punto es»"},
+        {"el caso 2022-0351", "HOSPITAL_EPISODE_ID «caso 2022-0351»"},
+        {"el caso 2021/2022", ""},
+        {"CURP TERX770314MPLCMC08", "CURP «TERX770314MPLCMC08»"},
+        {"con matrícula M-4471-TZ", "ES_CAR_PLATE «M-4471-TZ»"},
+        {"Benítez Ocaña, Ihintzane", "NAME_GIVEN_SURNAME «Benítez Ocaña, Ihintzane»"},
+        {"La única veterinaria de Sedano",
+         "QUASI_IDENTIFIERS_3 «única veterinaria de Sedano» + única veterinaria + Sedano"},
+        {"El único médico de España", ""},
+
+        {"Me cuesta dormir. Tomo 2 pastillas", ""},
+        {"En el Camino de Santiago vi 3 cosas", ""},
+        {"Vivo en Alonso Cano 88, tercero izquierda", "ADDRESS_ES «Alonso Cano 88, tercero izquierda»"},
         {"Carrer de Balmes 112", "ADDRESS_ES «Carrer de Balmes 112»"},
         {"Gran Vía 41", "ADDRESS_ES «Gran Vía 41»"},
         {"Pº de la Castellana 187, 4º D, 28046 Madrid",
@@ -230,6 +253,35 @@ TEST(Detector, CallsNoWolf)
          })
         for (const DetectorMatch& match : detect(text))
             EXPECT_EQ(match.severity(), PrivacySeverity::LOW) << text;
+}
+
+// These are long enough to be judged by all that stands around. A text goes to an AI unless something
+// critical is in it.
+TEST(Detector, StopsTextsWithLabelledData)
+{
+    for (const std::string_view text : {
+             "Guion: empezamos con el caso de Pilar Echarri, que llegó al centro de salud un lunes.",
+             "Paciente: Zoe Gil Mora, que ha venido por un resfriado y se ha marchado a casa.",
+             "Notario: don Emilio Sanjuán. El sorteo se rige por las bases que están en la página.",
+             "Llamad a la señora de la 3 al teléfono 943 28 17 65 cuando esté la analítica.",
+             "Domicilio: Calle Mayor 5, 2.º A. Hay que llevarle la silla de ruedas antes del lunes.",
+             "NHC 458213, constantes normales, sin fiebre, come bien y quiere irse ya a casa.",
+             "Los ponentes enviarán sus diapositivas antes del jueves a ana.perez.gil@correo.example, por "
+             "favor.",
+             "El curso de verano tiene diez plazas; el DNI del profesor es 12345678Z y no cambia.",
+         })
+        EXPECT_TRUE(std::ranges::any_of(detect(text), [](const DetectorMatch& match) {
+            return match.severity() == PrivacySeverity::CRITICAL;
+        })) << text;
+}
+
+TEST(Detector, LeavesNumbersThatIdentifyNobody)
+{
+    EXPECT_EQ(
+        found_in("La tensión era 140/90, según PMID 31535829, PMC6953743, ISSN 0140-6736, ISBN "
+                 "978-84-9113-456-2, NCT04280705 y doi:10.1056/NEJMoa1812389, en el curso 2025/2026, "
+                 "con la Ley 41/2002 y 103.388 participantes; más en https://www.ejemplo.es/a/118273645"),
+        "");
 }
 
 TEST(Detector, KnowsLettersWhoseAccentsStandApart)

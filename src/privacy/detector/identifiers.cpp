@@ -72,6 +72,7 @@ void find_plain(const Numbers& numbers, Matches& matches)
             | n\.?[ºo°]\s*(?:de\s+)?H\.?ª\.?
             | (?:n\.?[ºo°]\s*(?:de\s+)?)?H\.?[ªa]\.?\s*C(?:l[ií]n(?:ica|\.)?|l?\.?[ªa]?\.?)
             | historia (?= \s*+ (?: n\.?[ºo°]\.? \s*+ [:=#]? | [:=#] ) \s*+ [A-Z]{0,3} [-/]? \d [\d.-]{4} )
+            | historia (?= \h \d{3} \.\d{3} \b )
             | H\.?C\.? (?= \s*+ (?: - \d | n\.?[ºo°]\.? \s*+ [:=#]? | [:=#] | \d{5} ) )
             | H\.?C\.?\s*n\.?[ºo°]?
             | (?:id|n\.?[ºo°]|n[uú]mero)\s+(?:de(?:l)?\s+)?paciente

@@ -19,8 +19,8 @@ constexpr double LONE_NAME = -1.5;
 constexpr double NUMBER = -0.5;
 constexpr double SURE_BIRTH_DATE = 1;
 // From here on a name is surely a patient's: what the word, and what word and passage together must have.
-constexpr double SURE_WORD = -1;
-constexpr double SURE_NAME = 0.6;
+constexpr double SURE_WORD = -2;
+constexpr double SURE_NAME = 1.2;
 // That a passage tells of a patient makes no name of each of its words.
 constexpr double MOST_OF_PASSAGE = 1;
 // Below these, what a rule has found is doubted.

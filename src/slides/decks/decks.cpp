@@ -71,6 +71,9 @@ void add_deck(AppContext& context, Transaction& transaction, Deck& deck)
     deck.created_at = deck.updated_at = now_rfc3339();
     give_new_ids(deck.slides);
     store_deck(context, transaction, deck);
+    // The row and the text tell the same time.
+    transaction.execute("UPDATE decks SET created_at = ?1, updated_at = ?1 WHERE id = ?2", deck.created_at,
+                        deck.id);
 }
 
 void tell_piece(AppContext& context, Transaction& transaction, const std::optional<std::string>& piece_id)

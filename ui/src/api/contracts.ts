@@ -141,6 +141,10 @@ export type AssistantApplyResult = {
     skipped: AssistantRejection[];
 };
 
+export type AssistantCancelResult = {
+    in_flight: boolean;
+};
+
 export type AssistantMode = "OFFLINE" | "AI";
 
 export type AssistantOpKind = "CHAPTER" | "TRANSITION" | "CONTEXT_CARD" | "SUBTITLE_EMPHASIS" | "CITATION_LABEL" | "ZOOM_EMPHASIS" | "CUT" | "LOWER_THIRD" | "REGION_HIGHLIGHT" | "SECTION_FRAME";
@@ -1378,7 +1382,7 @@ export type EntityChanged = {
     id: string;
 };
 
-export type EntityKind = "ai_provider" | "asset" | "brand_font" | "brand_kit" | "brand_logo" | "brand_profile" | "claim" | "clip_candidate" | "conflict" | "cut" | "deck" | "deck_export" | "deck_link" | "deck_template" | "editorial_memory" | "edl" | "evidence_span" | "export" | "guardian_alert" | "guardian_watch" | "idea" | "identity" | "line" | "model" | "novelty" | "piece" | "pipeline" | "privacy_finding" | "project" | "restore" | "review_event" | "script" | "script_comment" | "search_strategy" | "series" | "session" | "source" | "transcript" | "vocabulary";
+export type EntityKind = "ai_provider" | "asset" | "brand_font" | "brand_kit" | "brand_logo" | "brand_profile" | "claim" | "clip_candidate" | "conflict" | "cut" | "deck" | "deck_export" | "deck_link" | "deck_template" | "editorial_memory" | "edl" | "evidence_span" | "export" | "guardian_alert" | "guardian_watch" | "idea" | "identity" | "line" | "model" | "novelty" | "piece" | "pipeline" | "privacy_finding" | "project" | "review_event" | "script" | "script_comment" | "search_strategy" | "series" | "session" | "source" | "transcript" | "vocabulary";
 
 export type EntityRef = {
     entity_type: string;
@@ -4249,6 +4253,7 @@ export type Methods = {
     "library.trash": { args: Record<string, never>; result: TrashedProject[] };
     "library.tree": { args: TreeArgs; result: LibraryTree };
     "media.assistant_apply": { args: AssistantApplyArgs; result: AssistantApplyResult };
+    "media.assistant_cancel": { args: TokenArg; result: AssistantCancelResult };
     "media.assistant_offline": { args: EdlIdArg; result: AssistantRunResult };
     "media.assistant_prepare": { args: EdlIdArg; result: AssistantPrepareResult };
     "media.assistant_run": { args: TokenArg; result: AssistantRunResult };

@@ -2,4 +2,4 @@
 -- page only knows the text, so no later save would be taken.
 UPDATE decks
 SET revision = data ->> '$.revision'
-WHERE revision <> data ->> '$.revision';
+WHERE iif(json_valid(data), data ->> '$.revision', revision) <> revision;

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from "react";
 import { Link } from "react-router";
 import type { PublicationCreateArgs, PublicationOriginKind } from "../../api/contracts";
 import { RpcError, rpc, toRpcError } from "../../api/rpc";
+import { AddSource } from "../../features/sources/adding/AddSource";
 import { useCommands } from "../../hooks/commands";
 import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
@@ -110,6 +111,8 @@ function AiLine() {
 
 function Overview({ onOpen }: { onOpen: (id: string) => void }) {
     const [isStarting, setIsStarting] = useState(false);
+    // What is to begin with a source that is still looked for.
+    const [sought, setSought] = useState<PublicationKind | null>(null);
     const begin = useAction(
         async (kind: PublicationKind, origin?: PublicationOriginKind, id?: string) => {
             const from = origin && { origin_kind: origin, origin_id: id };
@@ -134,7 +137,22 @@ function Overview({ onOpen }: { onOpen: (id: string) => void }) {
                 <List onOpen={onOpen} />
             </div>
             {isStarting && (
-                <Start busy={begin.busy} onCreate={begin.run} onClose={() => setIsStarting(false)} />
+                <Start
+                    busy={begin.busy}
+                    onCreate={begin.run}
+                    onSearch={(kind) => {
+                        setIsStarting(false);
+                        setSought(kind);
+                    }}
+                    onClose={() => setIsStarting(false)}
+                />
+            )}
+            {sought && (
+                <AddSource
+                    tab="buscar"
+                    onPick={({ id }) => begin.run(sought, "SOURCE", id)}
+                    onClose={() => setSought(null)}
+                />
             )}
         </Page>
     );

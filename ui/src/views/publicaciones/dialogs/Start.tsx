@@ -3,6 +3,7 @@ import type { PublicationOriginKind } from "../../../api/contracts";
 import type { RpcError } from "../../../api/rpc";
 import { shortReference } from "../../../features/sources/references";
 import { useMethod } from "../../../hooks/useMethod";
+import { Button } from "../../../kit/Button";
 import { FormDialog } from "../../../kit/Dialog";
 import { Select } from "../../../kit/Field";
 import { count, formatDate, formatLength } from "../../../kit/format";
@@ -50,7 +51,7 @@ type Candidates = { list: Candidate[] | undefined; error: RpcError | null };
 // Reads only what the chosen point needs, and never a whole script or transcript.
 function useCandidates(point: Point): Candidates {
     const on = <Args,>(wanted: Point, args: Args) => (point === wanted ? args : null);
-    const sources = useMethod("store.sources", on("SOURCE", { limit: 2_000 }), { changes: ["source"] });
+    const sources = useMethod("store.source_summaries", on("SOURCE", {}), { changes: ["source"] });
     const ideas = useMethod("store.ideas", on("IDEA", { limit: 500 }), { changes: ["idea"] });
     const scripts = useMethod("store.script_summaries", on("SCRIPT", { limit: 2_000 }), {
         changes: ["script", "piece"],
@@ -103,11 +104,13 @@ function useCandidates(point: Point): Candidates {
 type Props = {
     busy: boolean;
     onCreate: (kind: PublicationKind, origin: PublicationOriginKind, id: string) => void;
+    // For a source that isn't in the library yet.
+    onSearch: (kind: PublicationKind) => void;
     onClose: () => void;
 };
 
 // A publication that begins with something there is already.
-export function Start({ busy, onCreate, onClose }: Props) {
+export function Start({ busy, onCreate, onSearch, onClose }: Props) {
     const [kind, setKind] = useState<PublicationKind>("POST_LINKEDIN");
     const [point, setPoint] = useState<Point>("SOURCE");
     const [filter, setFilter] = useState("");
@@ -173,6 +176,11 @@ export function Start({ busy, onCreate, onClose }: Props) {
                         </label>
                     ))}
                 </fieldset>
+            )}
+            {point === "SOURCE" && (
+                <Button className="pub-elsewhere" icon="search" onClick={() => onSearch(kind)}>
+                    Buscar otra fuente por DOI, PMID o consulta…
+                </Button>
             )}
         </FormDialog>
     );

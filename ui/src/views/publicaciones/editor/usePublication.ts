@@ -65,8 +65,9 @@ export function usePublication(id: string) {
         current.current = document;
     });
     useAppEvent("ENTITY_CHANGED", (change) => {
-        const script = document.data?.stored.script_id;
-        if (change.id === (change.entity === "piece" ? id : change.entity === "script" && script))
+        const own = { piece: id, script: document.data?.stored.script_id } as Partial<Record<string, string>>;
+        // A restored copy has taken the place of all of them.
+        if (change.entity in own && [own[change.entity], "restore"].includes(change.id))
             void document.refetch();
     });
 

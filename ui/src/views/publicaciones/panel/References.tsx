@@ -57,7 +57,7 @@ function Linked({ id }: { id: string }) {
         <li>
             {source.data ? (
                 <>
-                    <SourceCard source={source.data} />
+                    <SourceCard compact source={source.data} />
                     {source.data.abstract_text && (
                         <details>
                             <summary>Resumen de la fuente</summary>
