@@ -18,10 +18,9 @@ namespace
 std::vector<Capability> all_capabilities(const Adapters& adapters)
 {
     std::vector<Capability> all = capabilities(adapters);
-    const auto unsupported = [&](std::string id, std::string label, std::string note,
-                                 std::string implementation = "sin implementar") {
-        all.push_back({std::move(id), std::move(label), Availability::UNSUPPORTED, std::move(note),
-                       std::move(implementation)});
+    const auto unsupported = [&](std::string id, std::string label, std::string note) {
+        all.push_back(
+            {std::move(id), std::move(label), Availability::UNSUPPORTED, std::move(note), "sin implementar"});
     };
     all.push_back({.id = "capture.recovery",
                    .label = "Recuperación tras cierre inesperado",

@@ -54,7 +54,7 @@ bool is_technical_term(std::string_view word, const std::set<std::string>& gloss
     const std::string normal = prose::normalize(word);
     if (glossary.contains(normal) || is_code_or_acronym(word))
         return true;
-    if (COMMON_WORDS.contains(normal))
+    if (COMMON_WORDS.contains(normal) || std::ranges::none_of(text::to_characters(word), text::is_letter))
         return false;
     const bool looks_like_one =
         text::length(normal) >= SHORTEST &&

@@ -55,7 +55,7 @@ TEST(Readability, TechnicalTerms)
             found += term + std::to_string(count) + " ";
         return found;
     };
-    EXPECT_EQ(terms("La EPOC y la leucemia; Leucemia no es anemia. H1N1, Ok, información."),
+    EXPECT_EQ(terms("La EPOC y la leucemia; Leucemia no es anemia. H1N1, Ok, información, 483920."),
               "leucemia2 epoc1 h1n11 ");
     EXPECT_EQ(terms("Un ictus, otro ICTUS", {"Ictus"}), "ictus2 ");
 }

@@ -70,7 +70,8 @@ export class Scroller {
         this.#speed += (wanted - this.#speed) * (1 - Math.exp(-seconds / SPEED_SETTLES));
         if (Math.abs(wanted - this.#speed) < 0.05) this.#speed = wanted;
         this.#moveTo(this.offset + this.#speed * seconds);
-        return wanted !== 0 || this.#speed !== 0;
+        // The text may not have been measured yet.
+        return isRunning || this.#speed !== 0;
     }
 
     // Runs ahead of what was heard, and waits when that was too far. Only a speaker who goes back takes the text along.
