@@ -33,27 +33,45 @@ struct TreeBuilder {
     boost::json::value_stack stack;
 
     bool on_document_begin(Error&) { return true; }
+
     bool on_document_end(Error&) { return true; }
+
     bool on_object_begin(Error&) { return true; }
+
     bool on_object_end(std::size_t size, Error&) { return stack.push_object(size), true; }
+
     bool on_array_begin(Error&) { return true; }
+
     bool on_array_end(std::size_t size, Error&) { return stack.push_array(size), true; }
+
     bool on_key_part(Text text, std::size_t, Error&) { return stack.push_chars(text), true; }
+
     bool on_key(Text text, std::size_t, Error&) { return stack.push_key(text), true; }
+
     bool on_string_part(Text text, std::size_t, Error&) { return stack.push_chars(text), true; }
+
     bool on_string(Text text, std::size_t, Error&) { return stack.push_string(text), true; }
+
     bool on_number_part(Text, Error&) { return true; }
+
     bool on_int64(std::int64_t number, Text, Error&) { return stack.push_int64(number), true; }
+
     bool on_uint64(std::uint64_t number, Text, Error&) { return stack.push_uint64(number), true; }
-    // The text is whole, since all of the document is written at once. What is too big or small stays as it is.
+
+    // The text is whole, since all of the document is written at once. What is too big or small stays as it
+    // is.
     bool on_double(double number, Text text, Error&)
     {
         std::from_chars(text.data(), text.data() + text.size(), number);
         return stack.push_double(number), true;
     }
+
     bool on_bool(bool value, Error&) { return stack.push_bool(value), true; }
+
     bool on_null(Error&) { return stack.push_null(), true; }
+
     bool on_comment_part(Text, Error&) { return true; }
+
     bool on_comment(Text, Error&) { return true; }
 };
 

@@ -30,7 +30,8 @@ TEST(Scanner, PositionsCountCharacters)
 
 TEST(Scanner, SeparateTextsKnowNothingOfEachOther)
 {
-    const auto report = scan("\x1E\x1E¿Cuál es su DNI?\x1E\x1E" "12345678A\x1E");
+    const auto report = scan("\x1E\x1E¿Cuál es su DNI?\x1E\x1E"
+                             "12345678A\x1E");
     ASSERT_EQ(report.findings.size(), 1);
     EXPECT_EQ(report.findings[0].rule, "ES_DNI_LETRA_NO_VALIDA");
     EXPECT_EQ(to_json(report.findings[0].location), R"({"type":"TEXT","char_start":20,"char_end":29})");
