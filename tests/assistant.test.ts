@@ -77,9 +77,9 @@ test("proposals by rules are accepted with one key, and taken back, without a mo
     await page.keyboard.press("Control+s");
     await expect.poll(async () => (await stored()).tracks).toEqual(before.tracks);
 
-    // What was decided is still there after a look at something else.
+    // The keys work the piece then. What was decided is still there after a look at something else.
     await button(page, "Cerrar el asistente").press("Enter");
-    await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe("Añadir");
+    await page.getByRole("region", { name: "Imagen" }).and(page.locator(":focus")).waitFor();
     await button(page, "Asistente de montaje").press("Enter");
     await page.getByText("Rechazada", { exact: true }).waitFor();
     await page.close();

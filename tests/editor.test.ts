@@ -81,5 +81,10 @@ test("nothing is lost when the user leaves, or when the program changes the list
     await press(page, "Control+z", "Control+z", "Control+s");
     await expect.poll(markers).toBe(2);
     expect((await itemsOf("SUBTITLES")).length).toBe(subtitles);
+
+    // Once the fields of an element are closed, the keys work the piece, whatever panel takes their place.
+    await press(page, "m");
+    await page.getByLabel("Nombre", { exact: true }).press("Escape");
+    await page.getByRole("region", { name: "Imagen" }).and(page.locator(":focus")).waitFor();
     await page.close();
 });

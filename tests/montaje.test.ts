@@ -109,10 +109,15 @@ test("a recording is cut and corrected by its text", { timeout: 120_000 }, async
     // A number is missing now.
     await page.getByText("Un corte interno elimina una cifra").waitFor();
     await expectAccessible(page);
-    await page.getByRole("button", { name: "Devolver", exact: true }).first().click();
-    await expect.poll(cuts).toMatchObject([{ accepted: false }]);
+    await page.getByRole("button", { name: "Devolver", exact: true }).first().press("Enter");
+    await expect.poll(cuts).toEqual([]);
+    // Each step back finds the cut, though it was made anew.
+    await page.keyboard.press("Control+z");
+    await expect.poll(cuts).toMatchObject([{ text: "2015, un", accepted: true }]);
+    await page.keyboard.press("Control+z");
+    await expect.poll(cuts).toEqual([]);
 
-    await text.focus();
+    await page.locator("[aria-label=Transcripción]:focus").waitFor();
     await page.keyboard.press("Enter");
     await page.keyboard.press("Control+A");
     await page.keyboard.type("Un ensayo de 2015.");

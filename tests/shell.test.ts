@@ -87,7 +87,9 @@ test("the palette finds sections and stored projects without regard to accents",
 });
 
 test("offline mode shows everywhere at once, whoever switches it", async () => {
-    await page.getByRole("link", { name: "Servicios en la nube activos" }).click();
+    await goTo("/ajustes?seccion=privacidad");
+    const cloud = page.getByRole("link", { name: "Vellamor Cloud: sin conectar" });
+    await cloud.waitFor();
     const offline = page.getByRole("switch", { name: "Modo sin conexión" });
     await offline.click();
     await page.getByRole("link", { name: "Sin conexión" }).waitFor();
@@ -95,14 +97,15 @@ test("offline mode shows everywhere at once, whoever switches it", async () => {
     await page.locator("[role=switch]:focus").waitFor();
     expect((await backend.call("egress.status")).offline_mode).toBe(true);
     await backend.call("egress.set_offline", { offline: false });
-    await page.getByRole("link", { name: "Servicios en la nube activos" }).waitFor();
+    await cloud.waitFor();
     expect(await offline.isChecked()).toBe(false);
 });
 
 test("a computer that loses its network still shows what is stored on it", async () => {
     await goTo("/ideas");
     await page.evaluate(() => window.dispatchEvent(new Event("offline")));
-    await page.getByRole("link", { name: "Servicios en la nube activos" }).click();
+    await page.getByRole("link", { name: "Vellamor Cloud: sin conectar" }).click();
+    await page.getByRole("link", { name: "Privacidad y red" }).click();
     await page.getByRole("cell", { name: "eutils.ncbi.nlm.nih.gov" }).waitFor();
 });
 
@@ -204,7 +207,7 @@ test("the home view opens for who has been welcomed, and where nobody knows", as
         answer = given;
         await home.getByRole("link", { name: "Inicio" }).click();
         await home.getByRole("heading", { name: expected, level: 1 }).waitFor();
-        await home.getByRole("link", { name: "Ideas" }).click();
+        await home.getByRole("link", { name: "Ideas", exact: true }).click();
         await home.getByRole("heading", { name: "Ideas", level: 1 }).waitFor();
     }
 });

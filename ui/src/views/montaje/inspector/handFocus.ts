@@ -15,9 +15,9 @@ export function useHandedFocus(panel: RefObject<HTMLElement | null>) {
     useLayoutEffect(() => {
         if (isHanded || isNew) {
             const first = panel.current?.querySelector<HTMLElement>(
-                ".inspector__controls :is(input, textarea, select, button)",
+                ".inspector__selected .inspector__controls :is(input, textarea, select, button)",
             );
-            // With nothing to fill in, the keys go on working the piece.
+            // Once nothing is selected, the keys work the piece again.
             (first ?? document.querySelector<HTMLElement>(`#${PICTURE}`))?.focus();
             if (isNew && (first instanceof HTMLInputElement || first instanceof HTMLTextAreaElement))
                 first.select();

@@ -104,13 +104,17 @@ export function Text({ overview, transcript, player, processing }: Props) {
     async function toggleCut(other: CutSuggestion) {
         if (!(await cuts.toggle(other))) return;
         say(other.accepted ? "Devuelto" : "Quitado");
+        // A cut that is gone has taken its button along.
+        if (document.activeElement === document.body) focusText();
         if (!other.accepted)
             tellCut([other.range], other.text ? `«${other.text}»` : cutReasons[other.reason].one);
     }
 
+    const focusText = () => area.current?.querySelector<HTMLElement>(".vm-virtual")?.focus();
+
     function stopEditing(isByKey: boolean) {
         setEditing(null);
-        if (isByKey) area.current?.querySelector<HTMLElement>(".vm-virtual")?.focus();
+        if (isByKey) focusText();
     }
 
     function onKeyDown(event: KeyboardEvent) {

@@ -11,6 +11,14 @@ import type { useSteps } from "./steps";
 
 const none: CutSuggestion[] = [];
 
+// A cut that was forgotten and made again has another id. What was done to it before still finds it.
+const remade = new Map<string, string>();
+
+function idNow(id: string): string {
+    const next = remade.get(id);
+    return next ? idNow(next) : id;
+}
+
 const rangeKey = ({ start_ns, end_ns }: TimeRange) => `${start_ns}-${end_ns}`;
 
 // The cuts of a recording, what is wrong with those that were taken, and all that can be done with them. Each change can
@@ -65,7 +73,8 @@ export function useCuts(
         return queue.current;
     }
 
-    function change(what: Arguments<"analysis.cut_update">) {
+    function change(asked: Arguments<"analysis.cut_update">) {
+        const what = { ...asked, id: idNow(asked.id) };
         learn((known) =>
             known.map((cut) =>
                 cut.id === what.id
@@ -88,7 +97,8 @@ export function useCuts(
         return true;
     }
 
-    function forget(id: string) {
+    function forget(first: string) {
+        const id = idNow(first);
         learn((known) => known.filter((cut) => cut.id !== id));
         return inTurn(() => rpc("analysis.cut_delete", { id }));
     }
@@ -108,31 +118,23 @@ export function useCuts(
         return made as CutSuggestion | null;
     }
 
-    async function remove({ id, range, text, accepted }: CutSuggestion) {
-        if (!(await forget(id))) return false;
-        let now = id;
-        steps.add({
-            label: "Devolver",
-            undo: async () => {
-                now = (await make(range, text ?? ""))?.id ?? now;
-                if (!accepted) await change({ id: now, accepted });
-            },
-            redo: () => forget(now),
-        });
+    async function makeAgain({ id, range, text, accepted }: CutSuggestion) {
+        const cut = await make(range, text ?? "");
+        if (!cut) return;
+        remade.set(idNow(id), cut.id);
+        if (!accepted) await change({ id, accepted });
+    }
+
+    async function remove(cut: CutSuggestion) {
+        if (!(await forget(cut.id))) return false;
+        steps.add({ label: "Devolver", undo: () => makeAgain(cut), redo: () => forget(cut.id) });
         return true;
     }
 
     async function add(range: TimeRange, text: string) {
         const cut = await make(range, text);
         if (!cut) return false;
-        let now = cut.id;
-        steps.add({
-            label: "Cortar",
-            undo: () => forget(now),
-            redo: async () => {
-                now = (await make(range, text))?.id ?? now;
-            },
-        });
+        steps.add({ label: "Cortar", undo: () => forget(cut.id), redo: () => makeAgain(cut) });
         return true;
     }
 
