@@ -111,13 +111,13 @@ test("a recording is cut and corrected by its text", { timeout: 120_000 }, async
     await expectAccessible(page);
     await page.getByRole("button", { name: "Devolver", exact: true }).first().press("Enter");
     await expect.poll(cuts).toEqual([]);
+    await page.locator("[aria-label=Transcripción]:focus").waitFor();
     // Each step back finds the cut, though it was made anew.
     await page.keyboard.press("Control+z");
     await expect.poll(cuts).toMatchObject([{ text: "2015, un", accepted: true }]);
     await page.keyboard.press("Control+z");
     await expect.poll(cuts).toEqual([]);
 
-    await page.locator("[aria-label=Transcripción]:focus").waitFor();
     await page.keyboard.press("Enter");
     await page.keyboard.press("Control+A");
     await page.keyboard.type("Un ensayo de 2015.");
