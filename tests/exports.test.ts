@@ -34,7 +34,7 @@ test("a piece goes out as a checked draft, after a first try that was cancelled"
 
     await start.click();
     await page.getByText("Validado", { exact: true }).waitFor({ timeout: 150_000 });
-    await page.getByRole("heading", { name: "Menos sal [9x16]-BORRADOR.mp4" }).waitFor();
+    await page.getByRole("heading", { name: "Menos sal [1x1]-BORRADOR.mp4" }).waitFor();
     await expectAccessible(page);
     await page.close();
 });

@@ -7,6 +7,7 @@
 #include "domain/records/sessions.h"
 #include "library/component.h"
 #include "library/copies/making.h"
+#include "library/copies/restored_tables.h"
 #include "library/copies/restoring.h"
 
 #include <fcntl.h>
@@ -112,7 +113,8 @@ TEST_F(CopiesTest, AFullCopyBringsTheLibraryToAnotherComputer)
     EXPECT_EQ(settings::get<bool>(other.context, "egress.offline_mode"), true);
     EXPECT_TRUE(other.context.database.query_first<std::string>("SELECT id FROM consent_decisions"));
 
-    // Once more, it finds its files where it has put them.
+    // Once more, it finds its files where it has put them, also after one that was killed on its way to them.
+    restore_tables(other.context, std::filesystem::path(copy.dir) / "vellamor.sqlite");
     EXPECT_EQ(restore(other, copy.dir).media_files_copied, 0);
     EXPECT_EQ(projects::get(other.context, id).root_dir, root.string());
 

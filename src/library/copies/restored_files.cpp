@@ -215,16 +215,15 @@ std::map<std::string, std::string> project_folders(Queries& database)
     return folders;
 }
 
-void keep_project_folders(AppContext& context, const std::map<std::string, std::string>& before)
+void keep_project_folders(AppContext& context, Transaction& transaction,
+                          const std::map<std::string, std::string>& before)
 {
-    for (const auto& [id, restored] : project_folders(context)) {
+    for (const auto& [id, restored] : project_folders(transaction)) {
         const auto known = before.find(id);
         if (known == before.end() || known->second == restored || is_usable(context, restored) ||
-            !is_usable(context, known->second) || other_project_there(context, id, known->second, false))
+            !is_usable(context, known->second) || other_project_there(transaction, id, known->second, false))
             continue;
-        context.database.write([&](Transaction& transaction) {
-            store::move_paths(context, transaction, restored, known->second);
-        });
+        store::move_paths(context, transaction, restored, known->second);
     }
 }
 

@@ -12,7 +12,8 @@ std::map<std::string, std::string> project_folders(Queries& database);
 
 // A copy knows the folders of the moment and the computer where it was made. Projects that aren't there, but
 // were in another folder before the restore, stay in that one.
-void keep_project_folders(AppContext& context, const std::map<std::string, std::string>& before);
+void keep_project_folders(AppContext& context, Transaction& transaction,
+                          const std::map<std::string, std::string>& before);
 
 struct RestoredFiles {
     std::uint32_t copied = 0;

@@ -13,7 +13,7 @@ struct RestoredTables {
 };
 
 // Replaces what is stored by what the copy's database holds: all of it or nothing. What belongs to this
-// computer stays: its tasks, logs and permissions.
+// computer stays: its tasks, logs and permissions, and the folders of its projects.
 RestoredTables restore_tables(AppContext& context, const std::filesystem::path& database);
 
 }

@@ -48,11 +48,9 @@ BackupRestoreResult restore_copy(AppContext& context, const BackupRestoreArgs& a
 
     BackupRestoreResult result = {.safety_backup_dir =
                                       make_copy(context, {}, "previo-restauracion", JobHandle(stop)).dir};
-    const auto folders = project_folders(context);
     const RestoredTables tables = restore_tables(context, folder / manifest.database.rel);
     result.tables_restored = tables.tables;
     result.rows_restored = tables.rows;
-    keep_project_folders(context, folders);
     context.stored_data_replaced();
 
     if (args.restore_media && manifest.include_media) {
