@@ -257,7 +257,8 @@ test("closes no page with unsaved changes unasked, and lets it save the rest", a
     const dataDir = join(folder, "guardado");
     const desktop = new Desktop({ DISPLAY: screen.name, VELLAMOR_DATA_DIR: dataDir });
     await desktop.run(() => {
-        window.addEventListener("beforeunload", (event) => event.preventDefault(), { once: true });
+        const object = (event: Event) => (event as CustomEvent<string[]>).detail.push("¿Cerrar sin guardar?");
+        window.addEventListener("vellamor://leaving", object, { once: true });
     });
     await desktop.closeAndStay();
     await desktop.run(() => {

@@ -300,9 +300,10 @@ TEST_F(JobRunnerTest, TheLastReportIsTold)
 
 TEST_F(JobRunnerTest, CancelledAndTriedAgainAtOnceItNeverRunsTwice)
 {
-    std::atomic<int> running = 0;
-    std::atomic<int> most = 0;
-    context.jobs.add(A, [&](AppContext&, const JobHandle& job) {
+    // A run that was cancelled may end after this test.
+    static std::atomic<int> running = 0;
+    static std::atomic<int> most = 0;
+    context.jobs.add(A, [](AppContext&, const JobHandle& job) {
         most = std::max<int>(most, ++running);
         std::this_thread::sleep_for(1ms);
         --running;
