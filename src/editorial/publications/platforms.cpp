@@ -104,7 +104,7 @@ std::vector<PlatformTextSpec> readable_specs(Transaction& transaction)
     }
 }
 
-// What limits a text as the platform's own specification says it.
+// What limits a text in the platform's own words.
 std::string platform_note(std::string_view measured, const PublicationRules& rules)
 {
     const bool is_x = rules.platform == "x" || rules.platform == "x_thread";
