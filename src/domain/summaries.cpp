@@ -120,9 +120,14 @@ std::map<std::string, std::uint32_t> count_by(Queries& database, std::string_vie
 
 std::vector<ScriptSummary> script_summaries(AppContext& context, const StoreListArgs& args)
 {
-    return summarize(list_parts_where<Script, ScriptParts>(
-        context, args,
-        fmt::format("id NOT IN (SELECT script_id FROM content_pieces WHERE {})", IS_PUBLICATION)));
+    const DocumentKind& kind = kind_of<Script>();
+    const std::string stands_for_itself =
+        fmt::format("id NOT IN (SELECT script_id FROM content_pieces WHERE {})", IS_PUBLICATION);
+    Listing listing = listing_of(kind, kind.body);
+    listing.shown = stands_for_itself;
+    const auto filter = args.filter();
+    return summarize(decode<ScriptParts>(
+        kind, list_rows<std::string>(context, listing, filter, filter ? ALL_ROWS : args.usual_limit())));
 }
 
 std::vector<SessionSummary> session_summaries(AppContext& context, const StoreListArgs& args)

@@ -12,18 +12,6 @@ inline constexpr std::string_view IS_PUBLICATION =
     "script_id IS NOT NULL AND kind IN ('POST_LINKEDIN', 'POST_INSTAGRAM', 'POST_X', 'POST_FACEBOOK', "
     "'THREAD', 'NEWSLETTER', 'CAROUSEL', 'RESEARCH_SUMMARY', 'VIDEO_CAPTION')";
 
-// As list_parts, but only those for which a condition of SQL holds.
-template <Record T, Record Part>
-std::vector<Part> list_parts_where(Queries& database, const StoreListArgs& args, std::string_view condition)
-{
-    const DocumentKind& kind = kind_of<T>();
-    const auto filter = args.filter();
-    const Listing listing{
-        .columns = kind.body, .table = kind.table, .keys = kind.keys, .time = kind.time, .shown = condition};
-    return decode<Part>(
-        kind, list_rows<std::string>(database, listing, filter, filter ? ALL_ROWS : args.usual_limit()));
-}
-
 // Of scripts that stand for themselves: the texts of publications are listed with those.
 std::vector<ScriptSummary> script_summaries(AppContext& context, const StoreListArgs& args);
 std::vector<SessionSummary> session_summaries(AppContext& context, const StoreListArgs& args);
