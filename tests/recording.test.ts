@@ -44,28 +44,41 @@ const desktop = (): TrackRequest => ({
     region: null,
 });
 
-// As on a busy computer, the process gets a moment now and then only.
+// As on an ever busier computer, the process gets a moment now and then only.
 function slowDown(pidFile: string) {
     const recorder = Number(readFileSync(pidFile, "utf8"));
     const tell = (signal: NodeJS.Signals) => existsSync(pidFile) && process.kill(recorder, signal);
-    const timer = setInterval(() => {
+    let rest = 75;
+    let timer = setTimeout(stop, 0);
+    function stop() {
+        tell("SIGSTOP");
+        timer = setTimeout(goOn, rest);
+        rest *= 1.01;
+    }
+    function goOn() {
         tell("SIGCONT");
-        setTimeout(tell, 25, "SIGSTOP");
-    }, 100);
-    return () => clearInterval(timer);
+        timer = setTimeout(stop, 25);
+    }
+    return () => {
+        clearTimeout(timer);
+        tell("SIGCONT");
+    };
 }
 
 test("a recording on a busy computer keeps its end, and says that pictures are missing", async () => {
     const { id, pidFile } = await record([desktop()]);
     const goOn = slowDown(pidFile);
-    await wait(15_000);
+    const incidents = async () =>
+        (await backend.call("capture.status", {})).session?.incidents.map(({ kind }) => kind);
+    await expect.poll(incidents, { timeout: 60_000, interval: 500 }).toContain("DROPPED_FRAMES");
     const { meters } = await backend.call("capture.status", {});
-    const session = await backend.call("capture.stop", id);
+    const stopped = backend.call("capture.stop", id);
+    await wait(2_000);
     goOn();
+    const session = await stopped;
     expect(session.state).toBe("READY_TO_EDIT");
     expect(session.duration_ns).toBeGreaterThan((meters?.elapsed_ns ?? 0) - 1e9);
-    expect(session.incidents.map(({ kind }) => kind)).toContain("DROPPED_FRAMES");
-}, 60_000);
+}, 90_000);
 
 test("a kill of the program lets the recorder close its files", async () => {
     const { id, pidFile } = await record([desktop()]);
