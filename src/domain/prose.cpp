@@ -6,6 +6,7 @@
 #include <unicode/utf8.h>
 
 #include <algorithm>
+#include <set>
 
 namespace vellamor::prose
 {
@@ -174,6 +175,15 @@ private:
 std::string normalize(std::string_view text)
 {
     return text::from_characters(fold(text::to_characters(text)));
+}
+
+void clean_list(std::vector<std::string>& texts)
+{
+    std::set<std::string> seen;
+    std::erase_if(texts, [&](std::string& text) {
+        text = std::string(text::trim(text));
+        return text.empty() || !seen.insert(normalize(text)).second;
+    });
 }
 
 std::vector<std::string_view> words(std::string_view text)

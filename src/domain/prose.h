@@ -15,6 +15,10 @@ namespace vellamor::prose
 // keeps it, as "ñ" does.
 std::string normalize(std::string_view text);
 
+// A list of terms or short texts, as somebody typed it. Blank ones go, and those that say the same as one
+// before them.
+void clean_list(std::vector<std::string>& texts);
+
 // Letters and digits. "3,5", "1.000.000" and "l'hospital" are one word each, "COVID-19" is two.
 std::vector<std::string_view> words(std::string_view text);
 
