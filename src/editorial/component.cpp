@@ -1,7 +1,9 @@
 #include "editorial/component.h"
 
+#include "editorial/assistance/methods.h"
 #include "editorial/documents/methods.h"
 #include "editorial/language/methods.h"
+#include "editorial/memory/methods.h"
 #include "editorial/publications/methods.h"
 #include "editorial/scripts/methods.h"
 
@@ -14,6 +16,8 @@ void register_component(AppContext& context, Router& router)
     register_document_methods(context, router);
     register_language_methods(router);
     register_publication_methods(router);
+    register_memory_methods(router);
+    register_assistance_methods(context, router);
 }
 
 }

@@ -2,8 +2,17 @@
 
 #include "core/store/document_kind.h"
 
+#include <algorithm>
+
 namespace vellamor
 {
+
+bool is_withdrawn(const SourceRecord& source)
+{
+    return std::ranges::any_of(source.notices, [](SourceNotice notice) {
+        return notice == SourceNotice::RETRACTED || notice == SourceNotice::WITHDRAWN;
+    });
+}
 
 const store::DocumentKind& document_kind(const SourceRecord*)
 {

@@ -58,4 +58,7 @@ RECORD(SourceRecord, id, provider, confirmed_by, title, authors, journal, year, 
        last_checked_at, version, language, funders)
 DOCUMENT(SourceRecord)
 
+// It was retracted or taken back: nothing can rest on it any more.
+bool is_withdrawn(const SourceRecord& source);
+
 }

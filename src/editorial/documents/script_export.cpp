@@ -17,15 +17,6 @@ namespace vellamor::editorial
 namespace
 {
 
-constexpr std::string_view LABELS[] = {"Gancho",
-                                       "Contexto",
-                                       "Tesis",
-                                       "Explicación",
-                                       "Límites de la evidencia",
-                                       "Mensaje final",
-                                       "Llamada a la acción",
-                                       "Nota",
-                                       "Texto"};
 constexpr std::string_view ENDINGS[] = {".md", ".txt", ".teleprompter.txt"};
 
 // Numbers the sources in the order in which the text cites them.
@@ -111,8 +102,7 @@ std::string markdown(const Script& script, Citations& citations)
             if (block.kind == ScriptBlockKind::NOTE)
                 document.paragraph(fmt::format("> Nota: {}", words));
             else
-                document.paragraph(
-                    fmt::format("**{}.** {}{}", LABELS[static_cast<std::size_t>(block.kind)], words, marks));
+                document.paragraph(fmt::format("**{}.** {}{}", block_name(block.kind), words, marks));
             if (block.pause_ms.value_or(0) > 0)
                 document.paragraph(fmt::format("_(pausa de {:.1f} s)_", *block.pause_ms / 1000.0));
         }
@@ -197,6 +187,20 @@ std::string spoken_text(const ScriptBlock& block)
         place += term == terms.end() ? 1 : term->written.size();
     }
     return text::from_characters(spoken);
+}
+
+std::string_view block_name(ScriptBlockKind kind)
+{
+    constexpr std::string_view NAMES[] = {"Gancho",
+                                          "Contexto",
+                                          "Tesis",
+                                          "Explicación",
+                                          "Límites de la evidencia",
+                                          "Mensaje final",
+                                          "Llamada a la acción",
+                                          "Nota",
+                                          "Texto"};
+    return NAMES[static_cast<std::size_t>(kind)];
 }
 
 ScriptExportText export_text(const Script& script, const std::vector<SourceRecord>& sources,

@@ -15,6 +15,9 @@ class AppContext;
 namespace vellamor::editorial
 {
 
+// As files and requests to an AI say it.
+std::string_view block_name(ScriptBlockKind kind);
+
 CHOICE(ScriptExportFormat, MARKDOWN, TEXT, TELEPROMPTER)
 
 struct ScriptExportText {

@@ -46,13 +46,13 @@ bool is_code_or_acronym(std::string_view word)
     return (letters >= 2 && letters <= 6 && capitals == letters) || (has_digit && letters > 0);
 }
 
-bool is_technical_term(std::string_view word, const std::set<std::string>& glossary)
+bool is_technical_term(std::string_view word)
 {
     constexpr std::size_t SHORTEST = 7;
     constexpr std::size_t MANY_SYLLABLES = 5;
 
     const std::string normal = prose::normalize(word);
-    if (glossary.contains(normal) || is_code_or_acronym(word))
+    if (is_code_or_acronym(word))
         return true;
     if (COMMON_WORDS.contains(normal) || std::ranges::none_of(text::to_characters(word), text::is_letter))
         return false;
@@ -72,20 +72,64 @@ std::string level_of(double index)
                         : "Muy fácil";
 }
 
-void count_terms(ReadabilityMetrics& metrics, const std::vector<std::string_view>& words,
-                 const std::vector<std::string>& glossary)
+// What the author calls a term, word by word, under its first one.
+class Glossary
 {
-    std::set<std::string> declared;
-    for (const std::string& term : glossary)
-        declared.insert(prose::normalize(term));
+public:
+    explicit Glossary(const std::vector<std::string>& terms)
+    {
+        for (const std::string& term : terms) {
+            std::vector<std::string> words;
+            for (const std::string_view word : prose::words(term))
+                words.push_back(prose::normalize(word));
+            if (!words.empty())
+                by_first_word[words.front()].push_back(std::move(words));
+        }
+        for (auto& [word, group] : by_first_word)
+            std::ranges::sort(group, std::ranges::greater(), &std::vector<std::string>::size);
+    }
+
+    // How many of the words that come next are one term.
+    std::size_t find(std::span<const std::string_view> words) const
+    {
+        if (by_first_word.empty())
+            return 0;
+        const auto group = by_first_word.find(prose::normalize(words.front()));
+        if (group == by_first_word.end())
+            return 0;
+        for (const auto& term : group->second)
+            if (term.size() <= words.size() &&
+                std::ranges::equal(term, words.first(term.size()), {}, {}, prose::normalize))
+                return term.size();
+        return 0;
+    }
+
+private:
+    std::map<std::string, std::vector<std::vector<std::string>>> by_first_word;
+};
+
+void count_terms(ReadabilityMetrics& metrics, const std::vector<std::string_view>& words,
+                 const Glossary& glossary)
+{
+    std::map<std::string, std::uint32_t> terms;
+    std::size_t total = 0;
     // A word is judged once however often it comes back.
     std::map<std::string_view, std::uint32_t> forms;
-    for (const std::string_view word : words)
-        ++forms[word];
-    std::map<std::string, std::uint32_t> terms;
-    std::uint32_t total = 0;
+    for (std::size_t index = 0; index < words.size();) {
+        const std::span<const std::string_view> next = std::span(words).subspan(index);
+        const std::size_t length = glossary.find(next);
+        if (length == 0) {
+            ++forms[next.front()];
+            ++index;
+            continue;
+        }
+        ++terms[text::lower(
+            text::join({next.begin(), next.begin() + static_cast<std::ptrdiff_t>(length)}, " "))];
+        total += length;
+        index += length;
+    }
     for (const auto& [word, count] : forms)
-        if (is_technical_term(word, declared)) {
+        if (is_technical_term(word)) {
             terms[text::lower(word)] += count;
             total += count;
         }
@@ -131,7 +175,7 @@ ReadabilityMetrics readability_metrics(std::string_view text, std::uint16_t pace
             std::clamp(206.835 - 62.3 * per_word - metrics.avg_sentence_words, 0.0, 100.0);
         metrics.inflesz_level = level_of(*metrics.szigriszt_pazos);
     }
-    count_terms(metrics, words, glossary);
+    count_terms(metrics, words, Glossary(glossary));
     return metrics;
 }
 

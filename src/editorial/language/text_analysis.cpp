@@ -1,9 +1,8 @@
 #include "editorial/language/text_analysis.h"
 
-#include "core/store/store.h"
 #include "core/text.h"
-#include "domain/projects.h"
-#include "domain/records/profiles.h"
+#include "domain/profiles.h"
+#include "editorial/memory/memory.h"
 
 #include <fmt/format.h>
 
@@ -111,12 +110,16 @@ TextAnalysis analyze_text(AppContext& context, const EditorialAnalyzeArgs& args)
     constexpr std::size_t LONGEST = 400'000;
     if (text::length(args.text) > LONGEST)
         throw AppError::invalid_input("El texto es demasiado largo para analizarlo de una vez.");
-    const auto profile =
-        store::find<BrandProfile>(context.database, projects::current_identity(context.database).id);
-    const BrandVoice voice = profile ? profile->voice : BrandVoice();
+    const BrandVoice voice = profiles::current(context.database).voice;
+    const bool has_memory = is_memory_on(context.database);
+    const RememberedPhrases remembered =
+        has_memory ? remembered_phrases(context.database, args.line_id) : RememberedPhrases();
+    std::vector<std::string> forbidden = voice.forbidden_expressions;
+    forbidden.insert(forbidden.end(), remembered.forbidden.begin(), remembered.forbidden.end());
 
-    TextAnalysis analysis{.readability = readability_metrics(args.text, voice.pace_wpm, {}),
-                          .style = analyze_style(args.text, voice.forbidden_expressions)};
+    TextAnalysis analysis{.readability = readability_metrics(args.text, voice.pace_wpm, remembered.terms),
+                          .style = analyze_style(args.text, forbidden),
+                          .memory_applied = has_memory};
     if (args.audience) {
         analysis.audience_profile = audience_profiles().at(static_cast<std::size_t>(*args.audience));
         analysis.audience_notes = notes_for(*analysis.audience_profile, analysis.readability);

@@ -58,6 +58,9 @@ TEST(Readability, TechnicalTerms)
     EXPECT_EQ(terms("La EPOC y la leucemia; Leucemia no es anemia. H1N1, Ok, información, 483920."),
               "leucemia2 epoc1 h1n11 ");
     EXPECT_EQ(terms("Un ictus, otro ICTUS", {"Ictus"}), "ictus2 ");
+    EXPECT_EQ(
+        terms("La fibrilación auricular no es otra fibrilacion", {"Fibrilación auricular", "Otra cosa"}),
+        "fibrilación auricular1 ");
 }
 
 TEST(Style, PhrasesAreCountedAsTheyStand)

@@ -2,6 +2,7 @@
 
 #include "core/text.h"
 #include "domain/variant_check.h"
+#include "editorial/language/ai_writing.h"
 #include "editorial/language/openings.h"
 #include "editorial/publications/ai_request.h"
 #include "editorial/publications/review.h"
@@ -53,11 +54,7 @@ AppError discarded(std::string detail)
 template <class Out>
 Out read(const AiResponse& response)
 {
-    try {
-        return from_value<Out>(response.output.value_or(Json()));
-    } catch (const JsonError& failure) {
-        throw discarded(failure.what());
-    }
+    return read_answer<Out>(response, discarded);
 }
 
 void require_known_sources(const UnitsOut& answer, const AskedProposal& asked)

@@ -6,7 +6,7 @@
 #include "domain/records/profiles.h"
 #include "domain/records/sources.h"
 #include "domain/records/transcripts.h"
-#include "editorial/documents/references.h"
+#include "editorial/language/ai_writing.h"
 #include "editorial/language/audiences.h"
 #include "editorial/publications/creation.h"
 #include "editorial/publications/platforms.h"
@@ -59,9 +59,6 @@ constexpr std::string_view TASKS[] = {
     "las unidades que conserven lo que respaldaban.",
     "Propón hasta 6 aperturas alternativas de una sola frase para esta pieza. Claras, fieles al contenido, "
     "sin promesas, sin fórmulas de cebo y sin cifras que no estén en el texto. Devuelve {\"hooks\": [..]}."};
-
-constexpr std::string_view AVAILABILITIES[] = {
-    "solo metadatos", "título y resumen (el texto completo no se ha leído)", "texto completo"};
 
 std::vector<std::string> summary_headings()
 {
@@ -129,29 +126,12 @@ std::string format_instruction(const PublicationRules& rules)
     }
 }
 
-using Members = boost::json::object;
-
-Json object_schema(Members properties, boost::json::array required)
-{
-    return {{"type", "object"},
-            {"additionalProperties", false},
-            {"required", std::move(required)},
-            {"properties", std::move(properties)}};
-}
-
-Json one_of(const std::vector<std::string>& choices)
-{
-    return {{"type", "string"}, {"enum", boost::json::value_from(choices)}};
-}
-
 // Says nothing of lengths and counts. Services don't keep to them, and an answer that was paid for would be
 // lost because a subject is a letter too long: the author sees that by himself.
 Json units_schema(const PublicationRules& rules, const std::vector<std::string>& source_ids)
 {
     const Json text = {{"type", "string"}};
-    Members unit = {
-        {"text", text},
-        {"source_ids", {{"type", "array"}, {"items", source_ids.empty() ? text : one_of(source_ids)}}}};
+    boost::json::object unit = {{"text", text}, {"source_ids", citations_schema(source_ids)}};
     boost::json::array required = {"text"};
     if (!source_ids.empty())
         required.emplace_back("source_ids");
@@ -159,7 +139,7 @@ Json units_schema(const PublicationRules& rules, const std::vector<std::string>&
         unit["heading"] = rules.kind == PieceKind::RESEARCH_SUMMARY ? one_of(summary_headings()) : text;
         required.emplace_back("heading");
     }
-    Members answer = {{"units", {{"type", "array"}, {"items", object_schema(unit, required)}}}};
+    boost::json::object answer = {{"units", {{"type", "array"}, {"items", object_schema(unit, required)}}}};
     boost::json::array members = {"units"};
     if (rules.kind == PieceKind::NEWSLETTER)
         for (const char* line : {"subject", "preheader"}) {
@@ -194,10 +174,7 @@ std::string voice_lines(AppContext& context)
     try {
         const auto profile = store::find<BrandProfile>(context, projects::current_identity(context).id);
         const BrandVoice voice = profile ? profile->voice : BrandVoice();
-        std::string lines =
-            fmt::format("Voz del autor: formalidad {}/5, nivel técnico {}/5, {} persona.\n", voice.formality,
-                        voice.technical_level,
-                        voice.grammatical_person == GrammaticalPerson::FIRST ? "primera" : "tercera");
+        std::string lines = voice_line(voice);
         if (!voice.own_expressions.empty())
             lines += fmt::format("Expresiones propias del autor (úsalas solo si encajan): {}.\n",
                                  fmt::join(voice.own_expressions, "; "));
@@ -319,13 +296,7 @@ private:
             const auto source = store::find<SourceRecord>(context, id);
             if (!source)
                 continue;
-            std::string text = fmt::format(
-                "Título: {}\nReferencia: {}\nTexto disponible: {}", source->title, format_reference(*source),
-                AVAILABILITIES[static_cast<std::size_t>(source->text_availability)]);
-            if (with_abstract)
-                text +=
-                    fmt::format("\nResumen: {}", source->abstract_text.value_or("(sin resumen disponible)"));
-            request.untrusted.push_back({fmt::format("source:{}", id), std::move(text)});
+            request.untrusted.push_back(source_section(*source, with_abstract));
             asked.source_ids.push_back(id);
         }
     }

@@ -160,6 +160,8 @@ TEST_F(Publications, ScriptIsPartedWithoutLosingAWord)
     EXPECT_EQ(split_sentences("Una frase corta. Otra más. Y la última que ya no cabe.", 30),
               (std::vector<std::string>{"Una frase corta. Otra más.", "Y la última que ya no cabe."}));
     EXPECT_EQ(split_sentences("👇\n\n—", 20), (std::vector<std::string>{"👇", "—"}));
+    EXPECT_EQ(split_sentences("Ahora toman solamente 20 mg al día", 24, true),
+              (std::vector<std::string>{"Ahora toman solamente", "20 mg al día"}));
 
     // Neither desk nor studio shows the texts of publications.
     EXPECT_EQ(store::script_summaries(context, {}).size(), 1);

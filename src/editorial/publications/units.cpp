@@ -185,6 +185,38 @@ std::vector<Piece> sentence_pieces(std::string_view paragraph)
     return pieces;
 }
 
+// "20 mg" is one.
+std::vector<std::string> inseparable_words(std::string_view text)
+{
+    std::vector<std::string> groups;
+    bool is_figure = false;
+    for (const std::string_view word : text::split_white_space(text)) {
+        if (is_figure)
+            groups.back() += fmt::format(" {}", word);
+        else
+            groups.emplace_back(word);
+        const std::u32string characters = text::to_characters(word);
+        is_figure = std::ranges::any_of(characters, text::is_digit) &&
+                    std::ranges::none_of(characters, text::is_letter);
+    }
+    return groups;
+}
+
+// The piece itself, or parts of it that keep to the limit where its words allow it.
+std::vector<Piece> shorter_pieces(const Piece& piece, std::size_t limit)
+{
+    if (text::length(piece.text) <= limit)
+        return {piece};
+    std::vector<Piece> parts;
+    for (const std::string& words : inseparable_words(piece.text)) {
+        if (!parts.empty() && text::length(parts.back().text) + 1 + text::length(words) <= limit)
+            parts.back().text += " " + words;
+        else
+            parts.push_back({words, piece.begins_line && parts.empty()});
+    }
+    return parts;
+}
+
 Units sections_of(const std::vector<Passage>& passages)
 {
     constexpr std::size_t MOST_WORDS = 120;
@@ -453,7 +485,7 @@ Units units_from_text(const PublicationRules& rules, std::string_view title,
     }
 }
 
-std::vector<std::string> split_sentences(std::string_view text, std::size_t limit)
+std::vector<std::string> split_sentences(std::string_view text, std::size_t limit, bool parts_long_ones)
 {
     constexpr std::size_t LOWEST_LIMIT = 20;
     if (limit == 0)
@@ -462,8 +494,12 @@ std::vector<std::string> split_sentences(std::string_view text, std::size_t limi
     std::vector<std::string> items;
     while (!text.empty()) {
         const std::size_t end = std::min(text.find("\n\n"), text.size());
+        std::vector<Piece> pieces;
+        for (const Piece& piece : sentence_pieces(text.substr(0, end)))
+            std::ranges::move(parts_long_ones ? shorter_pieces(piece, limit) : std::vector{piece},
+                              std::back_inserter(pieces));
         std::size_t length = 0;
-        for (const Piece& piece : sentence_pieces(text.substr(0, end))) {
+        for (const Piece& piece : pieces) {
             const std::size_t more = text::length(piece.text);
             if (length > 0 && length + 1 + more <= limit) {
                 items.back() += (piece.begins_line ? "\n" : " ") + piece.text;

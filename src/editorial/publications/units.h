@@ -44,8 +44,10 @@ struct Passage {
 Units units_from_text(const PublicationRules& rules, std::string_view title,
                       const std::vector<Passage>& passages);
 
-// Whole sentences, as many as the limit allows.
-std::vector<std::string> split_sentences(std::string_view text, std::size_t limit);
+// Whole sentences, as many as the limit allows. One that is longer stays as it is for the author to shorten,
+// or is parted between its words; a figure stays with what it counts.
+std::vector<std::string> split_sentences(std::string_view text, std::size_t limit,
+                                         bool parts_long_ones = false);
 // Whole lines. Without a limit, or within it, the text stays as it is.
 std::vector<std::string> split_lines(std::string_view text, std::size_t limit);
 

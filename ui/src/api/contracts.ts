@@ -770,6 +770,17 @@ export type CloudRunStats = {
     skipped_takes_ms: number;
 };
 
+export type CommentKind = "PERSONAL_MEDICAL_QUESTION" | "GENERAL_QUESTION" | "DISAGREEMENT" | "MISINFORMATION" | "THANKS" | "HOSTILE" | "OTHER";
+
+export type CommentReply = {
+    kind: CommentKind;
+    reply: string;
+    moderation: string;
+    references: string[];
+    warnings: string[];
+    origin: string;
+};
+
 export type ConflictDisclosure = {
     id: string;
     identity_id: string;
@@ -1143,6 +1154,12 @@ export type DownloadedModel = {
     sha256: string;
 };
 
+export type DraftBlock = {
+    kind: ScriptBlockKind;
+    text: string;
+    source_ids: string[];
+};
+
 export type DraftProposal = {
     units: PublicationUnit[];
     unsupported_numbers: string[];
@@ -1191,10 +1208,50 @@ export type EditDecisionListInput = {
     updated_at: string;
 };
 
+export type EditorialAiAvailability = {
+    available: boolean;
+    tasks: EditorialAiKindAvailability[];
+    note: string;
+};
+
+export type EditorialAiKind = "HOOKS" | "REWRITE" | "DRAFT" | "HARD_QUESTIONS" | "COMMENT_REPLY" | "ADAPTATION";
+
+export type EditorialAiKindAvailability = {
+    kind: EditorialAiKind;
+    available: boolean;
+    provider_label: string | null;
+    model: string | null;
+    note: string | null;
+};
+
+export type EditorialAiPrepareArgs = {
+    kind: EditorialAiKind;
+    script_id?: string | null;
+    block_id?: string | null;
+    text?: string | null;
+    topic?: string | null;
+    audience?: Audience | null;
+    platform?: string | null;
+    source_ids?: string[];
+};
+
+export type EditorialAiResult = 
+    | { type: "HOOKS" } & ScriptHooks
+    | { type: "REWRITE" } & ScriptRewrite
+    | { type: "DRAFT" } & ScriptDraft
+    | { type: "HARD_QUESTIONS" } & ScriptQuestions
+    | { type: "COMMENT_REPLY" } & ScriptReply
+    | { type: "ADAPTATION" } & ScriptAdaptation;
+
 export type EditorialAnalyzeArgs = {
     text: string;
     audience?: Audience | null;
     line_id?: string | null;
+};
+
+export type EditorialCommentReplyArgs = {
+    comment: string;
+    script_id?: string | null;
 };
 
 export type EditorialHookScoreArgs = {
@@ -1221,6 +1278,59 @@ export type EditorialLine = {
     archived: boolean;
     created_at: string;
     updated_at: string;
+};
+
+export type EditorialMemoryEnabledArgs = {
+    enabled: boolean;
+};
+
+export type EditorialMemoryFeedbackArgs = {
+    accepted: boolean;
+    subject_type: string;
+    subject_id?: string | null;
+    before: string;
+    after?: string;
+    line_id?: string | null;
+    reason?: string | null;
+};
+
+export type EditorialMemoryInput = {
+    id?: string | null;
+    kind: EditorialMemoryKind;
+    line_id?: string | null;
+    key: string;
+    value?: string;
+    note?: string;
+    expires_in_days?: number | null;
+};
+
+export type EditorialMemoryItem = {
+    id: string;
+    kind: EditorialMemoryKind;
+    line_id: string | null;
+    key: string;
+    value: string;
+    note: string;
+    origin: EditorialMemoryOrigin;
+    hits: number;
+    expires_at: string | null;
+    created_at: string;
+    updated_at: string;
+};
+
+export type EditorialMemoryKind = "PREFERRED_PHRASE" | "FORBIDDEN_PHRASE" | "TERM" | "ACCEPTED_CHANGE" | "REJECTED_CHANGE" | "LENGTH" | "AUDIENCE" | "MONTAGE" | "TOPIC";
+
+export type EditorialMemoryOrigin = "MANUAL" | "LEARNED";
+
+export type EditorialMemoryResetArgs = {
+    only_learned?: boolean;
+};
+
+export type EditorialMemoryState = {
+    enabled: boolean;
+    items: EditorialMemoryItem[];
+    expired: number;
+    explanation: string;
 };
 
 export type EditorialSafety = {
@@ -1676,6 +1786,18 @@ export type GuardianWatch = {
     last_checked_at: string | null;
     last_outcome: string | null;
     created_at: string;
+};
+
+export type HardQuestion = {
+    persona: QuestionPersona;
+    question: string;
+    support: QuestionSupport;
+    about_sentence: string | null;
+    block_id: string | null;
+    source_ids: string[];
+    references: string[];
+    answer_guidance: string;
+    origin: string;
 };
 
 export type HardwareProfile = "BASICO" | "ACELERADO" | "PROFESIONAL";
@@ -2217,6 +2339,19 @@ export type PipelineStep = {
 
 export type PipelineStepState = "PENDING" | "RUNNING" | "DONE" | "WARNING" | "SKIPPED" | "FAILED" | "CANCELLED";
 
+export type PlatformAdaptation = {
+    platform: string;
+    label: string;
+    items: string[];
+    char_counts: number[];
+    limit: number;
+    over_limit: boolean;
+    warnings: string[];
+    references: string[];
+    coi_statements: string[];
+    source_block_ids: string[];
+};
+
 export type PlatformReport = {
     host: HostKind;
     os: string;
@@ -2755,6 +2890,10 @@ export type PurgeResult = {
     bytes_freed: number;
 };
 
+export type QuestionPersona = "PATIENT" | "CRITIC" | "COLLEAGUE" | "JOURNALIST" | "SCIENTIFIC_COMMITTEE";
+
+export type QuestionSupport = "BACKED" | "HYPOTHETICAL" | "UNSUPPORTED";
+
 export type QuickScriptArgs = {
     title?: string | null;
     notes: string;
@@ -3067,6 +3206,20 @@ export type Script = {
     updated_at: string;
 };
 
+export type ScriptAdaptArgs = {
+    script_id: string;
+    platform: string;
+};
+
+export type ScriptAdaptation = {
+    original: string;
+    text: string;
+    check: VariantCheck;
+    platform: string;
+    adaptation: PlatformAdaptation;
+    model: string;
+};
+
 export type ScriptBlock = {
     id: string;
     kind: ScriptBlockKind;
@@ -3139,6 +3292,12 @@ export type ScriptDiffArgs = {
     to_version?: number | null;
 };
 
+export type ScriptDraft = {
+    blocks: DraftBlock[];
+    unsupported_numbers: string[];
+    model: string;
+};
+
 export type ScriptDuplicateArgs = {
     id: string;
     audience?: Audience | null;
@@ -3161,6 +3320,11 @@ export type ScriptExportText = {
     file_name: string;
     content: string;
     references: string[];
+};
+
+export type ScriptHooks = {
+    hooks: HookScore[];
+    model: string;
 };
 
 export type ScriptInput = {
@@ -3188,6 +3352,23 @@ export type ScriptProvenanceRow = {
     transcript_id: string;
     start_ns: number;
     end_ns: number;
+};
+
+export type ScriptQuestions = {
+    questions: HardQuestion[];
+    model: string;
+};
+
+export type ScriptReply = {
+    reply: CommentReply;
+    model: string;
+};
+
+export type ScriptRewrite = {
+    original: string;
+    text: string;
+    check: VariantCheck;
+    model: string;
 };
 
 export type ScriptSaveArgs = {
@@ -4143,17 +4324,29 @@ export type Methods = {
     "dialog.pick_directory": { args: Record<string, never>; result: string | null };
     "dialog.pick_file": { args: PickFileArgs; result: string | null };
     "dialog.show_file": { args: ShowFileArgs; result: null };
+    "editorial.adapt": { args: ScriptAdaptArgs; result: PlatformAdaptation };
+    "editorial.ai_prepare": { args: EditorialAiPrepareArgs; result: PendingAiRequest };
+    "editorial.ai_run": { args: TokenArg; result: EditorialAiResult };
+    "editorial.ai_status": { args: Record<string, never>; result: EditorialAiAvailability };
     "editorial.analyze_text": { args: EditorialAnalyzeArgs; result: TextAnalysis };
     "editorial.audiences": { args: Record<string, never>; result: AudienceProfile[] };
     "editorial.comment_add": { args: ScriptCommentAddArgs; result: ScriptComment };
     "editorial.comment_delete": { args: IdArg; result: null };
+    "editorial.comment_reply": { args: EditorialCommentReplyArgs; result: CommentReply };
     "editorial.comment_resolve": { args: ScriptCommentResolveArgs; result: null };
     "editorial.comments": { args: IdArg; result: ScriptComment[] };
     "editorial.conflicts_match": { args: ConflictsMatchArgs; result: ConflictsMatchResult };
     "editorial.export_save": { args: ScriptExportSaveArgs; result: string };
+    "editorial.hard_questions": { args: IdArg; result: HardQuestion[] };
     "editorial.hook_score": { args: EditorialHookScoreArgs; result: HookScore };
     "editorial.hooks_generate": { args: EditorialHooksArgs; result: HookScore[] };
     "editorial.import_document": { args: ImportDocumentArgs; result: ImportDocumentResult };
+    "editorial.memory_delete": { args: IdArg; result: null };
+    "editorial.memory_feedback": { args: EditorialMemoryFeedbackArgs; result: EditorialMemoryItem | null };
+    "editorial.memory_reset": { args: EditorialMemoryResetArgs; result: number };
+    "editorial.memory_save": { args: EditorialMemoryInput; result: EditorialMemoryItem };
+    "editorial.memory_set_enabled": { args: EditorialMemoryEnabledArgs; result: boolean };
+    "editorial.memory_state": { args: Record<string, never>; result: EditorialMemoryState };
     "editorial.platform_specs": { args: Record<string, never>; result: PlatformTextSpec[] };
     "editorial.platform_specs_reset": { args: Record<string, never>; result: PlatformTextSpec[] };
     "editorial.platform_specs_save": { args: PlatformTextSpecsSaveArgs; result: PlatformTextSpec[] };

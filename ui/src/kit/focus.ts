@@ -2,3 +2,11 @@
 export function takeFocus(element: HTMLElement | null) {
     element?.focus();
 }
+
+// Before an entry of a list goes: the same button of the next one gets the focus, or of the last one that is left.
+export function focusNextEntry(button: Element) {
+    const entry = button.closest("li");
+    const place = [...(entry?.querySelectorAll("button") ?? [])].indexOf(button as HTMLButtonElement);
+    const next = entry?.nextElementSibling ?? entry?.previousElementSibling;
+    next?.querySelectorAll("button")[place]?.focus();
+}

@@ -16,3 +16,10 @@ export async function copyLater(text: Promise<string>) {
         return false;
     }
 }
+
+// Puts a text on the clipboard and says so.
+export async function copyText(text: string, label = "Texto") {
+    const isCopied = await copyLater(Promise.resolve(text));
+    if (isCopied) notify.ok(`${label} copiado al portapapeles`);
+    return isCopied;
+}

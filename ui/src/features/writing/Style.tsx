@@ -1,3 +1,4 @@
+import type { ReactNode } from "react";
 import type { StyleFinding } from "../../api/contracts";
 import { Badge } from "../../kit/Badge";
 import { Notice } from "../../kit/Notice";
@@ -38,7 +39,7 @@ function Signal({ finding, onSelect }: SignalProps) {
 }
 
 // What sounds as if nobody had written it.
-export function Style({ onSelect, ...analysed }: AnalysedText) {
+export function Style({ onSelect, children, ...analysed }: AnalysedText & { children?: ReactNode }) {
     const analysis = useAnalysis(analysed);
     if (!analysis.data) return null;
     const { level, disclaimer, findings } = analysis.data.style;
@@ -60,6 +61,7 @@ export function Style({ onSelect, ...analysed }: AnalysedText) {
                     ))}
                 </ul>
             )}
+            {children}
         </Section>
     );
 }

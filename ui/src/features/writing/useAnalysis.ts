@@ -12,7 +12,7 @@ export type AnalysedText = {
 // Whoever asks for the same text shares the answer.
 export function useAnalysis({ text, audience, line }: Omit<AnalysedText, "onSelect">) {
     return useMethod("editorial.analyze_text", text ? { text, audience, line_id: line } : null, {
-        changes: ["brand_profile"],
+        changes: ["brand_profile", "editorial_memory"],
         isFleeting: true,
     });
 }

@@ -3,6 +3,7 @@ import { flushSync } from "react-dom";
 import type { Script, ScriptComment } from "../../api/contracts";
 import { AddSource } from "../../features/sources/adding/AddSource";
 import type { BoundCommand } from "../../hooks/commands";
+import { notify } from "../../hooks/notify";
 import { useKept } from "../../hooks/useKept";
 import { Button } from "../../kit/Button";
 import { ConfirmDialog } from "../../kit/Dialog";
@@ -14,9 +15,11 @@ import { type Desk, DeskContext, type TabName, useDesk, useSelection } from "./d
 import { HeaderActions, ScriptState, Title } from "./Header";
 import { COMMENT_FIELD } from "./panel/Comments";
 import { Panel } from "./panel/Panel";
+import { RewriteProposal } from "./panel/Rewriting";
 import { Sheet } from "./sheet/Sheet";
 import { Tools } from "./Tools";
 import { type OpenScriptState, useOpenScript } from "./useOpenScript";
+import { useRewriting } from "./useRewriting";
 import { useScriptActions } from "./useScriptActions";
 import { useScriptCommands } from "./useScriptCommands";
 
@@ -57,6 +60,12 @@ function Writing({ open, script, ...frame }: Props) {
         frame.onShowTools(true);
     }
 
+    const rewriting = useRewriting({ script, sheet, flush: document.flush }, (block) => {
+        sheet.current?.select({ id: block });
+        openTab("bloque");
+        rewriting.show(block);
+    });
+
     const bound = useScriptCommands(open, {
         isReadOnly,
         actions,
@@ -65,6 +74,9 @@ function Writing({ open, script, ...frame }: Props) {
             flushSync(() => openTab("comentarios"));
             window.document.getElementById(COMMENT_FIELD)?.focus();
         },
+        rewrite: rewriting.isOffered
+            ? rewriting.ask
+            : () => notify.info("No hay reescritura asistida", rewriting.note ?? ""),
         remove: () => setIsDeleting(true),
     });
 
@@ -79,6 +91,7 @@ function Writing({ open, script, ...frame }: Props) {
         replace: document.replace,
         duplicate: actions.duplicate.run,
         linkSource: () => void bound.link.run(),
+        rewriting,
     };
 
     return (
@@ -123,6 +136,7 @@ function Writing({ open, script, ...frame }: Props) {
                     </SplitPane>
                 </div>
             </Workspace>
+            <RewriteProposal />
             {linkedBlock && <Linking block={linkedBlock} onClose={() => setLinkedBlock(null)} />}
             <ConfirmDialog
                 open={isDeleting}

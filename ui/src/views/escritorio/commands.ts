@@ -36,6 +36,7 @@ export const scriptCommands = defineCommands("el guion abierto", {
     scene: { label: "Añadir una escena", keys: "Alt E", icon: "clapper", whileTyping },
     link: { label: "Enlazar una fuente al bloque", keys: "Alt F", icon: "book", whileTyping },
     comment: { label: "Comentar el bloque", keys: "Alt C", icon: "quote", whileTyping },
+    rewrite: { label: "Proponer reescritura", keys: "Alt R", icon: "refresh", whileTyping },
     record: { label: "Grabar", icon: "camera" },
     duplicate: { label: "Duplicar guion", icon: "copy" },
     archive: { label: "Archivar guion", icon: "archive" },

@@ -3,8 +3,10 @@ import { type StoreApi, useStore } from "zustand";
 import type { Script, ScriptComment } from "../../api/contracts";
 import { isSame } from "../../hooks/merge";
 import type { SheetHandle, SheetSelection } from "./sheet/types";
+import type { Rewriting } from "./useRewriting";
 
-export type TabName = "bloque" | "analisis" | "salidas" | "versiones" | "comentarios";
+export type TabName =
+    "bloque" | "analisis" | "ganchos" | "preguntas" | "salidas" | "versiones" | "comentarios";
 
 // The open script, for all that stands around its sheet.
 export type Desk = {
@@ -22,6 +24,7 @@ export type Desk = {
     replace: (label: string, call: () => Promise<Script>) => Promise<void>;
     duplicate: (audience?: Script["audience"]) => Promise<void>;
     linkSource: () => void;
+    rewriting: Rewriting;
 };
 
 export const DeskContext = createContext<Desk | null>(null);

@@ -10,6 +10,7 @@ type Work = {
     actions: ScriptActions;
     link: (block: string) => void;
     comment: () => void;
+    rewrite: (block: string) => unknown;
     remove: () => void;
 };
 
@@ -41,6 +42,7 @@ export function useScriptCommands({ sheet, selection }: OpenScriptState, work: W
         scene: unlessReadOnly(() => sheet.current?.insertScene(line(), "Nueva escena")),
         link: onBlock(work.link),
         comment: work.comment,
+        rewrite: onBlock(work.rewrite),
         record: work.actions.record.run,
         duplicate: () => work.actions.duplicate.run(),
         archive: unlessReadOnly(() => work.actions.setStatus.run("ARCHIVED")),

@@ -1,14 +1,30 @@
 import { useMemo } from "react";
+import { Link } from "react-router";
+import { FindingList } from "../../../features/privacy/FindingList";
 import { FindingsPanel } from "../../../features/privacy/FindingsPanel";
 import { Readability } from "../../../features/writing/Readability";
 import { Style } from "../../../features/writing/Style";
-import type { AnalysedText } from "../../../features/writing/useAnalysis";
+import { type AnalysedText, useAnalysis } from "../../../features/writing/useAnalysis";
+import { count } from "../../../kit/format";
 import { Notice } from "../../../kit/Notice";
 import { Spinner } from "../../../kit/Progress";
 import { Section } from "../../../kit/Section";
+import { addresses } from "../../../labels/addresses";
 import { useDesk } from "../desk";
 import { placeIn, spokenText } from "../places";
 import { useFoundData } from "../useFoundData";
+
+function MemoryNote(analysed: AnalysedText) {
+    const isApplied = useAnalysis(analysed).data?.memory_applied;
+    return (
+        <p className="vm-section__help">
+            {isApplied
+                ? "Se aplican tus expresiones prohibidas y tu glosario de la memoria editorial."
+                : "La memoria editorial está desactivada."}{" "}
+            <Link to={addresses.profile("memoria")}>Ver memoria editorial</Link>
+        </p>
+    );
+}
 
 export function TextAnalysis() {
     const { script, sheet } = useDesk();
@@ -33,7 +49,9 @@ export function TextAnalysis() {
     return (
         <>
             <Readability {...analysed} />
-            <Style {...analysed} />
+            <Style {...analysed}>
+                <MemoryNote {...analysed} />
+            </Style>
         </>
     );
 }
@@ -56,5 +74,18 @@ export function Privacy() {
                 <Spinner label="Buscando posibles datos personales…" />
             )}
         </Section>
+    );
+}
+
+// Before a text leaves: what in it may tell who somebody is.
+export function FoundData() {
+    const { critical, wayTo } = useFoundData();
+    if (critical.length === 0) return null;
+    return (
+        <Notice
+            tone="warn"
+            title={`El guion lleva ${count(critical.length, "posible dato personal", "posibles datos personales")}`}
+            body={<FindingList findings={critical} canAcceptRisk wayTo={wayTo} />}
+        />
     );
 }

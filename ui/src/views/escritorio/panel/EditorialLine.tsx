@@ -9,7 +9,10 @@ export function EditorialLine() {
     if (!lines.data?.length) return null;
     const offered = lines.data.filter(({ id, archived }) => !archived || id === script.line_id);
     return (
-        <Section title="Línea editorial">
+        <Section
+            title="Línea editorial"
+            help="La memoria editorial y el análisis de estilo aplican las preferencias de esta línea."
+        >
             <Select
                 label="Línea editorial del guion"
                 hideLabel

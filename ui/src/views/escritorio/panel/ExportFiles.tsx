@@ -3,16 +3,13 @@ import type { ScriptExportFormat } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { toBase64 } from "../../../features/files/base64";
 import { ShowFile } from "../../../features/files/ShowFile";
-import { FindingList } from "../../../features/privacy/FindingList";
 import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
 import { useKept } from "../../../hooks/useKept";
 import { Button } from "../../../kit/Button";
-import { count } from "../../../kit/format";
 import { Notice } from "../../../kit/Notice";
 import { Section } from "../../../kit/Section";
 import { useDesk } from "../desk";
-import { useFoundData } from "../useFoundData";
 
 type Format = { label: string; format: ScriptExportFormat; rename?: [RegExp, string]; isWord?: boolean };
 
@@ -30,7 +27,6 @@ const formats: Format[] = [
 
 export function ExportFiles() {
     const { script, flush } = useDesk();
-    const { critical, wayTo } = useFoundData();
     const [running, setRunning] = useState<string>();
     const [path, setPath] = useKept<string | null>(`exportado ${script.id}`, null);
 
@@ -71,13 +67,6 @@ export function ExportFiles() {
                     </Button>
                 ))}
             </div>
-            {critical.length > 0 && (
-                <Notice
-                    tone="warn"
-                    title={`El guion lleva ${count(critical.length, "posible dato personal", "posibles datos personales")}`}
-                    body={<FindingList findings={critical} canAcceptRisk wayTo={wayTo} />}
-                />
-            )}
             {path && (
                 <Notice
                     tone="ok"

@@ -1,12 +1,17 @@
 import type { ComponentType } from "react";
 import { TabPanel, Tabs } from "../../../kit/Tabs";
 import type { TabName } from "../desk";
-import { Privacy, TextAnalysis } from "./Analysis";
+import { Adaptation } from "./Adaptation";
+import { FoundData, Privacy, TextAnalysis } from "./Analysis";
 import { BlockKind } from "./BlockKind";
 import { Comments, NewComment } from "./Comments";
+import { AssistedDraft } from "./Draft";
 import { EditorialLine } from "./EditorialLine";
 import { ExportFiles } from "./ExportFiles";
+import { Hooks, OwnHook } from "./Hooks";
 import { LinkedSources } from "./LinkedSources";
+import { Questions, Replies } from "./Questions";
+import { AssistedRewriting } from "./Rewriting";
 import { SceneNotes } from "./SceneNotes";
 import { Speech } from "./Speech";
 import { Variants } from "./Variants";
@@ -17,10 +22,21 @@ const tabs: { value: TabName; label: string; sections: ComponentType[] }[] = [
     {
         value: "bloque",
         label: "Bloque",
-        sections: [BlockKind, LinkedSources, Speech, SceneNotes, Variants, EditorialLine],
+        sections: [
+            BlockKind,
+            LinkedSources,
+            Speech,
+            AssistedRewriting,
+            SceneNotes,
+            Variants,
+            EditorialLine,
+            AssistedDraft,
+        ],
     },
     { value: "analisis", label: "Análisis", sections: [TextAnalysis, Privacy] },
-    { value: "salidas", label: "Salidas", sections: [ExportFiles] },
+    { value: "ganchos", label: "Ganchos", sections: [Hooks, OwnHook] },
+    { value: "preguntas", label: "Preguntas", sections: [Questions, Replies] },
+    { value: "salidas", label: "Salidas", sections: [FoundData, Adaptation, ExportFiles] },
     { value: "versiones", label: "Versiones", sections: [KeepVersion, Versions] },
     { value: "comentarios", label: "Comentarios", sections: [NewComment, Comments] },
 ];

@@ -1,6 +1,8 @@
 import type { PublicationRules, PublicationUnit } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { Certainty } from "../../../features/writing/Certainty";
+import { tellMemory } from "../../../features/writing/memory";
+import { UnsupportedFigures } from "../../../features/writing/UnsupportedFigures";
 import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
 import { useMethod } from "../../../hooks/useMethod";
@@ -116,13 +118,7 @@ function Draft({ units, unsupported_numbers: figures, model }: Of<"DRAFT">) {
             disabled={isReadOnly}
             onUse={use.run}
         >
-            {figures.length > 0 && (
-                <Notice
-                    tone="block"
-                    title="Hay cifras que no aparecen en tus notas ni en las fuentes vinculadas"
-                    body={`Compruébalas contra la fuente o quítalas antes de usar el texto. ${figures.join(" · ")}`}
-                />
-            )}
+            <UnsupportedFigures figures={figures} />
             {hasText && (
                 <Notice title="Antes de sustituir tu texto se guarda una versión: podrás recuperarla en la pestaña Versiones." />
             )}
@@ -132,7 +128,7 @@ function Draft({ units, unsupported_numbers: figures, model }: Of<"DRAFT">) {
 }
 
 function Rewrite({ unit_id: id, original, text, check, model }: Of<"REWRITE">) {
-    const { editing, ai, isReadOnly } = useDesk();
+    const { draft, editing, ai, isReadOnly } = useDesk();
     function use() {
         const unit = editing.units().find((other) => other.id === id);
         ai.dismiss();
@@ -146,6 +142,14 @@ function Rewrite({ unit_id: id, original, text, check, model }: Of<"REWRITE">) {
             units: units.map((one) => (one === unit ? { ...one, text } : one)),
             id,
         }));
+        tellMemory({
+            accepted: true,
+            subject_type: "rewrite",
+            subject_id: draft.stored.piece.id,
+            before: original,
+            after: text,
+            line_id: draft.line_id,
+        });
     }
     return (
         <Frame

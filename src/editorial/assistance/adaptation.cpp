@@ -1,0 +1,146 @@
+#include "editorial/assistance/adaptation.h"
+
+#include "core/store/store.h"
+#include "core/text.h"
+#include "domain/profiles.h"
+#include "editorial/documents/references.h"
+#include "editorial/language/conflicts.h"
+#include "editorial/publications/units.h"
+
+#include <fmt/format.h>
+#include <fmt/ranges.h>
+
+#include <algorithm>
+#include <set>
+
+namespace vellamor::editorial
+{
+
+std::vector<std::string> script_conflicts(AppContext& context, const Script& script)
+{
+    return match_conflicts(context, fmt::format("{}\n{}", script.title, plain_text(script)), {}).statements;
+}
+
+Adapter::Adapter(AppContext& context, const Script& script, const std::string& platform)
+{
+    const auto specs = platform_specs(context.database);
+    const auto found = std::ranges::find(specs, platform, &PlatformTextSpec::id);
+    if (found == specs.end())
+        throw AppError::invalid_input("La plataforma no existe.");
+    spec = *found;
+    common = {.platform = spec.id,
+              .label = spec.label,
+              .limit = spec.max_chars,
+              .coi_statements = script_conflicts(context, script)};
+
+    std::vector<std::string_view> texts;
+    std::set<std::string> cited;
+    bool tells_limits = false;
+    bool calls_to_action = false;
+    for (const Scene& scene : script.scenes)
+        for (const ScriptBlock& block : scene.blocks) {
+            const std::string_view text = text::trim(block.text);
+            if (text.empty() || block.kind == ScriptBlockKind::NOTE)
+                continue;
+            texts.push_back(text);
+            common.source_block_ids.push_back(block.id);
+            cited.insert(block.source_ids.begin(), block.source_ids.end());
+            tells_limits = tells_limits || block.kind == ScriptBlockKind::EVIDENCE_LIMITS;
+            calls_to_action = calls_to_action || block.kind == ScriptBlockKind::CALL_TO_ACTION;
+        }
+    own_text = text::join(texts, "\n\n");
+    if (!calls_to_action)
+        call_to_action = text::trim(profiles::current(context.database).voice.default_cta);
+
+    std::size_t withdrawn = 0;
+    std::size_t found_sources = 0;
+    for (const SourceRecord& source : cited_sources(context.database, script)) {
+        // What only notes cite isn't published.
+        if (!cited.contains(source.id))
+            continue;
+        ++found_sources;
+        if (is_withdrawn(source))
+            ++withdrawn;
+        else
+            common.references.push_back(format_reference(source));
+    }
+
+    const auto warn = [&](bool applies, std::string warning) {
+        if (applies)
+            common.warnings.push_back(std::move(warning));
+    };
+    warn(texts.empty(), "El guion está vacío: no hay nada que adaptar.");
+    warn(!texts.empty() && !tells_limits,
+         "El guion no tiene un bloque de «límites de la evidencia». Considera añadirlo antes de publicar.");
+    warn(cited.size() > found_sources,
+         fmt::format("{} referencia(s) enlazada(s) no se han encontrado en tu biblioteca y no se incluyen.",
+                     cited.size() - found_sources));
+    warn(withdrawn > 0,
+         fmt::format(
+             "{} fuente(s) enlazada(s) están retractadas o retiradas y no se incluyen: revisa lo que se "
+             "apoyaba en ellas.",
+             withdrawn));
+}
+
+std::string Adapter::companions() const
+{
+    std::string text;
+    if (!common.references.empty() && spec.include_references) {
+        text += "\n\nReferencias:\n";
+        for (std::size_t index = 0; index < common.references.size(); ++index)
+            text += fmt::format("{}. {}\n", index + 1, common.references[index]);
+    }
+    if (!common.coi_statements.empty())
+        text += fmt::format("\n\nConflictos de intereses: {}", fmt::join(common.coi_statements, " "));
+    return text;
+}
+
+std::uint32_t Adapter::room() const
+{
+    if (spec.threaded || spec.max_chars == 0)
+        return 0;
+    // Where they leave next to nothing, the author has to choose between text and references anyway.
+    const auto taken = static_cast<std::uint32_t>(text::length(companions()) + text::length(call_to_action));
+    return std::max(spec.max_chars - std::min(taken, spec.max_chars), spec.max_chars / 4);
+}
+
+std::vector<std::string> Adapter::items_of(std::string_view text) const
+{
+    constexpr std::uint32_t NUMBER = 7;
+    const std::string tail = companions();
+    if (!spec.threaded || spec.max_chars == 0) {
+        const std::string all = fmt::format("{}{}", text, tail);
+        return {all.substr(0, all.find_last_not_of(" \n\r\t") + 1)};
+    }
+    std::vector<std::string> items =
+        split_sentences(text, spec.max_chars > NUMBER ? spec.max_chars - NUMBER : 1, true);
+    if (items.size() > 1)
+        for (std::size_t index = 0; index < items.size(); ++index)
+            items[index] += fmt::format(" {}/{}", index + 1, items.size());
+    if (const std::string_view closing = text::trim(tail); !closing.empty())
+        for (std::string& item : split_lines(closing, spec.max_chars))
+            items.push_back(std::move(item));
+    return items;
+}
+
+PlatformAdaptation Adapter::adapt(std::string_view text) const
+{
+    PlatformAdaptation result = common;
+    const std::string_view separator = text.empty() || call_to_action.empty() ? "" : "\n\n";
+    result.items = items_of(fmt::format("{}{}{}", text, separator, call_to_action));
+    for (const std::string& item : result.items)
+        result.char_counts.push_back(static_cast<std::uint32_t>(text::length(item)));
+    const std::uint32_t longest = result.char_counts.empty() ? 0 : std::ranges::max(result.char_counts);
+    result.over_limit = spec.max_chars > 0 && longest > spec.max_chars;
+    if (result.over_limit)
+        result.warnings.push_back(fmt::format(
+            "Supera el límite configurado para {} ({} de {} caracteres). Recorta tú el texto: Vellamor "
+            "no elimina frases por su cuenta.",
+            spec.label, longest, spec.max_chars));
+    if (!result.references.empty() && !spec.include_references)
+        result.warnings.emplace_back("Esta plataforma no incluye las referencias en el texto: publícalas en "
+                                     "una respuesta o en el enlace.");
+    return result;
+}
+
+}

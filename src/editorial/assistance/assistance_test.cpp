@@ -1,0 +1,183 @@
+#include "core/context_fixture.h"
+#include "core/store/store.h"
+#include "core/text.h"
+#include "domain/projects.h"
+#include "domain/services/ai_gateway_fixture.h"
+#include "editorial/assistance/proposals.h"
+#include "editorial/component.h"
+
+#include <fmt/ranges.h>
+
+namespace vellamor::editorial
+{
+
+class Assistance : public ContextFixture
+{
+protected:
+    Assistance()
+    {
+        register_component(context, router);
+        context.services.provide<AiGateway>(gateway);
+        add_source("buena", {});
+        add_source("retirada", {SourceNotice::RETRACTED});
+        script.id = "g";
+        script.title = "Menos sal";
+        script.scenes = {{.id = "e",
+                          .title = {},
+                          .blocks = {{.id = "tesis",
+                                      .kind = ScriptBlockKind::THESIS,
+                                      .text = "Comer menos sal baja la tensión un 5 %.",
+                                      .source_ids = {"buena"}},
+                                     {.id = "otra",
+                                      .kind = ScriptBlockKind::EXPLANATION,
+                                      .text = "También protege el riñón.",
+                                      .source_ids = {"retirada"}},
+                                     {.id = "nota", .kind = ScriptBlockKind::NOTE, .text = "Sonreír"}},
+                          .notes = {}}};
+        store::save(context, script);
+    }
+
+    void add_source(const std::string& id, std::vector<SourceNotice> notices)
+    {
+        store::save(context, SourceRecord{.id = id,
+                                          .title = "Estudio " + id,
+                                          .abstract_text = "La tensión bajó un 5 %.",
+                                          .notices = std::move(notices)});
+    }
+
+    PlatformAdaptation adapt(std::string_view platform)
+    {
+        return call<PlatformAdaptation>("editorial.adapt",
+                                        fmt::format(R"({{"script_id": "g", "platform": "{}"}})", platform));
+    }
+
+    EditorialAiResult propose(const Json& arguments, std::string answer)
+    {
+        router.dispatch(context, "editorial.ai_prepare", arguments);
+        gateway->answer = std::move(answer);
+        return call<EditorialAiResult>("editorial.ai_run", R"({"token": "token"})");
+    }
+
+    const std::shared_ptr<FixedGateway> gateway = std::make_shared<FixedGateway>();
+    Script script;
+};
+
+TEST_F(Assistance, QuestionsRestOnSourcesThatStillStand)
+{
+    const auto questions = call<std::vector<HardQuestion>>("editorial.hard_questions", R"({"id": "g"})");
+    ASSERT_EQ(questions.size(), 9);
+    EXPECT_EQ(questions[0].support, QuestionSupport::BACKED);
+    EXPECT_EQ(questions[0].references, std::vector<std::string>{"Estudio buena"});
+    EXPECT_EQ(questions[1].persona, QuestionPersona::COLLEAGUE);
+    EXPECT_EQ(questions[2].about_sentence, "También protege el riñón.");
+    EXPECT_EQ(questions[2].support, QuestionSupport::UNSUPPORTED);
+    EXPECT_EQ(questions[4].question, "He leído lo contrario en redes sobre «Menos sal». ¿A quién creo?");
+}
+
+TEST_F(Assistance, CommentsAreAnsweredByTheirKind)
+{
+    const std::pair<std::string_view, CommentKind> cases[] = {
+        {"Vendido, ¿cuánto te pagan?", CommentKind::HOSTILE},
+        {"¿Mi madre puede tomarlo?", CommentKind::PERSONAL_MEDICAL_QUESTION},
+        {"¿Es un negocio?", CommentKind::MISINFORMATION},
+        {"Eso no es asi", CommentKind::DISAGREEMENT},
+        {"Gracias, ¿y en niños?", CommentKind::GENERAL_QUESTION},
+        {"Gracias, muy útil", CommentKind::THANKS},
+        {"Contengo la risa", CommentKind::OTHER},
+    };
+    for (const auto& [comment, kind] : cases)
+        EXPECT_EQ(classify_comment(comment), kind) << comment;
+
+    const auto reply = call<CommentReply>("editorial.comment_reply",
+                                          R"({"comment": "¿Y en niños, @ana?", "script_id": "g"})");
+    EXPECT_EQ(reply.reply,
+              "Buena pregunta. Lo que se sabe está en la pieza y en su fuente. La fuente principal es: "
+              "Estudio buena. Si algo no queda claro, dime qué parte y lo aclaro.");
+    EXPECT_EQ(reply.references.size(), 1);
+    EXPECT_EQ(reply.warnings.size(), 1);
+    EXPECT_THROW(call("editorial.comment_reply", R"({"comment": " "})"), AppError);
+}
+
+TEST_F(Assistance, TextForANetworkBringsItsSourcesAndDeclarations)
+{
+    BrandProfile profile{.identity_id = projects::current_identity(context).id};
+    profile.voice.default_cta = "Sígueme";
+    store::save(context, profile);
+    store::save(context, ConflictDisclosure{.id = "c",
+                                            .identity_id = profile.identity_id,
+                                            .entity = "Salinas del Sur",
+                                            .topics = {"sal"},
+                                            .statement = "Asesoro a Salinas del Sur."});
+
+    const PlatformAdaptation post = adapt("linkedin");
+    EXPECT_EQ(post.items,
+              std::vector<std::string>{"Comer menos sal baja la tensión un 5 %.\n\nTambién protege el "
+                                       "riñón.\n\nSígueme\n\nReferencias:\n1. Estudio buena\n\n\n"
+                                       "Conflictos de intereses: Asesoro a Salinas del Sur."});
+    EXPECT_EQ(post.warnings.size(), 2);
+    EXPECT_EQ(post.source_block_ids, (std::vector<std::string>{"tesis", "otra"}));
+
+    const PlatformAdaptation thread = adapt("x_thread");
+    EXPECT_EQ(thread.items.size(), 4);
+    EXPECT_EQ(thread.items[1], "También protege el riñón. 2/3");
+    EXPECT_EQ(thread.items[3],
+              "Referencias:\n1. Estudio buena\n\n\nConflictos de intereses: Asesoro a Salinas del "
+              "Sur.");
+    EXPECT_EQ(failure_of([&] { adapt("LinkedIn"); }).message, "La plataforma no existe.");
+
+    const auto adapted = std::get<ScriptAdaptation>(
+        propose({{"kind", "ADAPTATION"}, {"script_id", "g"}, {"platform", "x_thread"}},
+                R"({"text": "Con menos sal la tensión baja un 5 %."})"));
+    EXPECT_EQ(adapted.adaptation.items[0], "Con menos sal la tensión baja un 5 %. 1/2");
+    EXPECT_EQ(adapted.adaptation.items.back(), thread.items.back());
+    EXPECT_EQ(gateway->request.instruction->find("máximo"), std::string::npos);
+}
+
+TEST_F(Assistance, BadAnswersAreDroppedOrMarked)
+{
+    const Json hooks = {{"kind", "HOOKS"}, {"script_id", "g"}};
+    const Json rewrite = {{"kind", "REWRITE"}, {"script_id", "g"}, {"block_id", "tesis"}};
+    const Json draft = {{"kind", "DRAFT"},
+                        {"script_id", "g"},
+                        {"text", "La sal y la tensión"},
+                        {"source_ids", boost::json::array{"buena", "retirada"}}};
+    const Json reply = {{"kind", "COMMENT_REPLY"}, {"script_id", "g"}, {"text", "¿Seguro?"}};
+    const std::pair<Json, std::string_view> dropped[] = {
+        {hooks, R"({"hooks": [" "]})"},
+        {rewrite, R"({"text": " "})"},
+        {rewrite, R"({"texto": "a"})"},
+        {draft, R"({"blocks": [{"kind": "HOOK", "text": " ", "source_ids": []}]})"},
+        {reply, R"({"reply": ""})"},
+    };
+    for (const auto& [arguments, answer] : dropped)
+        EXPECT_EQ(failure_of([&] { propose(arguments, std::string(answer)); }).code,
+                  ErrorCode::PROVIDER_ERROR)
+            << answer;
+
+    const auto scored =
+        std::get<ScriptHooks>(propose(hooks, R"({"hooks": ["Baja un 40 % la tensión con menos sal"]})"));
+    EXPECT_TRUE(scored.hooks[0].misleading);
+    EXPECT_FALSE(
+        std::get<ScriptRewrite>(propose(rewrite, R"({"text": "La tensión baja un 9 %."})")).check.preserved);
+    const auto drafted = std::get<ScriptDraft>(propose(
+        draft,
+        R"({"blocks": [{"kind": "HOOK", "text": "Un 5 % menos, con 20 mg", "source_ids": ["buena"]}]})"));
+    EXPECT_EQ(drafted.unsupported_numbers, std::vector<std::string>{"20"});
+    EXPECT_EQ(gateway->request.source_ids, std::vector<std::string>{"buena"});
+    EXPECT_EQ(std::get<ScriptReply>(propose(reply, R"({"reply": "Sí, un 9 %."})")).reply.warnings.size(), 1);
+    const std::string schema = to_json(*gateway->request.output_schema);
+    for (const char* limit : {"minLength", "maxLength", "minItems", "maxItems"})
+        EXPECT_EQ(schema.find(limit), std::string::npos);
+}
+
+TEST_F(Assistance, AnswerIsJudgedByTheScriptThatItWasMadeFor)
+{
+    gateway->while_waiting = [&] { store::remove<Script>(context, "g"); };
+    const auto asked = std::get<ScriptQuestions>(propose(
+        {{"kind", "HARD_QUESTIONS"}, {"script_id", "g"}},
+        R"({"questions": [{"persona": "CRITIC", "question": " ¿De verdad? ", "answer_guidance": "", "source_ids": ["buena"]}]})"));
+    EXPECT_EQ(asked.questions[0].question, "¿De verdad?");
+    EXPECT_EQ(asked.questions[0].references, std::vector<std::string>{"Estudio buena"});
+}
+
+}

@@ -1,0 +1,149 @@
+#include "editorial/assistance/questions.h"
+
+#include "core/text.h"
+#include "domain/prose.h"
+#include "domain/variant_check.h"
+#include "editorial/documents/references.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+namespace vellamor::editorial
+{
+
+namespace
+{
+
+constexpr std::size_t MOST_CLAIMS = 6;
+
+constexpr std::string_view CLAIM_PHRASES[] = {
+    "causa",     "causan",     "causar",       "provoca",       "provocan",  "provocar",   "produce",
+    "producen",  "evita",      "evitan",       "evitar",        "previene",  "previenen",  "prevenir",
+    "reduce",    "reducen",    "reducir",      "aumenta",       "aumentan",  "aumentar",   "mejora",
+    "mejoran",   "mejorar",    "protege",      "protegen",      "proteger",  "cura",       "curan",
+    "curar",     "baja",       "bajan",        "bajar",         "disminuye", "disminuyen", "disminuir",
+    "se asocia", "se asocian", "elimina",      "eliminan",      "debes",     "deberías",   "hay que",
+    "conviene",  "recomiendo", "recomendamos", "se recomienda", "toma",      "deja de"};
+
+bool is_claim(std::string_view sentence)
+{
+    if (!extract_figures(sentence).empty())
+        return true;
+    const prose::PhraseSearch search(sentence);
+    return std::ranges::any_of(CLAIM_PHRASES, [&](auto phrase) { return !search.find(phrase).empty(); });
+}
+
+std::string excerpt(std::string_view sentence)
+{
+    constexpr std::size_t LONGEST = 140;
+    const std::string_view start = text::first_characters(sentence, LONGEST);
+    return start.size() == sentence.size() ? std::string(sentence) : fmt::format("{}…", text::trim(start));
+}
+
+// What the question of one sentence has in common with the next: the sources of its block.
+HardQuestion about(const ScriptBlock& block, const std::string& sentence,
+                   const std::vector<SourceRecord>& sources)
+{
+    HardQuestion question{
+        .support = QuestionSupport::UNSUPPORTED, .about_sentence = sentence, .block_id = block.id};
+    for (const std::string& id : block.source_ids) {
+        const auto source = std::ranges::find(sources, id, &SourceRecord::id);
+        if (source != sources.end() && is_withdrawn(*source))
+            continue;
+        question.source_ids.push_back(id);
+        if (source != sources.end())
+            question.references.push_back(format_reference(*source));
+    }
+    if (question.references.empty())
+        question.source_ids.clear();
+    else
+        question.support = QuestionSupport::BACKED;
+    return question;
+}
+
+void ask_about(std::vector<HardQuestion>& questions, const ScriptBlock& block, const std::string& sentence,
+               const std::vector<SourceRecord>& sources)
+{
+    HardQuestion question = about(block, sentence, sources);
+    question.persona = QuestionPersona::CRITIC;
+    question.question = fmt::format("¿En qué estudio te basas para decir «{}»?", excerpt(sentence));
+    question.answer_guidance = question.support == QuestionSupport::BACKED
+                                   ? "Cita la fuente enlazada, di qué tipo de estudio es y a qué población "
+                                     "se refiere. Si solo has leído "
+                                     "el resumen, dilo."
+                                   : "Esta afirmación no tiene fuente enlazada. Enlaza una fuente verificada "
+                                     "o reformúlala como opinión "
+                                     "antes de grabar.";
+    questions.push_back(question);
+    if (extract_figures(sentence).empty())
+        return;
+    question.persona = QuestionPersona::COLLEAGUE;
+    question.question = fmt::format(
+        "Sobre «{}»: ¿es una reducción absoluta o relativa, con qué comparador y en cuánto tiempo?",
+        excerpt(sentence));
+    question.answer_guidance =
+        "Ten a mano la magnitud absoluta, el intervalo de confianza y el comparador tal "
+        "como aparecen en la fuente. No conviertas cifras de memoria.";
+    questions.push_back(std::move(question));
+}
+
+}
+
+std::vector<HardQuestion> hard_questions(const Script& script, const std::vector<SourceRecord>& sources,
+                                         bool has_declared_conflict)
+{
+    std::vector<HardQuestion> questions;
+    std::size_t claims = 0;
+    bool tells_limits = false;
+    for (const Scene& scene : script.scenes)
+        for (const ScriptBlock& block : scene.blocks) {
+            if (text::trim(block.text).empty())
+                continue;
+            tells_limits = tells_limits || block.kind == ScriptBlockKind::EVIDENCE_LIMITS;
+            if (block.kind == ScriptBlockKind::NOTE)
+                continue;
+            for (const prose::Sentence& sentence : prose::sentences(block.text))
+                if (claims < MOST_CLAIMS && is_claim(sentence.text)) {
+                    ask_about(questions, block, sentence.text, sources);
+                    ++claims;
+                }
+        }
+
+    const auto ask = [&](QuestionPersona persona, std::string question, std::string guidance) {
+        questions.push_back({.persona = persona,
+                             .question = std::move(question),
+                             .about_sentence = {},
+                             .block_id = {},
+                             .answer_guidance = std::move(guidance)});
+    };
+    using enum QuestionPersona;
+    ask(PATIENT, "¿Esto significa que tengo que cambiar mi tratamiento?",
+        "No valores casos personales. Explica que la información es general y que cualquier cambio se decide "
+        "con "
+        "su médico.");
+    ask(PATIENT,
+        fmt::format("He leído lo contrario en redes sobre «{}». ¿A quién creo?", text::trim(script.title)),
+        "Reconoce la duda, explica en qué se basa lo que cuentas y qué no se sabe todavía. No ridiculices "
+        "otras "
+        "fuentes.");
+    ask(JOURNALIST, "¿Puede resumirlo en un titular sin exagerar?",
+        "Prepara una frase que conserve la cautela del estudio (población, magnitud, incertidumbre).");
+    ask(JOURNALIST, "¿A cuántas personas afecta esto y desde cuándo se sabe?",
+        "Solo da cifras que tengas enlazadas a una fuente. Si no las tienes, dilo y ofrece enviarlas "
+        "después.");
+    ask(SCIENTIFIC_COMMITTEE, "¿Qué limitaciones tiene la evidencia que presentas y a quién no es aplicable?",
+        tells_limits ? "Tu guion ya tiene un bloque de límites: amplíalo con diseño del estudio, sesgos y "
+                       "poblaciones no incluidas."
+                     : "Tu guion no tiene bloque de límites de la evidencia. Añádelo antes de grabar.");
+    ask(SCIENTIFIC_COMMITTEE, "¿Tienes algún conflicto de intereses relacionado con este tema?",
+        has_declared_conflict
+            ? "Tienes declaraciones registradas que coinciden con este tema: léelas tal cual y decláralas en "
+              "la "
+              "pieza."
+            : "No hay declaraciones de conflicto de intereses que coincidan con este guion. Si existe alguna "
+              "relación, regístrala en Perfil.");
+    return questions;
+}
+
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "domain/records/scripts.h"
+#include "domain/records/sources.h"
+
+namespace vellamor::editorial
+{
+
+// Who asks.
+CHOICE(QuestionPersona, PATIENT, CRITIC, COLLEAGUE, JOURNALIST, SCIENTIFIC_COMMITTEE)
+// What the script has to answer with. General questions are hypothetical.
+CHOICE(QuestionSupport, BACKED, HYPOTHETICAL, UNSUPPORTED)
+
+// What a piece may be asked once it is public, and how to answer: never the answer itself.
+struct HardQuestion {
+    QuestionPersona persona{};
+    std::string question;
+    QuestionSupport support = QuestionSupport::HYPOTHETICAL;
+    std::optional<std::string> about_sentence;
+    std::optional<std::string> block_id;
+    std::vector<std::string> source_ids;
+    std::vector<std::string> references;
+    std::string answer_guidance;
+    // "template", or the model that asked.
+    std::string origin = "template";
+};
+RECORD(HardQuestion, persona, question, support, about_sentence, block_id, source_ids, references,
+       answer_guidance, origin)
+
+// About the script's own assertions first, then what everybody is asked. The sources are those that it cites.
+std::vector<HardQuestion> hard_questions(const Script& script, const std::vector<SourceRecord>& sources,
+                                         bool has_declared_conflict);
+
+}

@@ -1,0 +1,119 @@
+#include "editorial/assistance/replies.h"
+
+#include "domain/prose.h"
+#include "editorial/documents/references.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+namespace vellamor::editorial
+{
+
+namespace
+{
+
+constexpr std::string_view HOSTILE_PHRASES[] = {
+    "vendido",     "vendida",      "vendidos",      "vendidas", "asesino", "asesinos",
+    "mentiroso",   "mentirosa",    "mentirosos",    "idiota",   "idiotas", "imbécil",
+    "imbéciles",   "farsante",     "farsantes",     "payaso",   "payasos", "estafador",
+    "estafadores", "comprado por", "comprados por", "os pagan"};
+constexpr std::string_view PERSONAL_CASE_PHRASES[] = {
+    "me duele",          "tengo",        "mi madre",        "mi padre",     "mi hijo",
+    "mi hija",           "mi marido",    "mi mujer",        "mi abuelo",    "mi abuela",
+    "estoy tomando",     "tomo",         "me han recetado", "me recetaron", "debo tomar",
+    "puedo tomar",       "puedo dejar",  "qué dosis",       "mi caso",      "me han diagnosticado",
+    "me diagnosticaron", "mis análisis", "me operaron"};
+constexpr std::string_view MISINFORMATION_PHRASES[] = {
+    "es un negocio", "nos ocultan", "no quieren que", "la verdad que ocultan", "plandemia",
+    "chemtrails",    "veneno",      "lo cura todo",   "cura el cáncer",        "las farmacéuticas"};
+constexpr std::string_view DISAGREEMENT_PHRASES[] = {
+    "no estoy de acuerdo", "eso no es así", "eso es falso", "te equivocas",
+    "se equivoca",         "no es cierto",  "discrepo"};
+constexpr std::string_view THANKS_PHRASES[] = {"gracias",     "muy claro", "muy útil", "me ha ayudado",
+                                               "enhorabuena", "excelente", "genial"};
+
+struct Template {
+    // {0} is the sentence about the source, {1} whether the author speaks of himself.
+    std::string_view reply;
+    std::string_view moderation;
+};
+
+// In the order of CommentKind.
+constexpr Template TEMPLATES[] = {
+    {"Gracias por contarlo. Por aquí {1} valorar casos personales: cada situación necesita ver la historia "
+     "completa. Lo que explico en la pieza es información general.{0} Coméntalo con tu médico, que conoce tu "
+     "caso.",
+     "Responder sin dar indicaciones individuales. Si el comentario incluye datos de salud identificables, "
+     "valora "
+     "ocultarlo o pedir que lo borre."},
+    {"Buena pregunta. Lo que se sabe está en la pieza y en su fuente.{0} Si algo no queda claro, dime qué "
+     "parte y "
+     "lo aclaro.",
+     "Responder. Si la respuesta exige datos que no están en tus fuentes, dilo en lugar de improvisar "
+     "cifras."},
+    {"Gracias por el matiz. Me baso en esto:{0} Si tienes otra referencia, compártela y la reviso.",
+     "Responder una vez, con la fuente. No entrar en una discusión de varios mensajes."},
+    {"Entiendo la desconfianza. Lo que puedo aportar es lo que está comprobado y su fuente.{0} Lo que no se "
+     "sabe, "
+     "también lo digo en la pieza.",
+     "Responder una vez sin repetir el bulo ni ridiculizar. Si incita a abandonar tratamientos, valora "
+     "ocultarlo "
+     "según las normas de la plataforma."},
+    {"Gracias a ti por verlo. Me alegra que te haya servido.", "Respuesta opcional."},
+    {"", "No responder. Si contiene insultos o acusaciones, ocúltalo o denúncialo según las normas de la "
+         "plataforma. Si alude a conflictos de intereses, comprueba que tu declaración está visible."},
+    {"Gracias por el comentario.{0}", "Respuesta opcional."},
+};
+
+}
+
+CommentKind classify_comment(std::string_view comment)
+{
+    const prose::PhraseSearch search(comment);
+    const auto has_any = [&](std::span<const std::string_view> phrases) {
+        return std::ranges::any_of(phrases, [&](auto phrase) { return !search.find(phrase).empty(); });
+    };
+    return has_any(HOSTILE_PHRASES)            ? CommentKind::HOSTILE
+           : has_any(PERSONAL_CASE_PHRASES)    ? CommentKind::PERSONAL_MEDICAL_QUESTION
+           : has_any(MISINFORMATION_PHRASES)   ? CommentKind::MISINFORMATION
+           : has_any(DISAGREEMENT_PHRASES)     ? CommentKind::DISAGREEMENT
+           : comment.find('?') != comment.npos ? CommentKind::GENERAL_QUESTION
+           : has_any(THANKS_PHRASES)           ? CommentKind::THANKS
+                                               : CommentKind::OTHER;
+}
+
+CommentReply rule_reply(std::string_view comment, const std::optional<std::vector<SourceRecord>>& sources,
+                        GrammaticalPerson person)
+{
+    constexpr std::size_t MOST_REFERENCES = 2;
+    CommentReply reply{.kind = classify_comment(comment)};
+    if (sources)
+        for (const SourceRecord& source : *sources)
+            if (!is_withdrawn(source) && reply.references.size() < MOST_REFERENCES)
+                reply.references.push_back(format_reference(source));
+
+    std::string about_source;
+    if (!reply.references.empty())
+        about_source = fmt::format(" La fuente principal es: {}.", reply.references[0]);
+    else if (reply.kind == CommentKind::DISAGREEMENT)
+        about_source = " (aún no tengo una fuente enlazada en este guion)";
+    const Template& chosen = TEMPLATES[static_cast<std::size_t>(reply.kind)];
+    reply.reply = fmt::format(fmt::runtime(chosen.reply), about_source,
+                              person == GrammaticalPerson::FIRST ? "no puedo" : "no podemos");
+    reply.moderation = chosen.moderation;
+
+    const bool answers = reply.kind != CommentKind::THANKS && reply.kind != CommentKind::HOSTILE;
+    if (reply.kind == CommentKind::PERSONAL_MEDICAL_QUESTION)
+        reply.warnings.emplace_back(
+            "El comentario parece una consulta personal: la respuesta no debe contener "
+            "consejo médico individual.");
+    if (sources && answers && reply.references.empty())
+        reply.warnings.emplace_back("El guion no tiene fuentes enlazadas: la respuesta no cita ninguna.");
+    if (comment.find('@') != comment.npos)
+        reply.warnings.emplace_back("El comentario contiene lo que parece un correo o un usuario: no lo "
+                                    "reproduzcas en la respuesta.");
+    return reply;
+}
+
+}

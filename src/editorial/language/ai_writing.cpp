@@ -1,0 +1,53 @@
+#include "editorial/language/ai_writing.h"
+
+#include "editorial/documents/references.h"
+
+#include <boost/json.hpp>
+#include <fmt/format.h>
+
+namespace vellamor::editorial
+{
+
+std::string voice_line(const BrandVoice& voice)
+{
+    return fmt::format("Voz del autor: formalidad {}/5, nivel técnico {}/5, {} persona.\n", voice.formality,
+                       voice.technical_level,
+                       voice.grammatical_person == GrammaticalPerson::FIRST ? "primera" : "tercera");
+}
+
+UntrustedSection source_section(const SourceRecord& source, bool with_abstract)
+{
+    constexpr std::string_view AVAILABILITIES[] = {
+        "solo metadatos", "título y resumen (el texto completo no se ha leído)", "texto completo"};
+    std::string text = fmt::format("Título: {}\nReferencia: {}\nTexto disponible: {}", source.title,
+                                   format_reference(source),
+                                   AVAILABILITIES[static_cast<std::size_t>(source.text_availability)]);
+    if (with_abstract)
+        text += fmt::format("\nResumen: {}", source.abstract_text.value_or("(sin resumen disponible)"));
+    return {fmt::format("source:{}", source.id), std::move(text)};
+}
+
+Json object_schema(boost::json::object properties, boost::json::array required)
+{
+    return {{"type", "object"},
+            {"additionalProperties", false},
+            {"required", std::move(required)},
+            {"properties", std::move(properties)}};
+}
+
+Json list_schema(Json items)
+{
+    return {{"type", "array"}, {"items", std::move(items)}};
+}
+
+Json one_of(const std::vector<std::string>& choices)
+{
+    return {{"type", "string"}, {"enum", boost::json::value_from(choices)}};
+}
+
+Json citations_schema(const std::vector<std::string>& source_ids)
+{
+    return list_schema(source_ids.empty() ? Json{{"type", "string"}} : one_of(source_ids));
+}
+
+}

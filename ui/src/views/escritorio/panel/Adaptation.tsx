@@ -1,0 +1,175 @@
+import { useState } from "react";
+import type { PlatformAdaptation } from "../../../api/contracts";
+import { rpc } from "../../../api/rpc";
+import { copyText } from "../../../features/files/copy";
+import { Certainty } from "../../../features/writing/Certainty";
+import { useAction } from "../../../hooks/useAction";
+import { useKept } from "../../../hooks/useKept";
+import { useMethod } from "../../../hooks/useMethod";
+import { Button, IconButton } from "../../../kit/Button";
+import { Select } from "../../../kit/Field";
+import { Icon } from "../../../kit/Icon";
+import { Notice } from "../../../kit/Notice";
+import { Section } from "../../../kit/Section";
+import { useDesk } from "../desk";
+import { type Answer, useDecisions, useScriptAi } from "../useScriptAi";
+import { Limits } from "./Limits";
+
+const format = (value: number) => value.toLocaleString("es-ES");
+
+type TextProps = { text: string; length?: number; limit?: number; disabled?: boolean; onCopy?: () => void };
+
+function OutgoingText({ text, length = 0, limit = 0, disabled, onCopy }: TextProps) {
+    const isOver = limit > 0 && length > limit;
+    return (
+        <li>
+            <p className="desk-comment">{text}</p>
+            <p className="vm-row">
+                {length > 0 && (
+                    <span className="vm-section__help" data-over={isOver || undefined}>
+                        {isOver && <Icon name="triangle" size={12} />} {format(length)}
+                        {limit > 0 && ` / ${format(limit)}`} caracteres{isOver && " · supera el límite"}
+                    </span>
+                )}
+                <Button
+                    size="sm"
+                    icon="copy"
+                    disabled={disabled}
+                    onClick={async () => (await copyText(text)) && onCopy?.()}
+                >
+                    Copiar
+                </Button>
+            </p>
+        </li>
+    );
+}
+
+type AdaptedProps = { adaptation: PlatformAdaptation; disabled?: boolean; onCopy?: () => void };
+
+// The text as it goes out, whoever has written it.
+function Adapted({ adaptation, ...rest }: AdaptedProps) {
+    const { label, items, char_counts: lengths, limit, warnings, references } = adaptation;
+    const isApart = references.length > 0 && !items.some((item) => item.includes(references[0]));
+    return (
+        <>
+            {warnings.map((warning) => (
+                <Notice key={warning} tone={warning.startsWith("Supera") ? "warn" : "info"} title={warning} />
+            ))}
+            <ul className="desk-entries" aria-label={`Texto para ${label}`}>
+                {items.map((item, index) => (
+                    // biome-ignore lint/suspicious/noArrayIndexKey: an item is its place in the thread
+                    <OutgoingText key={index} text={item} length={lengths[index]} limit={limit} {...rest} />
+                ))}
+            </ul>
+            {isApart && (
+                <>
+                    <h3>Referencias, para una respuesta o el enlace</h3>
+                    <ul className="desk-entries" aria-label="Referencias aparte">
+                        <OutgoingText
+                            text={references
+                                .map((reference, index) => `${index + 1}. ${reference}`)
+                                .join("\n")}
+                        />
+                    </ul>
+                </>
+            )}
+        </>
+    );
+}
+
+type ProposalProps = { proposal: Answer<"ADAPTATION">; onClose: () => void };
+
+function Proposal({ proposal: { text, check, adaptation }, onClose }: ProposalProps) {
+    const decide = useDecisions();
+    return (
+        <>
+            <h3>Propuesta de redacción</h3>
+            <Certainty {...check} />
+            <Adapted
+                adaptation={adaptation}
+                disabled={!check.preserved}
+                onCopy={() => decide({ accepted: true, type: "adaptation", before: text })}
+            />
+            <Button
+                size="sm"
+                variant="ghost"
+                onClick={() => {
+                    decide({ accepted: false, type: "adaptation", before: text });
+                    onClose();
+                }}
+            >
+                Descartar
+            </Button>
+        </>
+    );
+}
+
+export function Adaptation() {
+    const desk = useDesk();
+    const { script, flush } = desk;
+    const ai = useScriptAi("ADAPTATION", desk);
+    const specs = useMethod("editorial.platform_specs", {}, { changes: [], isFleeting: true });
+    const [platform, setPlatform] = useKept("plataforma", "linkedin");
+    const [adapted, setAdapted] = useKept<PlatformAdaptation | null>(`adaptado ${script.id}`, null);
+    const [proposal, setProposal] = useKept<Answer<"ADAPTATION"> | null>(`redactado ${script.id}`, null);
+    const [isSettingLimits, setIsSettingLimits] = useState(false);
+    const adapt = useAction(async () => {
+        await flush();
+        setAdapted(await rpc("editorial.adapt", { script_id: script.id, platform }));
+    });
+    return (
+        <Section
+            title="Adaptar a una plataforma"
+            help="Es una adaptación editorial del guion: reordena, añade tus referencias y tu declaración de conflictos, y te avisa si supera el límite. No redacta hechos nuevos ni recorta frases por su cuenta. Vellamor no publica nada."
+            actions={
+                <IconButton
+                    size="sm"
+                    icon="sliders"
+                    label="Configurar límites por plataforma"
+                    onClick={() => setIsSettingLimits(true)}
+                />
+            }
+        >
+            <Select
+                label="Plataforma"
+                placeholder={specs.data ? undefined : "Cargando…"}
+                options={(specs.data ?? []).map(({ id, label, max_chars: most }) => ({
+                    value: id,
+                    label: most > 0 ? `${label} · ${format(most)} car.` : label,
+                }))}
+                value={specs.data ? platform : ""}
+                onChange={({ target }) => {
+                    setPlatform(target.value);
+                    setAdapted(null);
+                }}
+            />
+            <div className="vm-row">
+                <Button variant="primary" busy={adapt.busy} onClick={() => adapt.run()}>
+                    Adaptar
+                </Button>
+                {ai.isOffered && (
+                    <Button
+                        busy={ai.busy}
+                        onClick={async () => {
+                            const answer = await ai.ask({ platform });
+                            if (answer) setProposal(answer);
+                        }}
+                    >
+                        Proponer redacción con IA
+                    </Button>
+                )}
+            </div>
+            {proposal && <Proposal proposal={proposal} onClose={() => setProposal(null)} />}
+            {adapted && <Adapted adaptation={adapted} />}
+            {isSettingLimits && specs.data && (
+                <Limits
+                    specs={specs.data}
+                    onClose={() => {
+                        setIsSettingLimits(false);
+                        void specs.refetch();
+                    }}
+                />
+            )}
+        </Section>
+    );
+}

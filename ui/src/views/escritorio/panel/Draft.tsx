@@ -1,0 +1,108 @@
+import type { DraftBlock } from "../../../api/contracts";
+import { UnsupportedFigures } from "../../../features/writing/UnsupportedFigures";
+import { useKept } from "../../../hooks/useKept";
+import { Button } from "../../../kit/Button";
+import { TextArea } from "../../../kit/Field";
+import { focusNextEntry } from "../../../kit/focus";
+import { count } from "../../../kit/format";
+import { Section } from "../../../kit/Section";
+import { scriptBlocks } from "../../../labels/scripts";
+import { useDesk } from "../desk";
+import { useDecisions, useScriptAi } from "../useScriptAi";
+
+type Proposals = { blocks: DraftBlock[]; figures: string[] };
+
+// A first version of what is still missing, from the author's notes.
+export function AssistedDraft() {
+    const desk = useDesk();
+    const { script, isReadOnly, sheet } = desk;
+    const ai = useScriptAi("DRAFT", desk);
+    const decide = useDecisions();
+    const blocks = script.scenes.flatMap((scene) => scene.blocks);
+    const sources = [...new Set(blocks.flatMap(({ source_ids: ids }) => ids))];
+    const [typed, setTyped] = useKept<string | null>(`notas ${script.id}`, null);
+    const [proposals, setProposals] = useKept<Proposals>(`borrador ${script.id}`, {
+        blocks: [],
+        figures: [],
+    });
+    const notes = typed ?? blocks.find(({ kind }) => kind === "NOTE")?.text ?? "";
+    if (isReadOnly) return null;
+    if (!ai.isOffered && proposals.blocks.length === 0) return null;
+    const drop = (block: DraftBlock) =>
+        setProposals((last) => ({ ...last, blocks: last.blocks.filter((other) => other !== block) }));
+    return (
+        <Section
+            title="Borrador asistido"
+            help={`Propone bloques a partir de tus notas. Solo puede citar las ${sources.length} fuente(s) ya enlazadas en este guion; una propuesta que cite otra cosa se descarta entera. Verás el texto exacto antes de enviarlo.`}
+        >
+            <TextArea
+                label="Idea o notas de partida"
+                rows={3}
+                value={notes}
+                onChange={({ target }) => setTyped(target.value)}
+            />
+            <Button
+                busy={ai.busy}
+                disabled={!ai.isOffered || !notes.trim()}
+                onClick={async () => {
+                    const answer = await ai.ask({
+                        text: notes,
+                        audience: script.audience,
+                        source_ids: sources,
+                    });
+                    if (answer)
+                        setProposals((last) => ({
+                            blocks: [...answer.blocks, ...last.blocks],
+                            figures: [...new Set([...answer.unsupported_numbers, ...last.figures])],
+                        }));
+                }}
+            >
+                Proponer borrador
+            </Button>
+            {proposals.blocks.length > 0 && (
+                <>
+                    <UnsupportedFigures figures={proposals.figures} />
+                    <ul className="desk-entries" aria-label="Bloques propuestos">
+                        {proposals.blocks.map((block) => (
+                            <li key={`${block.kind} ${block.text}`}>
+                                <p className="vm-row">
+                                    <strong>{scriptBlocks[block.kind].label}</strong>
+                                    <span className="muted">
+                                        {block.source_ids.length > 0
+                                            ? count(block.source_ids.length, "fuente", "fuentes")
+                                            : "sin fuente"}
+                                    </span>
+                                </p>
+                                <p className="desk-comment">{block.text}</p>
+                                <div className="vm-row">
+                                    <Button
+                                        size="sm"
+                                        onClick={({ currentTarget }) => {
+                                            focusNextEntry(currentTarget);
+                                            sheet.current?.insertBlock(null, block);
+                                            decide({ accepted: true, type: "draft", before: block.text });
+                                            drop(block);
+                                        }}
+                                    >
+                                        Añadir al final del guion
+                                    </Button>
+                                    <Button
+                                        size="sm"
+                                        variant="ghost"
+                                        onClick={({ currentTarget }) => {
+                                            focusNextEntry(currentTarget);
+                                            decide({ accepted: false, type: "draft", before: block.text });
+                                            drop(block);
+                                        }}
+                                    >
+                                        Descartar
+                                    </Button>
+                                </div>
+                            </li>
+                        ))}
+                    </ul>
+                </>
+            )}
+        </Section>
+    );
+}

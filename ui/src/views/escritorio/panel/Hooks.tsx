@@ -1,0 +1,193 @@
+import { useState } from "react";
+import type { HookScore } from "../../../api/contracts";
+import { rpc } from "../../../api/rpc";
+import { notify } from "../../../hooks/notify";
+import { useAction } from "../../../hooks/useAction";
+import { useKept } from "../../../hooks/useKept";
+import { Button } from "../../../kit/Button";
+import { Input, TextArea } from "../../../kit/Field";
+import { focusNextEntry } from "../../../kit/focus";
+import { Notice } from "../../../kit/Notice";
+import { Section } from "../../../kit/Section";
+import { originOf } from "../../../labels/proposals";
+import { useDesk } from "../desk";
+import { useDecisions, useScriptAi } from "../useScriptAi";
+
+const blocksOf = ({ scenes }: ReturnType<typeof useDesk>["script"]) => scenes.flatMap(({ blocks }) => blocks);
+
+// Puts a hook where the script has its own.
+function usePlaceHook() {
+    const { script, sheet } = useDesk();
+    const decide = useDecisions();
+    return (text: string) => {
+        const written = sheet.current?.write(script) ?? script;
+        const hook = blocksOf(written).find(({ kind }) => kind === "HOOK");
+        if (hook) sheet.current?.changeBlock(hook.id, { text });
+        else {
+            sheet.current?.insertBlock(null, { kind: "HOOK", text });
+            notify.info(
+                "Gancho añadido al final",
+                "El guion no tenía un bloque de gancho: muévelo al principio.",
+            );
+        }
+        decide({ accepted: true, type: "hook", before: text });
+    };
+}
+
+type ItemProps = { hook: HookScore; onUse: () => void; onDiscard: () => void };
+
+function Hook({ hook, onUse, onDiscard }: ItemProps) {
+    const { isReadOnly } = useDesk();
+    return (
+        <li>
+            <p>{hook.text}</p>
+            {hook.misleading && (
+                <Notice
+                    tone="block"
+                    title="Puede resultar engañoso"
+                    body="Revisa los motivos antes de usarlo."
+                />
+            )}
+            <p className="muted">
+                <span title="Claridad (0–100)">Claridad {Math.round(hook.clarity)}</span> ·{" "}
+                {originOf(hook.origin)}
+            </p>
+            {hook.reasons.length > 0 && (
+                <ul className="desk-reasons">
+                    {hook.reasons.map((reason) => (
+                        <li key={reason}>{reason}</li>
+                    ))}
+                </ul>
+            )}
+            <div className="vm-row">
+                <Button
+                    size="sm"
+                    disabled={isReadOnly || hook.misleading}
+                    onClick={({ currentTarget }) => {
+                        focusNextEntry(currentTarget);
+                        onUse();
+                    }}
+                >
+                    Usar como gancho
+                </Button>
+                <Button
+                    size="sm"
+                    variant="ghost"
+                    onClick={({ currentTarget }) => {
+                        focusNextEntry(currentTarget);
+                        onDiscard();
+                    }}
+                >
+                    Descartar
+                </Button>
+            </div>
+        </li>
+    );
+}
+
+export function Hooks() {
+    const desk = useDesk();
+    const { script, flush } = desk;
+    const ai = useScriptAi("HOOKS", desk);
+    const decide = useDecisions();
+    const place = usePlaceHook();
+    const [typed, setTyped] = useKept<string | null>(`tema ${script.id}`, null);
+    const [hooks, setHooks] = useKept<HookScore[]>(`ganchos ${script.id}`, []);
+    const topic = typed ?? script.title;
+    const generate = useAction(async () => {
+        await flush();
+        const thesis = blocksOf(script).find(({ kind }) => kind === "THESIS")?.text ?? "";
+        const found = await rpc("editorial.hooks_generate", { topic, thesis, audience: script.audience });
+        // What an AI has proposed waits until the author decides.
+        setHooks((last) => [...last.filter(({ origin }) => origin !== "template"), ...found]);
+    });
+    const drop = (text: string) => setHooks((last) => last.filter((hook) => hook.text !== text));
+    return (
+        <Section
+            title="Ganchos alternativos"
+            help="Se puntúan por claridad, no por viralidad. Las plantillas locales reutilizan tu tema y tu tesis: no añaden datos ni promesas."
+        >
+            <Input label="Tema de la pieza" value={topic} onChange={({ target }) => setTyped(target.value)} />
+            <div className="vm-row">
+                <Button
+                    variant="primary"
+                    busy={generate.busy}
+                    disabled={!topic.trim()}
+                    onClick={() => generate.run()}
+                >
+                    Generar por reglas
+                </Button>
+                {ai.isOffered && (
+                    <Button
+                        busy={ai.busy}
+                        onClick={async () => {
+                            const answer = await ai.ask({ topic });
+                            if (answer) setHooks((last) => [...answer.hooks, ...last]);
+                        }}
+                    >
+                        Proponer con IA
+                    </Button>
+                )}
+            </div>
+            {ai.note && <p className="vm-section__help">{ai.note}</p>}
+            {hooks.length > 0 && (
+                <ul className="desk-entries" aria-label="Ganchos propuestos">
+                    {hooks.map((hook) => (
+                        <Hook
+                            key={`${hook.origin} ${hook.text}`}
+                            hook={hook}
+                            onUse={() => {
+                                place(hook.text);
+                                drop(hook.text);
+                            }}
+                            onDiscard={() => {
+                                decide({ accepted: false, type: "hook", before: hook.text });
+                                drop(hook.text);
+                            }}
+                        />
+                    ))}
+                </ul>
+            )}
+        </Section>
+    );
+}
+
+export function OwnHook() {
+    const { script } = useDesk();
+    const place = usePlaceHook();
+    const [own, setOwn] = useKept(`gancho propio ${script.id}`, "");
+    const [score, setScore] = useState<HookScore | null>(null);
+    const written =
+        blocksOf(script)
+            .find(({ kind }) => kind === "HOOK")
+            ?.text.trim() ?? "";
+    const text = own.trim() || written;
+    const judge = useAction(async () => setScore(await rpc("editorial.hook_score", { text })));
+    return (
+        <Section title="Puntuar tu propio gancho">
+            <TextArea
+                label="Tu gancho"
+                hideLabel
+                rows={2}
+                placeholder={written || "Escribe un gancho para puntuarlo"}
+                value={own}
+                onChange={({ target }) => setOwn(target.value)}
+            />
+            <Button disabled={!text} busy={judge.busy} onClick={() => judge.run()}>
+                Puntuar claridad
+            </Button>
+            {score && (
+                <ul className="desk-entries" aria-label="Tu gancho puntuado">
+                    <Hook
+                        hook={score}
+                        onUse={() => {
+                            place(score.text);
+                            setScore(null);
+                        }}
+                        onDiscard={() => setScore(null)}
+                    />
+                </ul>
+            )}
+        </Section>
+    );
+}

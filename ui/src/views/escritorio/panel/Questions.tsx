@@ -1,0 +1,192 @@
+import type { CommentReply, HardQuestion, QuestionSupport } from "../../../api/contracts";
+import { rpc } from "../../../api/rpc";
+import { copyText } from "../../../features/files/copy";
+import { useAction } from "../../../hooks/useAction";
+import { useKept } from "../../../hooks/useKept";
+import { useMethod } from "../../../hooks/useMethod";
+import { Badge, type BadgeTone } from "../../../kit/Badge";
+import { Button } from "../../../kit/Button";
+import { TextArea } from "../../../kit/Field";
+import type { IconName } from "../../../kit/icons";
+import { Notice } from "../../../kit/Notice";
+import { Spinner } from "../../../kit/Progress";
+import { Section } from "../../../kit/Section";
+import { commentKinds, originOf, personas, supports } from "../../../labels/proposals";
+import { useDesk } from "../desk";
+import { useDecisions, useScriptAi } from "../useScriptAi";
+
+const badges: Record<QuestionSupport, [BadgeTone, IconName]> = {
+    BACKED: ["accent", "book"],
+    HYPOTHETICAL: ["outline", "help"],
+    UNSUPPORTED: ["outline", "triangle"],
+};
+
+function Question({ persona, support, question, answer_guidance, references, origin }: HardQuestion) {
+    const [tone, icon] = badges[support];
+    return (
+        <li>
+            <p className="vm-row">
+                <strong>{personas[persona]}</strong>
+                <Badge tone={tone} icon={icon}>
+                    {supports[support]}
+                </Badge>
+            </p>
+            <p>{question}</p>
+            <p className="muted">{answer_guidance}</p>
+            {references.length > 0 && (
+                <ul className="desk-reasons">
+                    {references.map((reference) => (
+                        <li key={reference}>{reference}</li>
+                    ))}
+                </ul>
+            )}
+            {origin !== "template" && <p className="vm-section__help">{originOf(origin)}</p>}
+        </li>
+    );
+}
+
+export function Questions() {
+    const desk = useDesk();
+    const { script } = desk;
+    const ai = useScriptAi("HARD_QUESTIONS", desk);
+    const [proposed, setProposed] = useKept<HardQuestion[]>(`preguntas ${script.id}`, []);
+    const questions = useMethod(
+        "editorial.hard_questions",
+        { id: script.id },
+        { changes: ["script", "source", "conflict"], isFleeting: true },
+    );
+    return (
+        <Section
+            title="Preguntas difíciles"
+            help="Lo que podrían preguntarte un paciente, un crítico, un colega, un periodista o un comité científico. Cada pregunta indica si tu guion tiene una fuente enlazada para responderla: Vellamor no redacta respuestas con hechos."
+            actions={
+                ai.isOffered && (
+                    <Button
+                        size="sm"
+                        busy={ai.busy}
+                        onClick={async () => {
+                            const answer = await ai.ask({});
+                            if (answer) setProposed(answer.questions);
+                        }}
+                    >
+                        Más con IA
+                    </Button>
+                )
+            }
+        >
+            {ai.note && <p className="vm-section__help">{ai.note}</p>}
+            {questions.error && (
+                <Notice
+                    tone="warn"
+                    title="No se han podido preparar las preguntas"
+                    body={questions.error.message}
+                    recovery={questions.error.recovery}
+                />
+            )}
+            {questions.isPending && <Spinner label="Preparando preguntas…" />}
+            <ul className="desk-entries" aria-label="Preguntas">
+                {[...proposed, ...(questions.data ?? [])].map((question) => (
+                    <Question
+                        key={`${question.origin} ${question.persona} ${question.block_id} ${question.question}`}
+                        {...question}
+                    />
+                ))}
+            </ul>
+        </Section>
+    );
+}
+
+type ReplyProps = { reply: CommentReply; onClose: () => void };
+
+function Reply({ reply, onClose }: ReplyProps) {
+    const decide = useDecisions();
+    return (
+        <article className="desk-reply" aria-label="Respuesta propuesta">
+            <p className="vm-row">
+                <strong>{commentKinds[reply.kind]}</strong>
+                <span className="muted">{originOf(reply.origin)}</span>
+            </p>
+            {reply.reply ? (
+                <p className="desk-comment">{reply.reply}</p>
+            ) : (
+                <p className="muted">Sin borrador de respuesta.</p>
+            )}
+            <p className="vm-section__help">Moderación: {reply.moderation}</p>
+            {reply.warnings.map((warning) => (
+                <Notice key={warning} tone="warn" title={warning} />
+            ))}
+            {reply.reply && (
+                <div className="vm-row">
+                    <Button
+                        size="sm"
+                        icon="copy"
+                        onClick={async () => {
+                            if (await copyText(reply.reply, "Respuesta"))
+                                decide({ accepted: true, type: "reply", before: reply.reply });
+                        }}
+                    >
+                        Copiar respuesta
+                    </Button>
+                    <Button
+                        size="sm"
+                        variant="ghost"
+                        onClick={() => {
+                            decide({ accepted: false, type: "reply", before: reply.reply });
+                            onClose();
+                        }}
+                    >
+                        Descartar
+                    </Button>
+                </div>
+            )}
+        </article>
+    );
+}
+
+export function Replies() {
+    const desk = useDesk();
+    const { script, flush } = desk;
+    const ai = useScriptAi("COMMENT_REPLY", desk);
+    const [comment, setComment] = useKept(`comentario recibido ${script.id}`, "");
+    const [reply, setReply] = useKept<CommentReply | null>(`respuesta ${script.id}`, null);
+    const prepare = useAction(async () => {
+        await flush();
+        setReply(await rpc("editorial.comment_reply", { comment, script_id: script.id }));
+    });
+    return (
+        <Section
+            title="Responder a un comentario"
+            help="Pega un comentario y obtendrás un borrador breve y moderado, basado en las fuentes de este guion. No sustituye consejo médico personal y no se publica: lo copias tú."
+        >
+            <TextArea
+                label="Comentario recibido"
+                rows={3}
+                value={comment}
+                onChange={({ target }) => setComment(target.value)}
+            />
+            <div className="vm-row">
+                <Button
+                    variant="primary"
+                    busy={prepare.busy}
+                    disabled={!comment.trim()}
+                    onClick={() => prepare.run()}
+                >
+                    Preparar respuesta
+                </Button>
+                {ai.isOffered && (
+                    <Button
+                        busy={ai.busy}
+                        disabled={!comment.trim()}
+                        onClick={async () => {
+                            const answer = await ai.ask({ text: comment });
+                            if (answer) setReply(answer.reply);
+                        }}
+                    >
+                        Proponer con IA
+                    </Button>
+                )}
+            </div>
+            {reply && <Reply reply={reply} onClose={() => setReply(null)} />}
+        </Section>
+    );
+}

@@ -1,0 +1,72 @@
+import { useEffect, useRef, useState } from "react";
+import { useNavigate } from "react-router";
+import type { Script } from "../../api/contracts";
+import { isSame } from "../../hooks/merge";
+import { notify } from "../../hooks/notify";
+import { useKept } from "../../hooks/useKept";
+import { addresses } from "../../labels/addresses";
+import type { Desk } from "./desk";
+import { type Answer, useScriptAi } from "./useScriptAi";
+
+export type Rewrite = Answer<"REWRITE">;
+
+export const findBlock = ({ scenes }: Pick<Script, "scenes">, id: string) =>
+    scenes.flatMap(({ blocks }) => blocks).find((block) => block.id === id);
+
+// Other words for a block. A proposal waits until the author has decided on it, wherever he is by then; it comes before
+// his eyes by itself only if he was waiting for it.
+export function useRewriting(
+    desk: Pick<Desk, "script" | "flush" | "sheet">,
+    onWaiting: (block: string) => void,
+) {
+    const { script, sheet } = desk;
+    const ai = useScriptAi("REWRITE", desk);
+    const navigate = useNavigate();
+    const [proposals, setProposals] = useKept<Record<string, Rewrite>>(`reescrituras ${script.id}`, {});
+    const [shown, setShown] = useState<string | null>(null);
+    const isHere = useRef(true);
+    useEffect(() => {
+        isHere.current = true;
+        return () => {
+            isHere.current = false;
+        };
+    }, []);
+
+    const written = () => sheet.current?.write(script) ?? script;
+
+    async function ask(block: string) {
+        const before = written();
+        const text = findBlock(before, block)?.text.trim();
+        if (!text) return notify.info("El bloque está vacío", "Escribe el texto que quieres reescribir.");
+        const answer = await ai.ask({ text, block_id: block, audience: script.audience });
+        if (!answer) return;
+        setProposals((last) => ({ ...last, [block]: answer }));
+        if (!isHere.current)
+            notify.info("Hay una propuesta de reescritura", `Te espera en «${script.title}».`, {
+                label: "Abrir el guion",
+                run: () => navigate(addresses.script(script.id)),
+            });
+        else if (isSame(before.scenes, written().scenes)) setShown(block);
+        else
+            notify.info("Hay una propuesta de reescritura", "Te espera en su bloque, sin prisa.", {
+                label: "Ver la propuesta",
+                run: () => onWaiting(block),
+            });
+    }
+
+    return {
+        isOffered: ai.isOffered,
+        note: ai.note,
+        busy: ai.busy,
+        ask,
+        proposals,
+        shown,
+        show: setShown,
+        drop(block: string) {
+            setShown(null);
+            setProposals(({ [block]: _, ...others }) => others);
+        },
+    };
+}
+
+export type Rewriting = ReturnType<typeof useRewriting>;
