@@ -10,3 +10,8 @@ export function focusNextEntry(button: Element) {
     const next = entry?.nextElementSibling ?? entry?.previousElementSibling;
     next?.querySelectorAll("button")[place]?.focus();
 }
+
+// As a ref, brings an answer into view that appears below what asked for it.
+export function comeIntoView(element: HTMLElement | null) {
+    element?.scrollIntoView({ block: "nearest" });
+}

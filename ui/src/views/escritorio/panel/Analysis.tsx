@@ -82,10 +82,12 @@ export function FoundData() {
     const { critical, wayTo } = useFoundData();
     if (critical.length === 0) return null;
     return (
-        <Notice
-            tone="warn"
-            title={`El guion lleva ${count(critical.length, "posible dato personal", "posibles datos personales")}`}
-            body={<FindingList findings={critical} canAcceptRisk wayTo={wayTo} />}
-        />
+        <div className="desk-note">
+            <Notice
+                tone="warn"
+                title={`El guion lleva ${count(critical.length, "posible dato personal", "posibles datos personales")}`}
+                body={<FindingList findings={critical} canAcceptRisk wayTo={wayTo} />}
+            />
+        </div>
     );
 }

@@ -73,7 +73,7 @@ export function Limits({ specs, onClose }: Props) {
                                 onChange={(most) => change(id, { max_hashtags: Math.round(most) })}
                             />
                         </td>
-                        <td className="mono">{reviewed_on}</td>
+                        <td className="mono desk-day">{reviewed_on}</td>
                     </tr>
                 ))}
             </Table>

@@ -7,6 +7,7 @@ import { useMethod } from "../../../hooks/useMethod";
 import { Badge, type BadgeTone } from "../../../kit/Badge";
 import { Button } from "../../../kit/Button";
 import { TextArea } from "../../../kit/Field";
+import { comeIntoView } from "../../../kit/focus";
 import type { IconName } from "../../../kit/icons";
 import { Notice } from "../../../kit/Notice";
 import { Spinner } from "../../../kit/Progress";
@@ -101,7 +102,7 @@ type ReplyProps = { reply: CommentReply; onClose: () => void };
 function Reply({ reply, onClose }: ReplyProps) {
     const decide = useDecisions();
     return (
-        <article className="desk-reply" aria-label="Respuesta propuesta">
+        <article className="desk-reply" aria-label="Respuesta propuesta" ref={comeIntoView}>
             <p className="vm-row">
                 <strong>{commentKinds[reply.kind]}</strong>
                 <span className="muted">{originOf(reply.origin)}</span>

@@ -5,6 +5,7 @@ import { Certainty } from "../../../features/writing/Certainty";
 import { useAction } from "../../../hooks/useAction";
 import { Button } from "../../../kit/Button";
 import { Select } from "../../../kit/Field";
+import { comeIntoView } from "../../../kit/focus";
 import { Section } from "../../../kit/Section";
 import { audiences } from "../../../labels/audiences";
 import { optionsOf } from "../../../labels/codes";
@@ -28,8 +29,7 @@ function AgainstOriginal() {
                 Comprobar frente al original
             </Button>
             {result?.of === script.updated_at && (
-                // The button stands at the lower end of a long panel.
-                <div className="vm-stack" ref={(answer) => answer?.scrollIntoView({ block: "nearest" })}>
+                <div className="vm-stack" ref={comeIntoView}>
                     <Certainty {...result.check} />
                 </div>
             )}
