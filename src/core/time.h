@@ -1,8 +1,10 @@
 #pragma once
 
 #include <chrono>
+#include <optional>
 #include <stop_token>
 #include <string>
+#include <string_view>
 
 namespace vellamor
 {
@@ -18,5 +20,8 @@ void sleep_until(Deadline moment, const std::stop_token& stop);
 // that it needs.
 std::string to_rfc3339(std::chrono::sys_time<std::chrono::nanoseconds> moment);
 std::string now_rfc3339();
+
+// Nothing unless the text is one, with whatever offset.
+std::optional<std::chrono::sys_time<std::chrono::nanoseconds>> from_rfc3339(std::string_view text);
 
 }

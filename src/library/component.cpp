@@ -2,6 +2,8 @@
 
 #include "library/archive/methods.h"
 #include "library/copies/methods.h"
+#include "library/derived/methods.h"
+#include "library/ideas/methods.h"
 
 namespace vellamor::library
 {
@@ -10,6 +12,8 @@ void register_component(AppContext& context, Router& router)
 {
     register_archive(router);
     register_copies(context, router);
+    register_ideas(context, router);
+    register_derived(context, router);
 }
 
 }

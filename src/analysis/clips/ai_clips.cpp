@@ -140,7 +140,8 @@ ClipsAiPrepareResult prepare_ai_clips(AppContext& context, const SessionArg& arg
     if (!transcript)
         throw AppError(ErrorCode::NOT_FOUND, "Aún no hay transcripción de esta sesión.")
             .with_recovery("Transcribe la sesión antes de pedir propuestas.");
-    transcript = without_cuts(*std::move(transcript), accepted_ranges(stored_cuts(context, session.id)));
+    transcript =
+        sessions::without_cuts(*std::move(transcript), accepted_ranges(stored_cuts(context, session.id)));
     if (transcript->segments.empty())
         throw AppError::invalid_input("La transcripción está vacía.");
 

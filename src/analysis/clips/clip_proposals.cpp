@@ -191,7 +191,7 @@ std::vector<ClipCandidate> propose_clips(const TimecodedTranscript& transcript,
                                          const std::vector<SessionMarker>& markers,
                                          const std::vector<TimeRange>& removed)
 {
-    return Proposer(without_cuts(transcript, removed), removed).propose(markers);
+    return Proposer(sessions::without_cuts(transcript, removed), removed).propose(markers);
 }
 
 bool are_nearly_same(const TimeRange& a, const TimeRange& b)

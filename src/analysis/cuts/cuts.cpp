@@ -116,29 +116,6 @@ std::vector<TimeRange> accepted_ranges(const std::vector<StoredCut>& cuts)
     return ranges::merge(std::move(accepted));
 }
 
-TimecodedTranscript without_cuts(TimecodedTranscript transcript, const std::vector<TimeRange>& removed)
-{
-    const auto is_removed = [&](const TimeRange& said) {
-        return std::ranges::any_of(
-            removed, [&](const TimeRange& cut) { return ranges::contains(cut, ranges::midpoint(said)); });
-    };
-    std::erase_if(transcript.segments, [&](TranscriptSegment& segment) {
-        // One that was corrected has no times for its words.
-        if (segment.words.empty())
-            return is_removed({segment.start_ns, segment.end_ns});
-        const auto cut_out = std::erase_if(segment.words, [&](const Word& word) {
-            return is_removed({word.start_ns, word.end_ns});
-        });
-        if (cut_out == 0 || segment.words.empty())
-            return segment.words.empty();
-        segment.text.clear();
-        for (const Word& word : segment.words)
-            segment.text += (segment.text.empty() ? "" : " ") + word.text;
-        return false;
-    });
-    return transcript;
-}
-
 std::uint32_t store_detected_cuts(AppContext& context, const std::string& session_id,
                                   std::vector<CutSuggestion> found)
 {

@@ -2,7 +2,7 @@
 
 #include "core/context.h"
 #include "domain/records/clips.h"
-#include "domain/records/transcripts.h"
+#include "domain/sessions/transcripts.h"
 
 #include <span>
 
@@ -29,9 +29,6 @@ std::vector<CutSuggestion> cuts_of(Queries& database, const std::string& session
 
 // In order, without overlaps.
 std::vector<TimeRange> accepted_ranges(const std::vector<StoredCut>& cuts);
-// What is still said, in sentences that last as long as before. A word belongs to the stretch in which its
-// middle lies.
-TimecodedTranscript without_cuts(TimecodedTranscript transcript, const std::vector<TimeRange>& removed);
 
 // What the user has made, moved or decided stays his from then on.
 void save_cut(Transaction& transaction, const std::string& session_id, const CutSuggestion& cut,

@@ -19,6 +19,11 @@ struct SessionArg {
 };
 RECORD(SessionArg, session_id)
 
+struct EnabledArg {
+    bool enabled = false;
+};
+RECORD(EnabledArg, enabled)
+
 struct PieceArg {
     std::string piece_id;
 };

@@ -14,6 +14,7 @@ const store::DocumentKind& document_kind(const RecordingSession*)
         .keys = {"project_id", "state"},
         .belongs_to = {{"project_id", EntityKind::PROJECT}},
         .details = {{"capture_notes", "session_id"},
+                    {"onetake_proposals", "session_id"},
                     {"media_session_state",
                      "session_id",
                      {"derivatives.preview", "derivatives.tracks.path", "derivatives.waveforms.path",

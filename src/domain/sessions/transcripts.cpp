@@ -1,6 +1,9 @@
 #include "domain/sessions/transcripts.h"
 
 #include "core/store/store.h"
+#include "domain/time_ranges.h"
+
+#include <algorithm>
 
 namespace vellamor::sessions
 {
@@ -16,6 +19,35 @@ std::optional<TimecodedTranscript> latest_transcript(Queries& database, const st
 {
     const auto id = latest_transcript_id(database, session_id);
     return id ? store::find<TimecodedTranscript>(database, *id) : std::nullopt;
+}
+
+std::vector<TimeRange> accepted_cuts(Queries& database, const std::string& session_id)
+{
+    return ranges::merge(database.query<TimeRange>(
+        "SELECT start_ns, end_ns FROM analysis_cuts WHERE session_id = ? AND accepted", session_id));
+}
+
+TimecodedTranscript without_cuts(TimecodedTranscript transcript, const std::vector<TimeRange>& removed)
+{
+    const auto is_removed = [&](const TimeRange& said) {
+        return std::ranges::any_of(
+            removed, [&](const TimeRange& cut) { return ranges::contains(cut, ranges::midpoint(said)); });
+    };
+    std::erase_if(transcript.segments, [&](TranscriptSegment& segment) {
+        // One that was corrected has no times for its words.
+        if (segment.words.empty())
+            return is_removed({segment.start_ns, segment.end_ns});
+        const auto cut_out = std::erase_if(segment.words, [&](const Word& word) {
+            return is_removed({word.start_ns, word.end_ns});
+        });
+        if (cut_out == 0 || segment.words.empty())
+            return segment.words.empty();
+        segment.text.clear();
+        for (const Word& word : segment.words)
+            segment.text += (segment.text.empty() ? "" : " ") + word.text;
+        return false;
+    });
+    return transcript;
 }
 
 }

@@ -13,11 +13,6 @@ struct EditorialMemoryResetArgs {
 };
 RECORD(EditorialMemoryResetArgs, DEFAULTED(only_learned))
 
-struct EditorialMemoryEnabledArgs {
-    bool enabled = false;
-};
-RECORD(EditorialMemoryEnabledArgs, enabled)
-
 }
 
 void register_memory_methods(Router& router)
@@ -30,10 +25,9 @@ void register_memory_methods(Router& router)
     router.add("editorial.memory_reset", [](AppContext& context, const EditorialMemoryResetArgs& args) {
         return forget_all(context, args.only_learned);
     });
-    router.add("editorial.memory_set_enabled",
-               [](AppContext& context, const EditorialMemoryEnabledArgs& args) {
-                   return switch_memory(context, args.enabled);
-               });
+    router.add("editorial.memory_set_enabled", [](AppContext& context, const EnabledArg& args) {
+        return switch_memory(context, args.enabled);
+    });
 }
 
 }

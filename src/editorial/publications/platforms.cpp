@@ -16,9 +16,6 @@ namespace vellamor::editorial
 namespace
 {
 
-const std::string SETTING = "editorial.platform_specs";
-constexpr std::string_view REVIEWED_ON = "2026-11-21";
-
 struct KindEntry {
     PieceKind kind{};
     std::string_view label;
@@ -63,29 +60,6 @@ const KindEntry* find_kind(PieceKind kind)
 {
     const auto entry = std::ranges::find(kind_entries(), kind, &KindEntry::kind);
     return entry == kind_entries().end() ? nullptr : &*entry;
-}
-
-std::vector<PlatformTextSpec> default_platform_specs()
-{
-    std::vector<PlatformTextSpec> specs = {
-        {"linkedin", "LinkedIn", 3000, false, 3, true,
-         "Límite por defecto de una publicación. Revísalo si la plataforma lo cambia.", ""},
-        {"instagram", "Instagram (pie de foto)", 2200, false, 5, true,
-         "Las primeras líneas son las que se ven sin desplegar.", ""},
-        {"x", "X (publicación)", 280, false, 2, false,
-         "Límite de la cuenta estándar. Las referencias van en una respuesta.", ""},
-        {"x_thread", "X (hilo)", 280, true, 2, true,
-         "Cada elemento respeta el límite; las referencias cierran el hilo.", ""},
-        {"facebook", "Facebook", 5000, false, 3, true, "Límite práctico por defecto; el técnico es mayor.",
-         ""},
-        {"newsletter", "Newsletter", 0, false, 0, true, "Sin límite: prioriza la estructura con subtítulos.",
-         ""},
-        {"video_caption", "Texto acompañante del vídeo", 2200, false, 5, true,
-         "Descripción que acompaña al vídeo exportado.", ""},
-    };
-    for (PlatformTextSpec& spec : specs)
-        spec.reviewed_on = REVIEWED_ON;
-    return specs;
 }
 
 const PlatformTextSpec* find_spec(const std::vector<PlatformTextSpec>& specs, std::string_view id)
@@ -162,12 +136,6 @@ void set_limits(PublicationRules& rules, std::uint32_t limit)
     }
 }
 
-}
-
-std::vector<PlatformTextSpec> platform_specs(Queries& database)
-{
-    auto specs = settings::get<std::vector<PlatformTextSpec>>(database, SETTING);
-    return specs && !specs->empty() ? *std::move(specs) : default_platform_specs();
 }
 
 bool is_post(PieceKind kind)
@@ -251,14 +219,14 @@ std::vector<PlatformTextSpec> save_platform_specs(AppContext& context, const Pla
             if (!last || last->max_chars != spec.max_chars || last->max_hashtags != spec.max_hashtags)
                 spec.reviewed_on = today();
         }
-        settings::set(transaction, SETTING, specs);
+        settings::set(transaction, PLATFORM_SPECS_SETTING, specs);
         return specs;
     });
 }
 
 std::vector<PlatformTextSpec> reset_platform_specs(AppContext& context)
 {
-    settings::remove(context, SETTING);
+    settings::remove(context, PLATFORM_SPECS_SETTING);
     return default_platform_specs();
 }
 

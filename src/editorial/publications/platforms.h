@@ -1,28 +1,11 @@
 #pragma once
 
 #include "core/context.h"
+#include "domain/platforms.h"
 #include "editorial/publications/records.h"
 
 namespace vellamor::editorial
 {
-
-// How long a text may be on a platform: as a whole, or each of its items where it is threaded. A limit of 0
-// is none.
-struct PlatformTextSpec {
-    std::string id;
-    std::string label;
-    std::uint32_t max_chars = 0;
-    bool threaded = false;
-    std::uint32_t max_hashtags = 0;
-    // Otherwise the references go into a reply.
-    bool include_references = false;
-    std::string notes;
-    std::string reviewed_on;
-};
-RECORD(PlatformTextSpec, id, label, max_chars, threaded, max_hashtags, include_references, notes, reviewed_on)
-
-// Those of the user, or the ones that come with the program.
-std::vector<PlatformTextSpec> platform_specs(Queries& database);
 
 bool is_publication(PieceKind kind);
 // The same text can go to each of the networks that take posts.

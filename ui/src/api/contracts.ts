@@ -1113,6 +1113,33 @@ export type Derivatives = {
     fingerprint: string;
 };
 
+export type DerivedPlan = {
+    session_id: string;
+    session_title: string;
+    has_transcript: boolean;
+    clip_candidates_used: number;
+    proposals: DerivedProposal[];
+    notes: string[];
+};
+
+export type DerivedProposal = {
+    id: string;
+    session_id: string;
+    kind: PieceKind;
+    title: string;
+    body: string[];
+    provenance: ProvenanceSpan[];
+    source_ids: string[];
+    claim_ids: string[];
+    coi_statements: string[];
+    uncertainty_statements: string[];
+    warnings: string[];
+    rationale: string;
+    status: string;
+    piece_id: string | null;
+    char_limit: number | null;
+};
+
 export type DevEndpointsArgs = {
     pubmed?: string | null;
     crossref?: string | null;
@@ -1278,10 +1305,6 @@ export type EditorialLine = {
     archived: boolean;
     created_at: string;
     updated_at: string;
-};
-
-export type EditorialMemoryEnabledArgs = {
-    enabled: boolean;
 };
 
 export type EditorialMemoryFeedbackArgs = {
@@ -1487,6 +1510,10 @@ export type ElementContentInput =
     | { type: "COI" } & ConflictsElementInput
     | { type: "SHAPE" } & ShapeElementInput;
 
+export type EnabledArg = {
+    enabled: boolean;
+};
+
 export type EntityChanged = {
     entity: EntityKind;
     id: string;
@@ -1653,6 +1680,28 @@ export type ExportValidation = {
     size_bytes: number;
     failures: string[];
     warnings: string[];
+};
+
+export type FeedState = {
+    key: string;
+    line_id: string | null;
+    kind: string;
+    target: string;
+    last_checked_at: string | null;
+    last_success_at: string | null;
+    failures: number;
+    next_attempt_at: string | null;
+    last_error: string | null;
+    last_count: number;
+};
+
+export type FeedsStatus = {
+    offline_mode: boolean;
+    auto_refresh: boolean;
+    last_refresh_at: string | null;
+    providers: string[];
+    feeds: FeedState[];
+    note: string;
 };
 
 export type FigureElement = {
@@ -1890,9 +1939,96 @@ export type Idea = {
     updated_at: string;
 };
 
+export type IdeaConversion = {
+    idea: Idea;
+    script_id: string;
+    piece_id: string;
+};
+
+export type IdeaCreateArgs = {
+    title: string;
+    summary?: string;
+    origin: IdeaOrigin;
+    origin_ref?: string;
+    line_id?: string | null;
+    audience?: Audience | null;
+    suggested_kind?: PieceKind | null;
+    source_ids?: string[];
+    tags?: string[];
+    priority?: number | null;
+};
+
+export type IdeaDecideArgs = {
+    id: string;
+    decision: IdeaDecision;
+    reason?: string | null;
+    postponed_until?: string | null;
+};
+
+export type IdeaDecision = "ACCEPT" | "POSTPONE" | "DISCARD" | "REOPEN";
+
 export type IdeaOrigin = "OWN_PUBLICATION" | "PUBMED_QUERY" | "OPENALEX" | "CROSSREF" | "GUIDELINE" | "HEALTH_DAY" | "AUDIENCE_QUESTION" | "VERIFIED_MISINFORMATION" | "MANUAL" | "REUSED_TALK";
 
+export type IdeaPatch = {
+    title?: string | null;
+    summary?: string | null;
+    line_id?: string | null;
+    audience?: Audience | null;
+    suggested_kind?: PieceKind | null;
+    priority?: number | null;
+    tags?: string[] | null;
+    source_ids?: string[] | null;
+};
+
+export type IdeaSource = {
+    id: string;
+    title: string;
+    journal: string | null;
+    year: number | null;
+    doi: string | null;
+    pmid: string | null;
+    canonical_url: string;
+    notices: SourceNotice[];
+    last_checked_at: string;
+    evidence_type: EvidenceType;
+};
+
 export type IdeaStatus = "NEW" | "ACCEPTED" | "POSTPONED" | "DISCARDED" | "CONVERTED";
+
+export type IdeaUpdateArgs = {
+    id: string;
+    patch: IdeaPatch;
+};
+
+export type IdeaView = {
+    idea: Idea;
+    line_name: string | null;
+    sources: IdeaSource[];
+    explanation: RankingExplanation;
+};
+
+export type IdeasArgs = {
+    status?: IdeaStatus | null;
+    line_id?: string | null;
+    origin?: IdeaOrigin | null;
+    tag?: string | null;
+};
+
+export type IdeasRefreshArgs = {
+    line_id?: string | null;
+    today?: string | null;
+    force?: boolean;
+};
+
+export type IdeasRefreshResult = {
+    created: number;
+    duplicates_skipped: number;
+    feeds_ok: number;
+    feeds_failed: number;
+    feeds_skipped: number;
+    offline: boolean;
+    messages: string[];
+};
 
 export type IdentifierArg = {
     identifier: string;
@@ -2252,6 +2388,16 @@ export type OfflineArgs = {
     offline: boolean;
 };
 
+export type OneTakeAcceptArgs = {
+    session_id: string;
+    proposal_ids: string[];
+};
+
+export type OneTakeAcceptance = {
+    master_piece_id: string;
+    pieces: ContentPiece[];
+};
+
 export type OptionalProjectArg = {
     project_id?: string | null;
 };
@@ -2350,6 +2496,13 @@ export type PlatformAdaptation = {
     references: string[];
     coi_statements: string[];
     source_block_ids: string[];
+};
+
+export type PlatformLimits = {
+    linkedin: number;
+    instagram: number;
+    x: number;
+    facebook: number;
 };
 
 export type PlatformReport = {
@@ -2550,6 +2703,13 @@ export type PrompterStatus = {
 export type PronunciationHint = {
     term: string;
     say_as: string;
+};
+
+export type ProvenanceSpan = {
+    range: TimeRange;
+    text: string;
+    clip_candidate_id: string | null;
+    transcript_segment_ids: string[];
 };
 
 export type ProviderCapabilities = {
@@ -2912,6 +3072,40 @@ export type QuoteElementInput = {
     attribution: string;
     source_id?: string | null;
     style: TextStyleInput;
+};
+
+export type RankingArgs = {
+    line_id?: string | null;
+};
+
+export type RankingContribution = {
+    feature: string;
+    label: string;
+    points: number;
+};
+
+export type RankingExplanation = {
+    score: number;
+    contributions: RankingContribution[];
+    learned: boolean;
+};
+
+export type RankingState = {
+    enabled: boolean;
+    line_id: string | null;
+    reset_at: string | null;
+    half_life_days: number;
+    events_used: number;
+    weights: RankingWeight[];
+    note: string;
+};
+
+export type RankingWeight = {
+    feature: string;
+    label: string;
+    weight: number;
+    positive: number;
+    negative: number;
 };
 
 export type ReadabilityMetrics = {
@@ -4345,7 +4539,7 @@ export type Methods = {
     "editorial.memory_feedback": { args: EditorialMemoryFeedbackArgs; result: EditorialMemoryItem | null };
     "editorial.memory_reset": { args: EditorialMemoryResetArgs; result: number };
     "editorial.memory_save": { args: EditorialMemoryInput; result: EditorialMemoryItem };
-    "editorial.memory_set_enabled": { args: EditorialMemoryEnabledArgs; result: boolean };
+    "editorial.memory_set_enabled": { args: EnabledArg; result: boolean };
     "editorial.memory_state": { args: Record<string, never>; result: EditorialMemoryState };
     "editorial.platform_specs": { args: Record<string, never>; result: PlatformTextSpec[] };
     "editorial.platform_specs_reset": { args: Record<string, never>; result: PlatformTextSpec[] };
@@ -4422,19 +4616,37 @@ export type Methods = {
     "library.cleanup_preview": { args: OptionalProjectArg; result: CleanupPreview };
     "library.cleanup_run": { args: CleanupArgs; result: CleanupResult };
     "library.dependencies": { args: EntityRef; result: DependencyReport };
+    "library.feeds_set_auto": { args: EnabledArg; result: FeedsStatus };
+    "library.feeds_status": { args: Record<string, never>; result: FeedsStatus };
     "library.health_days": { args: Record<string, never>; result: HealthDay[] };
     "library.home": { args: HomeArgs; result: HomeView };
+    "library.idea_convert": { args: IdArg; result: IdeaConversion };
+    "library.idea_create": { args: IdeaCreateArgs; result: IdeaView };
+    "library.idea_decide": { args: IdeaDecideArgs; result: IdeaView };
+    "library.idea_update": { args: IdeaUpdateArgs; result: IdeaView };
+    "library.ideas": { args: IdeasArgs; result: IdeaView[] };
+    "library.ideas_refresh": { args: IdeasRefreshArgs; result: Job };
     "library.kanban": { args: KanbanArgs; result: KanbanColumn[] };
+    "library.onetake_accept": { args: OneTakeAcceptArgs; result: OneTakeAcceptance };
+    "library.onetake_discard": { args: IdArg; result: boolean };
+    "library.onetake_plan": { args: SessionArg; result: DerivedPlan };
+    "library.onetake_proposals": { args: SessionArg; result: DerivedProposal[] };
     "library.piece_create": { args: PieceCreateArgs; result: ContentPiece };
     "library.piece_delete": { args: IdArg; result: boolean };
     "library.piece_duplicate": { args: IdArg; result: ContentPiece };
     "library.piece_update": { args: PieceUpdateArgs; result: ContentPiece };
+    "library.platform_limits": { args: Record<string, never>; result: PlatformLimits };
+    "library.platform_limits_set": { args: PlatformLimits; result: PlatformLimits };
     "library.project_delete": { args: ProjectDeleteArgs; result: ProjectDeleteResult };
     "library.project_detail": { args: IdArg; result: ProjectDetail };
     "library.project_purge": { args: ProjectPurgeArgs; result: PurgeResult };
     "library.project_relocate": { args: ProjectRelocateArgs; result: Project };
     "library.project_undelete": { args: IdArg; result: Project };
     "library.quick_script": { args: QuickScriptArgs; result: Script };
+    "library.ranking_reset": { args: RankingArgs; result: RankingState };
+    "library.ranking_restore": { args: RankingArgs; result: RankingState };
+    "library.ranking_set_enabled": { args: EnabledArg; result: RankingState };
+    "library.ranking_state": { args: RankingArgs; result: RankingState };
     "library.reconcile": { args: OptionalProjectArg; result: ReconcileResult };
     "library.script_duplicate": { args: IdArg; result: Script };
     "library.search": { args: LibrarySearchArgs; result: LibrarySearchHit[] };
@@ -4568,6 +4780,7 @@ export type JobResults = {
     "evidence.guardian_check": GuardianCheckSummary;
     "evidence.revalidate_all": RevalidationSummary;
     "library.backup": BackupSummary;
+    "library.ideas_refresh": IdeasRefreshResult;
     "media.derivatives": Derivatives;
     "media.export": ExportResult;
     "media.ingest": IngestReport;

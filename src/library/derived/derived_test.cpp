@@ -1,0 +1,144 @@
+#include "library/derived/derived.h"
+
+#include "core/context_fixture.h"
+#include "core/store/store.h"
+#include "domain/records/scripts.h"
+#include "library/derived/methods.h"
+
+#include <fmt/format.h>
+
+namespace vellamor::library
+{
+
+namespace
+{
+
+constexpr std::int64_t SECOND = 1'000'000'000;
+
+TranscriptSegment said(std::int64_t start, std::int64_t end, std::string text)
+{
+    return {.id = fmt::format("s{}", start),
+            .start_ns = start * SECOND,
+            .end_ns = end * SECOND,
+            .text = std::move(text)};
+}
+
+const DerivedProposal* find(const DerivedPlan& plan, PieceKind kind)
+{
+    const auto found = std::ranges::find(plan.proposals, kind, &DerivedProposal::kind);
+    return found == plan.proposals.end() ? nullptr : &*found;
+}
+
+KnownRecording talk(std::vector<TranscriptSegment> segments)
+{
+    KnownRecording recording;
+    recording.session.title = "Charla";
+    recording.transcript.emplace().segments = std::move(segments);
+    return recording;
+}
+
+}
+
+TEST(DerivedPieces, SayNothingThatTheSpeakerDidNot)
+{
+    // A look at the notes in the middle of a sentence, and one that is never ended.
+    const DerivedPlan plan = propose_pieces(
+        talk({said(0, 3, "La vacuna de la que hablamos no"),
+              said(7, 10, "reduce el riesgo de ictus en mayores de 80."),
+              said(11, 14, "En los demás puede que sí, aunque todavía faltan estudios largos."),
+              said(15, 16, "Y la dosis de 500 mg")}));
+    const DerivedProposal* post = find(plan, PieceKind::POST_LINKEDIN);
+    ASSERT_TRUE(post);
+    EXPECT_EQ(post->body[0],
+              "La vacuna de la que hablamos no reduce el riesgo de ictus en mayores de 80. En los demás "
+              "puede que sí, aunque todavía faltan estudios largos.");
+    EXPECT_EQ(post->uncertainty_statements.size(), 1);
+    EXPECT_EQ(provenance_label(post->provenance), "00:00–00:14");
+    EXPECT_FALSE(find(plan, PieceKind::SHORT_VIDEO_VERTICAL));
+
+    EXPECT_TRUE(
+        propose_pieces(talk({said(0, 30,
+                                  std::string("uno dos tres cuatro cinco seis siete ocho nueve diez once "
+                                              "doce trece sin punto"))}))
+            .proposals.empty());
+}
+
+TEST(DerivedPieces, NewsletterNeverEndsInsideASentence)
+{
+    std::string long_sentence = "Tomaban";
+    while (long_sentence.size() < 700)
+        long_sentence += " cada día 500 mg de paracetamol";
+    KnownRecording recording = talk({});
+    for (const auto& [id, text] : {std::pair("a", long_sentence + "."),
+                                   std::pair("b", std::string("Nada más que decir de otra cosa."))})
+        recording.clips.push_back({.id = id,
+                                   .range = {id[0] * SECOND, (id[0] + 1) * SECOND / 1},
+                                   .source_text = text,
+                                   .editorial_safety = {.passed = true}});
+    const DerivedPlan plan = propose_pieces(recording);
+    const DerivedProposal* newsletter = find(plan, PieceKind::NEWSLETTER);
+    ASSERT_TRUE(newsletter);
+    EXPECT_TRUE(newsletter->body[0].ends_with("paracetamol."));
+    EXPECT_EQ(std::ranges::count(plan.proposals, PieceKind::SHORT_VIDEO_VERTICAL, &DerivedProposal::kind), 2);
+    // It fits no message.
+    EXPECT_FALSE(find(plan, PieceKind::THREAD));
+}
+
+class Derived : public ContextFixture
+{
+protected:
+    Derived()
+    {
+        register_derived(context, router);
+        store::save(context, RecordingSession{.id = "s", .title = "Charla"});
+        TimecodedTranscript transcript{.id = "t", .session_id = "s"};
+        transcript.segments = {
+            said(0, 5,
+                 "Comer menos sal baja la tensión en casi todas las personas mayores que la "
+                 "tienen alta."),
+            said(5, 6, "Perdón, no es así."),
+            said(6, 9, "Andar cada día media hora ayuda al corazón aunque se haga despacio.")};
+        store::save(context, transcript);
+    }
+
+    DerivedPlan plan() { return plan_pieces(context, {"s"}); }
+
+    std::int64_t pieces()
+    {
+        return *context.database.query_first<std::int64_t>("SELECT count(*) FROM content_pieces");
+    }
+};
+
+TEST_F(Derived, WhatWasCutOutStaysOut)
+{
+    context.database.execute(
+        "INSERT INTO analysis_cuts (id, session_id, reason, detector, start_ns, end_ns, accepted, "
+        "data, created_at, updated_at) VALUES ('c', 's', 'BAD_TAKE', 'manual', ?, ?, 1, '{}', '', '')",
+        5 * SECOND, 6 * SECOND);
+    EXPECT_EQ(find(plan(), PieceKind::POST_LINKEDIN)->body[0].find("Perdón"), std::string::npos);
+}
+
+TEST_F(Derived, BecomesPiecesOnceAllTogetherOrNotAtAll)
+{
+    const DerivedPlan first = plan();
+    const std::string post = find(first, PieceKind::POST_LINKEDIN)->id;
+    const std::string gone = find(first, PieceKind::POST_X)->id;
+    EXPECT_TRUE(discard_proposal(context, {gone}));
+    EXPECT_FALSE(discard_proposal(context, {gone}));
+    EXPECT_EQ(failure_of([&] { accept_proposals(context, {"s", {post, gone}}); }).code, ErrorCode::CONFLICT);
+    EXPECT_EQ(pieces(), 0);
+
+    const OneTakeAcceptance made = accept_proposals(context, {"s", {post, post}});
+    ASSERT_EQ(made.pieces.size(), 1);
+    EXPECT_EQ(pieces(), 2);
+    EXPECT_EQ(made.pieces[0].derived_from_piece_id, made.master_piece_id);
+    EXPECT_EQ(store::get<Script>(context, *made.pieces[0].script_id).scenes[0].title, "Texto");
+    const DerivedPlan second = plan();
+    EXPECT_EQ(std::ranges::count(second.proposals, PieceKind::POST_LINKEDIN, &DerivedProposal::kind), 1);
+    EXPECT_EQ(second.proposals[0].status, "ACCEPTED");
+
+    store::remove<ContentPiece>(context, made.pieces[0].id);
+    EXPECT_EQ(find(plan(), PieceKind::POST_LINKEDIN)->status, "PROPOSED");
+}
+
+}

@@ -1,0 +1,488 @@
+#include "library/derived/proposals.h"
+
+#include "core/id.h"
+#include "core/text.h"
+#include "domain/prose.h"
+#include "domain/spoken/spoken_text.h"
+#include "domain/time_ranges.h"
+#include "library/likeness.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+namespace vellamor::library
+{
+
+namespace
+{
+
+constexpr float TOO_ALIKE = 0.6F;
+
+constexpr std::string_view HEDGES[] = {"podria",
+                                       "podrian",
+                                       "puede que",
+                                       "sugiere",
+                                       "sugieren",
+                                       "parece",
+                                       "probablemente",
+                                       "posiblemente",
+                                       "no esta claro",
+                                       "no sabemos",
+                                       "aun no",
+                                       "todavia no",
+                                       "limitacion",
+                                       "evidencia limitada",
+                                       "con cautela",
+                                       "siempre que",
+                                       "solo si",
+                                       "salvo",
+                                       "excepto",
+                                       "a menos que",
+                                       "en algunos casos",
+                                       "no en todos",
+                                       "observacional",
+                                       "no demuestra",
+                                       "no implica",
+                                       "incertidumbre",
+                                       "intervalo de confianza",
+                                       "hacen falta",
+                                       "se necesitan mas"};
+
+struct Passage {
+    ProvenanceSpan span;
+    std::string title;
+    float score = 0;
+    bool from_clip = false;
+};
+
+std::string clock(std::int64_t moment)
+{
+    const std::int64_t seconds = std::max<std::int64_t>(moment, 0) / 1'000'000'000;
+    return seconds < 3600 ? fmt::format("{:02}:{:02}", seconds / 60, seconds % 60)
+                          : fmt::format("{}:{:02}:{:02}", seconds / 3600, seconds / 60 % 60, seconds % 60);
+}
+
+std::vector<std::string> sentences(std::string_view text)
+{
+    std::vector<std::string> found;
+    for (prose::Sentence& sentence : prose::sentences(text))
+        found.push_back(std::move(sentence.text));
+    return found;
+}
+
+std::string joined(const std::vector<std::string>& parts)
+{
+    return text::join({parts.begin(), parts.end()}, " ");
+}
+
+// The first sentences that fit together. What follows one that doesn't is left out too.
+std::string fitting(const std::vector<std::string>& all, std::size_t limit)
+{
+    std::string taken;
+    for (const std::string& sentence : all) {
+        const std::size_t length = text::length(taken) + (taken.empty() ? 0 : 1) + text::length(sentence);
+        if (length > limit)
+            break;
+        taken += (taken.empty() ? "" : " ") + sentence;
+    }
+    return taken;
+}
+
+// A doubt or a condition, without which the sentence would promise more.
+bool is_uncertain(std::string_view sentence)
+{
+    const std::string normal = fmt::format(" {} ", spoken::normalize(sentence));
+    return std::ranges::any_of(HEDGES, [&](std::string_view hedge) {
+        return normal.find(fmt::format(" {}", hedge)) != normal.npos;
+    });
+}
+
+// The talk in stretches that begin and end with a sentence, whatever pause the speaker makes inside one. What
+// was never ended is no sentence.
+std::vector<ProvenanceSpan> whole_sentences(const std::vector<TranscriptSegment>& segments)
+{
+    std::vector<ProvenanceSpan> found;
+    ProvenanceSpan span{.clip_candidate_id = {}};
+    for (const TranscriptSegment& segment : segments) {
+        const std::string_view words = text::trim(segment.text);
+        if (words.empty())
+            continue;
+        if (span.text.empty())
+            span.range.start_ns = segment.start_ns;
+        span.range.end_ns = segment.end_ns;
+        span.text += fmt::format("{}{}", span.text.empty() ? "" : " ", words);
+        span.transcript_segment_ids.push_back(segment.id);
+        if (spoken::ends_sentence(span.text))
+            found.push_back(std::exchange(span, ProvenanceSpan{.clip_candidate_id = {}}));
+    }
+    return found;
+}
+
+class Proposer
+{
+public:
+    explicit Proposer(const KnownRecording& recording) : recording(recording)
+    {
+        plan.session_id = recording.session.id;
+        plan.session_title = recording.session.title;
+        plan.has_transcript = recording.transcript.has_value();
+    }
+
+    DerivedPlan run()
+    {
+        find_passages();
+        if (passages.empty())
+            return std::move(plan);
+        propose_videos();
+        propose_posts();
+        std::ranges::stable_sort(passages, {},
+                                 [](const Passage& passage) { return passage.span.range.start_ns; });
+        for (const Passage& passage : passages)
+            all_spans.push_back(passage.span);
+        propose_thread();
+        propose_newsletter();
+        propose_carousel();
+        return std::move(plan);
+    }
+
+private:
+    void note(std::string text) { plan.notes.push_back(std::move(text)); }
+
+    bool has_good_take(const TimeRange& range) const
+    {
+        return std::ranges::any_of(recording.session.markers, [&](const SessionMarker& marker) {
+            return marker.kind == MarkerKind::GOOD_TAKE && ranges::contains(range, marker.at_ns);
+        });
+    }
+
+    void find_passages()
+    {
+        const auto unsafe = std::ranges::count_if(
+            recording.clips, [](const ClipCandidate& clip) { return !clip.editorial_safety.passed; });
+        if (unsafe > 0)
+            note(fmt::format(
+                "{} propuesta(s) de clip no superan la seguridad editorial y no generan piezas derivadas.",
+                unsafe));
+        for (const ClipCandidate& clip : recording.clips)
+            if (clip.editorial_safety.passed && clip.status != CandidateStatus::REJECTED &&
+                clip.status != CandidateStatus::MERGED && !text::trim(clip.source_text).empty())
+                passages.push_back(passage_of(clip));
+        drop_repeated();
+        plan.clip_candidates_used = static_cast<std::uint32_t>(passages.size());
+        if (!passages.empty())
+            return;
+        if (!recording.transcript)
+            return note("La sesión todavía no tiene transcripción: ejecuta el montaje para obtenerla.");
+        find_blocks();
+        drop_repeated();
+        note(passages.empty()
+                 ? "No hay pasajes con contenido suficiente para proponer piezas."
+                 : "Aún no hay propuestas de clip: se usan bloques contiguos de la transcripción.");
+    }
+
+    Passage passage_of(const ClipCandidate& clip) const
+    {
+        const ClipScores& scores = clip.scores;
+        const bool is_chosen =
+            clip.status == CandidateStatus::ACCEPTED || clip.status == CandidateStatus::EDITED;
+        const double score =
+            (scores.hook + scores.educational_value + scores.rigor + scores.narrative_autonomy) / 4 +
+            (is_chosen ? 15 : 0) + (has_good_take(clip.range) ? 10 : 0);
+        return {.span = {clip.range, std::string(text::trim(clip.source_text)), clip.id,
+                         clip.transcript_segment_ids},
+                .title = clip.title,
+                .score = static_cast<float>(score),
+                .from_clip = true};
+    }
+
+    void find_blocks()
+    {
+        constexpr std::int64_t LONGEST_PAUSE = 2'500'000'000;
+        constexpr std::int64_t LONGEST_BLOCK = 75'000'000'000;
+        std::vector<ProvenanceSpan> blocks;
+        for (ProvenanceSpan& next : whole_sentences(recording.transcript->segments)) {
+            const bool goes_on = !blocks.empty() &&
+                                 next.range.start_ns <= blocks.back().range.end_ns + LONGEST_PAUSE &&
+                                 next.range.end_ns - blocks.back().range.start_ns <= LONGEST_BLOCK;
+            if (!goes_on) {
+                blocks.push_back(std::move(next));
+                continue;
+            }
+            ProvenanceSpan& block = blocks.back();
+            block.range.end_ns = next.range.end_ns;
+            block.text += " " + next.text;
+            std::ranges::move(next.transcript_segment_ids, std::back_inserter(block.transcript_segment_ids));
+        }
+        constexpr std::size_t FEWEST_WORDS = 12;
+        constexpr std::size_t LONGEST_TITLE = 70;
+        for (ProvenanceSpan& block : blocks) {
+            if (text::split_white_space(block.text).size() < FEWEST_WORDS)
+                continue;
+            const auto first = sentences(block.text);
+            const std::string title(first.empty() ? "" : text::first_characters(first[0], LONGEST_TITLE));
+            const float score = has_good_take(block.range) ? 50 : 40;
+            passages.push_back({.span = std::move(block), .title = title, .score = score});
+        }
+    }
+
+    // The best first, and of two that tell the same only the better one.
+    void drop_repeated()
+    {
+        std::ranges::stable_sort(passages, [](const Passage& a, const Passage& b) {
+            return a.score != b.score ? a.score > b.score : a.span.range.start_ns < b.span.range.start_ns;
+        });
+        std::vector<Passage> kept;
+        for (Passage& passage : passages) {
+            const bool is_repeated = std::ranges::any_of(kept, [&](const Passage& other) {
+                const TimeRange& range = passage.span.range;
+                const std::int64_t common = ranges::length(ranges::shared(other.span.range, range));
+                return (common > 0 &&
+                        common * 2 >= std::min(ranges::length(other.span.range), ranges::length(range))) ||
+                       similarity(other.span.text, passage.span.text) >= TOO_ALIKE;
+            });
+            if (!is_repeated)
+                kept.push_back(std::move(passage));
+        }
+        passages = std::move(kept);
+    }
+
+    struct Wanted {
+        PieceKind kind{};
+        std::string title;
+        std::vector<std::string> body;
+        std::vector<ProvenanceSpan> provenance;
+        std::string rationale;
+        std::optional<std::uint32_t> char_limit;
+    };
+
+    void propose(Wanted wanted, std::size_t uncertain_left_out = 0)
+    {
+        DerivedProposal proposal{.id = new_id(),
+                                 .session_id = recording.session.id,
+                                 .kind = wanted.kind,
+                                 .title = std::move(wanted.title),
+                                 .body = std::move(wanted.body),
+                                 .provenance = std::move(wanted.provenance),
+                                 .rationale = std::move(wanted.rationale),
+                                 .status = "PROPOSED",
+                                 .piece_id = {},
+                                 .char_limit = wanted.char_limit};
+        std::string said;
+        for (const ProvenanceSpan& span : proposal.provenance)
+            said += (said.empty() ? "" : " ") + span.text;
+        add_claims(proposal);
+        add_conflicts(proposal, said);
+        for (std::string& sentence : sentences(said))
+            if (is_uncertain(sentence))
+                proposal.uncertainty_statements.push_back(std::move(sentence));
+        if (uncertain_left_out > 0)
+            proposal.warnings.push_back(fmt::format(
+                "El recorte deja fuera {} frase(s) de incertidumbre o condición del pasaje original: "
+                "revísalo para no cambiar la certeza del mensaje.",
+                uncertain_left_out));
+        if (proposal.claim_ids.empty())
+            proposal.warnings.emplace_back(
+                "El pasaje todavía no tiene afirmaciones revisadas: pásalo por Revisión antes "
+                "de aprobarlo.");
+        plan.proposals.push_back(std::move(proposal));
+    }
+
+    void add_claims(DerivedProposal& proposal) const
+    {
+        for (const Claim& claim : recording.claims) {
+            const bool is_told = claim.media_time_range &&
+                                 std::ranges::any_of(proposal.provenance, [&](const ProvenanceSpan& span) {
+                                     return ranges::overlap(span.range, *claim.media_time_range);
+                                 });
+            if (!is_told)
+                continue;
+            proposal.claim_ids.push_back(claim.id);
+            for (const ClaimLink& link : claim.links)
+                if (std::ranges::find(proposal.source_ids, link.source_id) == proposal.source_ids.end())
+                    proposal.source_ids.push_back(link.source_id);
+        }
+    }
+
+    void add_conflicts(DerivedProposal& proposal, std::string_view said) const
+    {
+        const MatchedText text(said);
+        const auto has_any = [&](const std::vector<std::string>& phrases) {
+            return std::ranges::any_of(phrases, [&](const std::string& phrase) { return text.has(phrase); });
+        };
+        auto& statements = proposal.coi_statements;
+        for (const ConflictDisclosure& conflict : recording.conflicts)
+            if ((conflict.sponsored_content || has_any(conflict.products) || has_any(conflict.topics) ||
+                 text.has(conflict.entity)) &&
+                !text::trim(conflict.statement).empty() &&
+                std::ranges::find(statements, conflict.statement) == statements.end())
+                statements.push_back(conflict.statement);
+    }
+
+    void propose_videos()
+    {
+        constexpr std::size_t MOST = 5;
+        std::size_t count = 0;
+        for (const Passage& passage : passages)
+            if (passage.from_clip && count++ < MOST)
+                propose({.kind = PieceKind::SHORT_VIDEO_VERTICAL,
+                         .title = passage.title,
+                         .body = {passage.span.text},
+                         .provenance = {passage.span},
+                         .rationale = fmt::format("Clip {} de la sesión con seguridad editorial superada.",
+                                                  provenance_label({passage.span})),
+                         .char_limit = {}});
+        if (count == 0)
+            note("Los vídeos cortos se proponen a partir de las propuestas de clip del montaje; todavía no "
+                 "hay ninguna.");
+    }
+
+    void propose_posts()
+    {
+        struct Network {
+            std::string_view label;
+            std::uint32_t limit;
+            PieceKind kind;
+        };
+
+        const Network networks[] = {{"LinkedIn", recording.limits.linkedin, PieceKind::POST_LINKEDIN},
+                                    {"Instagram", recording.limits.instagram, PieceKind::POST_INSTAGRAM},
+                                    {"X", recording.limits.x, PieceKind::POST_X}};
+        for (std::size_t index = 0; index < std::size(networks); ++index) {
+            const auto& [label, limit, kind] = networks[index];
+            const Passage& passage = passages[index < passages.size() ? index : 0];
+            const std::string place = provenance_label({passage.span});
+            const auto all = sentences(passage.span.text);
+            const std::string extract = fitting(all, limit);
+            if (extract.empty()) {
+                note(fmt::format("El pasaje {} no cabe en {} sin partir una frase: no se propone.", place,
+                                 label));
+                continue;
+            }
+            const auto left_out = std::span(all).subspan(sentences(extract).size());
+            propose({.kind = kind,
+                     .title = fmt::format("{}: {}", label, passage.title),
+                     .body = {extract},
+                     .provenance = {passage.span},
+                     .rationale = fmt::format(
+                         "Extracto literal del pasaje {} adaptado al límite de {} ({} caracteres).", place,
+                         label, limit),
+                     .char_limit = limit},
+                    static_cast<std::size_t>(std::ranges::count_if(left_out, is_uncertain)));
+        }
+    }
+
+    std::vector<std::string> all_sentences() const
+    {
+        std::vector<std::string> all;
+        for (const ProvenanceSpan& span : all_spans)
+            std::ranges::move(sentences(span.text), std::back_inserter(all));
+        return all;
+    }
+
+    void propose_thread()
+    {
+        // The publication will number them.
+        constexpr std::uint32_t NUMBER = 8;
+        constexpr std::uint32_t LOWEST = 40;
+        const std::uint32_t limit = recording.limits.x;
+        const std::size_t room = std::max(limit - std::min(limit, NUMBER), LOWEST);
+        std::vector<std::string> messages;
+        for (const std::string& sentence : all_sentences())
+            if (!messages.empty() && text::length(messages.back()) + 1 + text::length(sentence) <= room)
+                messages.back() += " " + sentence;
+            else
+                messages.push_back(sentence);
+        if (std::ranges::any_of(messages, [&](const auto& message) { return text::length(message) > room; }))
+            return note("No se propone hilo: alguna frase supera el límite de un mensaje y no se parte "
+                        "automáticamente.");
+        if (messages.size() < 3)
+            return note("No se propone hilo: no hay contenido para tres mensajes.");
+        propose({.kind = PieceKind::THREAD,
+                 .title = "Hilo: " + recording.session.title,
+                 .body = std::move(messages),
+                 .provenance = all_spans,
+                 .rationale = "Las oraciones de los pasajes, en orden y sin partir frases.",
+                 .char_limit = limit});
+    }
+
+    void propose_newsletter()
+    {
+        constexpr std::size_t LONGEST_SECTION = 600;
+        if (passages.size() < 2)
+            return note("No se propone newsletter: hace falta más de un pasaje distinto.");
+        std::vector<std::string> sections;
+        for (const Passage& passage : passages) {
+            const std::string extract = fitting(sentences(passage.span.text), LONGEST_SECTION);
+            sections.push_back(
+                fmt::format("{}\n{}", passage.title, extract.empty() ? passage.span.text : extract));
+        }
+        propose({.kind = PieceKind::NEWSLETTER,
+                 .title = "Newsletter: " + recording.session.title,
+                 .body = std::move(sections),
+                 .provenance = all_spans,
+                 .rationale =
+                     "Un apartado por pasaje con su extracto literal; añade tú la entradilla y el cierre.",
+                 .char_limit = {}});
+    }
+
+    void propose_carousel()
+    {
+        constexpr std::size_t SHORTEST = 25;
+        constexpr std::uint32_t LONGEST = 160;
+        constexpr std::size_t FEWEST = 3;
+        constexpr std::size_t MOST = 8;
+        std::vector<std::string> slides;
+        const auto fits = [&](const std::string& sentence) {
+            const std::size_t length = text::length(sentence);
+            return length >= SHORTEST && length <= LONGEST &&
+                   std::ranges::none_of(slides, [&](const std::string& chosen) {
+                       return similarity(chosen, sentence) >= TOO_ALIKE;
+                   });
+        };
+        for (const ProvenanceSpan& span : all_spans) {
+            const auto own = sentences(span.text);
+            if (const auto chosen = std::ranges::find_if(own, fits); chosen != own.end())
+                slides.push_back(*chosen);
+        }
+        if (slides.size() < FEWEST)
+            for (const std::string& sentence : all_sentences())
+                if (slides.size() < MOST && fits(sentence))
+                    slides.push_back(sentence);
+        slides.resize(std::min(slides.size(), MOST));
+        if (slides.size() < FEWEST)
+            return note("No se propone carrusel: no hay tres frases breves y distintas.");
+        propose(
+            {.kind = PieceKind::CAROUSEL,
+             .title = "Carrusel: " + recording.session.title,
+             .body = std::move(slides),
+             .provenance = all_spans,
+             .rationale =
+                 "Una frase literal por lámina; la última lámina debe llevar bibliografía y conflictos de "
+                 "intereses.",
+             .char_limit = LONGEST});
+    }
+
+    const KnownRecording& recording;
+    DerivedPlan plan;
+    std::vector<Passage> passages;
+    std::vector<ProvenanceSpan> all_spans;
+};
+
+}
+
+DerivedPlan propose_pieces(const KnownRecording& recording)
+{
+    return Proposer(recording).run();
+}
+
+std::string provenance_label(const std::vector<ProvenanceSpan>& spans)
+{
+    std::string label;
+    for (const ProvenanceSpan& span : spans)
+        label += fmt::format("{}{}–{}", label.empty() ? "" : ", ", clock(span.range.start_ns),
+                             clock(span.range.end_ns));
+    return label;
+}
+
+}

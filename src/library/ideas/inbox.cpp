@@ -1,0 +1,385 @@
+#include "library/ideas/inbox.h"
+
+#include "core/id.h"
+#include "core/store/history.h"
+#include "core/store/store.h"
+#include "core/text.h"
+#include "core/time.h"
+#include "domain/calendar_date.h"
+#include "domain/feedback.h"
+#include "domain/projects.h"
+#include "domain/records/scripts.h"
+#include "domain/scripts.h"
+#include "library/ideas/learning.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <set>
+
+namespace vellamor::library
+{
+
+namespace
+{
+
+constexpr std::int64_t MOST_LISTED = 5000;
+
+struct OwnOrigin {
+    IdeaOrigin origin;
+    std::string_view rationale;
+    std::string_view usual_reference;
+};
+
+// Those that a user may give; the others tell of what a search has found.
+constexpr OwnOrigin OWN_ORIGINS[] = {
+    {IdeaOrigin::GUIDELINE, "Guía publicada por el organismo enlazado.", "Guía enlazada como fuente"},
+    {IdeaOrigin::AUDIENCE_QUESTION, "Duda de tu audiencia que has importado a mano.", "Duda recogida por ti"},
+    {IdeaOrigin::VERIFIED_MISINFORMATION, "Desinformación ya contrastada por el verificador enlazado.", ""},
+    {IdeaOrigin::MANUAL, "La has añadido tú.", "Introducida a mano"},
+    {IdeaOrigin::REUSED_TALK, "Procede de una charla tuya que quieres reutilizar.", "Charla propia"},
+};
+
+bool is_web_link(std::string_view text)
+{
+    constexpr std::size_t SHORTEST = 12;
+    const std::string_view link = text::trim(text);
+    return (link.starts_with("https://") || link.starts_with("http://")) && link.size() >= SHORTEST &&
+           text::split_white_space(link).size() == 1;
+}
+
+const OwnOrigin& known_origin(const IdeaCreateArgs& args)
+{
+    const auto known = std::ranges::find(OWN_ORIGINS, args.origin, &OwnOrigin::origin);
+    if (known == std::end(OWN_ORIGINS))
+        throw AppError::invalid_input(
+            "Ese origen solo lo asigna la actualización automática a partir de fuentes "
+            "reales.");
+    const bool has_link = is_web_link(args.origin_ref);
+    if (args.origin == IdeaOrigin::GUIDELINE && !has_link && args.source_ids.empty())
+        throw AppError::invalid_input(
+            "Indica el enlace a la guía en la web del organismo o sociedad que la publica, "
+            "o enlaza una fuente.")
+            .with_recovery("Pega la dirección https:// oficial de la guía.");
+    if (args.origin == IdeaOrigin::VERIFIED_MISINFORMATION && !has_link)
+        throw AppError::invalid_input(
+            "Para registrar desinformación hace falta el enlace al verificador que la ha contrastado.")
+            .with_recovery(
+                "Pega la dirección https:// de la verificación publicada. Vellamor no inventa ni detecta "
+                "bulos por su cuenta.");
+    return *known;
+}
+
+std::vector<std::string> clean_tags(const std::vector<std::string>& typed)
+{
+    const auto plain = [](std::string_view tag) {
+        std::string small(tag);
+        std::ranges::transform(small, small.begin(), [](char letter) {
+            return letter >= 'A' && letter <= 'Z' ? static_cast<char>(letter - 'A' + 'a') : letter;
+        });
+        return small;
+    };
+    std::vector<std::string> tags;
+    std::set<std::string> seen;
+    for (const std::string& tag : typed) {
+        std::string_view text = text::trim(tag);
+        text.remove_prefix(std::min(text.find_first_not_of('#'), text.size()));
+        if (!text.empty() && seen.insert(plain(text)).second)
+            tags.emplace_back(text);
+    }
+    return tags;
+}
+
+std::string required_title(std::string_view typed)
+{
+    std::string title(text::trim(typed));
+    if (title.empty())
+        throw AppError::invalid_input("La idea necesita un título.");
+    return title;
+}
+
+std::uint8_t priority_of(const std::optional<std::uint8_t>& wanted)
+{
+    return std::clamp<std::uint8_t>(wanted.value_or(3), 1, 5);
+}
+
+void require_sources(Queries& database, const std::vector<std::string>& ids)
+{
+    for (const std::string& id : ids)
+        if (!database.query_first<std::string>("SELECT id FROM sources WHERE id = ?", id))
+            throw AppError::invalid_input("Una de las fuentes enlazadas no existe en tu biblioteca.");
+}
+
+void require_line(Queries& database, const std::string& id)
+{
+    if (!store::find<EditorialLine>(database, id))
+        throw AppError::not_found("línea editorial");
+}
+
+// Puts ideas in their order. What they have in common is read once.
+std::vector<IdeaView> ranked(Queries& database, std::vector<Idea> ideas)
+{
+    std::set<std::string> ids;
+    for (const Idea& idea : ideas)
+        ids.insert(idea.source_ids.begin(), idea.source_ids.end());
+    std::map<std::string, IdeaSource> sources;
+    for (IdeaSource& source :
+         store::list_where<SourceRecord, IdeaSource>(database, "id IN (SELECT value FROM json_each(?))",
+                                                     std::vector<std::string>(ids.begin(), ids.end())))
+        sources.emplace(source.id, std::move(source));
+    std::map<std::string, RankedLine> lines;
+    for (const EditorialLine& line : store::list_all<EditorialLine>(database))
+        lines.emplace(line.id, line);
+
+    std::map<std::optional<std::string>, Tendencies> learned;
+    const auto now = std::chrono::system_clock::now();
+    std::vector<IdeaView> views;
+    for (Idea& idea : ideas) {
+        if (!learned.contains(idea.line_id))
+            learned[idea.line_id] = learned_ranking(database, idea.line_id).tendencies;
+        const auto line = lines.find(idea.line_id.value_or(""));
+        const RankedLine* own = line == lines.end() ? nullptr : &line->second;
+        IdeaView& view = views.emplace_back();
+        for (const std::string& id : idea.source_ids)
+            if (const auto source = sources.find(id); source != sources.end())
+                view.sources.push_back(source->second);
+        view.explanation = rank_idea(idea, view.sources, own, learned[idea.line_id], now);
+        if (own)
+            view.line_name = own->name;
+        view.idea = std::move(idea);
+        view.idea.relevance = view.explanation.score;
+    }
+    std::ranges::stable_sort(views, [](const IdeaView& a, const IdeaView& b) {
+        return a.explanation.score != b.explanation.score ? a.explanation.score > b.explanation.score
+                                                          : a.idea.created_at > b.idea.created_at;
+    });
+    return views;
+}
+
+IdeaView view_of(AppContext& context, Idea idea)
+{
+    return std::move(ranked(context.database, {std::move(idea)}).front());
+}
+
+// Only the last decision counts.
+void forget_decisions(Transaction& transaction, const Idea& idea)
+{
+    transaction.execute("DELETE FROM feedback_events WHERE subject_type = 'idea' AND subject_id = ?",
+                        idea.id);
+}
+
+void remember_decision(Transaction& transaction, const Idea& idea, FeedbackSignal signal,
+                       const std::optional<std::string>& reason)
+{
+    const auto sources = store::list_where<SourceRecord, IdeaSource>(
+        transaction, "id IN (SELECT value FROM json_each(?))", idea.source_ids);
+    const auto line = idea.line_id ? store::find<EditorialLine>(transaction, *idea.line_id)
+                                   : std::optional<EditorialLine>();
+    const auto ranked_line = line ? std::optional<RankedLine>(*line) : std::nullopt;
+    forget_decisions(transaction, idea);
+    record_feedback(transaction,
+                    {.subject_type = "idea",
+                     .subject_id = idea.id,
+                     .signal = signal,
+                     .line_id = idea.line_id,
+                     .reason = reason,
+                     .features = idea_features(idea, sources, ranked_line ? &*ranked_line : nullptr)});
+}
+
+bool has_script(Queries& database, const Idea& idea)
+{
+    return idea.converted_script_id && store::find<Script>(database, *idea.converted_script_id);
+}
+
+Script draft_from(const Idea& idea, const std::string& project_id, Audience audience, PieceKind kind)
+{
+    std::string notes = fmt::format("Idea de origen: {}\nPor qué: {}\nReferencia del origen: {}", idea.title,
+                                    idea.rationale, idea.origin_ref);
+    if (!idea.summary.empty())
+        notes += fmt::format("\nResumen: {}", idea.summary);
+    return {.project_id = project_id,
+            .line_id = idea.line_id,
+            .title = idea.title,
+            .kind = kind,
+            .audience = audience,
+            .scenes = {
+                {.id = new_id(),
+                 .title = "Escena 1",
+                 .blocks = {{.id = new_id(), .kind = ScriptBlockKind::HOOK, .source_ids = idea.source_ids}},
+                 .notes = std::move(notes)}}};
+}
+
+}
+
+std::vector<IdeaView> list_ideas(AppContext& context, const IdeasArgs& args)
+{
+    std::vector<Idea> ideas = store::list_where<Idea>(
+        context.database,
+        "(? IS NULL OR status = ?) AND (? IS NULL OR line_id = ?) ORDER BY updated_at DESC, id DESC LIMIT ?",
+        args.status, args.status, args.line_id, args.line_id, MOST_LISTED);
+    std::erase_if(ideas, [&](const Idea& idea) {
+        const std::string tag = text::lower(args.tag.value_or(""));
+        return (args.origin && idea.origin != *args.origin) ||
+               (args.tag && std::ranges::none_of(idea.tags, [&](const std::string& other) {
+                    return text::lower(other) == tag;
+                }));
+    });
+    return ranked(context.database, std::move(ideas));
+}
+
+IdeaView create_idea(AppContext& context, const IdeaCreateArgs& args)
+{
+    const std::string now = now_rfc3339();
+    Idea idea{.id = new_id(),
+              .identity_id = projects::current_identity(context.database).id,
+              .line_id = args.line_id,
+              .title = required_title(args.title),
+              .summary = std::string(text::trim(args.summary)),
+              .origin = args.origin,
+              .origin_ref = std::string(text::trim(args.origin_ref)),
+              .origin_date = now,
+              .audience = args.audience,
+              .suggested_kind = args.suggested_kind,
+              .source_ids = args.source_ids,
+              .priority = priority_of(args.priority),
+              .relevance = 50,
+              .tags = clean_tags(args.tags),
+              .decision_reason = {},
+              .postponed_until = {},
+              .converted_script_id = {},
+              .created_at = now,
+              .updated_at = now};
+    const OwnOrigin& origin = known_origin(args);
+    idea.rationale = origin.rationale;
+    if (idea.origin_ref.empty())
+        idea.origin_ref = origin.usual_reference;
+    context.database.write([&](Transaction& transaction) {
+        require_sources(transaction, idea.source_ids);
+        if (idea.line_id)
+            require_line(transaction, *idea.line_id);
+        store::save(context, transaction, idea);
+    });
+    return view_of(context, std::move(idea));
+}
+
+IdeaView update_idea(AppContext& context, const IdeaUpdateArgs& args)
+{
+    const IdeaPatch& patch = args.patch;
+    return view_of(context, context.database.write([&](Transaction& transaction) {
+        return store::update<Idea>(context, transaction, args.id, [&](Idea& idea) {
+            if (patch.title)
+                idea.title = required_title(*patch.title);
+            if (patch.summary)
+                idea.summary = text::trim(*patch.summary);
+            if (patch.line_id) {
+                if (!patch.line_id->empty())
+                    require_line(transaction, *patch.line_id);
+                idea.line_id = patch.line_id->empty() ? std::nullopt : patch.line_id;
+            }
+            if (patch.audience)
+                idea.audience = patch.audience;
+            if (patch.suggested_kind)
+                idea.suggested_kind = patch.suggested_kind;
+            if (patch.priority)
+                idea.priority = priority_of(patch.priority);
+            if (patch.tags)
+                idea.tags = clean_tags(*patch.tags);
+            if (patch.source_ids) {
+                require_sources(transaction, *patch.source_ids);
+                idea.source_ids = *patch.source_ids;
+            }
+            idea.updated_at = now_rfc3339();
+        });
+    }));
+}
+
+IdeaView decide_idea(AppContext& context, const IdeaDecideArgs& args)
+{
+    using enum IdeaDecision;
+    const std::string typed(text::trim(args.reason.value_or("")));
+    const auto reason = typed.empty() ? std::nullopt : std::optional(typed);
+    return view_of(context, context.database.write([&](Transaction& transaction) {
+        return store::update<Idea>(context, transaction, args.id, [&](Idea& idea) {
+            // Without its script, a converted idea is one to decide on again.
+            if (idea.status == IdeaStatus::CONVERTED && has_script(transaction, idea))
+                throw AppError::conflict(
+                    args.decision == REOPEN
+                        ? "La idea ya tiene un guion: archívalo o elimínalo desde el Escritorio "
+                          "si no lo quieres."
+                        : "Esta idea ya se convirtió en guion.");
+            std::optional<std::string> until;
+            if (args.decision == POSTPONE) {
+                const auto day = parse_date(args.postponed_until.value_or(""));
+                if (!day)
+                    throw AppError::invalid_input("Indica hasta qué fecha quieres posponerla (AAAA-MM-DD).");
+                until = format_date(*day);
+            }
+            if (args.decision == REOPEN)
+                forget_decisions(transaction, idea);
+            else
+                remember_decision(transaction, idea,
+                                  args.decision == ACCEPT    ? FeedbackSignal::ACCEPTED
+                                  : args.decision == DISCARD ? FeedbackSignal::REJECTED
+                                                             : FeedbackSignal::POSTPONED,
+                                  reason);
+            idea.status = args.decision == ACCEPT     ? IdeaStatus::ACCEPTED
+                          : args.decision == POSTPONE ? IdeaStatus::POSTPONED
+                          : args.decision == DISCARD  ? IdeaStatus::DISCARDED
+                                                      : IdeaStatus::NEW;
+            idea.postponed_until = until;
+            idea.converted_script_id.reset();
+            idea.decision_reason = args.decision == REOPEN ? std::nullopt : reason;
+            idea.updated_at = now_rfc3339();
+        });
+    }));
+}
+
+IdeaConversion convert_idea(AppContext& context, const IdArg& args)
+{
+    const std::string project_id = projects::default_project(context).id;
+    return context.database.write([&](Transaction& transaction) {
+        IdeaConversion conversion;
+        conversion.idea = store::update<Idea>(context, transaction, args.id, [&](Idea& idea) {
+            if (idea.status == IdeaStatus::DISCARDED)
+                throw AppError::conflict("La idea está descartada. Reábrela antes de convertirla en guion.");
+            if (has_script(transaction, idea))
+                throw AppError::conflict("Esta idea ya tiene un guion.");
+            const auto line = idea.line_id ? store::find<EditorialLine>(transaction, *idea.line_id)
+                                           : std::optional<EditorialLine>();
+            const Audience audience =
+                idea.audience.value_or(line ? line->audience : Audience::GENERAL_PUBLIC);
+            const PieceKind kind = idea.suggested_kind.value_or(PieceKind::SHORT_VIDEO_VERTICAL);
+            conversion.script_id =
+                scripts::add(context, transaction, draft_from(idea, project_id, audience, kind),
+                             "Borrador creado desde una idea")
+                    .id;
+            const std::string now = now_rfc3339();
+            const ContentPiece piece{.id = new_id(),
+                                     .project_id = project_id,
+                                     .kind = kind,
+                                     .title = idea.title,
+                                     .status = WorkflowStatus::SCRIPT,
+                                     .script_id = conversion.script_id,
+                                     .session_id = {},
+                                     .edl_id = {},
+                                     .audience = audience,
+                                     .scheduled_for = {},
+                                     .derived_from_piece_id = {},
+                                     .tags = idea.tags,
+                                     .created_at = now,
+                                     .updated_at = now};
+            store::save(context, transaction, piece);
+            store::keep_version<ContentPiece>(transaction, piece.id, "Pieza creada desde una idea");
+            conversion.piece_id = piece.id;
+            if (idea.status != IdeaStatus::ACCEPTED)
+                remember_decision(transaction, idea, FeedbackSignal::ACCEPTED, "Convertida en guion");
+            idea.status = IdeaStatus::CONVERTED;
+            idea.converted_script_id = conversion.script_id;
+            idea.postponed_until.reset();
+            idea.updated_at = now;
+        });
+        return conversion;
+    });
+}
+
+}

@@ -1,0 +1,117 @@
+#include "library/ideas/known_ideas.h"
+
+#include "core/id.h"
+#include "core/store/store.h"
+#include "core/text.h"
+#include "core/time.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <map>
+
+namespace vellamor::library
+{
+
+namespace
+{
+
+constexpr std::int64_t MOST = 5000;
+
+// In the order of SourceNotice.
+constexpr std::string_view NOTICE_TAGS[] = {"retractado", "expresión de preocupación", "corregido",
+                                            "preprint",   "tiene versión publicada",   "retirado"};
+// In the order of TextAvailability.
+constexpr std::string_view READ[] = {"Solo se han consultado los metadatos.",
+                                     "Solo se han consultado título y resumen; la lectura completa no se ha "
+                                     "realizado.",
+                                     "Texto completo disponible legalmente."};
+
+std::string citation(const SourceRecord& source)
+{
+    std::vector<std::string> parts;
+    if (!source.authors.empty() && !source.authors[0].family.empty())
+        parts.push_back(source.authors[0].family + (source.authors.size() > 1 ? " et al." : ""));
+    if (!source.journal.value_or("").empty())
+        parts.push_back(*source.journal);
+    if (source.year)
+        parts.push_back(std::to_string(*source.year));
+    return text::join({parts.begin(), parts.end()}, " · ");
+}
+
+}
+
+KnownIdea::KnownIdea(const Idea& idea, const std::vector<SourceRecord>& sources)
+    : id(idea.id), title(idea.title), source_ids(idea.source_ids), works(sources.begin(), sources.end())
+{
+}
+
+bool KnownIdea::tells_of(const WorkIdentity& work) const
+{
+    return std::ranges::find(source_ids, work.id) != source_ids.end() ||
+           std::ranges::any_of(works, [&](const WorkIdentity& known) { return known.is_same(work); }) ||
+           // Where it cites works, these tell better than its title what it is about.
+           (works.empty() && title.is_like(work.title));
+}
+
+bool KnownIdea::waits_for(const WorkIdentity& work) const
+{
+    return !work.is_preprint && !works.empty() && std::ranges::all_of(works, [&](const WorkIdentity& known) {
+        return known.is_preprint && known.id != work.id && (!known.doi || known.doi != work.doi);
+    });
+}
+
+std::vector<KnownIdea> known_ideas(Queries& database)
+{
+    const auto ideas =
+        store::list_where<Idea>(database, "true ORDER BY updated_at DESC, id DESC LIMIT ?", MOST);
+    std::map<std::string, SourceRecord> cited;
+    for (SourceRecord& source : store::list_where<SourceRecord>(
+             database,
+             "id IN (SELECT source.value FROM ideas, json_each(ideas.data, '$.source_ids') AS source)"))
+        cited.emplace(source.id, std::move(source));
+    std::vector<KnownIdea> known;
+    for (const Idea& idea : ideas) {
+        std::vector<SourceRecord> sources;
+        for (const std::string& id : idea.source_ids)
+            if (const auto source = cited.find(id); source != cited.end())
+                sources.push_back(source->second);
+        known.emplace_back(idea, sources);
+    }
+    return known;
+}
+
+const KnownIdea* find_idea(const std::vector<KnownIdea>& ideas, const WorkIdentity& work)
+{
+    const auto found =
+        std::ranges::find_if(ideas, [&](const KnownIdea& idea) { return idea.tells_of(work); });
+    return found == ideas.end() ? nullptr : &*found;
+}
+
+Idea idea_about(const SourceRecord& source, std::string identity_id)
+{
+    const std::string now = now_rfc3339();
+    Idea idea{.id = new_id(),
+              .identity_id = std::move(identity_id),
+              .line_id = {},
+              .title = source.title,
+              .summary = fmt::format("{}. {}", citation(source),
+                                     READ[static_cast<std::size_t>(source.text_availability)]),
+              .origin_ref = source.canonical_url,
+              .origin_date = source.retrieved_at,
+              .audience = {},
+              .suggested_kind = {},
+              .source_ids = {source.id},
+              .priority = 3,
+              .relevance = 50,
+              .decision_reason = {},
+              .postponed_until = {},
+              .converted_script_id = {},
+              .created_at = now,
+              .updated_at = now};
+    for (const SourceNotice notice : source.notices)
+        idea.tags.emplace_back(NOTICE_TAGS[static_cast<std::size_t>(notice)]);
+    return idea;
+}
+
+}

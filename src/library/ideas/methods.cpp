@@ -1,0 +1,44 @@
+#include "library/ideas/methods.h"
+
+#include "core/platform.h"
+#include "library/ideas/inbox.h"
+#include "library/ideas/learning.h"
+#include "library/ideas/refresh.h"
+
+namespace vellamor::library
+{
+
+namespace
+{
+
+std::vector<Capability> capabilities()
+{
+    return {{.id = "library.ideas_ranking",
+             .label = "Ranking local de ideas",
+             .availability = Availability::AVAILABLE,
+             .note = "Suma de aportaciones con nombre, aprendida de tus decisiones. Se puede inspeccionar, "
+                     "reiniciar y "
+                     "desactivar.",
+             .implementation = "modelo lineal interpretable"}};
+}
+
+}
+
+void register_ideas(AppContext& context, Router& router)
+{
+    platform::register_capabilities(context, capabilities);
+    router.add("library.ideas", list_ideas);
+    router.add("library.idea_create", create_idea);
+    router.add("library.idea_update", update_idea);
+    router.add("library.idea_decide", decide_idea);
+    router.add("library.idea_convert", convert_idea);
+    router.add("library.ranking_state", ranking_state);
+    router.add("library.ranking_reset", reset_ranking);
+    router.add("library.ranking_restore", restore_ranking);
+    router.add("library.ranking_set_enabled", [](AppContext& context, const EnabledArg& args) {
+        return switch_ranking(context, args.enabled);
+    });
+    register_refresh(context, router);
+}
+
+}

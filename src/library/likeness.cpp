@@ -1,0 +1,111 @@
+#include "library/likeness.h"
+
+#include "core/text.h"
+#include "library/matching.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+namespace vellamor::library
+{
+
+namespace
+{
+
+constexpr float ALIKE = 0.9F;
+
+constexpr std::string_view SMALL_WORDS[] = {
+    "a",  "al", "con", "de", "del", "el", "en",  "la", "las", "los", "o",  "para", "por", "que",
+    "se", "un", "una", "y",  "the", "of", "and", "in", "for", "to",  "on", "with", "an",  "is"};
+
+bool is_small(std::string_view word)
+{
+    return std::ranges::find(SMALL_WORDS, word) != std::end(SMALL_WORDS);
+}
+
+void sort_each_once(std::vector<std::string>& words)
+{
+    std::ranges::sort(words);
+    const auto repeated = std::ranges::unique(words);
+    words.erase(repeated.begin(), repeated.end());
+}
+
+std::vector<std::string> telling_words(std::string_view text)
+{
+    const std::string normal = normalize(text);
+    std::vector<std::string> words;
+    for (const std::string_view word : text::split_white_space(normal))
+        if (word.size() > 1 && !is_small(word))
+            words.emplace_back(word);
+    sort_each_once(words);
+    return words;
+}
+
+float shared(const std::vector<std::string>& a, const std::vector<std::string>& b)
+{
+    if (a.empty() || b.empty())
+        return 0;
+    std::vector<std::string_view> both;
+    std::ranges::set_intersection(a, b, std::back_inserter(both));
+    return static_cast<float>(both.size()) / static_cast<float>(a.size() + b.size() - both.size());
+}
+
+bool has_digit(std::string_view word)
+{
+    return std::ranges::any_of(word, text::is_digit);
+}
+
+std::optional<std::string> none_if_empty(const std::optional<std::string>& text)
+{
+    return text && !text->empty() ? text : std::nullopt;
+}
+
+}
+
+MatchedText::MatchedText(std::string_view text) : padded(fmt::format(" {} ", normalize(text))) {}
+
+bool MatchedText::has(std::string_view phrase) const
+{
+    return has_normalized(normalize(phrase));
+}
+
+bool MatchedText::has_normalized(std::string_view phrase) const
+{
+    return !phrase.empty() && padded.find(fmt::format(" {} ", phrase)) != padded.npos;
+}
+
+float similarity(std::string_view a, std::string_view b)
+{
+    return shared(telling_words(a), telling_words(b));
+}
+
+Title::Title(std::string_view title) : words(telling_words(title))
+{
+    const std::string normal = normalize(title);
+    for (const std::string_view word : text::split_white_space(normal))
+        if (has_digit(word) || (text::length(word) == 1 && !is_small(word)))
+            marks.emplace_back(word);
+    sort_each_once(marks);
+}
+
+bool Title::is_like(const Title& other) const
+{
+    return marks == other.marks && shared(words, other.words) >= ALIKE;
+}
+
+WorkIdentity::WorkIdentity(const SourceRecord& source)
+    : id(source.id), doi(none_if_empty(source.doi)), pmid(none_if_empty(source.pmid)), title(source.title),
+      is_preprint(std::ranges::find(source.notices, SourceNotice::PREPRINT) != source.notices.end())
+{
+}
+
+bool WorkIdentity::is_same(const WorkIdentity& other) const
+{
+    if (id == other.id || (doi && doi == other.doi) || (pmid && pmid == other.pmid))
+        return true;
+    const bool are_registered_apart = (doi && other.doi) || (pmid && other.pmid);
+    return (!are_registered_apart || is_preprint != other.is_preprint) && title.is_like(other.title);
+}
+
+}
