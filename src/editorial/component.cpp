@@ -2,6 +2,7 @@
 
 #include "editorial/documents/methods.h"
 #include "editorial/language/methods.h"
+#include "editorial/profile/methods.h"
 #include "editorial/publications/methods.h"
 #include "editorial/scripts/methods.h"
 
@@ -13,6 +14,7 @@ void register_component(AppContext& context, Router& router)
     register_script_methods(router);
     register_document_methods(context, router);
     register_language_methods(router);
+    register_profile_methods(router);
     register_publication_methods(router);
 }
 

@@ -1,8 +1,7 @@
 #include "editorial/language/openings.h"
 
-#include "core/store/store.h"
 #include "core/text.h"
-#include "domain/projects.h"
+#include "domain/profiles.h"
 #include "domain/prose.h"
 #include "domain/variant_check.h"
 
@@ -216,10 +215,9 @@ void sort_hooks(std::vector<HookScore>& hooks)
 
 std::vector<HookScore> generate_hooks(AppContext& context, const EditorialHooksArgs& args)
 {
-    const auto profile = store::find<BrandProfile>(context, projects::current_identity(context).id);
     return propose_hooks(args.topic, args.thesis.value_or(""),
                          args.audience.value_or(Audience::GENERAL_PUBLIC),
-                         profile ? profile->voice : BrandVoice());
+                         profiles::current(context).voice);
 }
 
 }

@@ -1,9 +1,7 @@
 #include "editorial/language/text_analysis.h"
 
-#include "core/store/store.h"
 #include "core/text.h"
-#include "domain/projects.h"
-#include "domain/records/profiles.h"
+#include "domain/profiles.h"
 
 #include <fmt/format.h>
 
@@ -111,9 +109,7 @@ TextAnalysis analyze_text(AppContext& context, const EditorialAnalyzeArgs& args)
     constexpr std::size_t LONGEST = 400'000;
     if (text::length(args.text) > LONGEST)
         throw AppError::invalid_input("El texto es demasiado largo para analizarlo de una vez.");
-    const auto profile =
-        store::find<BrandProfile>(context.database, projects::current_identity(context.database).id);
-    const BrandVoice voice = profile ? profile->voice : BrandVoice();
+    const BrandVoice voice = profiles::current(context).voice;
 
     TextAnalysis analysis{.readability = readability_metrics(args.text, voice.pace_wpm, {}),
                           .style = analyze_style(args.text, voice.forbidden_expressions)};

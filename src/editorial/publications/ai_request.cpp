@@ -1,9 +1,8 @@
 #include "editorial/publications/ai_request.h"
 
 #include "core/text.h"
-#include "domain/projects.h"
+#include "domain/profiles.h"
 #include "domain/records/ideas.h"
-#include "domain/records/profiles.h"
 #include "domain/records/sources.h"
 #include "domain/records/transcripts.h"
 #include "editorial/documents/references.h"
@@ -192,8 +191,7 @@ std::uint32_t output_tokens(const PublicationRules& rules, std::string_view writ
 std::string voice_lines(AppContext& context)
 {
     try {
-        const auto profile = store::find<BrandProfile>(context, projects::current_identity(context).id);
-        const BrandVoice voice = profile ? profile->voice : BrandVoice();
+        const BrandVoice voice = profiles::current(context).voice;
         std::string lines =
             fmt::format("Voz del autor: formalidad {}/5, nivel técnico {}/5, {} persona.\n", voice.formality,
                         voice.technical_level,

@@ -17,6 +17,15 @@ export type Affiliation = {
     origin: DataOrigin;
 };
 
+export type AffiliationInput = {
+    organization: string;
+    role?: string | null;
+    department?: string | null;
+    start_year?: number | null;
+    end_year?: number | null;
+    origin: DataOrigin;
+};
+
 export type AiProviderKind = "ANTHROPIC" | "MISTRAL" | "OPENAI_COMPATIBLE";
 
 export type AiRequest = {
@@ -121,6 +130,10 @@ export type AreasState = {
     onboarding_completed_at: string | null;
     areas: AreaView[];
     offline_mode: boolean;
+export type ApplyOrcidArgs = {
+    import: OrcidImportInput;
+    apply_name: boolean;
+    apply_affiliations: boolean;
 };
 
 export type AspectPreset = "VERTICAL9X16" | "SQUARE1X1" | "PORTRAIT4X5" | "HORIZONTAL16X9";
@@ -158,6 +171,12 @@ export type AssetLicense = {
     resource: string;
     license: string;
     source_url: string | null;
+};
+
+export type AssetLicenseInput = {
+    resource: string;
+    license: string;
+    source_url?: string | null;
 };
 
 export type AssistantApplyArgs = {
@@ -295,6 +314,12 @@ export type Author = {
     family: string;
     given: string | null;
     orcid: string | null;
+};
+
+export type AuthorInput = {
+    family: string;
+    given?: string | null;
+    orcid?: string | null;
 };
 
 export type AuthorName = {
@@ -438,6 +463,23 @@ export type BrandProfile = {
     occupation: string;
     focus_areas: FocusArea[];
     onboarding_completed_at: string | null;
+    updated_at: string;
+};
+
+export type BrandProfileInput = {
+    identity_id: string;
+    full_name: string;
+    professional_title: string;
+    specialty: string;
+    bio: string;
+    affiliations: AffiliationInput[];
+    voice: BrandVoice;
+    visual: VisualIdentityInput;
+    name_image_consent: boolean;
+    name_image_consent_at?: string | null;
+    occupation?: string;
+    focus_areas?: FocusAreaInput[];
+    onboarding_completed_at?: string | null;
     updated_at: string;
 };
 
@@ -813,6 +855,18 @@ export type ConflictDisclosure = {
     sponsored_content: boolean;
     created_at: string;
     updated_at: string;
+};
+
+export type ConflictDisclosureInput = {
+    id?: string | null;
+    entity: string;
+    relationship: string;
+    products?: string[];
+    topics?: string[];
+    period_start?: string | null;
+    period_end?: string | null;
+    statement?: string;
+    sponsored_content?: boolean;
 };
 
 export type ConflictMatch = {
@@ -1253,6 +1307,19 @@ export type EditorialLine = {
     updated_at: string;
 };
 
+export type EditorialLineInput = {
+    id?: string | null;
+    name: string;
+    audience: Audience;
+    keywords?: string[];
+    pubmed_queries?: string[];
+    cadence_days?: number;
+    exclusions?: string[];
+    evidence_types?: EvidenceType[];
+    language_notes?: string;
+    archived?: boolean;
+};
+
 export type EditorialSafety = {
     passed: boolean;
     issues: SafetyIssue[];
@@ -1625,6 +1692,19 @@ export type FocusArea = {
     updated_at: string;
 };
 
+export type FocusAreaInput = {
+    id: string;
+    label: string;
+    kind: FocusAreaKind;
+    mesh_terms: MeshTerm[];
+    keywords: string[];
+    include_guidelines: boolean;
+    audience?: Audience | null;
+    line_id?: string | null;
+    created_at: string;
+    updated_at: string;
+};
+
 export type FocusAreaKind = "SPECIALTY" | "TOPIC";
 
 export type FocusAreaSaveArgs = {
@@ -1981,10 +2061,29 @@ export type LibraryTree = {
     unassigned: ProjectNode[];
 };
 
+export type LineDeleteResult = {
+    deleted: boolean;
+    archived: boolean;
+    in_use_by: number;
+};
+
 export type LineNode = {
     line: EditorialLine;
     series: SeriesNode[];
     projects: ProjectNode[];
+};
+
+export type LogoImportArgs = {
+    file_name: string;
+    content_b64: string;
+    license: string;
+    source_url?: string | null;
+};
+
+export type LogoRef = {
+    asset_id: string;
+    path: string;
+    sha256: string;
 };
 
 export type LongSentence = {
@@ -2204,6 +2303,12 @@ export type OptionalProjectArg = {
     project_id?: string | null;
 };
 
+export type OrcidApplyResult = {
+    profile: BrandProfile;
+    affiliations_added: number;
+    works_available: number;
+};
+
 export type OrcidArg = {
     orcid_id: string;
 };
@@ -2213,6 +2318,15 @@ export type OrcidImport = {
     full_name: string | null;
     affiliations: Affiliation[];
     works: SourceRecord[];
+    unresolved_titles: string[];
+    fetched_at: string;
+};
+
+export type OrcidImportInput = {
+    orcid_id: string;
+    full_name?: string | null;
+    affiliations: AffiliationInput[];
+    works: SourceRecordInput[];
     unresolved_titles: string[];
     fetched_at: string;
 };
@@ -2373,6 +2487,11 @@ export type PrivacyFinding = {
 };
 
 export type PrivacySeverity = "LOW" | "MEDIUM" | "CRITICAL";
+
+export type ProfileSaveArgs = {
+    profile: BrandProfileInput;
+    before?: BrandProfileInput | null;
+};
 
 export type Project = {
     id: string;
@@ -3551,6 +3670,37 @@ export type SourceRecord = {
     funders: string[];
 };
 
+export type SourceRecordInput = {
+    id: string;
+    provider: SourceProvider;
+    confirmed_by: SourceProvider[];
+    title: string;
+    authors: AuthorInput[];
+    journal?: string | null;
+    year?: number | null;
+    volume?: string | null;
+    issue?: string | null;
+    pages?: string | null;
+    doi?: string | null;
+    pmid?: string | null;
+    pmcid?: string | null;
+    openalex_id?: string | null;
+    canonical_url: string;
+    abstract_text?: string | null;
+    publication_types: string[];
+    evidence_type: EvidenceType;
+    text_availability: TextAvailability;
+    license?: string | null;
+    notices: SourceNotice[];
+    validation_status: SourceValidationStatus;
+    validation_level: ValidationLevel;
+    retrieved_at: string;
+    last_checked_at: string;
+    version: number;
+    language?: string | null;
+    funders: string[];
+};
+
 export type SourceSearchArgs = {
     query: string;
     providers?: string[] | null;
@@ -3738,6 +3888,18 @@ export type SubtitleStyle = {
     color: string;
     outline_color: string;
     background_color: string | null;
+    max_chars_per_line: number;
+    max_lines: number;
+    position: VerticalPosition;
+    uppercase: boolean;
+};
+
+export type SubtitleStyleInput = {
+    font: string;
+    size_rel: number;
+    color: string;
+    outline_color: string;
+    background_color?: string | null;
     max_chars_per_line: number;
     max_lines: number;
     position: VerticalPosition;
@@ -4136,6 +4298,20 @@ export type VisualIdentity = {
     asset_licenses: AssetLicense[];
 };
 
+export type VisualIdentityInput = {
+    logo_asset_id?: string | null;
+    primary_color: string;
+    secondary_color: string;
+    text_color: string;
+    background_color: string;
+    heading_font: string;
+    body_font: string;
+    safe_margin_pct: number;
+    subtitle_style: SubtitleStyleInput;
+    lower_third_style: LowerThirdStyle;
+    asset_licenses: AssetLicenseInput[];
+};
+
 export type Vocabulary = {
     terms: string[];
     replacements: Replacement[];
@@ -4287,14 +4463,23 @@ export type Methods = {
     "editorial.comment_delete": { args: IdArg; result: null };
     "editorial.comment_resolve": { args: ScriptCommentResolveArgs; result: null };
     "editorial.comments": { args: IdArg; result: ScriptComment[] };
+    "editorial.conflict_delete": { args: IdArg; result: boolean };
+    "editorial.conflict_save": { args: ConflictDisclosureInput; result: ConflictDisclosure };
     "editorial.conflicts_match": { args: ConflictsMatchArgs; result: ConflictsMatchResult };
     "editorial.export_save": { args: ScriptExportSaveArgs; result: string };
     "editorial.hook_score": { args: EditorialHookScoreArgs; result: HookScore };
     "editorial.hooks_generate": { args: EditorialHooksArgs; result: HookScore[] };
     "editorial.import_document": { args: ImportDocumentArgs; result: ImportDocumentResult };
+    "editorial.line_delete": { args: IdArg; result: LineDeleteResult };
+    "editorial.line_save": { args: EditorialLineInput; result: EditorialLine };
+    "editorial.logo": { args: Record<string, never>; result: LogoRef | null };
+    "editorial.logo_import": { args: LogoImportArgs; result: LogoRef };
     "editorial.platform_specs": { args: Record<string, never>; result: PlatformTextSpec[] };
     "editorial.platform_specs_reset": { args: Record<string, never>; result: PlatformTextSpec[] };
     "editorial.platform_specs_save": { args: PlatformTextSpecsSaveArgs; result: PlatformTextSpec[] };
+    "editorial.profile_apply_orcid": { args: ApplyOrcidArgs; result: OrcidApplyResult };
+    "editorial.profile_get": { args: Record<string, never>; result: BrandProfile };
+    "editorial.profile_save": { args: ProfileSaveArgs; result: BrandProfile };
     "editorial.publication_ai_prepare": { args: PublicationAiPrepareArgs; result: PendingAiRequest };
     "editorial.publication_ai_run": { args: TokenArg; result: PublicationAiResult };
     "editorial.publication_ai_status": { args: Record<string, never>; result: PublicationAiStatus };

@@ -7,6 +7,7 @@ export type AddressKeys = {
     kit: "archivo";
     laminas: "mazo";
     montaje: "sesion" | "pieza" | "vista";
+    perfil: "seccion";
     plato: "sesion" | "guion" | "preparar";
     publicaciones: "pieza" | "nueva" | "fuente" | "idea" | "guion" | "transcripcion";
     revision: "vista" | "pieza" | "fuente" | "afirmacion";
@@ -41,6 +42,7 @@ export const addresses = {
     source: (id: string) => viewAddress("revision", { fuente: id }),
     claim: (id: string) => viewAddress("revision", { afirmacion: id }),
     deck: (id: string) => viewAddress("laminas", { mazo: id }),
+    profile: (section: string) => viewAddress("perfil", { seccion: section }),
     settings: (section: string) => viewAddress("ajustes", { seccion: section }),
 };
 

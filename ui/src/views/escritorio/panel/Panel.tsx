@@ -7,6 +7,7 @@ import { Comments, NewComment } from "./Comments";
 import { EditorialLine } from "./EditorialLine";
 import { ExportFiles } from "./ExportFiles";
 import { LinkedSources } from "./LinkedSources";
+import { RelatedConflicts } from "./RelatedConflicts";
 import { SceneNotes } from "./SceneNotes";
 import { Speech } from "./Speech";
 import { Variants } from "./Variants";
@@ -17,7 +18,7 @@ const tabs: { value: TabName; label: string; sections: ComponentType[] }[] = [
     {
         value: "bloque",
         label: "Bloque",
-        sections: [BlockKind, LinkedSources, Speech, SceneNotes, Variants, EditorialLine],
+        sections: [BlockKind, LinkedSources, Speech, SceneNotes, Variants, EditorialLine, RelatedConflicts],
     },
     { value: "analisis", label: "Análisis", sections: [TextAnalysis, Privacy] },
     { value: "salidas", label: "Salidas", sections: [ExportFiles] },
