@@ -102,6 +102,12 @@ export type AppError = {
     retryable: boolean;
 };
 
+export type ApplyOrcidArgs = {
+    import: OrcidImportInput;
+    apply_name: boolean;
+    apply_affiliations: boolean;
+};
+
 export type AreaLookupArgs = {
     label: string;
     search_term?: string | null;
@@ -130,10 +136,6 @@ export type AreasState = {
     onboarding_completed_at: string | null;
     areas: AreaView[];
     offline_mode: boolean;
-export type ApplyOrcidArgs = {
-    import: OrcidImportInput;
-    apply_name: boolean;
-    apply_affiliations: boolean;
 };
 
 export type AspectPreset = "VERTICAL9X16" | "SQUARE1X1" | "PORTRAIT4X5" | "HORIZONTAL16X9";
