@@ -4,6 +4,7 @@
 #include "editorial/documents/methods.h"
 #include "editorial/language/methods.h"
 #include "editorial/memory/methods.h"
+#include "editorial/profile/methods.h"
 #include "editorial/publications/methods.h"
 #include "editorial/scripts/methods.h"
 
@@ -15,6 +16,7 @@ void register_component(AppContext& context, Router& router)
     register_script_methods(router);
     register_document_methods(context, router);
     register_language_methods(router);
+    register_profile_methods(router);
     register_publication_methods(router);
     register_memory_methods(router);
     register_assistance_methods(context, router);

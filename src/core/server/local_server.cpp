@@ -90,11 +90,15 @@ void send_media(AppContext& context, HttpExchange& exchange)
     }
     exchange.reply_headers.set(http::field::accept_ranges, "bytes");
     exchange.reply_headers.set("X-Content-Type-Options", "nosniff");
+    const std::string_view type = content_type_for(path);
+    // Opened at its address, a drawing with a script in it would read whatever the token opens.
+    if (type == "image/svg+xml")
+        exchange.reply_headers.set("Content-Security-Policy", "sandbox");
     if (range)
         exchange.reply_headers.set(http::field::content_range,
                                    fmt::format("bytes {}-{}/{}", range->first, range->last, size));
     const ByteRange part = range.value_or(ByteRange{0, size - 1});
-    exchange.begin_reply(range ? http::status::partial_content : http::status::ok, content_type_for(path),
+    exchange.begin_reply(range ? http::status::partial_content : http::status::ok, type,
                          size == 0 ? 0 : part.last - part.first + 1);
     if (size > 0 && exchange.method() != http::verb::head)
         send_part(exchange, file, part);

@@ -62,6 +62,14 @@ TEST_F(LocalServerTest, LivePreviewIsSeenAsPictureAndAsStream)
     EXPECT_TRUE(camera.get_stop_token().stop_requested());
 }
 
+TEST_F(LocalServerTest, NothingRunsInADrawing)
+{
+    const auto path = context.paths.root / "a.SVG";
+    write_file_atomic(path, "<svg xmlns='http://www.w3.org/2000/svg'/>");
+    const std::string address = fmt::format("/media/{}?path={}", context.local.token, path.string());
+    EXPECT_TRUE(holds("Content-Security-Policy: sandbox\r\n")(get(address, holds("<svg"))));
+}
+
 TEST_F(LocalServerTest, NormalStartKeepsWhatTheDevelopmentServerOpens)
 {
     setenv("VELLAMOR_DEV_TOKEN", "elegido", 1);

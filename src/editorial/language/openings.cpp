@@ -217,7 +217,7 @@ std::vector<HookScore> generate_hooks(AppContext& context, const EditorialHooksA
 {
     return propose_hooks(args.topic, args.thesis.value_or(""),
                          args.audience.value_or(Audience::GENERAL_PUBLIC),
-                         profiles::current(context.database).voice);
+                         profiles::current(context).voice);
 }
 
 }

@@ -1,9 +1,8 @@
 #include "editorial/publications/ai_request.h"
 
 #include "core/text.h"
-#include "domain/projects.h"
+#include "domain/profiles.h"
 #include "domain/records/ideas.h"
-#include "domain/records/profiles.h"
 #include "domain/records/sources.h"
 #include "domain/records/transcripts.h"
 #include "editorial/language/ai_writing.h"
@@ -172,8 +171,7 @@ std::uint32_t output_tokens(const PublicationRules& rules, std::string_view writ
 std::string voice_lines(AppContext& context)
 {
     try {
-        const auto profile = store::find<BrandProfile>(context, projects::current_identity(context).id);
-        const BrandVoice voice = profile ? profile->voice : BrandVoice();
+        const BrandVoice voice = profiles::current(context).voice;
         std::string lines = voice_line(voice);
         if (!voice.own_expressions.empty())
             lines += fmt::format("Expresiones propias del autor (úsalas solo si encajan): {}.\n",

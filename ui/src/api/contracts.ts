@@ -17,6 +17,15 @@ export type Affiliation = {
     origin: DataOrigin;
 };
 
+export type AffiliationInput = {
+    organization: string;
+    role?: string | null;
+    department?: string | null;
+    start_year?: number | null;
+    end_year?: number | null;
+    origin: DataOrigin;
+};
+
 export type AiProviderKind = "ANTHROPIC" | "MISTRAL" | "OPENAI_COMPATIBLE";
 
 export type AiRequest = {
@@ -93,6 +102,42 @@ export type AppError = {
     retryable: boolean;
 };
 
+export type ApplyOrcidArgs = {
+    import: OrcidImportInput;
+    apply_name: boolean;
+    apply_affiliations: boolean;
+};
+
+export type AreaLookupArgs = {
+    label: string;
+    search_term?: string | null;
+};
+
+export type AreaLookupResult = {
+    label: string;
+    kind: FocusAreaKind;
+    specialty: Specialty | null;
+    outcome: ProviderOutcome;
+    message: string | null;
+    groups: MeshLookupGroup[];
+    retrieved_at: string;
+};
+
+export type AreaView = {
+    area: FocusArea;
+    mesh_status: MeshStatus;
+    mesh_details: MeshDescriptor[];
+    strategies: StrategyView[];
+    search_term: string | null;
+};
+
+export type AreasState = {
+    occupation: string;
+    onboarding_completed_at: string | null;
+    areas: AreaView[];
+    offline_mode: boolean;
+};
+
 export type AspectPreset = "VERTICAL9X16" | "SQUARE1X1" | "PORTRAIT4X5" | "HORIZONTAL16X9";
 
 export type Asset = {
@@ -128,6 +173,12 @@ export type AssetLicense = {
     resource: string;
     license: string;
     source_url: string | null;
+};
+
+export type AssetLicenseInput = {
+    resource: string;
+    license: string;
+    source_url?: string | null;
 };
 
 export type AssistantApplyArgs = {
@@ -265,6 +316,12 @@ export type Author = {
     family: string;
     given: string | null;
     orcid: string | null;
+};
+
+export type AuthorInput = {
+    family: string;
+    given?: string | null;
+    orcid?: string | null;
 };
 
 export type AuthorName = {
@@ -408,6 +465,23 @@ export type BrandProfile = {
     occupation: string;
     focus_areas: FocusArea[];
     onboarding_completed_at: string | null;
+    updated_at: string;
+};
+
+export type BrandProfileInput = {
+    identity_id: string;
+    full_name: string;
+    professional_title: string;
+    specialty: string;
+    bio: string;
+    affiliations: AffiliationInput[];
+    voice: BrandVoice;
+    visual: VisualIdentityInput;
+    name_image_consent: boolean;
+    name_image_consent_at?: string | null;
+    occupation?: string;
+    focus_areas?: FocusAreaInput[];
+    onboarding_completed_at?: string | null;
     updated_at: string;
 };
 
@@ -794,6 +868,18 @@ export type ConflictDisclosure = {
     sponsored_content: boolean;
     created_at: string;
     updated_at: string;
+};
+
+export type ConflictDisclosureInput = {
+    id?: string | null;
+    entity: string;
+    relationship: string;
+    products?: string[];
+    topics?: string[];
+    period_start?: string | null;
+    period_end?: string | null;
+    statement?: string;
+    sponsored_content?: boolean;
 };
 
 export type ConflictMatch = {
@@ -1354,6 +1440,17 @@ export type EditorialMemoryState = {
     items: EditorialMemoryItem[];
     expired: number;
     explanation: string;
+export type EditorialLineInput = {
+    id?: string | null;
+    name: string;
+    audience: Audience;
+    keywords?: string[];
+    pubmed_queries?: string[];
+    cadence_days?: number;
+    exclusions?: string[];
+    evidence_types?: EvidenceType[];
+    language_notes?: string;
+    archived?: boolean;
 };
 
 export type EditorialSafety = {
@@ -1754,7 +1851,32 @@ export type FocusArea = {
     updated_at: string;
 };
 
+export type FocusAreaInput = {
+    id: string;
+    label: string;
+    kind: FocusAreaKind;
+    mesh_terms: MeshTerm[];
+    keywords: string[];
+    include_guidelines: boolean;
+    audience?: Audience | null;
+    line_id?: string | null;
+    created_at: string;
+    updated_at: string;
+};
+
 export type FocusAreaKind = "SPECIALTY" | "TOPIC";
+
+export type FocusAreaSaveArgs = {
+    id?: string | null;
+    label: string;
+    kind?: FocusAreaKind | null;
+    mesh_uis?: string[];
+    keywords?: string[];
+    include_guidelines: boolean;
+    audience?: Audience | null;
+    mesh_reviewed?: boolean;
+    search_term?: string | null;
+};
 
 export type FontFamily = "PLEX_SANS" | "PLEX_SERIF" | "PLEX_MONO";
 
@@ -2197,10 +2319,29 @@ export type LibraryTree = {
     unassigned: ProjectNode[];
 };
 
+export type LineDeleteResult = {
+    deleted: boolean;
+    archived: boolean;
+    in_use_by: number;
+};
+
 export type LineNode = {
     line: EditorialLine;
     series: SeriesNode[];
     projects: ProjectNode[];
+};
+
+export type LogoImportArgs = {
+    file_name: string;
+    content_b64: string;
+    license: string;
+    source_url?: string | null;
+};
+
+export type LogoRef = {
+    asset_id: string;
+    path: string;
+    sha256: string;
 };
 
 export type LongSentence = {
@@ -2328,6 +2469,26 @@ export type MediaItemInput = {
 
 export type MediaShape = "RECTANGLE" | "ROUNDED" | "CIRCLE";
 
+export type MeshDescriptor = {
+    ui: string;
+    name: string;
+    scope_note: string | null;
+    entry_terms: string[];
+    tree_numbers: string[];
+    retrieved_at: string;
+};
+
+export type MeshLookupGroup = {
+    term: string;
+    from_catalog: boolean;
+    total: number;
+    descriptors: MeshDescriptor[];
+    not_found: string[];
+    query_translation: string | null;
+};
+
+export type MeshStatus = "CONFIRMED" | "PENDING" | "KEYWORDS_ONLY";
+
 export type MeshTerm = {
     ui: string;
     name: string;
@@ -2384,6 +2545,10 @@ export type Notice = {
     message: string;
 };
 
+export type OccupationArgs = {
+    occupation: string;
+};
+
 export type OfflineArgs = {
     offline: boolean;
 };
@@ -2396,10 +2561,18 @@ export type OneTakeAcceptArgs = {
 export type OneTakeAcceptance = {
     master_piece_id: string;
     pieces: ContentPiece[];
+export type OnboardingCompleteArgs = {
+    skipped?: boolean;
 };
 
 export type OptionalProjectArg = {
     project_id?: string | null;
+};
+
+export type OrcidApplyResult = {
+    profile: BrandProfile;
+    affiliations_added: number;
+    works_available: number;
 };
 
 export type OrcidArg = {
@@ -2411,6 +2584,15 @@ export type OrcidImport = {
     full_name: string | null;
     affiliations: Affiliation[];
     works: SourceRecord[];
+    unresolved_titles: string[];
+    fetched_at: string;
+};
+
+export type OrcidImportInput = {
+    orcid_id: string;
+    full_name?: string | null;
+    affiliations: AffiliationInput[];
+    works: SourceRecordInput[];
     unresolved_titles: string[];
     fetched_at: string;
 };
@@ -2592,6 +2774,11 @@ export type PrivacyFinding = {
 
 export type PrivacySeverity = "LOW" | "MEDIUM" | "CRITICAL";
 
+export type ProfileSaveArgs = {
+    profile: BrandProfileInput;
+    before?: BrandProfileInput | null;
+};
+
 export type Project = {
     id: string;
     identity_id: string;
@@ -2753,6 +2940,8 @@ export type ProviderKeyArgs = {
     provider: string;
     key: string;
 };
+
+export type ProviderOutcome = "OK" | "OFFLINE" | "RATE_LIMITED" | "ERROR";
 
 export type ProviderSaveArgs = {
     id?: string | null;
@@ -3854,6 +4043,37 @@ export type SourceRecord = {
     funders: string[];
 };
 
+export type SourceRecordInput = {
+    id: string;
+    provider: SourceProvider;
+    confirmed_by: SourceProvider[];
+    title: string;
+    authors: AuthorInput[];
+    journal?: string | null;
+    year?: number | null;
+    volume?: string | null;
+    issue?: string | null;
+    pages?: string | null;
+    doi?: string | null;
+    pmid?: string | null;
+    pmcid?: string | null;
+    openalex_id?: string | null;
+    canonical_url: string;
+    abstract_text?: string | null;
+    publication_types: string[];
+    evidence_type: EvidenceType;
+    text_availability: TextAvailability;
+    license?: string | null;
+    notices: SourceNotice[];
+    validation_status: SourceValidationStatus;
+    validation_level: ValidationLevel;
+    retrieved_at: string;
+    last_checked_at: string;
+    version: number;
+    language?: string | null;
+    funders: string[];
+};
+
 export type SourceSearchArgs = {
     query: string;
     providers?: string[] | null;
@@ -3899,6 +4119,16 @@ export type SourceVersionRef = {
 
 export type SpanLocation = "TITLE" | "ABSTRACT" | "FULL_TEXT";
 
+export type SpecialtiesArgs = {
+    query?: string | null;
+};
+
+export type Specialty = {
+    slug: string;
+    label: string;
+    search_terms: string[];
+};
+
 export type StatusArgs = {
     session_id?: string | null;
 };
@@ -3925,9 +4155,65 @@ export type StoreListArgs = {
     limit?: number | null;
 };
 
+export type StrategyAiAcceptArgs = {
+    strategy_id: string;
+    query: string;
+};
+
+export type StrategyAiAvailability = {
+    available: boolean;
+    note: string;
+};
+
+export type StrategyAiPrepareArgs = {
+    strategy_id: string;
+};
+
+export type StrategyAiProposal = {
+    strategy_id: string;
+    query: string;
+    rationale: string;
+};
+
+export type StrategyCheckArgs = {
+    id: string;
+    query?: string | null;
+    recency_days?: number | null;
+};
+
+export type StrategyCheckResult = {
+    outcome: ProviderOutcome;
+    total: number | null;
+    sent: string;
+    translation: string | null;
+    warnings: string[];
+    message: string | null;
+    checked_at: string;
+};
+
 export type StrategyOrigin = "RULES" | "USER_EDITED" | "AI_PROPOSED";
 
 export type StrategyPurpose = "ARTICLES" | "GUIDELINES";
+
+export type StrategyUpdateArgs = {
+    id: string;
+    query?: string | null;
+    enabled?: boolean | null;
+    recency_days?: number | null;
+};
+
+export type StrategyView = {
+    strategy: SearchStrategy;
+    provider_label: string;
+    resolved_query: string;
+    matches_rules: boolean;
+    next_attempt_at: string | null;
+    last_error: string | null;
+    last_success_at: string | null;
+    last_total: number | null;
+    last_translation: string | null;
+    warnings: string[];
+};
 
 export type StyleFinding = {
     rule: string;
@@ -3975,6 +4261,18 @@ export type SubtitleStyle = {
     color: string;
     outline_color: string;
     background_color: string | null;
+    max_chars_per_line: number;
+    max_lines: number;
+    position: VerticalPosition;
+    uppercase: boolean;
+};
+
+export type SubtitleStyleInput = {
+    font: string;
+    size_rel: number;
+    color: string;
+    outline_color: string;
+    background_color?: string | null;
     max_chars_per_line: number;
     max_lines: number;
     position: VerticalPosition;
@@ -4373,6 +4671,20 @@ export type VisualIdentity = {
     asset_licenses: AssetLicense[];
 };
 
+export type VisualIdentityInput = {
+    logo_asset_id?: string | null;
+    primary_color: string;
+    secondary_color: string;
+    text_color: string;
+    background_color: string;
+    heading_font: string;
+    body_font: string;
+    safe_margin_pct: number;
+    subtitle_style: SubtitleStyleInput;
+    lower_third_style: LowerThirdStyle;
+    asset_licenses: AssetLicenseInput[];
+};
+
 export type Vocabulary = {
     terms: string[];
     replacements: Replacement[];
@@ -4529,6 +4841,8 @@ export type Methods = {
     "editorial.comment_reply": { args: EditorialCommentReplyArgs; result: CommentReply };
     "editorial.comment_resolve": { args: ScriptCommentResolveArgs; result: null };
     "editorial.comments": { args: IdArg; result: ScriptComment[] };
+    "editorial.conflict_delete": { args: IdArg; result: boolean };
+    "editorial.conflict_save": { args: ConflictDisclosureInput; result: ConflictDisclosure };
     "editorial.conflicts_match": { args: ConflictsMatchArgs; result: ConflictsMatchResult };
     "editorial.export_save": { args: ScriptExportSaveArgs; result: string };
     "editorial.hard_questions": { args: IdArg; result: HardQuestion[] };
@@ -4541,9 +4855,16 @@ export type Methods = {
     "editorial.memory_save": { args: EditorialMemoryInput; result: EditorialMemoryItem };
     "editorial.memory_set_enabled": { args: EnabledArg; result: boolean };
     "editorial.memory_state": { args: Record<string, never>; result: EditorialMemoryState };
+    "editorial.line_delete": { args: IdArg; result: LineDeleteResult };
+    "editorial.line_save": { args: EditorialLineInput; result: EditorialLine };
+    "editorial.logo": { args: Record<string, never>; result: LogoRef | null };
+    "editorial.logo_import": { args: LogoImportArgs; result: LogoRef };
     "editorial.platform_specs": { args: Record<string, never>; result: PlatformTextSpec[] };
     "editorial.platform_specs_reset": { args: Record<string, never>; result: PlatformTextSpec[] };
     "editorial.platform_specs_save": { args: PlatformTextSpecsSaveArgs; result: PlatformTextSpec[] };
+    "editorial.profile_apply_orcid": { args: ApplyOrcidArgs; result: OrcidApplyResult };
+    "editorial.profile_get": { args: Record<string, never>; result: BrandProfile };
+    "editorial.profile_save": { args: ProfileSaveArgs; result: BrandProfile };
     "editorial.publication_ai_prepare": { args: PublicationAiPrepareArgs; result: PendingAiRequest };
     "editorial.publication_ai_run": { args: TokenArg; result: PublicationAiResult };
     "editorial.publication_ai_status": { args: Record<string, never>; result: PublicationAiStatus };
@@ -4607,6 +4928,7 @@ export type Methods = {
     "jobs.get": { args: IdArg; result: Job };
     "jobs.list": { args: JobsListArgs; result: Job[] };
     "jobs.retry": { args: IdArg; result: Job };
+    "library.area_lookup": { args: AreaLookupArgs; result: AreaLookupResult };
     "library.backup_create": { args: BackupCreateArgs; result: Job };
     "library.backup_restore": { args: BackupRestoreArgs; result: BackupRestoreResult };
     "library.backup_verify": { args: BackupDirArg; result: BackupVerifyResult };
@@ -4618,6 +4940,10 @@ export type Methods = {
     "library.dependencies": { args: EntityRef; result: DependencyReport };
     "library.feeds_set_auto": { args: EnabledArg; result: FeedsStatus };
     "library.feeds_status": { args: Record<string, never>; result: FeedsStatus };
+    "library.dev_areas_reset": { args: Record<string, never>; result: boolean };
+    "library.focus_area_delete": { args: IdArg; result: boolean };
+    "library.focus_area_save": { args: FocusAreaSaveArgs; result: AreaView };
+    "library.focus_areas": { args: Record<string, never>; result: AreasState };
     "library.health_days": { args: Record<string, never>; result: HealthDay[] };
     "library.home": { args: HomeArgs; result: HomeView };
     "library.idea_convert": { args: IdArg; result: IdeaConversion };
@@ -4631,6 +4957,8 @@ export type Methods = {
     "library.onetake_discard": { args: IdArg; result: boolean };
     "library.onetake_plan": { args: SessionArg; result: DerivedPlan };
     "library.onetake_proposals": { args: SessionArg; result: DerivedProposal[] };
+    "library.occupation_set": { args: OccupationArgs; result: AreasState };
+    "library.onboarding_complete": { args: OnboardingCompleteArgs; result: AreasState };
     "library.piece_create": { args: PieceCreateArgs; result: ContentPiece };
     "library.piece_delete": { args: IdArg; result: boolean };
     "library.piece_duplicate": { args: IdArg; result: ContentPiece };
@@ -4654,6 +4982,14 @@ export type Methods = {
     "library.series_delete": { args: IdArg; result: boolean };
     "library.series_list": { args: SeriesListArgs; result: Series[] };
     "library.series_update": { args: SeriesUpdateArgs; result: Series };
+    "library.specialties": { args: SpecialtiesArgs; result: Specialty[] };
+    "library.strategy_ai_accept": { args: StrategyAiAcceptArgs; result: StrategyView };
+    "library.strategy_ai_availability": { args: Record<string, never>; result: StrategyAiAvailability };
+    "library.strategy_ai_prepare": { args: StrategyAiPrepareArgs; result: PendingAiRequest };
+    "library.strategy_ai_run": { args: TokenArg; result: StrategyAiProposal };
+    "library.strategy_check": { args: StrategyCheckArgs; result: StrategyCheckResult };
+    "library.strategy_reset": { args: IdArg; result: StrategyView };
+    "library.strategy_update": { args: StrategyUpdateArgs; result: StrategyView };
     "library.tags": { args: Record<string, never>; result: TagCount[] };
     "library.trash": { args: Record<string, never>; result: TrashedProject[] };
     "library.tree": { args: TreeArgs; result: LibraryTree };

@@ -1,4 +1,5 @@
 import { type RpcError, toRpcError } from "../api/rpc";
+import { settleField } from "../kit/focus";
 import type { SaveState } from "../kit/SaveMark";
 import { notify } from "./notify";
 
@@ -117,6 +118,16 @@ export function saverOf(record: string) {
 
 const isUnsaved = ({ progress }: Saver) => progress.state !== "saved";
 
+const changedForms = new Set<string>();
+
+// For what only the user himself stores.
+export function holdForm(name: string, isChanged: boolean) {
+    if (isChanged) changedForms.add(name);
+    else changedForms.delete(name);
+}
+
+const isAnythingUnsaved = () => changedForms.size > 0 || [...savers.values()].some(isUnsaved);
+
 export function flushAll() {
     return Promise.allSettled([...savers.values()].filter(isUnsaved).map((saver) => saver.flush()));
 }
@@ -141,17 +152,19 @@ export function guardUnsaved() {
             await new Promise((goOn) => setTimeout(goOn, TYPING_PAUSE));
             isBusy = Date.now() - asleep > 1.5 * TYPING_PAUSE;
         }
+        settleField();
         await flushAll();
     }
     window.addEventListener("vellamor://closing", (event) =>
         (event as CustomEvent<Promise<unknown>[]>).detail.push(finishTyping()),
     );
     window.addEventListener("vellamor://leaving", (event) => {
-        if ([...savers.values()].some(isUnsaved))
+        if (isAnythingUnsaved())
             (event as CustomEvent<string[]>).detail.push("¿Cerrar sin guardar los cambios?");
     });
     window.addEventListener("beforeunload", (event) => {
-        if (![...savers.values()].some(isUnsaved)) return;
+        settleField();
+        if (!isAnythingUnsaved()) return;
         void flushAll();
         event.preventDefault();
     });

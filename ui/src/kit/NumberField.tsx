@@ -12,6 +12,8 @@ type Props = FieldText & {
     disabled?: boolean;
     // What an empty field means, which is then shown as one.
     emptyIs?: number;
+    // What counts, and is shown, once the field has been emptied.
+    emptyCounts?: number;
 };
 
 // A number, written as in Spanish. The arrows change it by a step, with Shift by ten.
@@ -21,6 +23,7 @@ export function NumberField({
     step = 1,
     unit,
     emptyIs,
+    emptyCounts = emptyIs,
     ...field
 }: Props) {
     // As many decimals as the step has, so that 0,1 + 0,2 is 0,3.
@@ -33,7 +36,7 @@ export function NumberField({
             complaint={numberComplaint}
             format={(value) => (value === emptyIs ? "" : writeNumber(value))}
             parse={(text) => {
-                if (!text && emptyIs !== undefined) return emptyIs;
+                if (!text && emptyCounts !== undefined) return emptyCounts;
                 const number = readNumber(text);
                 return number === null ? null : tidy(number);
             }}

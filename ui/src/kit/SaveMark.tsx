@@ -5,6 +5,8 @@ import "./save-mark.css";
 
 const states = {
     saved: { icon: "check", label: "Guardado" },
+    // For what only the user himself stores.
+    changed: { icon: "save", label: "Cambios sin guardar" },
     waiting: { icon: "save", label: "Cambios sin guardar…" },
     saving: { icon: "save", label: "Guardando…" },
     failed: { icon: "triangle", label: "No se ha podido guardar" },
@@ -15,7 +17,7 @@ export type SaveState = keyof typeof states;
 type Props = {
     state: SaveState;
     error?: { message: string; recovery: string | null } | null;
-    onRetry: () => void;
+    onRetry?: () => void;
 };
 
 // Whether what the user typed is safe already.

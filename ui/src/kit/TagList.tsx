@@ -43,6 +43,8 @@ export function TagList({ label, hint, items, onChange, placeholder, disabled }:
                             className="vm-input"
                             value={text}
                             onChange={(event) => setText(event.target.value)}
+                            // A look at another window doesn't leave the field.
+                            onBlur={({ target }) => target !== document.activeElement && add()}
                             onKeyDown={(event) => {
                                 if (event.key !== "Enter" || event.nativeEvent.isComposing) return;
                                 event.preventDefault();

@@ -15,3 +15,11 @@ export function focusNextEntry(button: Element) {
 export function comeIntoView(element: HTMLElement | null) {
     element?.scrollIntoView({ block: "nearest" });
 }
+
+// What is typed into some fields counts once they are left. For whoever needs it before.
+export function settleField() {
+    const field = document.activeElement;
+    if (!(field instanceof HTMLInputElement)) return;
+    field.blur();
+    field.focus({ preventScroll: true });
+}

@@ -2,7 +2,7 @@ import type { Vocabulary } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
 import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
-import { useKept } from "../../hooks/useKept";
+import { useForm } from "../../hooks/useForm";
 import { useMethod } from "../../hooks/useMethod";
 import { Button, IconButton } from "../../kit/Button";
 import { Input, TextArea } from "../../kit/Field";
@@ -81,18 +81,14 @@ function Corrections({ rows, onChange }: CorrectionsProps) {
 }
 
 function Editor({ stored, refetch }: { stored: Vocabulary; refetch: () => Promise<unknown> }) {
-    // Kept for who looks something up elsewhere before he saves.
-    const [draft, setDraft] = useKept<Draft | null>("vocabulary", null);
-    const shown = draft ?? toDraft(stored);
-    const wanted = toVocabulary(shown);
-    const isChanged = JSON.stringify(wanted) !== JSON.stringify(stored);
+    const form = useForm("vocabulario", { data: toDraft(stored), refetch }, (draft) =>
+        rpc("analysis.vocabulary_set", toVocabulary(draft)),
+    );
     const save = useAction(async () => {
-        await rpc("analysis.vocabulary_set", wanted);
-        await refetch();
-        // What was typed meanwhile stays.
-        setDraft((now) => (now === draft ? null : now));
+        await form.save();
         notify.ok("Vocabulario guardado", "Se aplicará en las próximas transcripciones.");
     });
+    const { terms, replacements } = form.value ?? toDraft(stored);
     return (
         <div className="vm-stack">
             <TextArea
@@ -101,18 +97,15 @@ function Editor({ stored, refetch }: { stored: Vocabulary; refetch: () => Promis
                 hint="Uno por línea: fármacos, siglas, apellidos. Sesgan el reconocimiento sin conexión; no garantizan que se transcriban bien."
                 placeholder={"apixabán\nFEVI\nGarcía-Peñalver"}
                 rows={6}
-                value={shown.terms}
-                onChange={(event) => setDraft({ ...shown, terms: event.target.value })}
+                value={terms}
+                onChange={(event) => form.set({ terms: event.target.value })}
             />
-            <Corrections
-                rows={shown.replacements}
-                onChange={(replacements) => setDraft({ ...shown, replacements })}
-            />
+            <Corrections rows={replacements} onChange={(replacements) => form.set({ replacements })} />
             <div className="vm-row">
-                <Button variant="primary" disabled={!isChanged} busy={save.busy} onClick={save.run}>
+                <Button variant="primary" disabled={!form.isChanged} busy={save.busy} onClick={save.run}>
                     Guardar vocabulario
                 </Button>
-                {isChanged && <span className="muted">Hay cambios sin guardar.</span>}
+                {form.isChanged && <span className="muted">Hay cambios sin guardar.</span>}
             </div>
         </div>
     );

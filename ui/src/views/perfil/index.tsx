@@ -1,13 +1,93 @@
-import { Empty, Page } from "../../kit/Page";
+import type { ComponentType } from "react";
+import { Link } from "react-router";
+import { useCommands } from "../../hooks/commands";
+import { notify } from "../../hooks/notify";
+import { useAction } from "../../hooks/useAction";
+import { useAddress } from "../../hooks/useAddress";
+import { Button } from "../../kit/Button";
+import { settleField } from "../../kit/focus";
+import { Page } from "../../kit/Page";
+import { SaveMark } from "../../kit/SaveMark";
+import { TabPanel, Tabs } from "../../kit/Tabs";
+import { tooltip } from "../../kit/Tooltip";
+import { Audiences } from "./Audiences";
+import { Conflicts } from "./Conflicts";
+import { commands } from "./commands";
+import { Lines } from "./Lines";
+import { Professional } from "./Professional";
+import { type ProfileForm, useProfileForm } from "./profileForm";
+import { Voice } from "./Voice";
+import "./perfil.css";
+
+type Tab = { value: string; label: string; Body: ComponentType<{ form: ProfileForm }>; isOfForm?: boolean };
+
+const tabs: Tab[] = [
+    { value: "perfil", label: "Perfil profesional", Body: Professional, isOfForm: true },
+    { value: "voz", label: "Voz de marca", Body: Voice, isOfForm: true },
+    { value: "lineas", label: "Líneas editoriales", Body: Lines },
+    { value: "conflictos", label: "Conflictos de intereses", Body: Conflicts },
+    { value: "audiencias", label: "Audiencias", Body: Audiences },
+];
+
+function Saving({ form }: { form: ProfileForm }) {
+    const save = useAction(async () => {
+        // With what was typed last.
+        settleField();
+        await form.save();
+        notify.ok("Perfil guardado");
+    });
+    const bound = useCommands(commands, { save: form.from.data && save.run });
+    if (!form.from.data) return null;
+    return (
+        <>
+            <SaveMark state={form.isChanged ? "changed" : "saved"} />
+            {form.isChanged && (
+                <Button disabled={save.busy} onClick={form.discard}>
+                    Descartar
+                </Button>
+            )}
+            <Button
+                variant="primary"
+                busy={save.busy}
+                disabled={!form.isChanged}
+                {...tooltip(bound.save.label, "Ctrl S")}
+                onClick={() => save.run()}
+            >
+                Guardar cambios
+            </Button>
+        </>
+    );
+}
 
 export default function Perfil() {
+    const address = useAddress("perfil");
+    const asked = address.get("seccion");
+    const { value, Body, isOfForm } = tabs.find((tab) => tab.value === asked) ?? tabs[0];
+    const form = useProfileForm();
     return (
-        <Page title="Perfil">
-            <Empty
-                icon="user"
-                title="Quién habla"
-                body="Aquí contarás a qué te dedicas, tus áreas de divulgación, tu ORCID, tu voz y tus conflictos de intereses."
-            />
+        <Page
+            flush
+            title="Perfil"
+            description={
+                <>
+                    A qué te dedicas, sobre qué divulgas y cómo hablas. La paleta, las tipografías y el
+                    logotipo de tus piezas se construyen en <Link to="/marca">Marca</Link>.
+                </>
+            }
+            actions={isOfForm && <Saving form={form} />}
+        >
+            <div className="perfil">
+                <Tabs
+                    label="Secciones del perfil"
+                    idPrefix="perfil"
+                    tabs={tabs}
+                    value={value}
+                    onChange={(seccion) => address.put({ seccion })}
+                />
+                <TabPanel idPrefix="perfil" value={value}>
+                    <Body key={value} form={form} />
+                </TabPanel>
+            </div>
         </Page>
     );
 }

@@ -11,6 +11,7 @@ import { ExportFiles } from "./ExportFiles";
 import { Hooks, OwnHook } from "./Hooks";
 import { LinkedSources } from "./LinkedSources";
 import { Questions, Replies } from "./Questions";
+import { RelatedConflicts } from "./RelatedConflicts";
 import { AssistedRewriting } from "./Rewriting";
 import { SceneNotes } from "./SceneNotes";
 import { Speech } from "./Speech";
@@ -31,6 +32,7 @@ const tabs: { value: TabName; label: string; sections: ComponentType[] }[] = [
             Variants,
             EditorialLine,
             AssistedDraft,
+            RelatedConflicts,
         ],
     },
     { value: "analisis", label: "Análisis", sections: [TextAnalysis, Privacy] },

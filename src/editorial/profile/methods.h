@@ -1,0 +1,10 @@
+#pragma once
+
+#include "core/router.h"
+
+namespace vellamor::editorial
+{
+
+void register_profile_methods(Router& router);
+
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <string_view>
+
+namespace vellamor::editorial
+{
+
+enum class SvgContent {
+    // It is no picture at all.
+    NONE,
+    // Nothing but a drawing.
+    DRAWING,
+    // Also what runs, or asks for things outside the file.
+    ACTIVE,
+};
+
+SvgContent judge_svg(std::string_view bytes);
+
+}

@@ -1,0 +1,86 @@
+import type { ChangeEvent } from "react";
+import type { BrandProfile } from "../../api/contracts";
+import { Input, TextArea } from "../../kit/Field";
+import { formatDate } from "../../kit/format";
+import { Loaded } from "../../kit/Loaded";
+import { Panel } from "../../kit/Page";
+import { Switch } from "../../kit/Toggle";
+import { Affiliations } from "./Affiliations";
+import { Orcid } from "./Orcid";
+import type { ProfileForm } from "./profileForm";
+import { Scrolled } from "./Scrolled";
+
+type Props = { profile: BrandProfile; set: ProfileForm["set"] };
+
+function About({ profile, set }: Props) {
+    const text = (name: "full_name" | "occupation" | "professional_title" | "specialty" | "bio") => ({
+        value: profile[name],
+        onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) =>
+            set({ [name]: target.value }),
+    });
+    return (
+        <Panel
+            title="Perfil profesional"
+            description="Lo que escribas aquí se usa en rótulos, láminas y textos de tus piezas. Vellamor no infiere credenciales ni afiliaciones: solo usa lo que declares o lo que importes de tu registro público de ORCID."
+        >
+            <div className="perfil-fields">
+                <Input
+                    className="perfil-wide"
+                    label="Nombre y apellidos"
+                    autoComplete="off"
+                    {...text("full_name")}
+                />
+                <Input
+                    className="perfil-wide"
+                    label="¿A qué te dedicas?"
+                    hint="Con tus palabras. Orienta el tono y los ejemplos de tus publicaciones."
+                    placeholder="Enfermera de atención primaria, médico de familia, farmacéutica hospitalaria…"
+                    maxLength={200}
+                    {...text("occupation")}
+                />
+                <Input
+                    label="Título profesional"
+                    placeholder="Médica especialista en…"
+                    {...text("professional_title")}
+                />
+                <Input label="Especialidad" {...text("specialty")} />
+                <TextArea className="perfil-wide" label="Presentación breve" rows={3} {...text("bio")} />
+            </div>
+        </Panel>
+    );
+}
+
+function Consent({ profile, set }: Props) {
+    const { name_image_consent: isGiven, name_image_consent_at: givenAt } = profile;
+    return (
+        <Panel title="Uso de tu nombre e imagen">
+            <Switch
+                label="Autorizo el uso de mi nombre y mi imagen en los materiales que genere con Vellamor"
+                description={
+                    isGiven && givenAt
+                        ? `Consentimiento registrado el ${formatDate(givenAt, { time: true })}. Puedes retirarlo cuando quieras.`
+                        : "Se guarda con fecha y puedes retirarlo cuando quieras."
+                }
+                checked={isGiven}
+                onCheckedChange={(checked) => set({ name_image_consent: checked })}
+            />
+        </Panel>
+    );
+}
+
+export function Professional({ form }: { form: ProfileForm }) {
+    return (
+        <Scrolled>
+            <Loaded from={form.from} label="Cargando perfil…">
+                {({ profile, affiliation }) => (
+                    <>
+                        <About profile={profile} set={form.set} />
+                        <Consent profile={profile} set={form.set} />
+                        <Affiliations list={profile.affiliations} entry={affiliation} form={form} />
+                        <Orcid form={form} />
+                    </>
+                )}
+            </Loaded>
+        </Scrolled>
+    );
+}
