@@ -5,6 +5,7 @@
 #include "library/copies/methods.h"
 #include "library/derived/methods.h"
 #include "library/ideas/methods.h"
+#include "library/novelties/methods.h"
 
 namespace vellamor::library
 {
@@ -16,6 +17,7 @@ void register_component(AppContext& context, Router& router)
     register_copies(context, router);
     register_ideas(context, router);
     register_derived(context, router);
+    register_novelties(context, router);
 }
 
 }

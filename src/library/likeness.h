@@ -4,6 +4,7 @@
 
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 // How texts and works of the library are found to tell of the same.
@@ -27,7 +28,7 @@ private:
 // How many of their words two texts share, from 0 to 1. Small words don't count.
 float similarity(std::string_view a, std::string_view b);
 
-// A title that is compared with many others.
+// A title, ready to be compared.
 class Title
 {
 public:
@@ -35,8 +36,11 @@ public:
 
     // "Diabetes tipo 1" is never "diabetes tipo 2".
     bool is_like(const Title& other) const;
+    // Two that are alike have one of these in common.
+    std::vector<std::string> marking_words() const;
 
 private:
+    // The longest first: those are in the fewest titles.
     std::vector<std::string> words;
     // Numbers and single letters: they tell apart what else sounds the same.
     std::vector<std::string> marks;
@@ -45,6 +49,8 @@ private:
 // What a work is recognised by.
 struct WorkIdentity {
     explicit WorkIdentity(const SourceRecord& source);
+    // Of one of which only the title is known.
+    explicit WorkIdentity(std::string_view title);
 
     // Whether both are one work. Those that are registered under different numbers are one only as a preprint
     // and what was published of it.
@@ -55,6 +61,21 @@ struct WorkIdentity {
     std::optional<std::string> pmid;
     Title title;
     bool is_preprint = false;
+};
+
+// Finds a work among thousands without comparing it with each.
+class WorkIndex
+{
+public:
+    // The owner is whatever the work belongs to.
+    void add(WorkIdentity work, std::size_t owner);
+    // The lowest owner of the same work.
+    std::optional<std::size_t> find(const WorkIdentity& work) const;
+
+private:
+    std::vector<std::pair<WorkIdentity, std::size_t>> works;
+    // The places of those that have the number or the word.
+    std::unordered_map<std::string, std::vector<std::size_t>> by_mark;
 };
 
 }

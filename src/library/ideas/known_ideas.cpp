@@ -41,51 +41,50 @@ std::string citation(const SourceRecord& source)
 
 }
 
-KnownIdea::KnownIdea(const Idea& idea, const std::vector<SourceRecord>& sources)
-    : id(idea.id), title(idea.title), source_ids(idea.source_ids), works(sources.begin(), sources.end())
-{
-}
-
-bool KnownIdea::tells_of(const WorkIdentity& work) const
-{
-    return std::ranges::find(source_ids, work.id) != source_ids.end() ||
-           std::ranges::any_of(works, [&](const WorkIdentity& known) { return known.is_same(work); }) ||
-           // Where it cites works, these tell better than its title what it is about.
-           (works.empty() && title.is_like(work.title));
-}
-
-bool KnownIdea::waits_for(const WorkIdentity& work) const
+bool KnownIdeas::Known::waits_for(const WorkIdentity& work) const
 {
     return !work.is_preprint && !works.empty() && std::ranges::all_of(works, [&](const WorkIdentity& known) {
         return known.is_preprint && known.id != work.id && (!known.doi || known.doi != work.doi);
     });
 }
 
-std::vector<KnownIdea> known_ideas(Queries& database)
+KnownIdeas::KnownIdeas(Queries& database)
 {
-    const auto ideas =
-        store::list_where<Idea>(database, "true ORDER BY updated_at DESC, id DESC LIMIT ?", MOST);
     std::map<std::string, SourceRecord> cited;
     for (SourceRecord& source : store::list_where<SourceRecord>(
              database,
              "id IN (SELECT source.value FROM ideas, json_each(ideas.data, '$.source_ids') AS source)"))
         cited.emplace(source.id, std::move(source));
-    std::vector<KnownIdea> known;
-    for (const Idea& idea : ideas) {
+    for (const Idea& idea :
+         store::list_where<Idea>(database, "true ORDER BY updated_at DESC, id DESC LIMIT ?", MOST)) {
         std::vector<SourceRecord> sources;
         for (const std::string& id : idea.source_ids)
             if (const auto source = cited.find(id); source != cited.end())
                 sources.push_back(source->second);
-        known.emplace_back(idea, sources);
+        add(idea, sources);
     }
-    return known;
 }
 
-const KnownIdea* find_idea(const std::vector<KnownIdea>& ideas, const WorkIdentity& work)
+void KnownIdeas::add(const Idea& idea, const std::vector<SourceRecord>& sources)
 {
-    const auto found =
-        std::ranges::find_if(ideas, [&](const KnownIdea& idea) { return idea.tells_of(work); });
-    return found == ideas.end() ? nullptr : &*found;
+    Known& known = ideas.emplace_back(Known{.id = idea.id});
+    for (const SourceRecord& source : sources)
+        add_source(known, source);
+    // Where it cites works, these tell better than its title what it is about.
+    if (sources.empty())
+        index.add(WorkIdentity(idea.title), ideas.size() - 1);
+}
+
+void KnownIdeas::add_source(Known& idea, const SourceRecord& source)
+{
+    idea.works.emplace_back(source);
+    index.add(WorkIdentity(source), static_cast<std::size_t>(&idea - ideas.data()));
+}
+
+KnownIdeas::Known* KnownIdeas::find(const WorkIdentity& work)
+{
+    const auto place = index.find(work);
+    return place ? &ideas[*place] : nullptr;
 }
 
 Idea idea_about(const SourceRecord& source, std::string identity_id)

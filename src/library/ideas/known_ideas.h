@@ -7,25 +7,29 @@
 namespace vellamor::library
 {
 
-// What an idea is recognised by: its own title, and the works that it cites.
-struct KnownIdea {
-    KnownIdea(const Idea& idea, const std::vector<SourceRecord>& sources);
+// The ideas that there are, to be asked whether one of them tells of a work already.
+class KnownIdeas
+{
+public:
+    struct Known {
+        std::string id;
+        std::vector<WorkIdentity> works;
 
-    bool tells_of(const WorkIdentity& work) const;
-    // Whether the work is what came of the preprints on which alone the idea rests.
-    bool waits_for(const WorkIdentity& work) const;
+        // Whether the work is what came of the preprints on which alone the idea rests.
+        bool waits_for(const WorkIdentity& work) const;
+    };
 
-    std::string id;
-    Title title;
-    std::vector<std::string> source_ids;
-    std::vector<WorkIdentity> works;
+    // The newest 5,000.
+    explicit KnownIdeas(Queries& database);
+
+    void add(const Idea& idea, const std::vector<SourceRecord>& sources);
+    void add_source(Known& idea, const SourceRecord& source);
+    Known* find(const WorkIdentity& work);
+
+private:
+    std::vector<Known> ideas;
+    WorkIndex index;
 };
-
-// The newest ones first.
-std::vector<KnownIdea> known_ideas(Queries& database);
-
-// The idea that tells of the work already.
-const KnownIdea* find_idea(const std::vector<KnownIdea>& ideas, const WorkIdentity& work);
 
 // An idea about a work that somebody else has found. What it is for, and why it is proposed, the caller
 // knows.

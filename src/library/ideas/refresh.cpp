@@ -120,7 +120,7 @@ class Refresh
 public:
     Refresh(AppContext& context, const JobHandle& job, const IdeasRefreshArgs& args)
         : context(context), job(job), args(args), identity(projects::current_identity(context.database)),
-          ideas(known_ideas(context.database)),
+          ideas(context.database),
           lines(store::list_where<EditorialLine>(
               context.database, "NOT data ->> 'archived' AND (? IS NULL OR id = ?) ORDER BY updated_at DESC",
               args.line_id, args.line_id))
@@ -169,7 +169,7 @@ private:
             idea.audience = line->audience;
         }
         store::save(context, transaction, idea);
-        ideas.emplace_back(idea, std::vector{source});
+        ideas.add(idea, {source});
         ++result.created;
     }
 
@@ -196,9 +196,8 @@ private:
         if (is_unwanted(work, *feed.line))
             return false;
         const WorkIdentity found(work);
-        const auto known =
-            std::ranges::find_if(ideas, [&](const KnownIdea& idea) { return idea.tells_of(found); });
-        if (known == ideas.end()) {
+        KnownIdeas::Known* known = ideas.find(found);
+        if (!known) {
             add_idea(transaction, bibliography.keep(transaction, std::move(work)), feed.line, feed.origin,
                      feed.rationale);
             return true;
@@ -216,8 +215,7 @@ private:
         const SourceRecord source = bibliography.keep(transaction, std::move(work));
         if (is_published_version) {
             add_published_version(transaction, known->id, source);
-            known->source_ids.push_back(source.id);
-            known->works.emplace_back(source);
+            ideas.add_source(*known, source);
         }
         return false;
     }
@@ -242,7 +240,7 @@ private:
                 const EditorialLine* of_line = line == lines.end() ? nullptr : &*line;
                 if (of_line && is_unwanted(source, *of_line))
                     continue;
-                if (find_idea(ideas, WorkIdentity(source))) {
+                if (ideas.find(WorkIdentity(source))) {
                     ++result.duplicates_skipped;
                     continue;
                 }
@@ -382,7 +380,7 @@ private:
     const JobHandle& job;
     const IdeasRefreshArgs& args;
     const Identity identity;
-    std::vector<KnownIdea> ideas;
+    KnownIdeas ideas;
     const std::vector<EditorialLine> lines;
     // Those that can't be asked now. The others can.
     std::set<std::string_view> unreachable;

@@ -14,6 +14,7 @@ import { Audiences } from "./Audiences";
 import { Conflicts } from "./Conflicts";
 import { commands } from "./commands";
 import { Lines } from "./Lines";
+import { Memory } from "./Memory";
 import { Professional } from "./Professional";
 import { type ProfileForm, useProfileForm } from "./profileForm";
 import { Voice } from "./Voice";
@@ -26,6 +27,7 @@ const tabs: Tab[] = [
     { value: "voz", label: "Voz de marca", Body: Voice, isOfForm: true },
     { value: "lineas", label: "Líneas editoriales", Body: Lines },
     { value: "conflictos", label: "Conflictos de intereses", Body: Conflicts },
+    { value: "memoria", label: "Memoria editorial", Body: Memory },
     { value: "audiencias", label: "Audiencias", Body: Audiences },
 ];
 

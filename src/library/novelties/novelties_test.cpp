@@ -1,0 +1,152 @@
+#include "core/context_fixture.h"
+#include "core/id.h"
+#include "core/store/store.h"
+#include "domain/services/bibliography_fixture.h"
+#include "library/areas/areas.h"
+#include "library/novelties/listing.h"
+#include "library/novelties/methods.h"
+#include "library/novelties/refresh.h"
+#include "library/novelties/runs.h"
+
+namespace vellamor::library
+{
+
+namespace
+{
+
+class Shelf : public FixedBibliography
+{
+public:
+    explicit Shelf(AppContext& context) : context(context) {}
+
+    StrategyAnswer ask(SourceProvider service, const std::string& query, std::uint32_t most,
+                       const JobHandle& job) override
+    {
+        while_asking();
+        if (service == refusing)
+            throw AppError(ErrorCode::RATE_LIMITED, "Basta.");
+        return FixedBibliography::ask(service, query, most, job);
+    }
+
+    SourceRecord keep(Transaction& transaction, SourceRecord found) override
+    {
+        store::save(context, transaction, found);
+        return found;
+    }
+
+    std::optional<SourceProvider> refusing;
+    std::function<void()> while_asking = [] {};
+
+private:
+    AppContext& context;
+};
+
+}
+
+class Novelties : public ContextFixture
+{
+protected:
+    Novelties()
+    {
+        register_novelties(context, router);
+        context.services.provide<Bibliography>(shelf);
+        save_area(context, {.id = {}, .label = "asma", .keywords = {"asma"}, .include_guidelines = true});
+        shelf->answer.works = {work("1", "Asma en mayores"), work("2", "Asma en niños")};
+    }
+
+    static SourceRecord work(std::string pmid, std::string title)
+    {
+        return {.id = "s" + pmid, .title = std::move(title), .pmid = std::move(pmid)};
+    }
+
+    NoveltiesOutcome refresh()
+    {
+        return refresh_novelties(context, {}, {.focus_area_id = {}, .force = true});
+    }
+
+    std::vector<std::string> titles()
+    {
+        std::vector<std::string> found;
+        const NoveltiesView view = list_novelties(context, {});
+        for (const auto* items : {&view.guidelines, &view.articles})
+            for (const NoveltyItem& item : *items)
+                found.push_back(item.source.title);
+        return found;
+    }
+
+    const std::shared_ptr<Shelf> shelf = std::make_shared<Shelf>(context);
+};
+
+TEST_F(Novelties, TheLatestAnswerComesFirst)
+{
+    const std::size_t searches = areas_state(context).areas[0].strategies.size();
+    EXPECT_EQ(refresh().new_items, 2);
+    EXPECT_EQ(refresh().new_items, 0);
+    context.clock.set_on(std::chrono::hours(24));
+    shelf->answer.works = {work("3", "Asma y deporte")};
+    EXPECT_EQ(refresh().ok, searches);
+    EXPECT_EQ(titles(), (std::vector<std::string>{"Asma y deporte", "Asma en mayores", "Asma en niños"}));
+    EXPECT_EQ(refresh_novelties(context, {}, {}).skipped, searches);
+}
+
+TEST_F(Novelties, OneServiceThatRefusesHidesNothingOfTheOthers)
+{
+    shelf->refusing = SourceProvider::OPENALEX;
+    const NoveltiesOutcome outcome = refresh();
+    EXPECT_GT(outcome.ok, 0);
+    EXPECT_GT(outcome.rate_limited, 0);
+    EXPECT_FALSE(outcome.offline);
+    EXPECT_EQ(outcome.messages.size(), 1);
+    EXPECT_EQ(titles().size(), 2);
+    EXPECT_EQ(list_novelties(context, {}).alerts.size(), 1);
+}
+
+TEST_F(Novelties, AStrategyThatChangesMeanwhileStaysAsItIs)
+{
+    const std::string id = areas_state(context).areas[0].strategies[0].strategy.id;
+    bool is_changed = false;
+    shelf->while_asking = [&] {
+        if (!std::exchange(is_changed, true))
+            update_strategy(context, {.id = id, .query = "otra", .enabled = false, .recency_days = {}});
+    };
+    refresh();
+    const auto strategy = store::get<SearchStrategy>(context, id);
+    EXPECT_EQ(strategy.query, "otra");
+    EXPECT_FALSE(strategy.enabled);
+    EXPECT_FALSE(strategy.last_outcome);
+}
+
+TEST_F(Novelties, AWorkBecomesOneIdea)
+{
+    refresh();
+    const NoveltyIdeaResult made = make_idea(context, {"s1"});
+    EXPECT_TRUE(made.created);
+    EXPECT_EQ(make_idea(context, {"s1"}).idea_id, made.idea_id);
+    // Told under another number, but registered nowhere else.
+    store::save(context, SourceRecord{.id = "x", .title = "Asma en mayores"});
+    EXPECT_EQ(make_idea(context, {"x"}).idea_id, made.idea_id);
+    const NoveltiesView view = list_novelties(context, {});
+    EXPECT_EQ((view.guidelines.empty() ? view.articles : view.guidelines)[0].idea_id, made.idea_id);
+}
+
+TEST(StrategyRuns, WaitLongerAfterEachFailure)
+{
+    using namespace std::chrono_literals;
+    const auto now = std::chrono::sys_days(std::chrono::year(2026) / 12 / 31) + 23h + 59min;
+    SearchStrategy strategy{.provider = "pubmed"};
+    StrategyRun run;
+    const RequestFailure failure{ProviderOutcome::ERROR, "Mal"};
+    for (const std::chrono::minutes pause : {5min, 10min, 20min}) {
+        note_failure(run, strategy, failure, now);
+        EXPECT_FALSE(is_due(strategy, run, now + pause - 1s));
+        EXPECT_TRUE(is_due(strategy, run, now + pause));
+    }
+    note_failure(run, strategy, {ProviderOutcome::OFFLINE, "Sin red"}, now);
+    EXPECT_EQ(run.failures, 3);
+    EXPECT_TRUE(is_due(strategy, run, now));
+    strategy.provider = "openalex";
+    note_failure(run, strategy, {ProviderOutcome::RATE_LIMITED, "Cuota"}, now);
+    EXPECT_EQ(run.next_attempt_at, "2027-01-01T00:05:00Z");
+}
+
+}

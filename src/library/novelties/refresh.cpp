@@ -1,0 +1,241 @@
+#include "library/novelties/refresh.h"
+
+#include "core/records/events.h"
+#include "core/settings.h"
+#include "core/store/store.h"
+#include "core/time.h"
+#include "library/areas/areas.h"
+#include "library/novelties/runs.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <map>
+
+namespace vellamor::library
+{
+
+namespace
+{
+
+constexpr JobKind<NoveltiesRefreshArgs, NoveltiesOutcome> REFRESH = {"library.novelties_refresh",
+                                                                     JobClass::NETWORK};
+
+std::vector<SearchStrategy> enabled_strategies(AppContext& context, const std::optional<std::string>& area_id)
+{
+    std::vector<SearchStrategy> strategies;
+    for (const AreaView& view : areas_state(context).areas)
+        for (const StrategyView& known : view.strategies)
+            if (known.strategy.enabled && (!area_id || view.area.id == *area_id))
+                strategies.push_back(known.strategy);
+    return strategies;
+}
+
+class Refresh
+{
+public:
+    Refresh(AppContext& context, const JobHandle& job, bool force) : context(context), job(job), force(force)
+    {
+    }
+
+    void ask(const SearchStrategy& strategy)
+    {
+        const StrategyRun run = run_of(context.database, strategy.id);
+        if (const auto failure = refused.find(strategy.provider); failure != refused.end()) {
+            // Who has refused one search would refuse the next.
+            if (failure->second.outcome == ProviderOutcome::OFFLINE)
+                ++result.skipped;
+            else
+                end(strategy, failure->second);
+            return;
+        }
+        if (!force && !is_due(strategy, run, context.clock.now())) {
+            ++result.skipped;
+            return;
+        }
+        std::string sent;
+        try {
+            sent = resolve_query(strategy, std::chrono::floor<std::chrono::days>(context.clock.now()));
+        } catch (const AppError& failure) {
+            return end(strategy, {ProviderOutcome::ERROR,
+                                  fmt::format("La consulta no es válida: {}", failure.message)});
+        }
+        try {
+            store_answer(strategy, sent, ask_service(strategy, sent));
+        } catch (const AppError& failure) {
+            job.check_cancelled();
+            const RequestFailure explained = explain_failure(strategy.provider, failure);
+            end(strategy, explained);
+            if (explained.outcome != ProviderOutcome::ERROR)
+                refused.emplace(strategy.provider, explained);
+        }
+    }
+
+    NoveltiesOutcome result;
+    // Services that can't be asked now, or have said that it is enough.
+    std::map<std::string, RequestFailure> refused;
+
+private:
+    StrategyAnswer ask_service(const SearchStrategy& strategy, const std::string& query)
+    {
+        constexpr std::uint32_t MOST_OF_PUBMED = 20;
+        constexpr std::uint32_t MOST_OF_OPENALEX = 15;
+        const auto bibliography = context.services.find<Bibliography>();
+        const auto service = searched_service(strategy.provider);
+        if (!bibliography || !service)
+            throw AppError(ErrorCode::PROVIDER_ERROR, "Proveedor no disponible en esta instalación.");
+        return bibliography->ask(*service, query,
+                                 *service == SourceProvider::PUBMED ? MOST_OF_PUBMED : MOST_OF_OPENALEX, job);
+    }
+
+    void tell(std::string message)
+    {
+        if (std::ranges::find(result.messages, message) == result.messages.end())
+            result.messages.push_back(std::move(message));
+    }
+
+    // Nothing but how it went: the author may have changed the strategy meanwhile, or deleted it. What
+    // another query has brought isn't told of the new one.
+    bool is_still_asked(Transaction& transaction, const SearchStrategy& strategy) const
+    {
+        const auto now = store::find<SearchStrategy>(transaction, strategy.id);
+        return now && now->query == strategy.query && now->recency_days == strategy.recency_days;
+    }
+
+    void note_run(Transaction& transaction, const SearchStrategy& strategy, std::string_view outcome,
+                  std::optional<std::uint32_t> count, const StrategyRun& run)
+    {
+        store::update<SearchStrategy>(context, transaction, strategy.id, [&](SearchStrategy& stored) {
+            stored.last_run_at = to_rfc3339(context.clock.now());
+            stored.last_outcome = outcome;
+            if (count)
+                stored.last_result_count = count;
+        });
+        transaction.insert_or_update("novelty_strategy_state", run, "strategy_id");
+    }
+
+    void end(const SearchStrategy& strategy, const RequestFailure& failure)
+    {
+        context.database.write([&](Transaction& transaction) {
+            if (!is_still_asked(transaction, strategy))
+                return;
+            StrategyRun run = run_of(transaction, strategy.id);
+            note_failure(run, strategy, failure, context.clock.now());
+            note_run(transaction, strategy, to_text(failure.outcome), {}, run);
+        });
+        ++(failure.outcome == ProviderOutcome::OFFLINE        ? result.skipped
+           : failure.outcome == ProviderOutcome::RATE_LIMITED ? result.rate_limited
+                                                              : result.failed);
+        tell(failure.outcome == ProviderOutcome::ERROR
+                 ? fmt::format("{}: {}", provider_label(strategy.provider), failure.message)
+                 : failure.message);
+    }
+
+    void store_answer(const SearchStrategy& strategy, const std::string& sent, StrategyAnswer answer)
+    {
+        const auto bibliography = context.services.find<Bibliography>();
+        const std::string now = to_rfc3339(context.clock.now());
+        context.database.write([&](Transaction& transaction) {
+            if (!is_still_asked(transaction, strategy))
+                return;
+            for (std::size_t position = 0; position < answer.works.size(); ++position) {
+                const std::string source =
+                    bibliography->keep(transaction, std::move(answer.works[position])).id;
+                if (!transaction.query_first<std::string>(
+                        "SELECT source_id FROM novelty_hits WHERE source_id = ?", source))
+                    ++result.new_items;
+                transaction.execute("INSERT INTO novelty_hits (strategy_id, source_id, focus_area_id, "
+                                    "provider, purpose, position, "
+                                    "first_seen_at, last_seen_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?) "
+                                    "ON CONFLICT (strategy_id, source_id) DO UPDATE SET position = "
+                                    "excluded.position, last_seen_at = "
+                                    "excluded.last_seen_at, focus_area_id = excluded.focus_area_id, purpose "
+                                    "= excluded.purpose",
+                                    strategy.id, source, strategy.focus_area_id, strategy.provider,
+                                    strategy.purpose, position, now, now);
+            }
+            const std::chrono::days window(std::max<std::uint32_t>(strategy.recency_days, 1));
+            transaction.execute("DELETE FROM novelty_hits WHERE strategy_id = ? AND last_seen_at < ?",
+                                strategy.id, to_rfc3339(context.clock.now() - window));
+            note_run(transaction, strategy, "OK", static_cast<std::uint32_t>(answer.works.size()),
+                     {.strategy_id = strategy.id,
+                      .next_attempt_at = {},
+                      .last_error = {},
+                      .last_success_at = now,
+                      .last_total = answer.total,
+                      .last_sent = sent,
+                      .last_translation = answer.translation,
+                      .warnings = answer.warnings});
+        });
+        ++result.ok;
+        for (const std::string& warning : answer.warnings)
+            tell(fmt::format("{}: {}", provider_label(strategy.provider), warning));
+    }
+
+    AppContext& context;
+    const JobHandle& job;
+    const bool force;
+};
+
+Job queue_refresh(AppContext& context, const NoveltiesRefreshArgs& args)
+{
+    return context.jobs.enqueue(REFRESH, {.title = "Buscar novedades", .subject = "novedades"}, args);
+}
+
+void refresh_if_due(AppContext& context)
+{
+    if (!settings::get_or_default(context.database, AUTO_NOVELTIES, true) || context.egress.is_offline())
+        return;
+    const auto strategies = enabled_strategies(context, {});
+    if (std::ranges::any_of(strategies, [&](const SearchStrategy& strategy) {
+            return is_due(strategy, run_of(context.database, strategy.id), context.clock.now());
+        }))
+        queue_refresh(context, {});
+}
+
+}
+
+NoveltiesOutcome refresh_novelties(AppContext& context, const JobHandle& job,
+                                   const NoveltiesRefreshArgs& args)
+{
+    const auto strategies = enabled_strategies(context, args.focus_area_id);
+    Refresh refresh(context, job, args.force);
+    NoveltiesOutcome& result = refresh.result;
+    if (strategies.empty()) {
+        result.messages.emplace_back(
+            "No hay estrategias activas: añade un área de divulgación o activa alguna de sus estrategias.");
+        return result;
+    }
+    if (context.egress.is_offline()) {
+        result.offline = true;
+        result.skipped = static_cast<std::uint32_t>(strategies.size());
+        result.messages.push_back(fmt::format(
+            "El modo sin conexión está activado en Ajustes: no se ha consultado ninguna fuente. {}",
+            NOVELTIES_NOTE));
+        return result;
+    }
+    for (std::size_t index = 0; index < strategies.size(); ++index) {
+        job.check_cancelled();
+        job.progress(static_cast<double>(index) / static_cast<double>(strategies.size()),
+                     fmt::format("Consultando {}", provider_label(strategies[index].provider)));
+        refresh.ask(strategies[index]);
+    }
+    result.offline = result.ok == 0 && std::ranges::any_of(refresh.refused, [](const auto& entry) {
+                         return entry.second.outcome == ProviderOutcome::OFFLINE;
+                     });
+    if (result.offline)
+        result.messages.emplace_back(NOVELTIES_NOTE);
+    job.progress(1, "Novedades actualizadas");
+    publish(context.events, EntityChanged{EntityKind::NOVELTY, "refresh"});
+    return result;
+}
+
+void register_novelty_searches(AppContext& context, Router& router)
+{
+    using namespace std::chrono_literals;
+    context.jobs.add(REFRESH, refresh_novelties);
+    context.repeat(40s, 30min, refresh_if_due);
+    router.add("library.novelties_refresh", queue_refresh);
+}
+
+}
