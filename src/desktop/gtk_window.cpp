@@ -119,13 +119,17 @@ void reach_this_machine_only(WebKitWebContext* context)
 gboolean decide_policy(WebKitWebView*, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type,
                        gpointer)
 {
-    if (type != WEBKIT_POLICY_DECISION_TYPE_NAVIGATION_ACTION)
+    if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE)
         return FALSE;
     WebKitNavigationAction* action =
         webkit_navigation_policy_decision_get_navigation_action(WEBKIT_NAVIGATION_POLICY_DECISION(decision));
     const char* address = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
     if (g_str_has_prefix(address, PAGE_ADDRESS))
         return FALSE;
+    // A link that the user follows opens where he reads the web. Nothing else leaves the page.
+    if (webkit_navigation_action_is_user_gesture(action) &&
+        (g_str_has_prefix(address, "https://") || g_str_has_prefix(address, "http://")))
+        gtk_show_uri_on_window(nullptr, address, GDK_CURRENT_TIME, nullptr);
     webkit_policy_decision_ignore(decision);
     return TRUE;
 }

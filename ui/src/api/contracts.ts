@@ -1393,6 +1393,19 @@ export type EditorialLine = {
     updated_at: string;
 };
 
+export type EditorialLineInput = {
+    id?: string | null;
+    name: string;
+    audience: Audience;
+    keywords?: string[];
+    pubmed_queries?: string[];
+    cadence_days?: number;
+    exclusions?: string[];
+    evidence_types?: EvidenceType[];
+    language_notes?: string;
+    archived?: boolean;
+};
+
 export type EditorialMemoryFeedbackArgs = {
     accepted: boolean;
     subject_type: string;
@@ -1440,17 +1453,6 @@ export type EditorialMemoryState = {
     items: EditorialMemoryItem[];
     expired: number;
     explanation: string;
-export type EditorialLineInput = {
-    id?: string | null;
-    name: string;
-    audience: Audience;
-    keywords?: string[];
-    pubmed_queries?: string[];
-    cadence_days?: number;
-    exclusions?: string[];
-    evidence_types?: EvidenceType[];
-    language_notes?: string;
-    archived?: boolean;
 };
 
 export type EditorialSafety = {
@@ -2545,12 +2547,116 @@ export type Notice = {
     message: string;
 };
 
+export type NoveltiesArgs = {
+    focus_area_id?: string | null;
+};
+
+export type NoveltiesOutcome = {
+    ok: number;
+    failed: number;
+    skipped: number;
+    rate_limited: number;
+    offline: boolean;
+    new_items: number;
+    messages: string[];
+};
+
+export type NoveltiesRefreshArgs = {
+    focus_area_id?: string | null;
+    force?: boolean;
+};
+
+export type NoveltiesSummary = {
+    areas: string[];
+    articles: number;
+    guidelines: number;
+    last_success_at: string | null;
+    offline_mode: boolean;
+};
+
+export type NoveltiesView = {
+    offline_mode: boolean;
+    auto_refresh: boolean;
+    note: string;
+    last_success_at: string | null;
+    areas: NoveltyAreaView[];
+    articles: NoveltyItem[];
+    guidelines: NoveltyItem[];
+    strategies: StrategyView[];
+    alerts: NoveltyAlert[];
+};
+
+export type NoveltyAlert = {
+    provider: string;
+    provider_label: string;
+    outcome: string;
+    message: string;
+    next_attempt_at: string | null;
+    strategies: number;
+};
+
+export type NoveltyAreaView = {
+    id: string;
+    label: string;
+    mesh_status: MeshStatus;
+};
+
+export type NoveltyIdeaArgs = {
+    source_id: string;
+};
+
+export type NoveltyIdeaResult = {
+    idea_id: string;
+    created: boolean;
+};
+
+export type NoveltyItem = {
+    source: NoveltySource;
+    reasons: NoveltyReason[];
+    first_seen_at: string;
+    idea_id: string | null;
+};
+
+export type NoveltyReason = {
+    strategy_id: string;
+    focus_area_id: string;
+    area_label: string;
+    provider: string;
+    provider_label: string;
+    purpose: StrategyPurpose;
+    explanation: string;
+    query: string;
+    first_seen_at: string;
+    last_seen_at: string;
+};
+
+export type NoveltySource = {
+    id: string;
+    title: string;
+    authors: Author[];
+    journal: string | null;
+    year: number | null;
+    doi: string | null;
+    pmid: string | null;
+    canonical_url: string;
+    publication_types: string[];
+    text_availability: TextAvailability;
+    notices: SourceNotice[];
+    retrieved_at: string;
+    last_checked_at: string;
+    language: string | null;
+};
+
 export type OccupationArgs = {
     occupation: string;
 };
 
 export type OfflineArgs = {
     offline: boolean;
+};
+
+export type OnboardingCompleteArgs = {
+    skipped?: boolean;
 };
 
 export type OneTakeAcceptArgs = {
@@ -2561,8 +2667,6 @@ export type OneTakeAcceptArgs = {
 export type OneTakeAcceptance = {
     master_piece_id: string;
     pieces: ContentPiece[];
-export type OnboardingCompleteArgs = {
-    skipped?: boolean;
 };
 
 export type OptionalProjectArg = {
@@ -4849,16 +4953,16 @@ export type Methods = {
     "editorial.hook_score": { args: EditorialHookScoreArgs; result: HookScore };
     "editorial.hooks_generate": { args: EditorialHooksArgs; result: HookScore[] };
     "editorial.import_document": { args: ImportDocumentArgs; result: ImportDocumentResult };
+    "editorial.line_delete": { args: IdArg; result: LineDeleteResult };
+    "editorial.line_save": { args: EditorialLineInput; result: EditorialLine };
+    "editorial.logo": { args: Record<string, never>; result: LogoRef | null };
+    "editorial.logo_import": { args: LogoImportArgs; result: LogoRef };
     "editorial.memory_delete": { args: IdArg; result: null };
     "editorial.memory_feedback": { args: EditorialMemoryFeedbackArgs; result: EditorialMemoryItem | null };
     "editorial.memory_reset": { args: EditorialMemoryResetArgs; result: number };
     "editorial.memory_save": { args: EditorialMemoryInput; result: EditorialMemoryItem };
     "editorial.memory_set_enabled": { args: EnabledArg; result: boolean };
     "editorial.memory_state": { args: Record<string, never>; result: EditorialMemoryState };
-    "editorial.line_delete": { args: IdArg; result: LineDeleteResult };
-    "editorial.line_save": { args: EditorialLineInput; result: EditorialLine };
-    "editorial.logo": { args: Record<string, never>; result: LogoRef | null };
-    "editorial.logo_import": { args: LogoImportArgs; result: LogoRef };
     "editorial.platform_specs": { args: Record<string, never>; result: PlatformTextSpec[] };
     "editorial.platform_specs_reset": { args: Record<string, never>; result: PlatformTextSpec[] };
     "editorial.platform_specs_save": { args: PlatformTextSpecsSaveArgs; result: PlatformTextSpec[] };
@@ -4938,9 +5042,9 @@ export type Methods = {
     "library.cleanup_preview": { args: OptionalProjectArg; result: CleanupPreview };
     "library.cleanup_run": { args: CleanupArgs; result: CleanupResult };
     "library.dependencies": { args: EntityRef; result: DependencyReport };
+    "library.dev_areas_reset": { args: Record<string, never>; result: boolean };
     "library.feeds_set_auto": { args: EnabledArg; result: FeedsStatus };
     "library.feeds_status": { args: Record<string, never>; result: FeedsStatus };
-    "library.dev_areas_reset": { args: Record<string, never>; result: boolean };
     "library.focus_area_delete": { args: IdArg; result: boolean };
     "library.focus_area_save": { args: FocusAreaSaveArgs; result: AreaView };
     "library.focus_areas": { args: Record<string, never>; result: AreasState };
@@ -4953,12 +5057,17 @@ export type Methods = {
     "library.ideas": { args: IdeasArgs; result: IdeaView[] };
     "library.ideas_refresh": { args: IdeasRefreshArgs; result: Job };
     "library.kanban": { args: KanbanArgs; result: KanbanColumn[] };
+    "library.novelties": { args: NoveltiesArgs; result: NoveltiesView };
+    "library.novelties_refresh": { args: NoveltiesRefreshArgs; result: Job };
+    "library.novelties_set_auto": { args: EnabledArg; result: NoveltiesView };
+    "library.novelties_summary": { args: Record<string, never>; result: NoveltiesSummary };
+    "library.novelty_to_idea": { args: NoveltyIdeaArgs; result: NoveltyIdeaResult };
+    "library.occupation_set": { args: OccupationArgs; result: AreasState };
+    "library.onboarding_complete": { args: OnboardingCompleteArgs; result: AreasState };
     "library.onetake_accept": { args: OneTakeAcceptArgs; result: OneTakeAcceptance };
     "library.onetake_discard": { args: IdArg; result: boolean };
     "library.onetake_plan": { args: SessionArg; result: DerivedPlan };
     "library.onetake_proposals": { args: SessionArg; result: DerivedProposal[] };
-    "library.occupation_set": { args: OccupationArgs; result: AreasState };
-    "library.onboarding_complete": { args: OnboardingCompleteArgs; result: AreasState };
     "library.piece_create": { args: PieceCreateArgs; result: ContentPiece };
     "library.piece_delete": { args: IdArg; result: boolean };
     "library.piece_duplicate": { args: IdArg; result: ContentPiece };
@@ -5117,6 +5226,7 @@ export type JobResults = {
     "evidence.revalidate_all": RevalidationSummary;
     "library.backup": BackupSummary;
     "library.ideas_refresh": IdeasRefreshResult;
+    "library.novelties_refresh": NoveltiesOutcome;
     "media.derivatives": Derivatives;
     "media.export": ExportResult;
     "media.ingest": IngestReport;

@@ -1,12 +1,15 @@
+import { useState } from "react";
 import { Link } from "react-router";
 import type { PipelineStatus, SessionSummary } from "../../api/contracts";
 import { useMethod } from "../../hooks/useMethod";
 import { Badge } from "../../kit/Badge";
+import { Button } from "../../kit/Button";
 import { count, formatDuration } from "../../kit/format";
 import { Panel } from "../../kit/Page";
 import { addresses, viewAddress } from "../../labels/addresses";
 import { sessionStates } from "../../labels/recording";
 import type { BlockProps } from "./block";
+import { Derived } from "./Derived";
 
 // What is being done with a recording at this moment.
 function runningStep({ running, steps }: PipelineStatus) {
@@ -16,7 +19,7 @@ function runningStep({ running, steps }: PipelineStatus) {
     return step?.label ?? "Procesando";
 }
 
-function Row({ session }: { session: SessionSummary }) {
+function Row({ session, onDerive }: { session: SessionSummary; onDerive: () => void }) {
     const pipeline = useMethod(
         "media.pipeline_status",
         { session_id: session.id },
@@ -38,6 +41,15 @@ function Row({ session }: { session: SessionSummary }) {
                     {facts.filter(Boolean).join(" · ")}
                 </p>
             </div>
+            <Button
+                size="sm"
+                variant="ghost"
+                icon="layers"
+                aria-label={`Piezas derivadas de «${session.title}»`}
+                onClick={onDerive}
+            >
+                Piezas derivadas
+            </Button>
             {session.recovered && <Badge icon="history">Recuperada</Badge>}
             {session.synthetic && <Badge tone="outline">Fuente sintética de pruebas</Badge>}
         </li>
@@ -45,6 +57,7 @@ function Row({ session }: { session: SessionSummary }) {
 }
 
 export function Recordings({ home: { sessions } }: BlockProps) {
+    const [derived, setDerived] = useState<string | null>(null);
     return (
         <Panel
             title="Grabaciones recientes"
@@ -58,9 +71,10 @@ export function Recordings({ home: { sessions } }: BlockProps) {
             )}
             <ul className="vm-list">
                 {sessions.map((session) => (
-                    <Row key={session.id} session={session} />
+                    <Row key={session.id} session={session} onDerive={() => setDerived(session.id)} />
                 ))}
             </ul>
+            {derived && <Derived session={derived} onClose={() => setDerived(null)} />}
         </Panel>
     );
 }

@@ -7,6 +7,7 @@ import { Alerts } from "./Alerts";
 import { Counts } from "./Counts";
 import { Create } from "./Create";
 import { Notes } from "./Notes";
+import { Novelties } from "./Novelties";
 import { Pieces } from "./Pieces";
 import { Recordings } from "./Recordings";
 import { Scripts } from "./Scripts";
@@ -15,7 +16,7 @@ import "./inicio.css";
 // What stands on the page, from top to bottom. Those on the right stand beside those on the left where there is room.
 const blocks = {
     above: [Alerts, Create],
-    left: [Scripts, Notes, Counts],
+    left: [Novelties, Scripts, Notes, Counts],
     right: [Recordings, Pieces, Agenda],
 };
 

@@ -1,13 +1,242 @@
+import { useEffect, useRef, useState } from "react";
+import type { NoveltiesOutcome, NoveltiesView, NoveltyItem } from "../../api/contracts";
+import { rpc } from "../../api/rpc";
 import { FocusAreasEditor } from "../../features/areas/FocusAreasEditor";
-import { Page } from "../../kit/Page";
+import { StrategyCard } from "../../features/areas/StrategyCard";
+import { waitForJob } from "../../hooks/jobs";
+import { notify } from "../../hooks/notify";
+import { useAction } from "../../hooks/useAction";
+import { useAddress } from "../../hooks/useAddress";
+import { useIsRunning } from "../../hooks/useJob";
+import { useKept } from "../../hooks/useKept";
+import { useMethod } from "../../hooks/useMethod";
+import { Button } from "../../kit/Button";
+import { Select } from "../../kit/Field";
+import { count, formatDate } from "../../kit/format";
+import { Loaded } from "../../kit/Loaded";
+import { Empty, Page } from "../../kit/Page";
+import { Spinner } from "../../kit/Progress";
+import { TabPanel, Tabs } from "../../kit/Tabs";
+import { Switch } from "../../kit/Toggle";
+import { VirtualList } from "../../kit/VirtualList";
+import { Alerts } from "./Alerts";
+import { Card } from "./Card";
+import { OpenAlexKey } from "./OpenAlexKey";
+import "./novedades.css";
+
+const description =
+    "Artículos y guías recientes de tus áreas, traídos por estrategias de búsqueda que puedes ver y cambiar.";
+const LONGEST_SEARCH = 10 * 60_000;
+
+function tell({ offline, ok, failed, rate_limited: limited, new_items: found }: NoveltiesOutcome) {
+    if (offline)
+        return notify.warn(
+            "Sin conexión",
+            "No se ha consultado ninguna fuente. Se muestra lo último guardado.",
+        );
+    if (ok === 0)
+        return notify.warn(
+            "No se ha podido consultar ninguna fuente",
+            "Mira los avisos de esta pantalla. Se muestra lo último guardado.",
+        );
+    const silent = limited + failed;
+    const asked = count(ok, "estrategia consultada", "estrategias consultadas");
+    const missing = count(silent, "estrategia no obtuvo respuesta", "estrategias no obtuvieron respuesta");
+    notify.ok(
+        found > 0
+            ? count(found, "novedad nueva", "novedades nuevas")
+            : silent > 0
+              ? "Sin novedades nuevas en las fuentes que han respondido"
+              : "Sin novedades nuevas desde la última consulta",
+        silent > 0 ? `${asked}; ${missing} (mira los avisos).` : `${asked}.`,
+    );
+}
+
+// Only who has asked for it is told how it went.
+function useSearch() {
+    const isRunning = useIsRunning("library.novelties_refresh");
+    const search = useAction(async (force: boolean) => {
+        const queued = await rpc("library.novelties_refresh", { force });
+        const { state, error, result } = await waitForJob(queued.id, LONGEST_SEARCH);
+        if (state === "FAILED" && error) notify.warn("No se han podido buscar novedades", error.message);
+        else if (force && state === "SUCCEEDED" && result) tell(result as NoveltiesOutcome);
+    });
+    return { run: search.run, busy: search.busy || isRunning };
+}
+
+function emptyText(view: NoveltiesView, isGuidelines: boolean) {
+    if (isGuidelines && !view.strategies.some(({ strategy }) => strategy.purpose === "GUIDELINES"))
+        return "Ninguna de tus áreas vigila guías. Actívalo al editar un área en «Mis áreas».";
+    if (view.offline_mode)
+        return "Sin conexión no se consulta ninguna fuente. Aquí aparecerá lo que traigan tus estrategias cuando vuelvas a conectarte.";
+    const hasActive = view.strategies.some(({ strategy }) => strategy.enabled);
+    if (hasActive && !view.strategies.some(({ strategy }) => strategy.last_run_at))
+        return "Tus estrategias aún no se han ejecutado. Pulsa «Buscar ahora».";
+    return "Tus estrategias no han traído nada en su ventana de fechas. No significa que no haya nueva evidencia: revisa la consulta en la pestaña «Estrategias» o amplía la ventana.";
+}
+
+type BodyProps = { view: NoveltiesView; refetch: () => Promise<unknown> };
+
+type ItemsProps = BodyProps & { items: NoveltyItem[]; label: string };
+
+function Items({ view, refetch, items, label }: ItemsProps) {
+    if (items.length === 0)
+        return <Empty icon="book" title="Nada por ahora" body={emptyText(view, items === view.guidelines)} />;
+    return (
+        <VirtualList label={label} items={items} height={190} keyOf={({ source }) => source.id}>
+            {(item) => <Card item={item} refetch={refetch} />}
+        </VirtualList>
+    );
+}
+
+const Articles = (props: BodyProps) => <Items {...props} items={props.view.articles} label="Artículos" />;
+const Guidelines = (props: BodyProps) => (
+    <Items {...props} items={props.view.guidelines} label="Guías y consensos" />
+);
+
+function Strategies({ view, refetch }: BodyProps) {
+    const availability = useMethod("library.strategy_ai_availability", {}, { changes: ["ai_provider"] });
+    return (
+        <div className="novedades-scroll">
+            <p className="muted">
+                Estas son las consultas exactas que se envían. Puedes editarlas, probarlas contra el proveedor
+                sin guardar nada y volver a la generada por reglas. {availability.data?.note}
+            </p>
+            {view.strategies.map((strategy) => (
+                <StrategyCard
+                    key={strategy.strategy.id}
+                    view={strategy}
+                    area={view.areas.find(({ id }) => id === strategy.strategy.focus_area_id)?.label ?? ""}
+                    refetch={refetch}
+                />
+            ))}
+        </div>
+    );
+}
+
+function Areas() {
+    return (
+        <div className="novedades-scroll">
+            <FocusAreasEditor />
+        </div>
+    );
+}
+
+const tabs = [
+    { value: "articulos", label: "Artículos", count: "articles", Body: Articles },
+    { value: "guias", label: "Guías y consensos", count: "guidelines", Body: Guidelines },
+    { value: "estrategias", label: "Estrategias", count: "strategies", Body: Strategies },
+    { value: "areas", label: "Mis áreas", count: "areas", Body: Areas },
+] as const;
+
+function Found({ view, refetch, search }: BodyProps & { search: ReturnType<typeof useSearch> }) {
+    const address = useAddress("novedades");
+    const [tab, setTab] = useKept<string>("pestaña", "articulos");
+    const [isAskingKey, setIsAskingKey] = useState(false);
+    const { value, Body } = tabs.find((other) => other.value === tab) ?? tabs[0];
+    const active = view.strategies.filter(({ strategy }) => strategy.enabled).length;
+    const turn = useAction(async (enabled: boolean) => {
+        await rpc("library.novelties_set_auto", { enabled });
+        await refetch();
+    });
+    return (
+        <div className="novedades">
+            <div className="novedades-tools">
+                <Select
+                    label="Área"
+                    hideLabel
+                    options={[
+                        { value: "", label: "Todas mis áreas" },
+                        ...view.areas.map(({ id, label, mesh_status: mesh }) => ({
+                            value: id,
+                            label: mesh === "PENDING" ? `${label} (MeSH pendiente)` : label,
+                        })),
+                    ]}
+                    value={address.get("area") ?? ""}
+                    onChange={({ target }) => address.put({ area: target.value || null }, { replace: true })}
+                />
+                {search.busy ? (
+                    <Spinner label="Consultando PubMed y OpenAlex…" />
+                ) : (
+                    <p className="muted">
+                        {view.last_success_at
+                            ? `Última consulta correcta: ${formatDate(view.last_success_at, { time: true })}.`
+                            : "Aún no se ha consultado ninguna fuente."}{" "}
+                        {count(active, "estrategia activa", "estrategias activas")}.
+                    </p>
+                )}
+                <Switch
+                    label="Buscar al abrir y cada pocas horas"
+                    disabled={turn.busy}
+                    checked={view.auto_refresh}
+                    onCheckedChange={turn.run}
+                />
+            </div>
+            <Alerts view={view} onUseKey={() => setIsAskingKey(true)} />
+            <Tabs
+                label="Secciones de Novedades"
+                idPrefix="novedades"
+                tabs={tabs.map((one) => ({
+                    value: one.value as string,
+                    label: `${one.label} (${view[one.count].length})`,
+                }))}
+                value={value}
+                onChange={setTab}
+            />
+            <TabPanel idPrefix="novedades" value={value}>
+                <Body view={view} refetch={refetch} />
+            </TabPanel>
+            <p className="novedades-note muted">{view.note}</p>
+            {isAskingKey && (
+                <OpenAlexKey onSaved={() => search.run(true)} onClose={() => setIsAskingKey(false)} />
+            )}
+        </div>
+    );
+}
 
 export default function Novedades() {
+    const area = useAddress("novedades").get("area");
+    const novelties = useMethod(
+        "library.novelties",
+        { focus_area_id: area ?? undefined },
+        { changes: ["novelty", "search_strategy", "brand_profile", "idea", "connection"] },
+    );
+    const search = useSearch();
+    const view = novelties.data;
+    const isWanted = Boolean(view && !view.offline_mode && view.auto_refresh && view.strategies.length > 0);
+    const hasSearched = useRef(false);
+    useEffect(() => {
+        if (!isWanted || hasSearched.current) return;
+        hasSearched.current = true;
+        void search.run(false);
+    });
+    if (view?.areas.length === 0)
+        return (
+            <Page title="Novedades" description={description}>
+                <FocusAreasEditor />
+            </Page>
+        );
+    const canSearch = view && !view.offline_mode && view.strategies.some(({ strategy }) => strategy.enabled);
     return (
         <Page
+            flush
             title="Novedades"
-            description="Artículos y guías recientes de tus áreas, traídos por estrategias de búsqueda que puedes ver y cambiar."
+            description={description}
+            actions={
+                <Button
+                    variant="primary"
+                    icon="refresh"
+                    busy={search.busy}
+                    disabled={!canSearch}
+                    onClick={() => search.run(true)}
+                >
+                    Buscar ahora
+                </Button>
+            }
         >
-            <FocusAreasEditor />
+            <Loaded from={novelties} label="Cargando novedades…">
+                {(data) => <Found view={data} refetch={novelties.refetch} search={search} />}
+            </Loaded>
         </Page>
     );
 }

@@ -1,0 +1,253 @@
+import { useEffect, useRef } from "react";
+import { Link } from "react-router";
+import type { IdeaOrigin, IdeaStatus, IdeaView } from "../../api/contracts";
+import { useAddress } from "../../hooks/useAddress";
+import { useMethod } from "../../hooks/useMethod";
+import { Badge } from "../../kit/Badge";
+import { Select } from "../../kit/Field";
+import { formatDate, formatDay } from "../../kit/format";
+import { Loaded } from "../../kit/Loaded";
+import { Empty } from "../../kit/Page";
+import { SplitPane } from "../../kit/SplitPane";
+import { tooltip } from "../../kit/Tooltip";
+import { type ListHandle, VirtualList } from "../../kit/VirtualList";
+import { viewAddress } from "../../labels/addresses";
+import { audiences } from "../../labels/audiences";
+import { optionsOf } from "../../labels/codes";
+import { ideaGroups, ideaOrigins } from "../../labels/ideas";
+import { pieceKinds } from "../../labels/pieces";
+import { Details } from "./Details";
+import { useFeeds, useFilters, useLines } from "./shared";
+
+const worrying = ["RETRACTED", "WITHDRAWN", "EXPRESSION_OF_CONCERN"];
+const isShown = (tag: string) => !/^(estado-previo|efeméride|clip):/.test(tag);
+
+type RowProps = { view: IdeaView; isOpen: boolean; onOpen: () => void };
+
+function Row({ view: { idea, line_name: line, sources, explanation }, isOpen, onOpen }: RowProps) {
+    const score = Math.round(explanation.score);
+    const facts = [
+        ideaOrigins[idea.origin],
+        formatDate(idea.origin_date),
+        line ?? "Sin línea",
+        idea.audience && audiences[idea.audience],
+        idea.suggested_kind && pieceKinds[idea.suggested_kind].label,
+        idea.postponed_until && `Pospuesta hasta el ${formatDay(idea.postponed_until)}`,
+    ];
+    return (
+        <div className="ideas-row" data-open={isOpen || undefined}>
+            <p
+                className="ideas-score mono"
+                {...tooltip("Relevancia de 0 a 100, calculada con reglas que puedes inspeccionar")}
+            >
+                <span className="sr-only">Relevancia {score} sobre 100</span>
+                <span aria-hidden="true">{score}</span>
+                <meter aria-hidden="true" min={0} max={100} value={score} />
+            </p>
+            <div>
+                <button
+                    type="button"
+                    className="ideas-open"
+                    aria-current={isOpen || undefined}
+                    onClick={onOpen}
+                >
+                    {idea.title}
+                </button>
+                <p className="muted">{facts.filter(Boolean).join(" · ")}</p>
+            </div>
+            <p className="ideas-tags">
+                {sources.some(({ notices }) => notices.some((notice) => worrying.includes(notice))) && (
+                    <Badge tone="warn" icon="triangle">
+                        Fuente con aviso
+                    </Badge>
+                )}
+                {idea.tags
+                    .filter(isShown)
+                    .slice(0, 2)
+                    .map((tag) => (
+                        <Badge key={tag} tone="outline">
+                            {tag}
+                        </Badge>
+                    ))}
+            </p>
+        </div>
+    );
+}
+
+function Status() {
+    const feeds = useFeeds().data;
+    if (!feeds) return <p className="ideas-status muted" />;
+    return (
+        <p className="ideas-status muted">
+            {feeds.last_refresh_at
+                ? `Último control: ${formatDate(feeds.last_refresh_at, { time: true })}`
+                : "Todavía no se han consultado las fuentes"}{" "}
+            {feeds.offline_mode && "· Modo sin conexión activado "}· Que no haya novedades aquí no significa
+            que no exista nueva evidencia.{" "}
+            <Link to={viewAddress("novedades")}>Ver las novedades de tus áreas</Link>
+        </p>
+    );
+}
+
+function Filters() {
+    const address = useAddress("ideas");
+    const [filters, setFilters] = useFilters();
+    const lines = useLines();
+    return (
+        <div className="ideas-filters">
+            <Select
+                label="Estado"
+                hideLabel
+                options={[...optionsOf(ideaGroups), { value: "", label: "Todas" }]}
+                value={filters.status}
+                onChange={({ target }) => {
+                    setFilters((last) => ({ ...last, status: target.value as IdeaStatus | "" }));
+                    address.put({ idea: null });
+                }}
+            />
+            <Select
+                label="Línea editorial"
+                hideLabel
+                options={[{ value: "", label: "Todas las líneas" }, ...lines]}
+                value={filters.line}
+                onChange={({ target }) => setFilters((last) => ({ ...last, line: target.value }))}
+            />
+            <Select
+                label="Origen"
+                hideLabel
+                options={[{ value: "", label: "Cualquier origen" }, ...optionsOf(ideaOrigins)]}
+                value={filters.origin}
+                onChange={({ target }) =>
+                    setFilters((last) => ({ ...last, origin: target.value as IdeaOrigin | "" }))
+                }
+            />
+        </div>
+    );
+}
+
+export function Board() {
+    const address = useAddress("ideas");
+    const [filters] = useFilters();
+    const list = useRef<ListHandle>(null);
+    const area = useRef<HTMLDivElement>(null);
+    const open = address.get("idea");
+    const ideas = useMethod(
+        "library.ideas",
+        {
+            status: filters.status || undefined,
+            line_id: filters.line || undefined,
+            origin: filters.origin || undefined,
+        },
+        { changes: ["idea", "source", "line"] },
+    );
+    // The last place of the open one: where it leaves the list, the next one stands there.
+    const place = useRef(0);
+    const index = ideas.data?.findIndex(({ idea }) => idea.id === open) ?? -1;
+    if (index >= 0) place.current = index;
+    // One that a link leads to may be in no list that is shown.
+    const [, setFilters] = useFilters();
+    const isElsewhere = Boolean(open && ideas.data && !ideas.isFetching && index < 0 && filters.status);
+    const asked = useRef(open);
+    useEffect(() => {
+        if (isElsewhere && asked.current === open) setFilters({ status: "", line: "", origin: "" });
+        asked.current = null;
+    }, [isElsewhere, open, setFilters]);
+
+    const show = (id: string | null) => address.put({ idea: id }, { replace: true });
+
+    // From one idea to the next, with the keys.
+    function onKeyDown(event: React.KeyboardEvent) {
+        const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+        if (!step || !ideas.data || !(event.target as Element).closest(".ideas-row")) return;
+        event.preventDefault();
+        focusOn(place.current + step);
+    }
+
+    function focusOn(wanted: number) {
+        const next = ideas.data?.[Math.max(0, Math.min(wanted, ideas.data.length - 1))];
+        if (!next) return;
+        show(next.idea.id);
+        list.current?.show(ideas.data?.indexOf(next) ?? 0);
+        requestAnimationFrame(() =>
+            area.current?.querySelector<HTMLElement>(".ideas-row[data-open] button")?.focus(),
+        );
+    }
+
+    // After a decision: whoever goes through fifty ideas goes on to the next.
+    async function goOn() {
+        const at = place.current;
+        const { data = [] } = await ideas.refetch();
+        const next = data[Math.min(at, data.length - 1)];
+        show(next?.idea.id ?? null);
+        list.current?.show(Math.min(at, Math.max(data.length - 1, 0)));
+        requestAnimationFrame(() =>
+            area.current?.querySelector<HTMLElement>(".ideas-row[data-open] button")?.focus(),
+        );
+    }
+
+    return (
+        // biome-ignore lint/a11y/noStaticElementInteractions: the buttons inside take the keys
+        <div className="ideas-board" ref={area} onKeyDown={onKeyDown}>
+            <Filters />
+            <Status />
+            <Loaded from={ideas} label="Cargando ideas…">
+                {(views) =>
+                    views.length === 0 ? (
+                        <Empty
+                            icon="bulb"
+                            title={
+                                filters.status === "NEW"
+                                    ? "No hay ideas nuevas"
+                                    : "No hay ideas con estos filtros."
+                            }
+                            body={
+                                filters.status === "NEW" &&
+                                "Pulsa «Actualizar» para consultar tus líneas editoriales, o añade tú una duda de tu audiencia, una guía o un tema propio. Vellamor no inventa tendencias: solo propone lo que puede enlazar a un origen."
+                            }
+                        />
+                    ) : (
+                        <SplitPane
+                            name="ideas-detalle"
+                            label="la idea abierta"
+                            side="right"
+                            size={440}
+                            min={360}
+                            max={760}
+                            pane={
+                                index >= 0 ? (
+                                    <Details
+                                        key={views[index].idea.id}
+                                        view={views[index]}
+                                        onDecided={goOn}
+                                    />
+                                ) : (
+                                    <Empty
+                                        icon="bulb"
+                                        title="Elige una idea"
+                                        body="Verás de dónde sale, qué la respalda y por qué está en ese lugar."
+                                    />
+                                )
+                            }
+                        >
+                            <VirtualList
+                                label="Ideas"
+                                items={views}
+                                height={57}
+                                keyOf={({ idea }) => idea.id}
+                                handle={list}
+                            >
+                                {(view) => (
+                                    <Row
+                                        view={view}
+                                        isOpen={view.idea.id === open}
+                                        onOpen={() => show(view.idea.id === open ? null : view.idea.id)}
+                                    />
+                                )}
+                            </VirtualList>
+                        </SplitPane>
+                    )
+                }
+            </Loaded>
+        </div>
+    );
+}

@@ -1,0 +1,105 @@
+import { useState } from "react";
+import { Button } from "../../kit/Button";
+import { DateField } from "../../kit/DateField";
+import { Dialog } from "../../kit/Dialog";
+import { addDays, today } from "../../kit/days";
+import { Input } from "../../kit/Field";
+
+type PostponeProps = {
+    busy: boolean;
+    onDecide: (until: string, reason?: string) => void;
+    onClose: () => void;
+};
+
+export function Postpone({ busy, onDecide, onClose }: PostponeProps) {
+    const [until, setUntil] = useState<string | null>(addDays(today(), 14));
+    const [reason, setReason] = useState("");
+    const isPast = until !== null && until < today();
+    return (
+        <Dialog
+            open
+            title="Posponer idea"
+            onClose={onClose}
+            footer={
+                <>
+                    <Button onClick={onClose}>Cancelar</Button>
+                    <Button
+                        variant="primary"
+                        busy={busy}
+                        disabled={!until || isPast}
+                        onClick={() => until && onDecide(until, reason.trim() || undefined)}
+                    >
+                        Posponer
+                    </Button>
+                </>
+            }
+        >
+            <div className="vm-stack">
+                <DateField
+                    label="Recordármela el"
+                    error={isPast && "Elige hoy o un día que esté por venir."}
+                    value={until}
+                    onChange={setUntil}
+                />
+                <Input
+                    label="Motivo (opcional)"
+                    value={reason}
+                    onChange={({ target }) => setReason(target.value)}
+                />
+            </div>
+        </Dialog>
+    );
+}
+
+const reasons = [
+    "No encaja con mi audiencia",
+    "Ya lo he tratado",
+    "Evidencia insuficiente o dudosa",
+    "Fuera de mi especialidad",
+    "No me interesa ahora",
+];
+
+type DiscardProps = { busy: boolean; onDecide: (reason?: string) => void; onClose: () => void };
+
+export function Discard({ busy, onDecide, onClose }: DiscardProps) {
+    const [reason, setReason] = useState("");
+    return (
+        <Dialog
+            open
+            title="Descartar idea"
+            onClose={onClose}
+            footer={
+                <>
+                    <Button onClick={onClose}>Cancelar</Button>
+                    <Button
+                        variant="primary"
+                        busy={busy}
+                        onClick={() => onDecide(reason.trim() || undefined)}
+                    >
+                        Descartar
+                    </Button>
+                </>
+            }
+        >
+            <div className="vm-stack">
+                <p>
+                    El motivo ayuda al ranking local a proponerte menos ideas parecidas. Puedes deshacerlo
+                    después.
+                </p>
+                <div className="ideas-choices">
+                    {reasons.map((text) => (
+                        <Button
+                            key={text}
+                            size="sm"
+                            aria-pressed={reason === text}
+                            onClick={() => setReason(text)}
+                        >
+                            {text}
+                        </Button>
+                    ))}
+                </div>
+                <Input label="Motivo" value={reason} onChange={({ target }) => setReason(target.value)} />
+            </div>
+        </Dialog>
+    );
+}

@@ -1,0 +1,276 @@
+import { useState } from "react";
+import { Link, useNavigate } from "react-router";
+import type { Audience, IdeaDecision, IdeaPatch, IdeaView, PieceKind } from "../../api/contracts";
+import { rpc } from "../../api/rpc";
+import { useCommands } from "../../hooks/commands";
+import { notify } from "../../hooks/notify";
+import { useAction } from "../../hooks/useAction";
+import { Badge } from "../../kit/Badge";
+import { Button } from "../../kit/Button";
+import { Select } from "../../kit/Field";
+import { formatDate } from "../../kit/format";
+import { Section } from "../../kit/Section";
+import { tooltip } from "../../kit/Tooltip";
+import { addresses, viewAddress } from "../../labels/addresses";
+import { optionsOf } from "../../labels/codes";
+import { pieceKinds } from "../../labels/pieces";
+import { isBlocking, sourceNotices } from "../../labels/sources";
+import { ideaCommands } from "./commands";
+import { Discard, Postpone } from "./Decisions";
+import { NewIdea } from "./NewIdea";
+import { useLines } from "./shared";
+
+const priorities = { 1: "1 · Muy baja", 2: "2 · Baja", 3: "3 · Normal", 4: "4 · Alta", 5: "5 · Muy alta" };
+
+const kinds = (Object.entries(pieceKinds) as [PieceKind, { label: string }][]).map(([value, { label }]) => ({
+    value,
+    label,
+}));
+
+const isWebLink = (text: string) => /^https?:\/\/\S+$/.test(text.trim()) && text.trim().length >= 12;
+
+function Evidence({ sources }: Pick<IdeaView, "sources">) {
+    return (
+        <Section title="Evidencia enlazada">
+            {sources.length === 0 && (
+                <p className="muted">
+                    Sin fuentes bibliográficas enlazadas. Antes de afirmar nada, busca y verifica la evidencia
+                    en Revisión.
+                </p>
+            )}
+            <ul className="ideas-sources">
+                {sources.map((source) => (
+                    <li key={source.id}>
+                        <Link to={addresses.source(source.id)}>{source.title}</Link>
+                        <p className="muted">
+                            {[
+                                source.journal,
+                                source.year,
+                                source.doi && `doi:${source.doi}`,
+                                source.pmid && `PMID ${source.pmid}`,
+                                `Comprobada el ${formatDate(source.last_checked_at)}`,
+                            ]
+                                .filter(Boolean)
+                                .join(" · ")}
+                        </p>
+                        {source.notices.map((notice) => (
+                            <Badge key={notice} tone={isBlocking(notice) ? "danger" : "warn"} icon="triangle">
+                                {sourceNotices[notice]}
+                            </Badge>
+                        ))}
+                    </li>
+                ))}
+            </ul>
+        </Section>
+    );
+}
+
+const signed = (points: number) =>
+    points.toLocaleString("es-ES", {
+        minimumFractionDigits: 1,
+        maximumFractionDigits: 1,
+        signDisplay: "always",
+    });
+
+function Reasons({ explanation }: Pick<IdeaView, "explanation">) {
+    return (
+        <Section
+            title="Por qué te la propongo"
+            help={
+                explanation.learned
+                    ? "Incluye lo aprendido de tus decisiones anteriores; puedes reiniciarlo en «Cómo se ordenan»."
+                    : "Todavía sin aprendizaje: la puntuación usa solo reglas fijas."
+            }
+        >
+            <dl className="ideas-reasons">
+                {explanation.contributions.map(({ feature, label, points }) => (
+                    <div key={feature}>
+                        <dt>{label}</dt>
+                        <dd className="mono" data-sign={feature === "base" ? undefined : Math.sign(points)}>
+                            {feature === "base" ? Math.round(points) : signed(points)}
+                        </dd>
+                    </div>
+                ))}
+                <div>
+                    <dt>Relevancia (de 0 a 100)</dt>
+                    <dd className="mono">{Math.round(explanation.score)}</dd>
+                </div>
+            </dl>
+        </Section>
+    );
+}
+
+function Settings({ view: { idea } }: { view: IdeaView }) {
+    const lines = useLines();
+    const save = useAction((patch: IdeaPatch) => rpc("library.idea_update", { id: idea.id, patch }));
+    return (
+        <div className="vm-fields ideas-settings">
+            <Select
+                label="Línea editorial"
+                disabled={save.busy}
+                options={[{ value: "", label: "Sin línea" }, ...lines]}
+                value={idea.line_id ?? ""}
+                onChange={({ target }) => save.run({ line_id: target.value })}
+            />
+            <Select
+                label="Formato sugerido"
+                disabled={save.busy}
+                placeholder="Sin decidir"
+                options={kinds}
+                value={idea.suggested_kind ?? ""}
+                onChange={({ target }) => save.run({ suggested_kind: target.value as PieceKind })}
+            />
+            <Select
+                label="Tu prioridad"
+                disabled={save.busy}
+                options={optionsOf(priorities as Record<string, string>)}
+                value={String(idea.priority)}
+                onChange={({ target }) => save.run({ priority: Number(target.value) })}
+            />
+        </div>
+    );
+}
+
+const decided: Record<IdeaDecision, string> = {
+    ACCEPT: "Idea aceptada",
+    POSTPONE: "Idea pospuesta",
+    DISCARD: "Idea descartada",
+    REOPEN: "Decisión deshecha",
+};
+
+// Where the work on a converted idea goes on.
+export const placeOf = (kind: PieceKind | null, script: string, piece?: string) =>
+    kind && pieceKinds[kind].medium === "text" && piece
+        ? addresses.publication(piece)
+        : addresses.script(script);
+
+type Props = { view: IdeaView; onDecided: () => void };
+
+export function Details({ view, onDecided }: Props) {
+    const { idea } = view;
+    const navigate = useNavigate();
+    const [dialog, setDialog] = useState<"postpone" | "discard" | "edit" | null>(null);
+    const decide = useAction(async (decision: IdeaDecision, reason?: string, until?: string) => {
+        await rpc("library.idea_decide", { id: idea.id, decision, reason, postponed_until: until });
+        setDialog(null);
+        notify.ok(decided[decision]);
+        onDecided();
+    });
+    const convert = useAction(async () => {
+        const made = await rpc("library.idea_convert", { id: idea.id });
+        notify.ok(
+            "Borrador de guion creado",
+            "Contiene el título, tus notas y las fuentes enlazadas. El texto lo escribes tú.",
+        );
+        navigate(placeOf(made.idea.suggested_kind, made.script_id, made.piece_id));
+    });
+    const isConverted = idea.status === "CONVERTED" && idea.converted_script_id !== null;
+    const isBusy = decide.busy || convert.busy;
+    const unless = (status: IdeaView["idea"]["status"], run: () => unknown) =>
+        !isConverted && !isBusy && idea.status !== status && run;
+    const bound = useCommands(ideaCommands, {
+        accept: unless("ACCEPTED", () => decide.run("ACCEPT")),
+        postpone: unless("POSTPONED", () => setDialog("postpone")),
+        discard: unless("DISCARDED", () => setDialog("discard")),
+        convert: unless("DISCARDED", convert.run),
+        reopen: unless("NEW", () => decide.run("REOPEN")),
+    });
+    const button = (name: keyof typeof bound, variant?: "primary") =>
+        !bound[name].disabled && (
+            <Button
+                variant={variant}
+                busy={name === "convert" && convert.busy}
+                {...tooltip(bound[name].label, bound[name].keys as string)}
+                onClick={() => void bound[name].run()}
+            >
+                {bound[name].label}
+            </Button>
+        );
+    return (
+        <section className="ideas-details" aria-label={idea.title}>
+            <header>
+                <h2>{idea.title}</h2>
+                <div className="vm-row">
+                    {isConverted ? (
+                        <OpenConverted idea={idea} />
+                    ) : (
+                        <>
+                            {button("convert", "primary")}
+                            <Link
+                                className="vm-btn"
+                                to={viewAddress("publicaciones", { nueva: "linkedin", idea: idea.id })}
+                            >
+                                Crear publicación
+                            </Link>
+                            {button("accept")}
+                            {button("postpone")}
+                            {button("discard")}
+                            {button("reopen")}
+                        </>
+                    )}
+                </div>
+            </header>
+            {idea.summary && (
+                <Section title="Resumen">
+                    <p>{idea.summary}</p>
+                </Section>
+            )}
+            <Section
+                title="Origen comprobable"
+                actions={
+                    <Button size="sm" variant="ghost" icon="pen" onClick={() => setDialog("edit")}>
+                        Corregir
+                    </Button>
+                }
+            >
+                <p>{idea.rationale}</p>
+                <p className="muted">
+                    {isWebLink(idea.origin_ref) ? (
+                        <a href={idea.origin_ref} target="_blank" rel="noreferrer">
+                            {idea.origin_ref}
+                        </a>
+                    ) : (
+                        idea.origin_ref
+                    )}
+                </p>
+                {idea.decision_reason && <p>Motivo de tu decisión: {idea.decision_reason}</p>}
+            </Section>
+            <Evidence sources={view.sources} />
+            <Settings view={view} />
+            <Reasons explanation={view.explanation} />
+            {dialog === "postpone" && (
+                <Postpone
+                    busy={decide.busy}
+                    onDecide={(until, reason) => decide.run("POSTPONE", reason, until)}
+                    onClose={() => setDialog(null)}
+                />
+            )}
+            {dialog === "discard" && (
+                <Discard
+                    busy={decide.busy}
+                    onDecide={(reason) => decide.run("DISCARD", reason)}
+                    onClose={() => setDialog(null)}
+                />
+            )}
+            {dialog === "edit" && (
+                <NewIdea view={view} onSaved={() => setDialog(null)} onClose={() => setDialog(null)} />
+            )}
+        </section>
+    );
+}
+
+function OpenConverted({ idea }: Pick<IdeaView, "idea">) {
+    const navigate = useNavigate();
+    const open = useAction(async () => {
+        const script = idea.converted_script_id ?? "";
+        const [piece] = await rpc("store.pieces", { key: "script_id", value: script });
+        navigate(placeOf(idea.suggested_kind, script, piece?.id));
+    });
+    return (
+        <Button variant="primary" busy={open.busy} onClick={() => open.run()}>
+            Abrir el guion
+        </Button>
+    );
+}
+
+export type { Audience };
