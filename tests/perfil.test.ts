@@ -125,7 +125,7 @@ test("lines are written beside their list, which no second one takes the place o
     await field("Nombre de la línea").fill("Corazón");
     await field("Palabras clave").fill("infarto");
     await openTab("Audiencias");
-    await page.getByText("Perfiles de audiencia").waitFor();
+    await page.getByText("Frases de hasta").first().waitFor();
     await expectAccessible(page);
     await openTab("Líneas editoriales");
     await button("Guardar línea").click();

@@ -189,19 +189,21 @@ export function Records<Stored extends { id: string }, Input extends object>({
         >
             <Scrolled>
                 <Panel
+                    flush
+                    className="perfil-records"
                     title={title}
                     description={help}
                     actions={
-                        !isOpen && (
-                            <Button
-                                variant="primary"
-                                icon="plus"
-                                ref={left === NEW ? takeFocus : undefined}
-                                onClick={() => begin(NEW)}
-                            >
-                                {texts.add}
-                            </Button>
-                        )
+                        <Button
+                            // It leaves its place free, or the list would move.
+                            className={isOpen ? "perfil-unseen" : undefined}
+                            variant="primary"
+                            icon="plus"
+                            ref={left === NEW ? takeFocus : undefined}
+                            onClick={() => begin(NEW)}
+                        >
+                            {texts.add}
+                        </Button>
                     }
                 >
                     <Loaded from={from} label={loading}>
@@ -209,7 +211,7 @@ export function Records<Stored extends { id: string }, Input extends object>({
                             items.length === 0 ? (
                                 !isOpen && <Notice title={none.title} body={none.body} />
                             ) : (
-                                <ul className="perfil-entries">
+                                <ul>
                                     {items.map((item) => {
                                         const { title, details, removal: removalLabel } = row(item);
                                         return (
