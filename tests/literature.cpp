@@ -17,8 +17,10 @@ RECORD(Mood, service, mood)
 }
 
 // Plays the bibliographic services for a browser. Says first where they are, for evidence.dev_endpoints, and
-// then does what it is told line by line: {"title": …} is a new work, {"service": "PUBMED", "mood":
-// {"status": 503}} how a service answers from now on. Answers each line, and ends with its input.
+// then does what it is told line by line: {"title": …} is a new work, {"ui": …} a heading of the thesaurus,
+// and
+// {"service": "PUBMED", "mood": {"status": 503}} says how a service answers from now on. Answers each line,
+// and ends with its input.
 int main()
 {
     Literature literature;
@@ -29,6 +31,8 @@ int main()
             if (member_at(order, "/service")) {
                 const auto mood = from_value<Mood>(order);
                 literature.set(mood.service, mood.mood);
+            } else if (member_at(order, "/ui")) {
+                literature.add(from_value<MadeUpHeading>(order));
             } else {
                 literature.add(from_value<MadeUpWork>(order));
             }

@@ -14,6 +14,8 @@ type Work = {
     abstract_text?: string;
     is_retracted?: boolean;
 };
+// One of the MeSH thesaurus: "D001249", "Asthma".
+type Heading = { ui: string; name: string; scope_note?: string; entry_terms?: string[] };
 
 // Plays PubMed, Crossref, OpenAlex and ORCID on this machine (src/domain/services/literature_fixture.h).
 export class Literature {
@@ -42,8 +44,8 @@ export class Literature {
     }
 
     // One with the same title takes the place of the old one.
-    add(work: Work) {
-        return this.tell(work);
+    add(record: Work | Heading) {
+        return this.tell(record);
     }
 
     // With a status other than 200, the service refuses what it is asked.

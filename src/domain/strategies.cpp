@@ -166,7 +166,7 @@ std::string sanitize_term(std::string_view term)
     return cleaned(term, U"\"()[]«»“”");
 }
 
-std::string join_openalex_terms(const std::vector<std::string>& terms)
+std::vector<std::string> clean_openalex_terms(const std::vector<std::string>& terms)
 {
     std::vector<std::string> kept;
     std::vector<std::string> known;
@@ -178,7 +178,12 @@ std::string join_openalex_terms(const std::vector<std::string>& terms)
         kept.push_back(std::move(clean));
         known.push_back(std::move(folded));
     }
-    return fmt::format("{}", fmt::join(kept, "|"));
+    return kept;
+}
+
+std::string join_openalex_terms(const std::vector<std::string>& clean_terms)
+{
+    return fmt::format("\"{}\"", fmt::join(clean_terms, "\"|\""));
 }
 
 std::optional<RecencyMarker> parse_recency_days(std::string_view query)

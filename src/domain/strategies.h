@@ -33,8 +33,10 @@ std::string openalex_works_url(std::string_view base, std::string_view query, st
 
 // A term for a PubMed query, without what has a meaning there.
 std::string sanitize_term(std::string_view term);
-// Terms of which an OpenAlex filter is to find any.
-std::string join_openalex_terms(const std::vector<std::string>& terms);
+// Terms for an OpenAlex filter: those that differ, without what has a meaning there.
+std::vector<std::string> clean_openalex_terms(const std::vector<std::string>& terms);
+// Finds any of them: "asthma"|"heart failure".
+std::string join_openalex_terms(const std::vector<std::string>& clean_terms);
 
 // Where a PubMed query says how new the works have to be: "last 90 days"[edat].
 struct RecencyMarker {

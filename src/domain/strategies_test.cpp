@@ -68,7 +68,8 @@ TEST(Strategies, CleanTheirTerms)
 {
     EXPECT_EQ(sanitize_term("«\"Gripe\"  (A)»[ti]\x01x"), "Gripe A ti x");
     EXPECT_EQ(sanitize_term("( )"), "");
-    EXPECT_EQ(join_openalex_terms({"Heart failure", "heart  FAILURE", "a|b", " "}), "Heart failure|a b");
+    EXPECT_EQ(join_openalex_terms(clean_openalex_terms({"Heart failure", "heart  FAILURE", "a|b", " "})),
+              "\"Heart failure\"|\"a b\"");
 }
 
 TEST(Strategies, KeepOneWindowOfTime)

@@ -1,12 +1,12 @@
 #include "evidence/demo.h"
 
+#include "core/development.h"
 #include "core/id.h"
 #include "core/store/store.h"
 #include "core/time.h"
 #include "domain/projects.h"
 #include "domain/records/pieces.h"
 #include "domain/records/scripts.h"
-#include "evidence/services/development.h"
 
 namespace vellamor::evidence
 {

@@ -75,6 +75,20 @@ Json crossref_work(const MadeUpWork& work)
                   {"updated-by", updates}};
 }
 
+// Those that a search strategy looks for in titles and headings: "asthma"[Title/Abstract] at PubMed, and
+// title.search:"asthma"|"copd" at OpenAlex.
+std::vector<std::string> phrases_of(std::string_view query)
+{
+    std::vector<std::string> phrases;
+    const bool is_openalex = query.starts_with("title.search:");
+    const auto parts = text::split(query.substr(0, is_openalex ? query.find(',') : query.npos), '"');
+    for (std::size_t index = 1; index + 1 < parts.size(); index += 2)
+        if (is_openalex || parts[index + 1].starts_with("[title/abstract]") ||
+            parts[index + 1].starts_with("[mesh"))
+            phrases.emplace_back(parts[index]);
+    return phrases;
+}
+
 Json openalex_work(const MadeUpWork& work)
 {
     object index;
@@ -118,6 +132,12 @@ void Literature::add(const MadeUpWork& work)
     const std::lock_guard lock(mutex);
     std::erase_if(works, [&](const MadeUpWork& old) { return old.title == work.title; });
     works.push_back(work);
+}
+
+void Literature::add(const MadeUpHeading& heading)
+{
+    const std::lock_guard lock(mutex);
+    headings.push_back(heading);
 }
 
 void Literature::forget_all()
@@ -168,17 +188,19 @@ Literature::Reply Literature::serve(SourceProvider service, const Request& reque
     return reply;
 }
 
-// By a number, or by the words of the title.
+// By a number, by the words of the title, or by any phrase of a search strategy.
 std::vector<MadeUpWork> Literature::found_by(std::string_view query) const
 {
     const std::string folded = text::lower(query);
+    const std::vector<std::string> phrases = phrases_of(folded);
     const std::string_view number = std::string_view(folded).substr(0, folded.find('['));
     std::vector<MadeUpWork> found;
     for (const MadeUpWork& work : works) {
         const std::string title = text::lower(work.title);
+        const auto has = [&](std::string_view text) { return title.find(text) != title.npos; };
         if (number == "\"" + text::lower(work.doi) + "\"" ||
-            std::ranges::all_of(text::words(folded),
-                                [&](std::string_view word) { return title.find(word) != title.npos; }))
+            (phrases.empty() ? std::ranges::all_of(text::words(folded), has)
+                             : std::ranges::any_of(phrases, has)))
             found.push_back(work);
     }
     return found;
@@ -190,6 +212,8 @@ Literature::Reply Literature::pubmed(std::string_view path, const Parameters& pa
         const auto found = parameters.find(name);
         return found == parameters.end() ? std::string() : found->second;
     };
+    if (parameter("db") == "mesh")
+        return thesaurus(path, parameters);
     if (path == "/efetch.fcgi") {
         std::string articles;
         const std::string ids = parameter("id");
@@ -218,6 +242,36 @@ Literature::Reply Literature::pubmed(std::string_view path, const Parameters& pa
                                                 {"retstart", "0"},
                                                 {"idlist", ids},
                                                 {"querytranslation", parameter("term")}}}});
+}
+
+Literature::Reply Literature::thesaurus(std::string_view path, const Parameters& parameters) const
+{
+    const auto number = [](const MadeUpHeading& heading) { return "68" + heading.ui.substr(1); };
+    if (path == "/esummary.fcgi") {
+        object result;
+        for (const std::string_view id : text::split(parameters.at("id"), ','))
+            for (const MadeUpHeading& heading : headings)
+                if (number(heading) == id) {
+                    array terms{heading.name};
+                    terms.insert(terms.end(), heading.entry_terms.begin(), heading.entry_terms.end());
+                    result[id] = object{{"ds_recordtype", "descriptor"},
+                                        {"ds_meshui", heading.ui},
+                                        {"ds_meshterms", terms},
+                                        {"ds_scopenote", heading.scope_note},
+                                        {"ds_idxlinks", array{object{{"treenum", "C14.280"}}}}};
+                }
+        return json(object{{"result", result}});
+    }
+    const std::string term = text::lower(parameters.at("term"));
+    array ids;
+    for (const MadeUpHeading& heading : headings)
+        if (text::lower(heading.name + fmt::format("{}", fmt::join(heading.entry_terms, " "))).find(term) !=
+            std::string::npos)
+            ids.emplace_back(number(heading));
+    object result{{"count", std::to_string(ids.size())}, {"idlist", ids}, {"querytranslation", term}};
+    if (ids.empty())
+        result["errorlist"] = object{{"phrasesnotfound", array{parameters.at("term")}}};
+    return json(object{{"esearchresult", result}});
 }
 
 Literature::Reply Literature::crossref(std::string_view path, const Parameters& parameters) const
@@ -258,7 +312,8 @@ Literature::Reply Literature::openalex(std::string_view path, const Parameters& 
         return unknown();
     }
     array results;
-    if (const auto query = parameters.find("search"); query != parameters.end())
+    const auto query = parameters.find(parameters.contains("search") ? "search" : "filter");
+    if (query != parameters.end())
         for (const MadeUpWork& work : found_by(query->second))
             if (!work.openalex_id.empty())
                 results.push_back(openalex_work(work));

@@ -26,6 +26,15 @@ struct MadeUpWork {
 RECORD(MadeUpWork, title, DEFAULTED(doi), DEFAULTED(pmid), DEFAULTED(openalex_id), DEFAULTED(family),
        DEFAULTED(abstract_text), DEFAULTED(year), DEFAULTED(is_retracted), DEFAULTED(update))
 
+// A heading of the thesaurus that belongs to PubMed. Its number is "D" with digits.
+struct MadeUpHeading {
+    std::string ui;
+    std::string name;
+    std::string scope_note = "Una nota.";
+    std::vector<std::string> entry_terms;
+};
+RECORD(MadeUpHeading, ui, name, DEFAULTED(scope_note), DEFAULTED(entry_terms))
+
 // How a service answers from now on.
 struct ServiceMood {
     // 200, or what it refuses with; 0 when it says nothing at all.
@@ -51,6 +60,7 @@ public:
 
     // One with the same title takes the place of the old one.
     void add(const MadeUpWork& work);
+    void add(const MadeUpHeading& heading);
     void forget_all();
     void set(SourceProvider service, const ServiceMood& mood);
 
@@ -63,6 +73,7 @@ private:
 
     Reply serve(SourceProvider service, const Request& request);
     Reply pubmed(std::string_view path, const Parameters& parameters) const;
+    Reply thesaurus(std::string_view path, const Parameters& parameters) const;
     Reply crossref(std::string_view path, const Parameters& parameters) const;
     Reply openalex(std::string_view path, const Parameters& parameters) const;
     Reply orcid(std::string_view path) const;
@@ -70,6 +81,7 @@ private:
 
     mutable std::mutex mutex;
     std::vector<MadeUpWork> works;
+    std::vector<MadeUpHeading> headings;
     std::map<SourceProvider, ServiceMood> moods;
     // One for each, so that a slow service keeps no other waiting.
     std::map<SourceProvider, TestServer> servers;

@@ -1,18 +1,11 @@
 #include "evidence/services/development.h"
 
+#include "core/development.h"
 #include "core/settings.h"
 #include "evidence/services/requests.h"
 
-#include <cstdlib>
-
 namespace vellamor::evidence
 {
-
-void require_development(const AppContext& context)
-{
-    if (!context.dev_mode || !std::getenv("VELLAMOR_EGRESS_ALLOW_LOOPBACK"))
-        throw AppError(ErrorCode::UNSUPPORTED, "Solo disponible en el servidor de desarrollo.");
-}
 
 bool set_dev_endpoints(AppContext& context, const DevEndpointsArgs& args)
 {

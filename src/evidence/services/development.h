@@ -6,9 +6,6 @@
 namespace vellamor::evidence
 {
 
-// Fails everywhere but in the development server, and there too unless this machine may be asked.
-void require_development(const AppContext& context);
-
 struct DevEndpointsArgs {
     std::optional<std::string> pubmed;
     std::optional<std::string> crossref;

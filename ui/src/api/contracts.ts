@@ -108,6 +108,36 @@ export type ApplyOrcidArgs = {
     apply_affiliations: boolean;
 };
 
+export type AreaLookupArgs = {
+    label: string;
+    search_term?: string | null;
+};
+
+export type AreaLookupResult = {
+    label: string;
+    kind: FocusAreaKind;
+    specialty: Specialty | null;
+    outcome: ProviderOutcome;
+    message: string | null;
+    groups: MeshLookupGroup[];
+    retrieved_at: string;
+};
+
+export type AreaView = {
+    area: FocusArea;
+    mesh_status: MeshStatus;
+    mesh_details: MeshDescriptor[];
+    strategies: StrategyView[];
+    search_term: string | null;
+};
+
+export type AreasState = {
+    occupation: string;
+    onboarding_completed_at: string | null;
+    areas: AreaView[];
+    offline_mode: boolean;
+};
+
 export type AspectPreset = "VERTICAL9X16" | "SQUARE1X1" | "PORTRAIT4X5" | "HORIZONTAL16X9";
 
 export type Asset = {
@@ -1679,6 +1709,18 @@ export type FocusAreaInput = {
 
 export type FocusAreaKind = "SPECIALTY" | "TOPIC";
 
+export type FocusAreaSaveArgs = {
+    id?: string | null;
+    label: string;
+    kind?: FocusAreaKind | null;
+    mesh_uis?: string[];
+    keywords?: string[];
+    include_guidelines: boolean;
+    audience?: Audience | null;
+    mesh_reviewed?: boolean;
+    search_term?: string | null;
+};
+
 export type FontFamily = "PLEX_SANS" | "PLEX_SERIF" | "PLEX_MONO";
 
 export type FrameLocation = {
@@ -2171,6 +2213,26 @@ export type MediaItemInput = {
 
 export type MediaShape = "RECTANGLE" | "ROUNDED" | "CIRCLE";
 
+export type MeshDescriptor = {
+    ui: string;
+    name: string;
+    scope_note: string | null;
+    entry_terms: string[];
+    tree_numbers: string[];
+    retrieved_at: string;
+};
+
+export type MeshLookupGroup = {
+    term: string;
+    from_catalog: boolean;
+    total: number;
+    descriptors: MeshDescriptor[];
+    not_found: string[];
+    query_translation: string | null;
+};
+
+export type MeshStatus = "CONFIRMED" | "PENDING" | "KEYWORDS_ONLY";
+
 export type MeshTerm = {
     ui: string;
     name: string;
@@ -2227,8 +2289,16 @@ export type Notice = {
     message: string;
 };
 
+export type OccupationArgs = {
+    occupation: string;
+};
+
 export type OfflineArgs = {
     offline: boolean;
+};
+
+export type OnboardingCompleteArgs = {
+    skipped?: boolean;
 };
 
 export type OptionalProjectArg = {
@@ -2579,6 +2649,8 @@ export type ProviderKeyArgs = {
     provider: string;
     key: string;
 };
+
+export type ProviderOutcome = "OK" | "OFFLINE" | "RATE_LIMITED" | "ERROR";
 
 export type ProviderSaveArgs = {
     id?: string | null;
@@ -3676,6 +3748,16 @@ export type SourceVersionRef = {
 
 export type SpanLocation = "TITLE" | "ABSTRACT" | "FULL_TEXT";
 
+export type SpecialtiesArgs = {
+    query?: string | null;
+};
+
+export type Specialty = {
+    slug: string;
+    label: string;
+    search_terms: string[];
+};
+
 export type StatusArgs = {
     session_id?: string | null;
 };
@@ -3702,9 +3784,65 @@ export type StoreListArgs = {
     limit?: number | null;
 };
 
+export type StrategyAiAcceptArgs = {
+    strategy_id: string;
+    query: string;
+};
+
+export type StrategyAiAvailability = {
+    available: boolean;
+    note: string;
+};
+
+export type StrategyAiPrepareArgs = {
+    strategy_id: string;
+};
+
+export type StrategyAiProposal = {
+    strategy_id: string;
+    query: string;
+    rationale: string;
+};
+
+export type StrategyCheckArgs = {
+    id: string;
+    query?: string | null;
+    recency_days?: number | null;
+};
+
+export type StrategyCheckResult = {
+    outcome: ProviderOutcome;
+    total: number | null;
+    sent: string;
+    translation: string | null;
+    warnings: string[];
+    message: string | null;
+    checked_at: string;
+};
+
 export type StrategyOrigin = "RULES" | "USER_EDITED" | "AI_PROPOSED";
 
 export type StrategyPurpose = "ARTICLES" | "GUIDELINES";
+
+export type StrategyUpdateArgs = {
+    id: string;
+    query?: string | null;
+    enabled?: boolean | null;
+    recency_days?: number | null;
+};
+
+export type StrategyView = {
+    strategy: SearchStrategy;
+    provider_label: string;
+    resolved_query: string;
+    matches_rules: boolean;
+    next_attempt_at: string | null;
+    last_error: string | null;
+    last_success_at: string | null;
+    last_total: number | null;
+    last_translation: string | null;
+    warnings: string[];
+};
 
 export type StyleFinding = {
     rule: string;
@@ -4407,6 +4545,7 @@ export type Methods = {
     "jobs.get": { args: IdArg; result: Job };
     "jobs.list": { args: JobsListArgs; result: Job[] };
     "jobs.retry": { args: IdArg; result: Job };
+    "library.area_lookup": { args: AreaLookupArgs; result: AreaLookupResult };
     "library.backup_create": { args: BackupCreateArgs; result: Job };
     "library.backup_restore": { args: BackupRestoreArgs; result: BackupRestoreResult };
     "library.backup_verify": { args: BackupDirArg; result: BackupVerifyResult };
@@ -4416,9 +4555,15 @@ export type Methods = {
     "library.cleanup_preview": { args: OptionalProjectArg; result: CleanupPreview };
     "library.cleanup_run": { args: CleanupArgs; result: CleanupResult };
     "library.dependencies": { args: EntityRef; result: DependencyReport };
+    "library.dev_areas_reset": { args: Record<string, never>; result: boolean };
+    "library.focus_area_delete": { args: IdArg; result: boolean };
+    "library.focus_area_save": { args: FocusAreaSaveArgs; result: AreaView };
+    "library.focus_areas": { args: Record<string, never>; result: AreasState };
     "library.health_days": { args: Record<string, never>; result: HealthDay[] };
     "library.home": { args: HomeArgs; result: HomeView };
     "library.kanban": { args: KanbanArgs; result: KanbanColumn[] };
+    "library.occupation_set": { args: OccupationArgs; result: AreasState };
+    "library.onboarding_complete": { args: OnboardingCompleteArgs; result: AreasState };
     "library.piece_create": { args: PieceCreateArgs; result: ContentPiece };
     "library.piece_delete": { args: IdArg; result: boolean };
     "library.piece_duplicate": { args: IdArg; result: ContentPiece };
@@ -4436,6 +4581,14 @@ export type Methods = {
     "library.series_delete": { args: IdArg; result: boolean };
     "library.series_list": { args: SeriesListArgs; result: Series[] };
     "library.series_update": { args: SeriesUpdateArgs; result: Series };
+    "library.specialties": { args: SpecialtiesArgs; result: Specialty[] };
+    "library.strategy_ai_accept": { args: StrategyAiAcceptArgs; result: StrategyView };
+    "library.strategy_ai_availability": { args: Record<string, never>; result: StrategyAiAvailability };
+    "library.strategy_ai_prepare": { args: StrategyAiPrepareArgs; result: PendingAiRequest };
+    "library.strategy_ai_run": { args: TokenArg; result: StrategyAiProposal };
+    "library.strategy_check": { args: StrategyCheckArgs; result: StrategyCheckResult };
+    "library.strategy_reset": { args: IdArg; result: StrategyView };
+    "library.strategy_update": { args: StrategyUpdateArgs; result: StrategyView };
     "library.tags": { args: Record<string, never>; result: TagCount[] };
     "library.trash": { args: Record<string, never>; result: TrashedProject[] };
     "library.tree": { args: TreeArgs; result: LibraryTree };

@@ -7,6 +7,7 @@ export type AddressKeys = {
     kit: "archivo";
     laminas: "mazo";
     montaje: "sesion" | "pieza" | "vista";
+    novedades: never;
     perfil: "seccion";
     plato: "sesion" | "guion" | "preparar";
     publicaciones: "pieza" | "nueva" | "fuente" | "idea" | "guion" | "transcripcion";

@@ -1,10 +1,10 @@
-import { useEffect, useState } from "react";
 import { Link, useNavigate } from "react-router";
 import type { LibrarySearchHit, WorkflowStatus } from "../../api/contracts";
 import { useAction } from "../../hooks/useAction";
 import { useAddress } from "../../hooks/useAddress";
 import { useKept } from "../../hooks/useKept";
 import { useMethod } from "../../hooks/useMethod";
+import { useSettled } from "../../hooks/useSettled";
 import { Badge } from "../../kit/Badge";
 import { Button } from "../../kit/Button";
 import { Input, Select } from "../../kit/Field";
@@ -15,19 +15,8 @@ import { addressOf, entities } from "../../labels/entities";
 import { workflowStatuses } from "../../labels/pieces";
 
 const types = ["project", "piece", "script", "session", "transcript", "source", "idea", "claim"];
-const PAUSE = 150;
 // The program keeps tags with a colon for itself.
 const isOwn = (tag: string) => tag.includes(":");
-
-// The text as it was a moment ago: nobody wants an answer for each letter.
-function useSettled(text: string) {
-    const [settled, setSettled] = useState(text);
-    useEffect(() => {
-        const timer = setTimeout(() => setSettled(text), PAUSE);
-        return () => clearTimeout(timer);
-    }, [text]);
-    return settled;
-}
 
 // What was found stands between ‹ and ›.
 function Snippet({ text }: { text: string }) {

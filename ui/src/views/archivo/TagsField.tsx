@@ -1,6 +1,6 @@
+import { useSavedText } from "../../hooks/useSavedText";
 import { Input } from "../../kit/Field";
 import { visibleTags } from "../../labels/pieces";
-import { readTags, useSavedText } from "./useSavedText";
 
 type Props = {
     // What they are the tags of, such as "piece 4711".
@@ -8,6 +8,12 @@ type Props = {
     tags: string[];
     onSave: (tags: string[]) => Promise<unknown>;
 };
+
+const readTags = (text: string) =>
+    text
+        .split(",")
+        .map((tag) => tag.trim())
+        .filter(Boolean);
 
 // The tags that the program keeps for itself aren't shown, and stay.
 export function TagsField({ record, tags, onSave }: Props) {

@@ -1,13 +1,13 @@
-import { Empty, Page } from "../../kit/Page";
+import { FocusAreasEditor } from "../../features/areas/FocusAreasEditor";
+import { Page } from "../../kit/Page";
 
 export default function Novedades() {
     return (
-        <Page title="Novedades">
-            <Empty
-                icon="bell"
-                title="Lo último de tus áreas"
-                body="Aquí llegarán los artículos y las guías recientes de tus áreas de divulgación, listos para convertirse en ideas."
-            />
+        <Page
+            title="Novedades"
+            description="Artículos y guías recientes de tus áreas, traídos por estrategias de búsqueda que puedes ver y cambiar."
+        >
+            <FocusAreasEditor />
         </Page>
     );
 }

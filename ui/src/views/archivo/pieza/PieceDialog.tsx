@@ -6,6 +6,7 @@ import { StatusChip } from "../../../features/review/StatusChip";
 import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
 import { useMethod } from "../../../hooks/useMethod";
+import { useSavedText } from "../../../hooks/useSavedText";
 import { Badge } from "../../../kit/Badge";
 import { Button, buttonClass } from "../../../kit/Button";
 import { DateField } from "../../../kit/DateField";
@@ -18,7 +19,6 @@ import { addresses } from "../../../labels/addresses";
 import { pieceKinds, whereToOpen, workflowStatuses } from "../../../labels/pieces";
 import { StatusField } from "../StatusField";
 import { TagsField } from "../TagsField";
-import { useSavedText } from "../useSavedText";
 import { Dependencies } from "./Dependencies";
 import { PieceHistory } from "./PieceHistory";
 

@@ -1,4 +1,3 @@
-import { useEffect, useState } from "react";
 import { Link } from "react-router";
 import type { HookScore } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
@@ -8,6 +7,7 @@ import { type AnalysedText, useAnalysis } from "../../../features/writing/useAna
 import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
 import { useKept } from "../../../hooks/useKept";
+import { useSettled } from "../../../hooks/useSettled";
 import { Badge } from "../../../kit/Badge";
 import { Button } from "../../../kit/Button";
 import { Loaded } from "../../../kit/Loaded";
@@ -19,19 +19,9 @@ import { placeOpening } from "../text/units";
 
 const PAUSE = 500;
 
-// Once nothing has changed for a while.
-function useSettled<Value>(value: Value) {
-    const [settled, setSettled] = useState(value);
-    useEffect(() => {
-        const timer = setTimeout(() => setSettled(value), PAUSE);
-        return () => clearTimeout(timer);
-    }, [value]);
-    return settled;
-}
-
 function useAnalysed(): AnalysedText {
     const { draft, editing } = useDesk();
-    const units = useSettled(draft.units);
+    const units = useSettled(draft.units, PAUSE);
     return {
         text: joinedText(units),
         audience: draft.audience,

@@ -1,6 +1,6 @@
 import { useRef } from "react";
-import { useAutosave } from "../../hooks/useAutosave";
-import { useTyped } from "../../hooks/useTyped";
+import { useAutosave } from "./useAutosave";
+import { useTyped } from "./useTyped";
 
 // A text that is saved when the user leaves it, however he does so: by the next field, another view or the end of the
 // program. While he stays it is saved now and then.
@@ -21,9 +21,3 @@ export function useSavedText(record: string, value: string, save: (text: string)
     }
     return { value: typed.value, onChange: typed.onChange, onBlur };
 }
-
-export const readTags = (text: string) =>
-    text
-        .split(",")
-        .map((tag) => tag.trim())
-        .filter(Boolean);

@@ -1,0 +1,41 @@
+#include "library/areas/methods.h"
+
+#include "library/areas/areas.h"
+#include "library/areas/headings.h"
+#include "library/areas/proposals.h"
+
+namespace vellamor::library
+{
+
+namespace
+{
+
+struct SpecialtiesArgs {
+    std::optional<std::string> query;
+};
+RECORD(SpecialtiesArgs, query)
+
+}
+
+void register_areas(Router& router)
+{
+    router.add("library.specialties", [](AppContext&, const SpecialtiesArgs& args) {
+        return search_specialties(args.query.value_or(""));
+    });
+    router.add("library.area_lookup", look_up_area);
+    router.add("library.focus_areas", areas_state);
+    router.add("library.focus_area_save", save_area);
+    router.add("library.focus_area_delete", delete_area);
+    router.add("library.occupation_set", set_occupation);
+    router.add("library.onboarding_complete", complete_onboarding);
+    router.add("library.dev_areas_reset", reset_areas);
+    router.add("library.strategy_update", update_strategy);
+    router.add("library.strategy_reset", reset_strategy);
+    router.add("library.strategy_check", check_strategy);
+    router.add("library.strategy_ai_availability", ai_availability);
+    router.add("library.strategy_ai_prepare", prepare_proposal);
+    router.add("library.strategy_ai_run", run_proposal);
+    router.add("library.strategy_ai_accept", accept_proposal);
+}
+
+}

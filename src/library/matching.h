@@ -1,0 +1,13 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace vellamor::library
+{
+
+// The form in which names, keywords and titles are compared: words in small letters, parted by one blank,
+// without the accents that vowels have. "¡Hola, MUNDO! Ñandú" becomes "hola mundo ñandu".
+std::string normalize(std::string_view text);
+
+}

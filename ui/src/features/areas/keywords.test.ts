@@ -1,0 +1,14 @@
+import { expect, test } from "vitest";
+import { keywordFault, readKeywords } from "./keywords";
+
+test("keywords are read once each, in their first spelling", () => {
+    expect(readKeywords(" EPOC, asma;epoc\n Polen  de olivo ,;")).toEqual(["EPOC", "asma", "Polen de olivo"]);
+});
+
+test("what doesn't fit is said before it is lost", () => {
+    const many = Array.from({ length: 13 }, (_, index) => `palabra ${index}`);
+    expect(keywordFault(many.slice(1))).toBeUndefined();
+    expect(keywordFault(many)).toBe("Son 13 palabras clave, y caben 12.");
+    expect(keywordFault(["ñ".repeat(120)])).toBeUndefined();
+    expect(keywordFault(["ñ".repeat(121)])).toMatch(/pasa de los 120 caracteres/);
+});
