@@ -131,6 +131,8 @@ test("lines are written beside their list, which no second one takes the place o
     await button("Guardar línea").click();
     await page.getByText("Línea editorial guardada").waitFor();
     expect(await backend.call("store.lines")).toMatchObject([{ name: "Corazón", keywords: ["infarto"] }]);
+    const focused = () => page.evaluate(() => document.activeElement?.closest("li")?.textContent);
+    await expect.poll(focused).toContain("Corazón");
     await backend.call("editorial.line_save", { name: "Pulmón", audience: "PRESS" });
 
     await page.getByText("Pulmón").waitFor();

@@ -6,7 +6,7 @@ import { useForm } from "../../hooks/useForm";
 import { useKept } from "../../hooks/useKept";
 import { Button, IconButton } from "../../kit/Button";
 import { ConfirmDialog } from "../../kit/Dialog";
-import { takeFocus } from "../../kit/focus";
+import { settleField, takeFocus } from "../../kit/focus";
 import { Loaded } from "../../kit/Loaded";
 import { Notice } from "../../kit/Notice";
 import { Panel } from "../../kit/Page";
@@ -51,6 +51,7 @@ function RecordForm<Input>({
             noValidate
             onSubmit={(event) => {
                 event.preventDefault();
+                settleField();
                 void run();
             }}
         >
