@@ -7,7 +7,10 @@ export default function Novedades() {
             title="Novedades"
             description="Artículos y guías recientes de tus áreas, traídos por estrategias de búsqueda que puedes ver y cambiar."
         >
-            <FocusAreasEditor />
+            <div className="vm-stack">
+                <h2>Mis áreas</h2>
+                <FocusAreasEditor />
+            </div>
         </Page>
     );
 }
