@@ -3,6 +3,7 @@ import { rpc } from "../../../api/rpc";
 import { useAction } from "../../../hooks/useAction";
 import { useKept } from "../../../hooks/useKept";
 import { Button } from "../../../kit/Button";
+import { count } from "../../../kit/format";
 import { Notice } from "../../../kit/Notice";
 import { Panel } from "../../../kit/Page";
 
@@ -28,7 +29,7 @@ function Result({ result }: { result: ReconcileResult }) {
         <>
             <Notice
                 tone="warn"
-                title={`${broken.length} referencias rotas`}
+                title={count(broken.length, "referencia rota", "referencias rotas")}
                 body="Si has movido una carpeta de proyecto, ábrelo en «Carpetas» y enlázalo con su nueva ubicación."
             />
             <ul className="archive-broken">
