@@ -216,8 +216,9 @@ void LiveSession::watch_pictures()
     if (has_few_pictures && !had_few)
         record.add_incident(
             IncidentKind::DROPPED_FRAMES, track.id,
-            fmt::format("La pista de {} solo recibe {:.0f} imágenes por segundo, en lugar de {:.0f}.",
-                        spanish_name(track.kind), fps, main->fps),
+            fmt::format("La pista de {} solo recibe {} por segundo, en lugar de {:.0f}.",
+                        spanish_name(track.kind),
+                        fps < 1.5 ? "una imagen" : fmt::format("{:.0f} imágenes", fps), main->fps),
             "Se sigue grabando, pero la imagen irá a saltos. Cierra otros programas; si es la cámara, puede "
             "que "
             "le falte luz.");

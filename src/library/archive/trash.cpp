@@ -6,6 +6,7 @@
 #include "core/text.h"
 #include "core/time.h"
 #include "core/undisturbed_work.h"
+#include "core/unfinished_folder.h"
 #include "domain/projects.h"
 #include "library/archive/project_folders.h"
 
@@ -150,13 +151,17 @@ PurgeResult purge_project(AppContext& context, const ProjectPurgeArgs& args)
     const AppError busy = AppError::conflict("Hay una grabación o tareas en curso. Espera a que terminen.");
     const UndisturbedWork alone(context, {.recording = busy, .jobs = busy});
 
-    // The files go first: what is cut off here still lies in the trash, and can be tried again.
+    // The files go first: what is cut off here still lies in the trash, and can be tried again. They go under
+    // another name, since a part of them must never pass for the whole.
+    const UnfinishedFolder going(context, std::filesystem::path(project.root_dir).parent_path() /
+                                              fmt::format(".{}", project.id));
     FolderUsage removed;
     if (is_folder(project.root_dir)) {
         const auto folder = folder_to_delete(context, project);
         removed = measure_folder(folder);
-        std::filesystem::remove_all(folder);
+        std::filesystem::rename(folder, going.path);
     }
+    std::filesystem::remove_all(going.path);
     context.database.write([&](Transaction& transaction) {
         store::remove<Project>(context, transaction, project.id);
         audit::record(transaction,

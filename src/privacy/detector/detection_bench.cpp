@@ -132,7 +132,7 @@ private:
 // Each text is judged by what was learned from others. After the newest no rule was made yet.
 const Bench detection_bench("Privacy: what is hidden, and what is reported for nothing", [] {
     constexpr std::size_t PARTS = 5;
-    constexpr std::size_t NEWEST = 840;
+    constexpr std::size_t NEWEST = 1080;
     const std::vector<MarkedText> texts = read_marked_texts();
     Results all;
     Results newest;

@@ -264,6 +264,10 @@ TEST(Detector, StopsTextsWithLabelledData)
              "Paciente: Zoe Gil Mora, que ha venido por un resfriado y se ha marchado a casa.",
              "Notario: don Emilio Sanjuán. El sorteo se rige por las bases que están en la página.",
              "Llamad a la señora de la 3 al teléfono 943 28 17 65 cuando esté la analítica.",
+             "Le dejé recado anoche. Si no, probad en el 947 22 18 35, que es el teléfono de la hermana.",
+             "Mañana a primera hora, mejor por la puerta de atrás. Teléfono: 947 22 18 35. Llevad guantes.",
+             "Para la ambulancia de las ocho, que no se os pase. Dir.: C/ Olmo 7, bajo. Fijo: 947 22 18 35",
+             "Dirección: Calle Mayor 5, 2.º A. Hay que llevar la silla de ruedas antes del lunes.",
              "Domicilio: Calle Mayor 5, 2.º A. Hay que llevarle la silla de ruedas antes del lunes.",
              "NHC 458213, constantes normales, sin fiebre, come bien y quiere irse ya a casa.",
              "Los ponentes enviarán sus diapositivas antes del jueves a ana.perez.gil@correo.example, por "

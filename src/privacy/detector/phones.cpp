@@ -70,9 +70,9 @@ bool looks_like_amount(std::string_view text, const Span& number)
 
 const Rule* spanish_phone(std::string_view text, const Span& number)
 {
-    static constexpr std::string_view labels[] = {"tel",  "tfno",    "tlf",      "móvil",  "movil",
-                                                  "llam", "contact", "whatsapp", "phone",  "call",
-                                                  "cell", "mobile",  "fax",      "celular"};
+    static constexpr std::string_view labels[] = {"tel",     "tfno",     "tlf",   "móvil", "movil", "llam",
+                                                  "contact", "whatsapp", "phone", "call",  "cell",  "mobile",
+                                                  "fax",     "celular",  "tf.",   "fijo"};
     static constexpr std::string_view units[] = {
         "célula", "celula",     "habitante", "persona",     "euro",      "dosis",    "unidades", "copias",
         "ui",     "mg",         "ml",        "kg",          "pacientes", "casos",    "cells",    "people",

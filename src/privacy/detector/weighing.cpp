@@ -56,8 +56,25 @@ bool is_home(std::string_view text, const Span& place)
 {
     static const Pattern home(R"( (?i) \b (?: (?: vecin[oa] | natural | procedente | oriund[oa] ) \s de
         | (?: nacid[oa] | viv(?: e | o | en | imos | ía ) | resid\p{L}* | domiciliad[oa] ) \s en (?: \s (?: la | el ) )?
-        | domicilio (?: \s? : )? | recogida \s? : ) \s $ )");
+        | domicilio (?: \s? : )? | (?: recogida | direcci[oó]n | dir\. | señas )
+        (?: \s \p{L}+ ){0,3} \s? : ) \s $ )");
     return home.occurs_in(before(text, place.start, 32));
+}
+
+// "Farmacia Ruiz, Plaza Mayor 4. Teléfono 975 21 00 00". Once somebody is spoken of, it may be theirs: "el
+// hospital llamará a la hija, tel. …"
+bool follows_institution(std::string_view text, const Span& find)
+{
+    static const Pattern institution(
+        R"( (?i) \b (?: hospital | cl[ií]nica | centro | ambulatorio | consult(?: a | orio )
+        | farmacia | servicio | secci[oó]n | unidad | universidad | facultad | colegio | escuela | instituto | fundaci[oó]n
+        | asociaci[oó]n | federaci[oó]n | sociedad | ayuntamiento | ministerio | consejer[ií]a | biblioteca | laboratorio
+        | empresa | proveedor | estudio | despacho | oficina | secretar[ií]a | inform[aá]tica | citas? | s\.\h?[la]\.
+        | local | sede | catastr\p{L}+ ) \b
+        (?: (?! \b (?: pacientes? | usuari[oa] | señora? | sr[a]?\. | d(?: on | oña | ña\. ) | hij[oa] | niet[oa] | sobrin[oa]
+            | madre | padre | espos[oa] | marido | mujer | herman[oa] | vecin[oa] | cuidador\p{L}* | familia\p{L}* | casa
+            | domicilio | m[ií] | interesad[oa] ) \b ) (?s: . ) )*+ $ )");
+    return institution.occurs_in(before(text, find.start, 160));
 }
 
 class Weighing
@@ -183,20 +200,19 @@ private:
                (match.rule->category == PrivacyCategory::PERSON_NAME && is_public_person(data));
     }
 
-    // Only what has neither a label nor a form of its own may be doubted. A landline, label or not, may be
-    // that of an institution.
+    // Only what has neither a label nor a form of its own may be doubted. A labelled landline or address may
+    // be that of an institution which is named before it.
     double least_odds(const DetectorMatch& match) const
     {
         static constexpr const Rule* UNSURE[] = {
             &rules::PHONE_INTL, &rules::PHONE_ES,  &rules::PHONE_US,           &rules::ADDRESS_ES,
             &rules::ADDRESS_EN, &rules::NAME_LONE, &rules::QUASI_IDENTIFIERS_3};
+        constexpr double NEVER = std::numeric_limits<double>::lowest();
         if (match.rule == &rules::ADDRESS_ES && is_home(text, match.span))
-            return std::numeric_limits<double>::lowest();
+            return NEVER;
         if (match.rule == &rules::PHONE_ES_LABELLED && text[match.span.start] >= '8')
-            return SURE_LANDLINE;
-        return std::ranges::find(UNSURE, match.rule) != std::end(UNSURE)
-                   ? SURE_FIND
-                   : std::numeric_limits<double>::lowest();
+            return follows_institution(text, match.span) ? SURE_LANDLINE : NEVER;
+        return std::ranges::find(UNSURE, match.rule) != std::end(UNSURE) ? SURE_FIND : NEVER;
     }
 
     // Those of its best word.

@@ -21,6 +21,8 @@ export function Modal({ onClose, children, ...rest }: ModalProps) {
         if (!element) return;
         element.showModal();
         element.querySelector<HTMLElement>("[data-first-focus]")?.focus();
+        // While what it is about is still loading, there is nothing else to take the focus.
+        if (document.activeElement?.matches(".vm-dialog__close")) element.focus();
         const forget = pushDialog(element);
         return () => {
             forget();
@@ -34,6 +36,7 @@ export function Modal({ onClose, children, ...rest }: ModalProps) {
         <dialog
             {...rest}
             ref={dialog}
+            tabIndex={-1}
             onCancel={(event) => {
                 // A file field inside sends the same event.
                 if (event.target !== event.currentTarget) return;

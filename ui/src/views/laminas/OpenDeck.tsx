@@ -49,6 +49,9 @@ function useEntries({ slides }: Deck) {
     return useMemo(() => JSON.parse(key) as StripEntry[], [key]);
 }
 
+// In the strip.
+const focusSlide = () => document.querySelector<HTMLElement>("[data-slide][aria-current]")?.focus();
+
 type DialogName = "addSlide" | "removeSlide" | "versions" | "template";
 
 type Props = { open: Open; deck: Deck; presets: SlidePresets; fonts: SlideFonts; onClose: () => void };
@@ -75,15 +78,19 @@ function Working({ open, deck, presets, fonts, onClose }: Props) {
         open,
         resources,
         addSlide(label, added) {
-            base.addSlide(label, added);
-            setTab("lamina");
+            flushSync(() => {
+                base.addSlide(label, added);
+                setTab("lamina");
+            });
+            focusSlide();
         },
         removeElement(id) {
             flushSync(() => base.removeElement(id));
             // What had the focus has gone with it.
             const next = document.querySelector<HTMLElement>("[data-element]");
-            if (document.activeElement === document.body)
-                (next ?? document.querySelector<HTMLElement>("[data-slide][aria-current]"))?.focus();
+            if (document.activeElement !== document.body) return;
+            if (next) next.focus();
+            else focusSlide();
         },
         select(nextSlide, nextElement) {
             base.select(nextSlide, nextElement);

@@ -49,7 +49,7 @@ function Restored({ result }: { result: BackupRestoreResult }) {
                 conflicts.length > 0 &&
                     `${conflicts.length} archivos existentes con contenido distinto NO se han sobrescrito.`,
                 broken.length > 0
-                    ? `Hay ${broken.length} referencias rotas: revisa «Referencias rotas».`
+                    ? `Hay ${count(broken.length, "referencia rota", "referencias rotas")}: revisa «Referencias rotas».`
                     : "Sin referencias rotas.",
             ]
                 .filter(Boolean)

@@ -1,8 +1,9 @@
 import type { ReconcileResult } from "../../../api/contracts";
-import { rpc } from "../../../api/rpc";
-import { useAction } from "../../../hooks/useAction";
 import { useKept } from "../../../hooks/useKept";
+import { useMethod } from "../../../hooks/useMethod";
 import { Button } from "../../../kit/Button";
+import { count } from "../../../kit/format";
+import { Loaded } from "../../../kit/Loaded";
 import { Notice } from "../../../kit/Notice";
 import { Panel } from "../../../kit/Page";
 
@@ -28,7 +29,7 @@ function Result({ result }: { result: ReconcileResult }) {
         <>
             <Notice
                 tone="warn"
-                title={`${broken.length} referencias rotas`}
+                title={count(broken.length, "referencia rota", "referencias rotas")}
                 body="Si has movido una carpeta de proyecto, ábrelo en «Carpetas» y enlázalo con su nueva ubicación."
             />
             <ul className="archive-broken">
@@ -45,8 +46,8 @@ function Result({ result }: { result: ReconcileResult }) {
 }
 
 export function MissingFiles() {
-    const [result, setResult] = useKept<ReconcileResult | null>("referencias", null);
-    const check = useAction(async () => setResult(await rpc("library.reconcile")));
+    const [isAsked, setIsAsked] = useKept("referencias", false);
+    const check = useMethod("library.reconcile", isAsked ? {} : null, { changes: ["project"] });
     return (
         <Panel title="Referencias rotas">
             <div className="vm-stack">
@@ -55,11 +56,19 @@ export function MissingFiles() {
                     registrados siguen en disco. Solo lee; no modifica ni borra nada.
                 </p>
                 <div className="vm-row">
-                    <Button icon="search" busy={check.busy} onClick={check.run}>
+                    <Button
+                        icon="search"
+                        busy={check.isFetching}
+                        onClick={() => (isAsked ? check.refetch() : setIsAsked(true))}
+                    >
                         Comprobar ahora
                     </Button>
                 </div>
-                {result && <Result result={result} />}
+                {isAsked && (
+                    <Loaded from={check} label="Comprobando…">
+                        {(result) => <Result result={result} />}
+                    </Loaded>
+                )}
             </div>
         </Panel>
     );

@@ -1,3 +1,4 @@
+import { flushSync } from "react-dom";
 import type { ChartKind } from "../../../api/contracts";
 import { Button } from "../../../kit/Button";
 import { Select } from "../../../kit/Field";
@@ -25,9 +26,16 @@ function Data({ content: { categories, series }, change }: FormOf<"CHART">) {
         return (
             <Button
                 icon="plus"
-                onClick={() =>
-                    change("Empezar los datos", { categories: [""], series: [{ name: "", values: [null] }] })
-                }
+                onClick={() => {
+                    flushSync(() =>
+                        change("Empezar los datos", {
+                            categories: [""],
+                            series: [{ name: "", values: [null] }],
+                        }),
+                    );
+                    // The button has gone, and the focus with it.
+                    document.querySelector<HTMLElement>(".panel-data input")?.focus();
+                }}
             >
                 Empezar a introducir datos
             </Button>
