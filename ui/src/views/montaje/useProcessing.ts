@@ -39,7 +39,8 @@ function stepNow(
 ): StepNow {
     if (job && isActive(job)) return { ...step, state: "RUNNING", message: null, job };
     if (step.state === "RUNNING") return step;
-    if (job?.finished_at && job.finished_at > pipeline.updated_at) {
+    const isFirst = !pipeline.running && step.state === "PENDING";
+    if (job?.finished_at && (isFirst || job.finished_at > pipeline.updated_at)) {
         if (job.state === "SUCCEEDED") return { ...step, state: "DONE", message: null };
         if (job.state === "FAILED" && job.error) {
             const { message, recovery } = job.error;
@@ -108,8 +109,11 @@ export function useProcessing(overview: SessionOverview) {
     return {
         steps: now,
         isRunning,
-        // Nothing has been done with the recording yet.
-        isNew: !isRunning && now.every(({ state }) => state === "PENDING"),
+        // The recording was never processed as a whole, and something is still to be done.
+        isNew:
+            !isRunning &&
+            pipeline.steps.every(({ state }) => state === "PENDING") &&
+            now.some(({ state }) => state === "PENDING"),
         start,
         runStep,
         cancel,
