@@ -37,7 +37,8 @@ Capability ffmpeg_capability(const std::optional<std::string>& version)
         .id = "tools.ffmpeg",
         .label = "FFmpeg",
         .availability = version ? Availability::AVAILABLE : Availability::MISSING_REQUIREMENT,
-        .note = version.value_or("No se ha encontrado FFmpeg: sin él no hay captura ni exportación."),
+        .note = version ? "Graba y exporta el vídeo."
+                        : "No se ha encontrado FFmpeg: sin él no hay captura ni exportación.",
         .implementation = path ? std::optional(path->string()) : std::nullopt,
     };
 }

@@ -42,6 +42,7 @@ std::vector<Capability> capabilities()
 void register_component(AppContext& context, Router& router)
 {
     const auto requests = std::make_shared<Requests>(context);
+    context.with_stored_data([&context] { forget_old_answers(context); });
     context.services.provide<Bibliography>(std::make_shared<OfficialServices>(requests));
     platform::register_capabilities(context, capabilities);
     register_sources(context, router, requests);

@@ -18,10 +18,9 @@ namespace vellamor::analysis
 namespace
 {
 
-// In the schema they have to be signed numbers.
 constexpr std::size_t MOST_CLIPS = 8;
-constexpr std::int64_t LONGEST_TITLE = 90;
-constexpr std::int64_t LONGEST_REASON = 240;
+constexpr std::size_t LONGEST_TITLE = 90;
+constexpr std::size_t LONGEST_REASON = 240;
 
 constexpr std::string_view INSTRUCTIONS =
     "Eres editor de vídeo divulgativo sanitario en español de España. Recibes la transcripción numerada de "
@@ -75,13 +74,13 @@ AppError wrong_answer()
         .with_recovery("Vuelve a intentarlo o usa las propuestas por reglas locales.");
 }
 
-std::string text_member(const boost::json::object& object, std::string_view name, std::int64_t longest)
+std::string text_member(const boost::json::object& object, std::string_view name, std::size_t longest)
 {
     const Json* member = object.if_contains(name);
     if (!member || !member->is_string())
         return {};
     const std::string cleaned = text::join(text::split_white_space(member->get_string()), " ");
-    return std::string(text::first_characters(cleaned, static_cast<std::size_t>(longest)));
+    return std::string(text::first_characters(cleaned, longest));
 }
 
 std::size_t sentence_member(const boost::json::object& object, std::string_view name, std::size_t sentences)

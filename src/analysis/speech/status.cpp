@@ -28,18 +28,16 @@ Capability cloud_transcription(AppContext& context)
 
 Capability voice_prompter(AppContext& context)
 {
-    const Capability local = local_transcription(context);
-    const bool is_ready = local.availability == Availability::AVAILABLE;
+    const bool is_ready = local_transcription(context).availability == Availability::AVAILABLE;
     return {.id = "prompter.voice",
             .label = "Teleprompter por voz",
             .availability = is_ready ? Availability::UNTESTED : Availability::MISSING_REQUIREMENT,
-            .note = is_ready
-                        ? "Seguimiento por voz con reconocimiento local. Probado solo con voz sintética: "
-                          "falta validarlo con micrófono real. Latencia de unos 3 s compensada con el "
-                          "ritmo medido; si el reconocimiento falla, pasa a velocidad fija."
-                        : fmt::format("Necesita la transcripción local. {} El teleprompter funciona a "
-                                      "velocidad fija.",
-                                      local.note),
+            .note =
+                is_ready
+                    ? "Seguimiento por voz con reconocimiento local. Probado solo con voz sintética: "
+                      "falta validarlo con micrófono real. Latencia de unos 3 s compensada con el "
+                      "ritmo medido; si el reconocimiento falla, pasa a velocidad fija."
+                    : "Necesita la transcripción local; mientras tanto el teleprompter va a velocidad fija.",
             .implementation = "whisper.cpp + alineación incremental"};
 }
 
@@ -84,11 +82,9 @@ Capability local_transcription_in_short(AppContext& context)
 Capability voice_prompter_in_short(AppContext& context)
 {
     Capability prompter = voice_prompter(context);
-    prompter.note =
-        prompter.availability == Availability::UNTESTED
-            ? "Probado solo con voz sintética; falta validarlo con micrófono real. Degrada a "
-              "velocidad fija si falla."
-            : "Necesita la transcripción local; mientras tanto el teleprompter va a velocidad fija.";
+    if (prompter.availability == Availability::UNTESTED)
+        prompter.note = "Probado solo con voz sintética; falta validarlo con micrófono real. Degrada a "
+                        "velocidad fija si falla.";
     return prompter;
 }
 

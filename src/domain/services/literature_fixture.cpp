@@ -40,8 +40,10 @@ std::string escaped(std::string_view text)
 
 std::string pubmed_article(const MadeUpWork& work)
 {
-    const std::string doi =
-        work.doi.empty() ? "" : fmt::format(R"(<ArticleId IdType="doi">{}</ArticleId>)", escaped(work.doi));
+    std::string numbers;
+    for (const auto& [type, number] : {std::pair("doi", work.doi), {"pmc", work.pmcid}})
+        if (!number.empty())
+            numbers += fmt::format(R"(<ArticleId IdType="{}">{}</ArticleId>)", type, escaped(number));
     return fmt::format(
         R"(<PubmedArticle><MedlineCitation Status="MEDLINE" Owner="NLM"><PMID Version="1">{0}</PMID>)"
         R"(<Article PubModel="Print"><Journal><JournalIssue CitedMedium="Internet"><Volume>12</Volume>)"
@@ -55,7 +57,7 @@ std::string pubmed_article(const MadeUpWork& work)
         R"(</ArticleIdList></PubmedData></PubmedArticle>)",
         work.pmid, work.year, work.title, escaped(work.abstract_text), escaped(work.family),
         work.is_retracted ? R"(<PublicationType UI="D016441">Retracted Publication</PublicationType>)" : "",
-        doi);
+        numbers);
 }
 
 Json crossref_work(const MadeUpWork& work)
@@ -99,6 +101,8 @@ Json openalex_work(const MadeUpWork& work)
     object ids{{"openalex", "https://openalex.org/" + work.openalex_id}};
     if (!work.pmid.empty())
         ids["pmid"] = "https://pubmed.ncbi.nlm.nih.gov/" + work.pmid;
+    if (!work.pmcid.empty())
+        ids["pmcid"] = "https://www.ncbi.nlm.nih.gov/pmc/articles/" + work.pmcid.substr(3);
     return object{{"id", "https://openalex.org/" + work.openalex_id},
                   {"doi", work.doi.empty() ? Json() : Json("https://doi.org/" + work.doi)},
                   {"title", work.title},
@@ -199,6 +203,7 @@ std::vector<MadeUpWork> Literature::found_by(std::string_view query) const
         const std::string title = text::lower(work.title);
         const auto has = [&](std::string_view text) { return title.find(text) != title.npos; };
         if (number == "\"" + text::lower(work.doi) + "\"" ||
+            number == "\"" + text::lower(work.pmcid) + "\"" ||
             (phrases.empty() ? std::ranges::all_of(text::words(folded), has)
                              : std::ranges::any_of(phrases, has)))
             found.push_back(work);
@@ -307,7 +312,8 @@ Literature::Reply Literature::openalex(std::string_view path, const Parameters& 
             if (!work.openalex_id.empty() &&
                 (path == "/works/" + work.openalex_id ||
                  (!work.doi.empty() && path == "/works/https://doi.org/" + work.doi) ||
-                 (!work.pmid.empty() && path == "/works/pmid:" + work.pmid)))
+                 (!work.pmid.empty() && path == "/works/pmid:" + work.pmid) ||
+                 (!work.pmcid.empty() && path == "/works/pmcid:" + work.pmcid)))
                 return json(openalex_work(work));
         return unknown();
     }

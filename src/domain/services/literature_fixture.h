@@ -14,6 +14,7 @@ struct MadeUpWork {
     std::string title;
     std::string doi;
     std::string pmid;
+    std::string pmcid;
     std::string openalex_id;
     std::string family = "Ruiz";
     std::string abstract_text = "Un resumen.";
@@ -23,8 +24,9 @@ struct MadeUpWork {
     // Only as Crossref tells it: "correction", "expression_of_concern".
     std::string update;
 };
-RECORD(MadeUpWork, title, DEFAULTED(doi), DEFAULTED(pmid), DEFAULTED(openalex_id), DEFAULTED(family),
-       DEFAULTED(abstract_text), DEFAULTED(year), DEFAULTED(is_retracted), DEFAULTED(update))
+RECORD(MadeUpWork, title, DEFAULTED(doi), DEFAULTED(pmid), DEFAULTED(pmcid), DEFAULTED(openalex_id),
+       DEFAULTED(family), DEFAULTED(abstract_text), DEFAULTED(year), DEFAULTED(is_retracted),
+       DEFAULTED(update))
 
 // A heading of the thesaurus that belongs to PubMed. Its number is "D" with digits.
 struct MadeUpHeading {

@@ -19,12 +19,35 @@ namespace vellamor::editorial
 namespace
 {
 
+// All that a list needs of a text. There are thousands.
+struct BlockParts {
+    ScriptBlockKind kind{};
+    std::string text;
+};
+RECORD(BlockParts, kind, text)
+
+struct SceneParts {
+    std::vector<BlockParts> blocks;
+};
+RECORD(SceneParts, blocks)
+
 struct TextParts {
     std::string id;
     std::optional<std::string> line_id;
-    std::vector<Scene> scenes;
+    std::vector<SceneParts> scenes;
 };
 RECORD(TextParts, id, line_id, scenes)
+
+Units units_of(PieceKind kind, TextParts& parts)
+{
+    Script script;
+    for (SceneParts& scene : parts.scenes) {
+        auto& blocks = script.scenes.emplace_back().blocks;
+        for (BlockParts& block : scene.blocks)
+            blocks.push_back({.kind = block.kind, .text = std::move(block.text)});
+    }
+    return read_units(kind, script);
+}
 
 struct MetaParts {
     std::string piece_id;
@@ -46,21 +69,22 @@ std::unordered_map<std::string, Value> by(std::vector<Value> values, std::string
 std::string excerpt_of(const Units& units)
 {
     constexpr std::size_t LONGEST = 160;
+    std::string excerpt;
     // No more is read than is shown.
-    std::string text;
+    const auto is_full = [&] { return text::length(excerpt) > LONGEST; };
     const auto add = [&](std::string_view part) {
-        text += fmt::format(" {}", text::first_characters(text::trim(part), 4 * LONGEST));
+        for (const std::string_view word :
+             text::split_white_space(text::first_characters(text::trim(part), 2 * LONGEST)))
+            excerpt.append(excerpt.empty() ? "" : " ").append(word);
     };
     for (const PublicationUnit& unit : units) {
         if (unit.heading)
             add(*unit.heading);
         add(unit.text);
-        if (text.size() > 8 * LONGEST)
+        if (is_full())
             break;
     }
-    const std::string joined = text::join(text::split_white_space(text), " ");
-    return text::length(joined) > LONGEST ? fmt::format("{}…", text::first_characters(joined, LONGEST - 3))
-                                          : joined;
+    return is_full() ? fmt::format("{}…", text::first_characters(excerpt, LONGEST - 3)) : excerpt;
 }
 
 void measure(PublicationListItem& item, const PublicationRules& rules, const Units& units)
@@ -86,10 +110,10 @@ std::vector<PublicationListItem> list_publications(AppContext& context)
                "'VARIANT'), origin_kind, 'BLANK') AS origin_kind, iif(variant_axis IN ('AUDIENCE', "
                "'PLATFORM'), variant_axis, NULL) AS variant_axis FROM publication_meta"),
            &MetaParts::piece_id);
-    const auto texts = by(store::list_where<Script, TextParts>(
-                              context, fmt::format("id IN (SELECT script_id FROM content_pieces WHERE {})",
-                                                   store::IS_PUBLICATION)),
-                          &TextParts::id);
+    auto texts = by(store::list_where<Script, TextParts>(
+                        context, fmt::format("id IN (SELECT script_id FROM content_pieces WHERE {})",
+                                             store::IS_PUBLICATION)),
+                    &TextParts::id);
     const auto pieces = store::list_where<ContentPiece>(
         context, fmt::format("{} AND project_id IN (SELECT id FROM projects WHERE deleted_at IS NULL) "
                              "ORDER BY updated_at DESC, id DESC LIMIT 10000",
@@ -109,7 +133,7 @@ std::vector<PublicationListItem> list_publications(AppContext& context)
         const auto known = metas.find(piece.id);
         const MetaParts meta = known == metas.end() ? MetaParts() : known->second;
         const auto rules = publication_rules(piece.kind, meta.platform, specs);
-        const Units units = read_units(piece.kind, {.scenes = text->second.scenes});
+        const Units units = units_of(piece.kind, text->second);
         PublicationListItem item{.piece = piece,
                                  .script_id = text->first,
                                  .line_id = text->second.line_id,

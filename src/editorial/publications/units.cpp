@@ -45,13 +45,19 @@ UnitRole main_role(PieceKind kind)
     }
 }
 
-PublicationUnit new_unit(UnitRole role, std::string text = "", std::vector<std::string> source_ids = {})
+PublicationUnit unit_with(std::string id, UnitRole role, std::string text = "",
+                          std::vector<std::string> source_ids = {})
 {
-    return {.id = new_id(),
+    return {.id = std::move(id),
             .role = role,
             .heading = has_heading(role) ? std::optional<std::string>("") : std::nullopt,
             .text = std::move(text),
             .source_ids = std::move(source_ids)};
+}
+
+PublicationUnit new_unit(UnitRole role, std::string text = "", std::vector<std::string> source_ids = {})
+{
+    return unit_with(new_id(), role, std::move(text), std::move(source_ids));
 }
 
 void add_missing(std::vector<std::string>& ids, const std::vector<std::string>& others)
@@ -92,18 +98,16 @@ std::vector<const ScriptBlock*> spoken(const Scene& scene)
 
 PublicationUnit read_body(const Script& script)
 {
-    PublicationUnit body = new_unit(UnitRole::BODY);
     std::vector<std::string_view> texts;
     std::vector<const ScriptBlock*> blocks;
     for (const Scene& scene : script.scenes)
         std::ranges::copy(spoken(scene), std::back_inserter(blocks));
+    PublicationUnit body = unit_with(blocks.empty() ? new_id() : blocks.front()->id, UnitRole::BODY);
     for (const ScriptBlock* block : blocks) {
         if (blocks.size() == 1 || !is_blank(block->text))
             texts.push_back(block->text);
         add_missing(body.source_ids, block->source_ids);
     }
-    if (!blocks.empty())
-        body.id = blocks.front()->id;
     body.text = text::join(texts, "\n\n");
     return body;
 }
@@ -408,9 +412,8 @@ Units read_units(PieceKind kind, const Script& script)
         const bool has_title =
             has_heading(usual) && blocks.size() > 1 && blocks[0]->kind == ScriptBlockKind::HOOK;
         for (std::size_t index = has_title ? 1 : 0; index < blocks.size(); ++index) {
-            PublicationUnit unit =
-                new_unit(role_of(kind, blocks), blocks[index]->text, blocks[index]->source_ids);
-            unit.id = blocks[index]->id;
+            PublicationUnit unit = unit_with(blocks[index]->id, role_of(kind, blocks), blocks[index]->text,
+                                             blocks[index]->source_ids);
             if (has_title && index == 1) {
                 unit.heading = blocks[0]->text;
                 add_missing(unit.source_ids, blocks[0]->source_ids);

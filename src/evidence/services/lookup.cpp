@@ -46,7 +46,8 @@ std::string openalex_key(const WorkIdentifiers& known)
 {
     return known.openalex_id ? *known.openalex_id
            : known.doi       ? identifiers::doi_address(*known.doi)
-                             : "pmid:" + *known.pmid;
+           : known.pmid      ? "pmid:" + *known.pmid
+                             : "pmcid:" + *known.pmcid;
 }
 
 class Search
@@ -89,7 +90,7 @@ private:
                   [&](const Patience& patience) { return crossref::find(requests, *by.doi, patience); }),
             begin(pubmed, by.doi || by.pmid || by.pmcid,
                   [&](const Patience& patience) { return find_in_pubmed(requests, by, patience); }),
-            begin(openalex, by.doi || by.pmid || by.openalex_id,
+            begin(openalex, !by.empty(),
                   [&](const Patience& patience) {
                       return openalex::find(requests, openalex_key(by), patience);
                   }),

@@ -16,6 +16,7 @@ using namespace std::chrono_literals;
 constexpr auto PATIENCE_OF_A_USER = 20s;
 constexpr auto PATIENCE_WITH_THE_KEYCHAIN = 10s;
 constexpr auto SILENCE_OF_THE_KEYCHAIN = 1h;
+constexpr auto KEPT_ANSWERS = std::chrono::days(90);
 
 struct KnownAnswer {
     std::string etag;
@@ -82,6 +83,12 @@ AppError unreadable_answer(std::string_view service_name, std::string detail)
     return AppError(ErrorCode::PROVIDER_ERROR,
                     fmt::format("{} ha devuelto una respuesta que no se puede interpretar.", service_name))
         .with_detail(std::move(detail));
+}
+
+void forget_old_answers(AppContext& context)
+{
+    context.database.execute("DELETE FROM evidence_http_cache WHERE fetched_at < ?",
+                             to_rfc3339(std::chrono::system_clock::now() - KEPT_ANSWERS));
 }
 
 Patience Requests::patience(const JobHandle& job) const

@@ -28,6 +28,9 @@ struct Question {
 AppError unreadable_answer(std::string_view service_name, std::string detail);
 Json read_json(std::string_view service_name, const std::string& answer);
 
+// Those that nobody has asked for again in three months. The guardian asks for each at least once a month.
+void forget_old_answers(AppContext& context);
+
 // The one road to the bibliographic services. What a service says again is not sent twice: it is asked
 // whether the last answer still holds.
 class Requests

@@ -140,6 +140,17 @@ TEST_F(RequestsTest, AnAnswerIsKeptOnceItCouldBeRead)
     EXPECT_EQ(asked[4].headers.at("if-none-match"), "\"b\"");
 }
 
+TEST_F(RequestsTest, OldAnswersAreForgotten)
+{
+    const TestServer server({{.headers = {{"ETag", "\"a\""}}, .body = "good"}});
+    ask(server);
+    context.database.execute("INSERT INTO evidence_http_cache (url, etag, status, body, fetched_at) VALUES "
+                             "('old', 'a', 200, '', '2020-01-01T00:00:00Z')");
+    forget_old_answers(context);
+    EXPECT_EQ(context.database.query<std::string>("SELECT url FROM evidence_http_cache"),
+              Texts{server.url("/a?b=c")});
+}
+
 TEST_F(RequestsTest, RefusalsAreToldApart)
 {
     const std::tuple<int, std::string, ErrorCode> cases[] = {

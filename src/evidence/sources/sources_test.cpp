@@ -22,6 +22,7 @@ using Texts = std::vector<std::string>;
 const MadeUpWork SALT = {.title = "Sal y presión",
                          .doi = "10.1000/sal",
                          .pmid = "7",
+                         .pmcid = "PMC55",
                          .openalex_id = "W5",
                          .abstract_text = "Sube."};
 
@@ -46,7 +47,7 @@ TEST_F(SourcesTest, AWorkIsFoundByAnyOfItsNumbers)
     EXPECT_EQ(source.confirmed_by, (std::vector{PUBMED, OPENALEX}));
     EXPECT_EQ(source.pmid, "7");
     EXPECT_EQ(source.openalex_id, "W5");
-    for (const std::string number : {"pmid:007", "W5", "10.1000/sal"}) {
+    for (const std::string number : {"pmid:007", "W5", "10.1000/sal", "pmc55"}) {
         const SourceRecord again = resolve(number);
         EXPECT_EQ(again.id, source.id) << number;
         EXPECT_EQ(again.version, 1) << number;
@@ -81,6 +82,8 @@ TEST_F(SourcesTest, UnknownIsOnlyWhatAllHaveBeenAskedAbout)
     // A chapter of a book is no article for PubMed.
     literature.add({.title = "Capítulo", .pmid = "77", .openalex_id = "W7"});
     EXPECT_EQ(resolve("77").title, "Capítulo");
+    literature.add({.title = "Manuscrito", .pmcid = "PMC88", .openalex_id = "W8"});
+    EXPECT_EQ(resolve("PMC88").title, "Manuscrito");
 }
 
 TEST_F(SourcesTest, NothingIsLostWhoeverFails)

@@ -91,7 +91,7 @@ const TableRow = memo(function TableRow<Row>({
             aria-selected={isSelected}
             data-index={index}
             data-active={isActive || undefined}
-            style={{ translate: `0 ${top}px` }}
+            style={{ top }}
         >
             {check && (
                 // biome-ignore lint/a11y/useFocusableInteractive: the rows are what is worked with

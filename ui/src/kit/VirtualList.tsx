@@ -1,5 +1,5 @@
 import { useVirtualizer } from "@tanstack/react-virtual";
-import { type ReactNode, type Ref, useImperativeHandle, useRef } from "react";
+import { memo, type ReactNode, type Ref, useCallback, useImperativeHandle, useRef } from "react";
 import { useKeptScroll } from "./useKeptScroll";
 import "./data-table.css";
 
@@ -16,15 +16,24 @@ type Props<Item> = {
     children: (item: Item, index: number) => ReactNode;
 };
 
+type ContentProps<Item> = { item: Item; index: number; draw: Props<Item>["children"] };
+
+// Scrolling draws only those again that come into sight.
+const Content = memo(function Content<Item>({ item, index, draw }: ContentProps<Item>) {
+    return draw(item, index);
+}) as <Item>(props: ContentProps<Item>) => ReactNode;
+
 // A list of which only what is in sight exists. It fills the height that it is given.
 export function VirtualList<Item>({ label, items, height, keyOf, handle, children }: Props<Item>) {
     const area = useRef<HTMLElement>(null);
     useKeptScroll(area, label);
+    // With a new function, the whole list would be measured anew at each step of the scrolling.
+    const getItemKey = useCallback((index: number) => keyOf(items[index]), [items, keyOf]);
     const list = useVirtualizer({
         count: items.length,
         getScrollElement: () => area.current,
         estimateSize: () => height,
-        getItemKey: (index) => keyOf(items[index]),
+        getItemKey,
         overscan: 4,
     });
     useImperativeHandle(
@@ -43,9 +52,9 @@ export function VirtualList<Item>({ label, items, height, keyOf, handle, childre
                         data-index={index}
                         aria-setsize={items.length}
                         aria-posinset={index + 1}
-                        style={{ translate: `0 ${start}px` }}
+                        style={{ top: start }}
                     >
-                        {children(items[index], index)}
+                        <Content item={items[index]} index={index} draw={children} />
                     </li>
                 ))}
             </ul>

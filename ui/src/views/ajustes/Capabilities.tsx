@@ -1,5 +1,6 @@
 import type { Availability } from "../../api/contracts";
 import { useMethod } from "../../hooks/useMethod";
+import { Advice } from "../../kit/Advice";
 import { Badge } from "../../kit/Badge";
 import { formatSize } from "../../kit/format";
 import { Loaded } from "../../kit/Loaded";
@@ -46,7 +47,9 @@ export function Capabilities() {
                                             {availabilities[availability]}
                                         </Badge>
                                     </td>
-                                    <td className="muted">{note}</td>
+                                    <td className="muted">
+                                        <Advice>{note}</Advice>
+                                    </td>
                                 </tr>
                             ))}
                         </Table>

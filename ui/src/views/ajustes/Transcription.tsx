@@ -1,7 +1,6 @@
-import type { Availability, Capability } from "../../api/contracts";
+import type { AnalysisStatus, Availability, Capability } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
 import { MissingCloudKey } from "../../features/ai/MissingCloudKey";
-import { useLacksCloudKey } from "../../features/ai/providers";
 import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
 import { useMethod } from "../../hooks/useMethod";
@@ -43,11 +42,13 @@ const chosen: Record<Mode, [title: string, body: string]> = {
     ],
 };
 
+// Texts that send the user to this section mean its lists of models.
+const hereBelow = (note: string) => note.replace("en Ajustes › Transcripción", "más abajo");
+
 function CloudNotes({ cloud, host }: { cloud: Capability; host: string }) {
-    const lacksKey = useLacksCloudKey();
     return (
         <>
-            {cloud.availability === "MISSING_REQUIREMENT" && !lacksKey && (
+            {cloud.availability === "MISSING_REQUIREMENT" && (
                 <Notice
                     tone="warn"
                     title="La transcripción en la nube no está disponible ahora"
@@ -68,12 +69,11 @@ function CloudNotes({ cloud, host }: { cloud: Capability; host: string }) {
     );
 }
 
+const useMode = () =>
+    useMethod("analysis.transcription_mode", {}, { changes: ["model", "ai_provider", "connection"] });
+
 function ModeChooser() {
-    const status = useMethod(
-        "analysis.transcription_mode",
-        {},
-        { changes: ["model", "ai_provider", "connection"] },
-    );
+    const status = useMode();
     const choose = useAction(async (mode: Mode) => {
         await rpc("analysis.transcription_mode_set", { mode });
         await status.refetch();
@@ -97,7 +97,7 @@ function ModeChooser() {
                             <Notice
                                 tone="warn"
                                 title="Falta un modelo para transcribir en este equipo"
-                                body={local.note}
+                                body={hereBelow(local.note)}
                             />
                         )}
                     </div>
@@ -127,11 +127,16 @@ function iconOf(availability: Availability): IconName {
     return availability === "UNSUPPORTED" ? "minus" : "info";
 }
 
-function WhatWorks({ capabilities }: { capabilities: Capability[] }) {
+function WhatWorks({ status }: { status: AnalysisStatus }) {
+    const { asr_cloud, asr, prompter, vad, diarization } = status;
+    const chosen = useMode().data?.mode === "cloud" ? asr_cloud : asr;
+    // What the chosen one lacks stands beside the choice.
+    const isTold = (capability: Capability) =>
+        capability === chosen && capability.availability === "MISSING_REQUIREMENT";
     return (
         <Panel title="Qué funciona ahora">
             <ul className="ajustes-capabilities">
-                {capabilities.map((capability) => (
+                {[asr_cloud, asr, prompter, vad, diarization].map((capability) => (
                     <li key={capability.id} data-available={capability.availability === "AVAILABLE"}>
                         <Icon name={iconOf(capability.availability)} />
                         <div>
@@ -141,7 +146,7 @@ function WhatWorks({ capabilities }: { capabilities: Capability[] }) {
                                     {badgeText(capability)}
                                 </Badge>
                             </div>
-                            <p className="muted">{capability.note}</p>
+                            {!isTold(capability) && <p className="muted">{hereBelow(capability.note)}</p>}
                         </div>
                     </li>
                 ))}
@@ -164,9 +169,7 @@ export function Transcription() {
         <>
             <ModeChooser />
             <Loaded from={status} label="Comprobando qué funciona…">
-                {({ asr_cloud, asr, prompter, vad, diarization }) => (
-                    <WhatWorks capabilities={[asr_cloud, asr, prompter, vad, diarization]} />
-                )}
+                {(known) => <WhatWorks status={known} />}
             </Loaded>
             <Loaded from={models} label="Leyendo modelos instalados…">
                 {(rows) => (

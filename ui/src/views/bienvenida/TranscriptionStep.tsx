@@ -8,6 +8,7 @@ import { isActive } from "../../hooks/jobs";
 import { useShell } from "../../hooks/program";
 import { useAction } from "../../hooks/useAction";
 import { useMethod } from "../../hooks/useMethod";
+import { Advice } from "../../kit/Advice";
 import { Badge } from "../../kit/Badge";
 import { Button } from "../../kit/Button";
 import { Card } from "../../kit/Card";
@@ -168,9 +169,11 @@ function Footer({ isReady, onDone }: { isReady: boolean; onDone: () => void }): 
     return (
         <div className="vm-row bienvenida-end">
             <p className="muted">
-                {isReady
-                    ? "Todo listo para transcribir."
-                    : "Sin transcripción también puedes grabar y editar a mano. Puedes prepararla más tarde en Ajustes › Transcripción."}
+                <Advice>
+                    {isReady
+                        ? "Todo listo para transcribir."
+                        : "Sin transcripción también puedes grabar y editar a mano. Puedes prepararla más tarde en Ajustes › Transcripción."}
+                </Advice>
             </p>
             <Button variant={isReady ? "primary" : "secondary"} onClick={onDone}>
                 {isReady ? "Continuar" : "Ahora no"}

@@ -77,9 +77,11 @@ export function HeaderActions({ actions, commands }: ActionsProps) {
     return (
         <>
             <Button
-                busy={actions.setStatus.busy}
+                busy={actions.approve.busy || actions.setStatus.busy}
                 onClick={() =>
-                    to === "APPROVED" && critical.length > 0 ? setIsAsking(true) : actions.setStatus.run(to)
+                    to === "APPROVED"
+                        ? actions.approve.run(() => setIsAsking(true))
+                        : actions.setStatus.run(to)
                 }
             >
                 {label}

@@ -4,6 +4,7 @@ import { rpc } from "../../api/rpc";
 import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
 import { addresses } from "../../labels/addresses";
+import { spokenText } from "./places";
 import type { OpenScriptState } from "./useOpenScript";
 
 const done: Record<ScriptStatus, string> = {
@@ -32,6 +33,16 @@ export function useScriptActions(
         notify.ok(done[next]);
     });
 
+    // Asks first where the text says something of a patient. What was typed last counts too.
+    const approve = useAction(async (ask: () => void) => {
+        await flush();
+        const { text } = spokenText(await rpc("store.script", { id }));
+        const subject = { subject_type: "script", subject_id: id };
+        const found = text && (await rpc("privacy.scan_text", { ...subject, text, persist: true }));
+        if (found && found.critical_pending > 0) ask();
+        else await setStatus.run("APPROVED");
+    });
+
     const duplicate = useAction(async (audience?: Audience) => {
         await flush();
         const copy = await rpc("editorial.script_duplicate", { id, audience });
@@ -55,7 +66,7 @@ export function useScriptActions(
         notify.ok("Guion eliminado");
     });
 
-    return { setStatus, duplicate, record, remove };
+    return { setStatus, approve, duplicate, record, remove };
 }
 
 export type ScriptActions = ReturnType<typeof useScriptActions>;

@@ -39,14 +39,13 @@ function stepNow(
 ): StepNow {
     if (job && isActive(job)) return { ...step, state: "RUNNING", message: null, job };
     if (step.state === "RUNNING") return step;
-    if (job?.finished_at && job.finished_at > pipeline.updated_at) {
+    const isFirst = !pipeline.running && step.state === "PENDING";
+    if (job?.finished_at && (isFirst || job.finished_at > pipeline.updated_at)) {
         if (job.state === "SUCCEEDED") return { ...step, state: "DONE", message: null };
-        if (job.state === "FAILED" && job.error)
-            return {
-                ...step,
-                state: "FAILED",
-                message: [job.error.message, job.error.recovery].filter(Boolean).join(" "),
-            };
+        if (job.state === "FAILED" && job.error) {
+            const { message, recovery } = job.error;
+            step = { ...step, state: "FAILED", message: [message, recovery].filter(Boolean).join(" ") };
+        }
     }
     // It was left out for want of a transcript.
     if (step.state === "SKIPPED" && (step.id === "cuts" || step.id === "clips") && transcript)
@@ -62,10 +61,10 @@ function stepNow(
     return step;
 }
 
-// What failed for want of a key can be done now that there is one.
+// What failed for want of a key can be done now that there is one. An earlier text stands as it did.
 const withKey = (step: StepNow): StepNow =>
-    step.state === "FAILED" && step.message?.startsWith("Falta la clave")
-        ? { ...step, state: "PENDING", message: null }
+    step.message?.startsWith("Falta la clave")
+        ? { ...step, state: step.state === "WARNING" ? "DONE" : "PENDING", message: null }
         : step;
 
 // How the work on a recording stands, and what starts and ends it.
@@ -110,8 +109,11 @@ export function useProcessing(overview: SessionOverview) {
     return {
         steps: now,
         isRunning,
-        // Nothing has been done with the recording yet.
-        isNew: !isRunning && now.every(({ state }) => state === "PENDING"),
+        // The recording was never processed as a whole, and something is still to be done.
+        isNew:
+            !isRunning &&
+            pipeline.steps.every(({ state }) => state === "PENDING") &&
+            now.some(({ state }) => state === "PENDING"),
         start,
         runStep,
         cancel,
