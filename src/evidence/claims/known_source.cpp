@@ -79,7 +79,7 @@ bool is_spanish(const SourceRecord& source)
 std::vector<double> find_ratios(std::string_view text)
 {
     static const Pattern ratio(
-        R"((?:(?i:odds[ ]ratio|hazard[ ]ratio|rate[ ]ratio|risk[ ]ratio|relative[ ]risk|riesgo[ ]relativo|raz[oó]n[ ]de[ ](?:tasas|riesgos|probabilidades|momios))|\b(?:[aA]?(?:RR|HR|OR)|IRR)\b)[^0-9]{0,30}(\d+)(?:[.,]|·)(\d+))");
+        R"((?:(?i:odds[ ]ratio|hazard[ ]ratio|rate[ ]ratio|risk[ ]ratio|relative[ ]risk|riesgo[ ]relativo|raz[oó]n[ ]de[ ](?:tasas|riesgos|probabilidades|momios))|\b(?:[aA]?(?:RR|HR|OR)|IRR)\b)[^0-9]{0,30}(\d+)[.,·∙⋅](\d+))");
     std::vector<double> ratios;
     for (const Match& match : ratio.find_all(text))
         if (const auto value =

@@ -127,10 +127,26 @@ TEST_F(ClaimRulesTest, ARightClaimIsConfirmed)
     for (const std::string& text : claims) {
         Claim claim = claim_with(text, save_source("The influenza vaccine", trial));
         EXPECT_EQ(open_rules(claim), Rules()) << text;
+        EXPECT_EQ(claim.validation_level, ValidationLevel::TITLE_ABSTRACT) << text;
         claim = confirm(claim);
         EXPECT_EQ(claim.status, ReviewStatus::VERIFICADO) << text;
         EXPECT_EQ(claim.validation_level, ValidationLevel::HUMAN_EDITORIAL);
     }
+}
+
+TEST_F(ClaimRulesTest, AnInterestIsDeclaredWhereItMatters)
+{
+    store::save(context, ConflictDisclosure{.id = "i",
+                                            .identity_id = "yo",
+                                            .entity = "Laboratorio",
+                                            .relationship = "",
+                                            .products = {"Ala"},
+                                            .topics = {"Vacunas y riesgo"},
+                                            .statement = "Cobro de ellos."});
+    const SourceRecord source = save_source("The influenza vaccine", "Adults.");
+    EXPECT_EQ(open_rules(claim_with("Las vacunas funcionan muy bien", source)),
+              Rules{"COI_DISCLOSURE_REQUIRED"});
+    EXPECT_EQ(open_rules(claim_with("Las alas y el riesgo de la vacunación", source)), Rules());
 }
 
 }
