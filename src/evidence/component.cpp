@@ -3,6 +3,7 @@
 #include "core/platform.h"
 #include "domain/services/bibliography.h"
 #include "evidence/bibliography.h"
+#include "evidence/claims/methods.h"
 #include "evidence/demo.h"
 #include "evidence/guardian/methods.h"
 #include "evidence/sources/methods.h"
@@ -47,6 +48,7 @@ void register_component(AppContext& context, Router& router)
     platform::register_capabilities(context, capabilities);
     register_sources(context, router, requests);
     register_guardian(context, router, requests);
+    register_claims(router);
     router.add("evidence.dev_seed_demo", seed_demo);
 }
 

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <span>
 
 namespace vellamor::evidence
 {
@@ -11,8 +12,8 @@ namespace vellamor::evidence
 namespace
 {
 
-// Journals write "0·70" too.
-constexpr std::string_view RAISED_POINT = "·";
+// Journals write "0·70" too, with one of several dots.
+constexpr std::string_view RAISED_POINTS[] = {"·", "∙", "⋅"};
 // Between thousands, and before a percent sign.
 constexpr std::string_view BLANKS[] = {" ", "\u00A0", "\u2009", "\u202F"};
 
@@ -68,7 +69,7 @@ std::size_t after_groups(std::string_view text, std::size_t start, std::size_t e
 
 std::size_t end_of_number(std::string_view text, std::size_t start)
 {
-    constexpr std::string_view MARKS[] = {".", ",", RAISED_POINT};
+    constexpr std::string_view MARKS[] = {".", ",", RAISED_POINTS[0], RAISED_POINTS[1], RAISED_POINTS[2]};
     const std::size_t whole = after_digits(text, start);
     std::size_t end = whole;
     for (auto next = after(text, end, MARKS); next && is_digit_at(text, *next);
@@ -94,8 +95,9 @@ std::optional<std::string> plain_number(std::string number, bool point_decimal)
     for (const std::string_view blank : BLANKS)
         for (std::size_t at = 0; (at = number.find(blank)) != number.npos;)
             number.erase(at, blank.size());
-    if (const std::size_t at = number.find(RAISED_POINT); at != number.npos)
-        number.replace(at, RAISED_POINT.size(), 1, decimal);
+    for (const std::string_view point : RAISED_POINTS)
+        if (const std::size_t at = number.find(point); at != number.npos)
+            number.replace(at, point.size(), 1, decimal);
     if (parts_thousands(number, grouping, decimal))
         std::erase(number, grouping);
     std::ranges::replace(number, ',', '.');
@@ -110,7 +112,40 @@ bool is_percent(std::string_view text, std::size_t end)
     while (const auto next = after(text, end, BLANKS))
         end = *next;
     const std::string behind = text::lower(text::first_characters(text.substr(end), LONGEST_WORD));
-    return behind.starts_with('%') || behind.starts_with("por ciento") || behind.starts_with("percent");
+    constexpr std::string_view SIGNS[] = {"%", "por ciento", "percent", "per cent"};
+    return after(behind, 0, SIGNS).has_value();
+}
+
+bool is_one_of(std::string_view word, std::span<const std::string_view> words)
+{
+    return std::ranges::find(words, word) != words.end();
+}
+
+constexpr std::string_view CONFIDENCE[] = {"ic", "ci", "cis", "cri", "confianza", "confidence"};
+constexpr std::string_view BESIDE_CONFIDENCE[] = {"de",      "del", "al",       "por",       "ciento",
+                                                  "percent", "of",  "interval", "intervals", "intervalo",
+                                                  "level",   "per", "cent"};
+
+// "95 % IC". In "95 % (IC 90-97)" it is a result with its interval.
+bool leads_to_confidence(std::string_view behind)
+{
+    for (const std::string_view word : text::words(behind.substr(0, behind.find_first_of("(,;:."))))
+        if (!is_one_of(word, BESIDE_CONFIDENCE))
+            return is_one_of(word, CONFIDENCE);
+    return false;
+}
+
+// "IC 95 %". In "95 % IC: 90" the interval has its level already.
+bool follows_confidence(std::string_view before)
+{
+    auto words = text::words(before);
+    while (!words.empty() && is_one_of(words.back(), BESIDE_CONFIDENCE))
+        words.pop_back();
+    if (words.empty() || !is_one_of(words.back(), CONFIDENCE))
+        return false;
+    constexpr std::string_view LEVELS[] = {"90", "95", "99"};
+    words.pop_back();
+    return words.empty() || !is_one_of(words.back(), LEVELS);
 }
 
 }
@@ -137,6 +172,22 @@ std::vector<Figure> find_figures(std::string_view text, bool point_decimal)
         start = end;
     }
     return figures;
+}
+
+bool is_year(const Figure& figure)
+{
+    return figure.text.size() == 4 && figure.decimals == 0 && !figure.percent && figure.value >= 1900 &&
+           figure.value <= 2100;
+}
+
+bool is_confidence_level(std::string_view text, const Figure& figure)
+{
+    constexpr std::size_t NEAR = 40;
+    if (figure.value != 90 && figure.value != 95 && figure.value != 99)
+        return false;
+    const std::size_t start = figure.start - std::min(figure.start, NEAR);
+    return follows_confidence(text::lower(text.substr(start, figure.start - start))) ||
+           leads_to_confidence(text::lower(text.substr(figure.end, NEAR)));
 }
 
 }

@@ -24,6 +24,17 @@ export type AffiliationInput = {
     start_year?: number | null;
     end_year?: number | null;
     origin: DataOrigin;
+export type AiLinkProposal = {
+    claim_id: string;
+    source_id: string;
+    relation: EvidenceRelation;
+    rationale: string;
+};
+
+export type AiLinksPrepareArgs = {
+    piece_id?: string | null;
+    script_id?: string | null;
+    extra_source_ids?: string[];
 };
 
 export type AiProviderKind = "ANTHROPIC" | "MISTRAL" | "OPENAI_COMPATIBLE";
@@ -721,6 +732,28 @@ export type Claim = {
     updated_at: string;
 };
 
+export type ClaimConfirmArgs = {
+    claim_id: string;
+    confirmed: boolean;
+    reviewer_name?: string;
+    note?: string;
+};
+
+export type ClaimCreateArgs = {
+    text: string;
+    kind?: ClaimKind | null;
+    piece_id?: string | null;
+    script_id?: string | null;
+    script_block_id?: string | null;
+};
+
+export type ClaimFindingResolveArgs = {
+    claim_id: string;
+    finding_id: string;
+    resolved: boolean;
+    note?: string;
+};
+
 export type ClaimKind = "FACTUAL" | "INTERPRETATION" | "OPINION" | "RECOMMENDATION";
 
 export type ClaimLink = {
@@ -728,6 +761,24 @@ export type ClaimLink = {
     evidence_span_id: string | null;
     relation: EvidenceRelation;
     source_version: number;
+};
+
+export type ClaimLinkArgs = {
+    claim_id: string;
+    source_id: string;
+    relation: EvidenceRelation;
+    quote?: string | null;
+};
+
+export type ClaimPatch = {
+    text?: string | null;
+    kind?: ClaimKind | null;
+    structure?: ClaimStructureInput | null;
+};
+
+export type ClaimScopeArgs = {
+    script_id?: string | null;
+    piece_id?: string | null;
 };
 
 export type ClaimStructure = {
@@ -739,6 +790,27 @@ export type ClaimStructure = {
     relative_effect: string | null;
     timeframe: string | null;
     uncertainty: string | null;
+};
+
+export type ClaimStructureInput = {
+    population?: string | null;
+    intervention?: string | null;
+    comparator?: string | null;
+    outcome?: string | null;
+    absolute_effect?: string | null;
+    relative_effect?: string | null;
+    timeframe?: string | null;
+    uncertainty?: string | null;
+};
+
+export type ClaimUnlinkArgs = {
+    claim_id: string;
+    source_id: string;
+};
+
+export type ClaimUpdateArgs = {
+    id: string;
+    patch: ClaimPatch;
 };
 
 export type CleanupArgs = {
@@ -1626,6 +1698,11 @@ export type EntityRef = {
 };
 
 export type ErrorCode = "INVALID_INPUT" | "NOT_FOUND" | "CONFLICT" | "PERMISSION_DENIED" | "DEVICE_UNAVAILABLE" | "DEVICE_BUSY" | "DISK_FULL" | "IO" | "DATABASE" | "INTEGRITY" | "CANCELLED" | "TIMEOUT" | "NETWORK" | "OFFLINE" | "RATE_LIMITED" | "PROVIDER_ERROR" | "EGRESS_BLOCKED" | "PRIVACY_BLOCKED" | "CONSENT_REQUIRED" | "REVIEW_REQUIRED" | "MODEL_MISSING" | "UNSUPPORTED" | "EXTERNAL_TOOL" | "INTERNAL";
+
+export type EvidenceAiStatus = {
+    available: boolean;
+    note: string;
+};
 
 export type EvidenceRelation = "SUPPORTS" | "PARTIALLY_SUPPORTS" | "CONTRADICTS" | "CONTEXT";
 
@@ -5006,7 +5083,19 @@ export type Methods = {
     "editorial.variant_check": { args: VariantCheckArgs; result: VariantCheck };
     "egress.set_offline": { args: OfflineArgs; result: boolean };
     "egress.status": { args: Record<string, never>; result: EgressStatus };
+    "evidence.ai_links_prepare": { args: AiLinksPrepareArgs; result: PendingAiRequest };
+    "evidence.ai_links_run": { args: TokenArg; result: AiLinkProposal[] };
+    "evidence.ai_status": { args: Record<string, never>; result: EvidenceAiStatus };
     "evidence.alert_ack": { args: AlertAckArgs; result: GuardianAlert };
+    "evidence.claim_confirm": { args: ClaimConfirmArgs; result: Claim };
+    "evidence.claim_create": { args: ClaimCreateArgs; result: Claim };
+    "evidence.claim_delete": { args: IdArg; result: boolean };
+    "evidence.claim_finding_resolve": { args: ClaimFindingResolveArgs; result: Claim };
+    "evidence.claim_link": { args: ClaimLinkArgs; result: Claim };
+    "evidence.claim_unlink": { args: ClaimUnlinkArgs; result: Claim };
+    "evidence.claim_update": { args: ClaimUpdateArgs; result: Claim };
+    "evidence.claims_extract": { args: ClaimScopeArgs; result: Claim[] };
+    "evidence.claims_list": { args: ClaimScopeArgs; result: Claim[] };
     "evidence.dev_endpoints": { args: DevEndpointsArgs; result: boolean };
     "evidence.dev_seed_demo": { args: Record<string, never>; result: DemoSeed };
     "evidence.guardian_check": { args: GuardianCheckArgs; result: Job };

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "core/context.h"
+#include "domain/records/claims.h"
+
+namespace vellamor::evidence
+{
+
+struct ClaimConfirmArgs {
+    std::string claim_id;
+    bool confirmed = false;
+    std::string reviewer_name;
+    std::string note;
+};
+RECORD(ClaimConfirmArgs, claim_id, confirmed, DEFAULTED(reviewer_name), DEFAULTED(note))
+
+struct ClaimFindingResolveArgs {
+    std::string claim_id;
+    std::string finding_id;
+    bool resolved = false;
+    std::string note;
+};
+RECORD(ClaimFindingResolveArgs, claim_id, finding_id, resolved, DEFAULTED(note))
+
+// Fails while a finding stands in the way. Counts until the sentence, its kind or its evidence changes.
+Claim confirm_claim(AppContext& context, const ClaimConfirmArgs& args);
+// With a note that says why.
+Claim resolve_finding(AppContext& context, const ClaimFindingResolveArgs& args);
+
+}

@@ -1,0 +1,182 @@
+#include "evidence/claims/known_source.h"
+
+#include "core/pattern.h"
+#include "core/text.h"
+#include "evidence/claims/phrases.h"
+#include "evidence/claims/quotes.h"
+#include "evidence/claims/sentences.h"
+
+#include <algorithm>
+#include <cmath>
+#include <ranges>
+
+namespace vellamor::evidence
+{
+
+namespace
+{
+
+constexpr double TOLERANCE = 1e-9;
+
+// Looked for in a folded sentence.
+constexpr std::string_view NULL_RESULTS[] = {"no significant difference",
+                                             "not significantly",
+                                             "did not reduce",
+                                             "did not improve",
+                                             "did not differ",
+                                             "no evidence of",
+                                             "no evidence that",
+                                             "was not associated",
+                                             "were not associated",
+                                             "no benefit",
+                                             "nonsignificant",
+                                             "non-significant",
+                                             "non significant",
+                                             "no significant causal"};
+// All others in its words alone.
+constexpr std::string_view ANIMALS[] = {" mice ",   " mouse ",     " rats ",        " rat model",
+                                        " murine ", " zebrafish ", " animal model", " rodent"};
+constexpr std::string_view CELLS[] = {" in vitro ", " cell line"};
+// Mice are randomized too.
+constexpr std::string_view PEOPLE[] = {"patients",    "participants", "women",        " men ",
+                                       "children",    "adults",       "volunteers",   "cohort",
+                                       "individuals", "infants",      "subjects with"};
+constexpr std::string_view CHILDREN[] = {"child",     "pediatric", "paediatric", "infant",
+                                         "adolescen", "neonat",    "newborn",    "boys",
+                                         "girls",     "baby",      "babies",     "offspring"};
+constexpr std::string_view PREGNANCY[] = {"pregnan", "gestation", "antenatal", "prenatal", "maternal"};
+constexpr std::string_view OLDER_PEOPLE[] = {"older", "elderly", "aged 65", "geriatric", "dementia"};
+
+bool holds(std::string_view text, Phrases phrases)
+{
+    return std::ranges::any_of(phrases, [&](std::string_view phrase) { return occurs_in(text, phrase); });
+}
+
+// Of the text between two numbers.
+bool joins_numbers(std::string_view text)
+{
+    constexpr std::string_view JOINTS[] = {"-",   "–",      "to", "and", "or", "vs",
+                                           "vs.", "versus", ",",  "a",   "y",  "o"};
+    return std::ranges::find(JOINTS, text::trim(text)) != std::end(JOINTS);
+}
+
+bool is_spanish(const SourceRecord& source)
+{
+    const std::string language = text::lower(source.language.value_or(""));
+    return language.starts_with("es") || language.starts_with("spa");
+}
+
+// The abbreviations count in capitals only: "placebo or 0.5 mg" is no odds ratio.
+std::vector<double> find_ratios(std::string_view text)
+{
+    static const Pattern ratio(
+        R"((?:(?i:odds[ ]ratio|hazard[ ]ratio|rate[ ]ratio|risk[ ]ratio|relative[ ]risk|riesgo[ ]relativo|raz[oó]n[ ]de[ ](?:tasas|riesgos|probabilidades|momios))|\b(?:[aA]?(?:RR|HR|OR)|IRR)\b)[^0-9]{0,30}(\d+)[.,·∙⋅](\d+))");
+    std::vector<double> ratios;
+    for (const Match& match : ratio.find_all(text))
+        if (const auto value =
+                text::to_number<double>(fmt::format("{}.{}", match[1].of(text), match[2].of(text))))
+            ratios.push_back(*value);
+    return ratios;
+}
+
+}
+
+void FigureSet::add(std::string_view text, bool point_decimal)
+{
+    bool is_percentage = false;
+    std::size_t next = text.size();
+    for (const Figure& figure : find_figures(text, point_decimal) | std::views::reverse) {
+        // In "30 to 40%" both are.
+        is_percentage =
+            figure.percent || (is_percentage && joins_numbers(text.substr(figure.end, next - figure.end)));
+        next = figure.start;
+        if (is_confidence_level(text, figure))
+            continue;
+        figures.emplace(figure.value, figure.decimals);
+        if (is_percentage)
+            percentages.emplace(figure.value, figure.decimals);
+    }
+}
+
+bool FigureSet::has(const Figure& figure) const
+{
+    return has(figures, figure);
+}
+
+bool FigureSet::has_percentage(const Figure& figure) const
+{
+    return has(percentages, figure);
+}
+
+bool FigureSet::has(const Figures& figures, const Figure& figure)
+{
+    const double scale = std::pow(10, figure.decimals);
+    const double reach = 0.5 / scale + TOLERANCE;
+    return std::any_of(figures.lower_bound({figure.value - reach, 0}),
+                       figures.upper_bound({figure.value + reach, UINT8_MAX}), [&](const auto& known) {
+                           const auto& [value, decimals] = known;
+                           const double rounded =
+                               decimals > figure.decimals ? std::round(value * scale) / scale : value;
+                           return std::abs(rounded - figure.value) < TOLERANCE;
+                       });
+}
+
+KnownSource::KnownSource(SourceRecord source, SourceTexts source_texts, std::string note)
+    : record(std::move(source)), validation_note(std::move(note)),
+      has_fulltext(source_texts.fulltext.has_value()),
+      has_text(has_fulltext || !text::trim(source_texts.abstract_text.value_or("")).empty()),
+      texts(std::move(source_texts))
+{
+    const std::string text = available_text(texts);
+    const std::string plain = folded(text);
+    const std::string words = only_words(plain);
+    passage = Passage(words);
+
+    const std::string summary = texts.title + "\n" + texts.abstract_text.value_or("");
+    const bool point_decimal = !is_spanish(record);
+    figures.add(summary, point_decimal);
+    if (texts.fulltext)
+        fulltext_figures.add(*texts.fulltext, point_decimal);
+    ratios = find_ratios(text);
+    speaks_of_relative = occurs_in(words, "relative");
+
+    std::vector<std::string_view> said;
+    std::ranges::copy_if(NULL_RESULTS, std::back_inserter(said),
+                         [&](std::string_view phrase) { return occurs_in(plain, phrase); });
+    for (const std::string_view sentence : split_sentences(plain))
+        if (std::ranges::any_of(
+                said, [&](std::string_view phrase) { return sentence.find(phrase) != sentence.npos; }))
+            null_results.emplace_back(only_words(sentence));
+    for (const std::string_view sentence : split_sentences(text_at(texts, SpanLocation::ABSTRACT)))
+        for (const Measure measure : MEASURES)
+            if (const Effect effect = effect_in(sentence, measure); effect != Effect::UNSAID)
+                results.push_back({Passage(only_words(folded(sentence))), measure, effect});
+
+    // A title that speaks of mice is believed, whatever the abstract tells of the patients who may profit one
+    // day.
+    const std::string title = only_words(folded(texts.title));
+    is_preclinical = (holds(title, ANIMALS) && !holds(title, PEOPLE)) ||
+                     ((holds(words, ANIMALS) || holds(words, CELLS)) && !holds(words, PEOPLE));
+    for (const auto& [population, names] : {std::pair(Population::CHILDREN, Phrases(CHILDREN)),
+                                            {Population::PREGNANCY, Phrases(PREGNANCY)},
+                                            {Population::OLDER_PEOPLE, Phrases(OLDER_PEOPLE)}})
+        if (holds(words, names))
+            populations.insert(population);
+}
+
+bool KnownSource::contains(SpanLocation location, std::string_view quote) const
+{
+    auto known = quotable_texts.find(location);
+    if (known == quotable_texts.end())
+        known = quotable_texts.emplace(location, quotable(text_at(texts, location))).first;
+    const std::string wanted = quotable(quote);
+    return !wanted.empty() && known->second.find(wanted) != std::string::npos;
+}
+
+bool KnownSource::contains(std::string_view quote) const
+{
+    return contains(SpanLocation::TITLE, quote) || contains(SpanLocation::ABSTRACT, quote) ||
+           contains(SpanLocation::FULL_TEXT, quote);
+}
+
+}

@@ -1,0 +1,27 @@
+#include "evidence/claims/methods.h"
+
+#include "evidence/claims/confirming.h"
+#include "evidence/claims/editing.h"
+#include "evidence/claims/proposals.h"
+#include "evidence/claims/runs.h"
+
+namespace vellamor::evidence
+{
+
+void register_claims(Router& router)
+{
+    router.add("evidence.claims_extract", extract_claims);
+    router.add("evidence.claims_list", list_claims);
+    router.add("evidence.claim_create", create_claim);
+    router.add("evidence.claim_update", update_claim);
+    router.add("evidence.claim_delete", delete_claim);
+    router.add("evidence.claim_link", link_claim);
+    router.add("evidence.claim_unlink", unlink_claim);
+    router.add("evidence.claim_confirm", confirm_claim);
+    router.add("evidence.claim_finding_resolve", resolve_finding);
+    router.add("evidence.ai_status", ai_status);
+    router.add("evidence.ai_links_prepare", prepare_links);
+    router.add("evidence.ai_links_run", propose_links);
+}
+
+}

@@ -1,0 +1,119 @@
+#include "evidence/claims/examination.h"
+
+#include "core/text.h"
+
+#include <algorithm>
+
+namespace vellamor::evidence
+{
+
+namespace
+{
+
+using enum ReviewSeverity;
+
+constexpr std::string_view ASSOCIATION[] = {"se asocia",    "se asocian", "asociacion",
+                                            "se relaciona", "relacionad", "correlacion"};
+// They assert a cause whatever else the sentence says.
+constexpr std::string_view STRONG_CAUSES[] = {"causa ", "provoca", "cura ", "previene", "evita "};
+constexpr std::string_view CAUSES[] = {
+    "causa ",  "causan ",   "provoca",   "produce ",   "producen ",    "cura ",
+    "curan ",  "previene",  "previenen", "evita ",     "evitan ",      "protege",
+    "reduce ", "reducen ",  "disminuye", "disminuyen", "aumenta ",     "aumentan ",
+    "elimina", "gracias a", "debido a",  "hace que",   "por culpa de", "es responsable de",
+    "mejora ", "mejoran ",  "empeora"};
+constexpr std::string_view CERTAINTY[] = {"siempre",
+                                          "nunca",
+                                          "100 %",
+                                          "100%",
+                                          "sin duda",
+                                          "sin ninguna duda",
+                                          "esta demostrado",
+                                          "esta comprobado",
+                                          "definitivamente",
+                                          "garantiza",
+                                          "garantizado",
+                                          "elimina el riesgo",
+                                          "todos los pacientes",
+                                          "todas las personas",
+                                          "en todos los casos",
+                                          "es seguro que",
+                                          "con total seguridad",
+                                          "cura definitiva",
+                                          "infalible",
+                                          "no tiene efectos secundarios",
+                                          "sin efectos secundarios",
+                                          "sin riesgo"};
+constexpr std::string_view OFF_LABEL[] = {"off-label",           "off label",
+                                          "fuera de indicacion", "fuera de ficha tecnica",
+                                          "uso compasivo",       "indicacion no aprobada",
+                                          "no autorizado para"};
+constexpr std::string_view OFF_LABEL_CONTEXT[] = {"ficha tecnica",
+                                                  "no esta aprobado",
+                                                  "no aprobada",
+                                                  "bajo supervision",
+                                                  "consentimiento",
+                                                  "evidencia limitada",
+                                                  "uso fuera de indicacion requiere"};
+constexpr std::string_view APPROVAL[] = {
+    "aprobado por la ema",   "aprobado por la fda",   "aprobado por la aemps",
+    "autorizado por la ema", "autorizado por la fda", "autorizado por la aemps",
+    "aprobacion de la fda",  "aprobacion de la ema",  "indicacion aprobada"};
+
+void check_cause(Examination& examination)
+{
+    const auto may_show_cause = [](const KnownSource* source) {
+        using enum EvidenceType;
+        const EvidenceType type = source->record.evidence_type;
+        return type == GUIDELINE || type == SYSTEMATIC_REVIEW || type == META_ANALYSIS ||
+               type == RANDOMIZED_TRIAL;
+    };
+    const FoldedSentence& sentence = examination.sentence;
+    if (!examination.supporting.empty() && sentence.has(CAUSES) &&
+        (!sentence.has(ASSOCIATION) || sentence.has(STRONG_CAUSES)) &&
+        std::ranges::none_of(examination.supporting, may_show_cause))
+        examination.report(
+            "CAUSAL_LANGUAGE", REVIEW,
+            "La frase afirma causa y efecto, pero la fuente enlazada es observacional o no experimental.",
+            "Habla de asociación («se asocia a…») o enlaza un ensayo aleatorizado o un metaanálisis.",
+            examination.supporting.front());
+}
+
+}
+
+void check_wording(Examination& examination)
+{
+    check_cause(examination);
+    const FoldedSentence& sentence = examination.sentence;
+    if (sentence.has(CERTAINTY))
+        examination.report("OVERCERTAINTY", REVIEW,
+                           "La frase expresa una certeza absoluta que la evidencia clínica rara vez permite.",
+                           "Matiza con el grado de certeza real (p. ej. «en este estudio», «en promedio»).");
+    if (sentence.has(OFF_LABEL) && !sentence.has(OFF_LABEL_CONTEXT))
+        examination.report("OFF_LABEL", REVIEW,
+                           "Se menciona un uso fuera de indicación sin contextualizarlo.",
+                           "Explica que no está en ficha técnica, con qué evidencia y bajo qué supervisión.");
+    if (sentence.has(APPROVAL))
+        examination.report(
+            "REGULATORY_CLAIM", REVIEW, "La frase afirma una aprobación o indicación regulatoria.",
+            "Compruébala en la ficha técnica o en el organismo regulador y enlaza esa fuente.");
+}
+
+void check_interests(Examination& examination)
+{
+    for (const ConflictDisclosure& interest : examination.evidence.disclosures) {
+        std::string named;
+        for (const auto* names : {&interest.products, &interest.topics})
+            for (const std::string& name : *names)
+                named += name + "\n";
+        const auto terms = key_terms(folded(named));
+        if (examination.sentence.has(std::vector<std::string_view>(terms.begin(), terms.end())))
+            examination.report(
+                interest.sponsored_content ? "SPONSORED_CONTENT" : "COI_DISCLOSURE_REQUIRED", REVIEW,
+                fmt::format("Tienes un conflicto de intereses declarado con {} relacionado con esta frase.",
+                            interest.entity),
+                fmt::format("Asegúrate de que la pieza muestra la declaración: «{}».", interest.statement));
+    }
+}
+
+}
