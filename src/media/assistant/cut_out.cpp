@@ -4,8 +4,8 @@
 #include "domain/prose.h"
 #include "domain/spoken/phrases.h"
 #include "domain/spoken/spoken_text.h"
+#include "domain/spoken_words.h"
 #include "domain/time_ranges.h"
-#include "media/edls/spoken_words.h"
 
 #include <algorithm>
 

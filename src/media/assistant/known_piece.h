@@ -3,9 +3,9 @@
 #include "core/context.h"
 #include "domain/records/edls.h"
 #include "domain/records/sources.h"
+#include "domain/spoken_words.h"
 #include "media/assistant/moments.h"
 #include "media/assistant/screen_map.h"
-#include "media/edls/spoken_words.h"
 
 // What the editing assistant knows of a piece without seeing it. Whatever was cut out of the piece, it
 // doesn't know.

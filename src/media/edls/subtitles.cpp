@@ -2,10 +2,10 @@
 
 #include "core/error.h"
 #include "core/text.h"
+#include "domain/spoken_words.h"
 #include "domain/time_ranges.h"
 #include "domain/timeline/edits.h"
 #include "domain/timeline/reading.h"
-#include "media/edls/spoken_words.h"
 
 #include <algorithm>
 

@@ -1,11 +1,11 @@
-#include "media/edls/spoken_words.h"
+#include "domain/spoken_words.h"
 
 #include "core/text.h"
 #include "domain/time_ranges.h"
 
 #include <algorithm>
 
-namespace vellamor::media
+namespace vellamor
 {
 
 std::vector<Word> timed_words(const TranscriptSegment& segment)

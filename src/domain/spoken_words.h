@@ -3,7 +3,7 @@
 #include "domain/records/transcripts.h"
 #include "domain/timeline/reading.h"
 
-namespace vellamor::media
+namespace vellamor
 {
 
 struct SpokenWord {
