@@ -6,12 +6,6 @@
 
 #include <zip.h>
 
-// The system's library for fonts loses a few bytes when it reads its settings.
-extern "C" const char* __lsan_default_suppressions()
-{
-    return "leak:libfontconfig";
-}
-
 namespace vellamor::evidence
 {
 

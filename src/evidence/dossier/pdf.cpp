@@ -5,6 +5,14 @@
 #include <cairo-pdf.h>
 #include <pango/pangocairo.h>
 
+#if __has_feature(address_sanitizer)
+// The system's library for fonts loses some bytes when it reads its settings.
+extern "C" const char* __lsan_default_suppressions()
+{
+    return "leak:libfontconfig";
+}
+#endif
+
 namespace vellamor::evidence
 {
 
