@@ -1,6 +1,7 @@
 #include "evidence/claims/coverage.h"
 
 #include "core/text.h"
+#include "evidence/claims/phrases.h"
 #include "evidence/sources/texts.h"
 
 #include <algorithm>
@@ -83,7 +84,6 @@ constexpr std::pair<std::string_view, std::string_view> TRANSLATIONS[] = {
     {"cuidadores", "carer"},
     {"cuidadores", "caregiver"},
     {"terapia", "therap"},
-    {"seguimiento", "follow-up"},
     {"seguimiento", "followed"},
     {"seguimiento", "follow up"},
     {"supervivientes", "surviv"},
@@ -138,18 +138,15 @@ std::vector<Term> terms_of(std::string_view claim)
 
 Passage::Passage(std::string_view text)
 {
-    const std::string plain = folded(text);
     std::unordered_set<std::string_view> known;
-    for (const std::string_view word : text::runs_of(plain, text::is_letter))
+    for (const std::string_view word : text::split(text, ' '))
         if (known.insert(word).second)
             words.append(word).append(1, ' ');
     for (const std::string& term : key_terms(words))
         keys.insert(stem_key(term));
-    for (const auto& [spanish, english] : TRANSLATIONS) {
-        const bool is_word = english.find_first_of(" -") == english.npos;
-        if ((is_word ? words : plain).find(english) != std::string::npos)
+    for (const auto& [spanish, english] : TRANSLATIONS)
+        if (occurs_in(english.find(' ') == english.npos ? words : text, english))
             translated.push_back(spanish);
-    }
 }
 
 bool Passage::mentions(const Term& term) const

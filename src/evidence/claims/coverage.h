@@ -24,6 +24,8 @@ std::vector<Term> terms_of(std::string_view claim);
 class Passage
 {
 public:
+    Passage() = default;
+    // Takes what only_words() gives.
     explicit Passage(std::string_view text);
 
     // Whether the term has a counterpart here.
