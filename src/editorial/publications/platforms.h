@@ -1,13 +1,14 @@
 #pragma once
 
 #include "core/context.h"
+#include "domain/pieces.h"
 #include "domain/platforms.h"
 #include "editorial/publications/records.h"
 
 namespace vellamor::editorial
 {
 
-bool is_publication(PieceKind kind);
+using pieces::is_publication;
 // The same text can go to each of the networks that take posts.
 bool is_post(PieceKind kind);
 std::span<const PieceKind> publication_kinds();
