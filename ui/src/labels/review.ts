@@ -1,4 +1,4 @@
-import type { ReviewSeverity, ReviewStatus } from "../api/contracts";
+import type { ReviewDecision, ReviewSeverity, ReviewStatus } from "../api/contracts";
 import type { IconName } from "../kit/icons";
 
 export const reviewStatuses: Record<ReviewStatus, { label: string; icon: IconName; help: string }> = {
@@ -29,4 +29,10 @@ export const reviewSeverities: Record<ReviewSeverity, { label: string; icon: Ico
     BLOCKING: { label: "Bloqueante", icon: "octagon" },
     REVIEW: { label: "Por revisar", icon: "eye" },
     INFO: { label: "Información", icon: "info" },
+};
+
+export const reviewDecisions: Record<ReviewDecision, string> = {
+    APPROVED: "Aprobada",
+    CHANGES_REQUESTED: "Cambios pedidos",
+    EXCLUDED: "Excluida",
 };

@@ -1,4 +1,4 @@
-import type { SyntheticEvent } from "react";
+import type { ReactNode, SyntheticEvent } from "react";
 import type { Claim } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
 import { useAction } from "../../hooks/useAction";
@@ -12,31 +12,19 @@ type Props = {
     claim: Claim;
     onChange: (claim: Claim) => void;
     onConfirmed: () => void;
+    // What else can be done with it.
+    children: ReactNode;
 };
 
-function Obstacles({ claim, hasName }: { claim: Claim; hasName: boolean }) {
-    const reasons = obstaclesOf(claim).map(({ message }) => message);
-    if (!hasName) reasons.push("Indica quién confirma la afirmación.");
-    if (reasons.length === 0) return null;
-    return (
-        <div className="muted">
-            <p>Antes de confirmarla:</p>
-            <ul className="claim-obstacles">
-                {reasons.map((reason) => (
-                    <li key={reason}>{reason}</li>
-                ))}
-            </ul>
-        </div>
-    );
-}
-
 // A person answers for the claim by name.
-export function Confirmation({ claim, onChange, onConfirmed }: Props) {
+export function Confirmation({ claim, onChange, onConfirmed, children }: Props) {
     const { id } = claim;
     const [name, setName] = useReviewer("quién confirma");
     const [note, setNote] = useKept(`nota ${id}`, "");
     const isDone = isConfirmed(claim);
-    const isReady = obstaclesOf(claim).length === 0 && name.trim() !== "";
+    const missing = obstaclesOf(claim).map(({ message }) => message);
+    if (!name.trim()) missing.push("Indica quién confirma la afirmación.");
+    const isReady = missing.length === 0;
     const save = useAction(async (confirmed: boolean) => {
         const args = { claim_id: id, confirmed };
         onChange(
@@ -71,17 +59,20 @@ export function Confirmation({ claim, onChange, onConfirmed }: Props) {
                             onChange={({ target }) => setNote(target.value)}
                         />
                     </div>
-                    <Obstacles claim={claim} hasName={name.trim() !== ""} />
+                    {!isReady && <p className="muted">Antes de confirmarla: {missing.join(" ")}</p>}
                 </>
             )}
-            <Button
-                type="submit"
-                variant={isDone ? "secondary" : "primary"}
-                busy={save.busy}
-                disabled={!isDone && !isReady}
-            >
-                {isDone ? "Retirar la confirmación" : "Confirmar"}
-            </Button>
+            <div className="vm-row">
+                <Button
+                    type="submit"
+                    variant={isDone ? "secondary" : "primary"}
+                    busy={save.busy}
+                    disabled={!isDone && !isReady}
+                >
+                    {isDone ? "Retirar la confirmación" : "Confirmar"}
+                </Button>
+                {children}
+            </div>
         </form>
     );
 }

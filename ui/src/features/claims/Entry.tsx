@@ -1,20 +1,17 @@
-import { useId, useLayoutEffect, useRef, useState } from "react";
+import { useId, useLayoutEffect, useRef } from "react";
 import type { Claim, ClaimKind } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
-import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
 import { Badge } from "../../kit/Badge";
-import { Button } from "../../kit/Button";
-import { ConfirmDialog } from "../../kit/Dialog";
 import { Select } from "../../kit/Field";
 import { count, formatDuration } from "../../kit/format";
-import { Terms } from "../../kit/Terms";
 import { claimKinds, claimParts } from "../../labels/claims";
 import { optionsOf } from "../../labels/codes";
 import { validationLevels } from "../../labels/sources";
 import { StatusChip } from "../review/StatusChip";
 import { Confirmation } from "./Confirmation";
 import { isGone } from "./claims";
+import { Exclude } from "./Exclude";
 import { FindingCard } from "./FindingCard";
 import { Links } from "./Links";
 import { Proposed } from "./Proposed";
@@ -36,66 +33,22 @@ function Kind({ claim, onChange }: { claim: Claim; onChange: (claim: Claim) => v
     );
 }
 
-function Structure({ claim: { structure } }: { claim: Claim }) {
-    const parts = Object.entries(claimParts).flatMap(([part, label]) => {
-        const text = structure[part as keyof typeof claimParts];
-        return text ? [[label, text] as const] : [];
-    });
-    return parts.length > 0 && <Terms items={parts} />;
-}
-
-// Puts back what was excluded, with the sources that it had.
-async function restore({ text, kind, piece_id, script_id, script_block_id, links }: Claim) {
-    const made = await rpc("evidence.claim_create", { text, kind, piece_id, script_id, script_block_id });
-    for (const { source_id, relation } of links)
-        await rpc("evidence.claim_link", { claim_id: made.id, source_id, relation });
-}
-
-// Passages, notes and a confirmation come back with no undo.
-const hasWork = ({ links, findings, reviewed_fingerprint: confirmed }: Claim) =>
-    confirmed !== null ||
-    links.some(({ evidence_span_id: passage }) => passage) ||
-    findings.some(({ resolved }) => resolved);
-
-function Exclude({ claim, onExcluded }: { claim: Claim; onExcluded: () => void }) {
-    const [isAsking, setIsAsking] = useState(false);
-    const exclude = useAction(async () => {
-        await rpc("evidence.claim_delete", { id: claim.id });
-        setIsAsking(false);
-        onExcluded();
-        notify.ok(
-            "Afirmación excluida",
-            "No volverá a detectarse mientras su frase siga igual.",
-            hasWork(claim)
-                ? undefined
-                : {
-                      label: "Deshacer",
-                      run: () => void restore(claim).catch((failure) => notify.error(failure)),
-                  },
-        );
-    });
+// What its sentence says in particular.
+function Parts({ claim: { structure } }: { claim: Claim }) {
     return (
-        <>
-            <Button
-                variant="danger"
-                busy={exclude.busy}
-                onClick={() => (hasWork(claim) ? setIsAsking(true) : exclude.run())}
-            >
-                Excluir
-            </Button>
-            <ConfirmDialog
-                open={isAsking}
-                danger
-                title="Excluir la afirmación"
-                confirmLabel="Excluir"
-                busy={exclude.busy}
-                onConfirm={exclude.run}
-                onClose={() => setIsAsking(false)}
-            >
-                «{claim.text}» dejará de contar en la revisión, y se pierden los pasajes, las notas y la
-                confirmación que tiene.
-            </ConfirmDialog>
-        </>
+        <dl>
+            {Object.entries(claimParts).map(([part, label]) => {
+                const text = structure[part as keyof typeof claimParts];
+                return (
+                    text && (
+                        <div key={part}>
+                            <dt>{label}</dt>
+                            <dd>{text}</dd>
+                        </div>
+                    )
+                );
+            })}
+        </dl>
     );
 }
 
@@ -117,16 +70,17 @@ export function Entry({ claim, all, proposals, isOpen, onToggle, onChange, onExc
     const head = useRef<HTMLButtonElement>(null);
     const proposed = proposals.of(claim).length;
 
-    // The one that was open above it has just closed. Whoever has come for this one has the focus nowhere yet.
+    // Whoever has come for this claim has the focus nowhere yet. The one that was open above it has just closed.
     useLayoutEffect(() => {
-        if (!isOpen || !head.current) return;
-        if (document.activeElement === document.body) head.current.focus({ preventScroll: true });
+        const focused = document.activeElement;
+        if (!isOpen || !head.current || (focused !== document.body && focused !== head.current)) return;
+        head.current.focus({ preventScroll: true });
         head.current.closest("li")?.scrollIntoView({ block: "nearest" });
         head.current.scrollIntoView({ block: "nearest" });
     }, [isOpen]);
 
     return (
-        <li className="claim" data-open={isOpen || undefined}>
+        <li className="claim" data-entry={claim.id} data-open={isOpen || undefined}>
             <div className="claim__head">
                 <h3>
                     <button
@@ -155,12 +109,14 @@ export function Entry({ claim, all, proposals, isOpen, onToggle, onChange, onExc
             {isOpen && (
                 <section className="claim__body" aria-labelledby={headId}>
                     {isGone(claim) && <Wording claim={claim} all={all} onChange={onChange} />}
-                    <Kind claim={claim} onChange={onChange} />
-                    <Structure claim={claim} />
+                    <div className="claim__about">
+                        <Kind claim={claim} onChange={onChange} />
+                        <Parts claim={claim} />
+                    </div>
                     {findings.length > 0 && (
                         <section>
                             <h4>Hallazgos</h4>
-                            <ul className="vm-stack">
+                            <ul className="claim-findings">
                                 {findings.map((finding) => (
                                     <FindingCard
                                         key={`${finding.rule} ${finding.source_id} ${finding.message}`}
@@ -182,11 +138,9 @@ export function Entry({ claim, all, proposals, isOpen, onToggle, onChange, onExc
                     )}
                     <Links claim={claim} onChange={onChange} />
                     <Proposed claim={claim} proposals={proposals} onChange={onChange} />
-                    <section>
-                        <h4>Confirmación</h4>
-                        <Confirmation claim={claim} onChange={onChange} onConfirmed={onConfirmed} />
-                    </section>
-                    <Exclude claim={claim} onExcluded={onExcluded} />
+                    <Confirmation claim={claim} onChange={onChange} onConfirmed={onConfirmed}>
+                        <Exclude claim={claim} onExcluded={onExcluded} />
+                    </Confirmation>
                 </section>
             )}
         </li>

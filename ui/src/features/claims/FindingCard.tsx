@@ -37,12 +37,19 @@ export function FindingCard({ finding, onResolve }: Props) {
         void resolve.run(note);
     }
     return (
-        <li className="finding-card" data-severity={severity} data-resolved={resolved || undefined}>
-            <p className="finding-card__head">
-                <Icon name={resolved ? "check" : icon} size={14} />
-                <strong>{resolved ? "Resuelto" : label}</strong>
+        <li
+            className="finding-card"
+            data-entry={finding.id}
+            tabIndex={-1}
+            data-severity={severity}
+            data-resolved={resolved || undefined}
+        >
+            <p>
+                <span className="finding-card__severity">
+                    <Icon name={resolved ? "check" : icon} size={14} /> {resolved ? "Resuelto" : label}
+                </span>{" "}
+                {message}
             </p>
-            <p>{message}</p>
             {!resolved && suggestion && <p className="muted">{suggestion}</p>}
             {resolved && said && <p className="muted">Tu nota: {said}</p>}
             {canResolve(finding) && (

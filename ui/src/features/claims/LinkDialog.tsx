@@ -38,7 +38,6 @@ export function LinkDialog({ claim, source: id, onLinked, onClose, ...known }: P
         },
         { quiet: true },
     );
-    // A field can be selected with the keys too.
     function take({ currentTarget: text }: React.SyntheticEvent<HTMLTextAreaElement>) {
         const selected = text.value.slice(text.selectionStart, text.selectionEnd).trim();
         if (selected) setQuote(selected);
@@ -73,7 +72,9 @@ export function LinkDialog({ claim, source: id, onLinked, onClose, ...known }: P
                                 <TextArea
                                     label="Resumen de la fuente"
                                     hint="Lo que selecciones aquí será el pasaje."
-                                    readOnly
+                                    // Of a field that is read-only, the keys can't select anything.
+                                    aria-readonly
+                                    onChange={() => {}}
                                     rows={12}
                                     value={abstract}
                                     onSelect={take}

@@ -35,6 +35,7 @@ function Linked({ link, onEdit, onRemove, isBusy }: LinkedProps) {
         changes: ["evidence_span"],
     });
     const title = source.data?.title || "la fuente";
+    const edit = spanId ? "Cambiar…" : "Añadir pasaje…";
     return (
         <li>
             <p>
@@ -60,11 +61,11 @@ function Linked({ link, onEdit, onRemove, isBusy }: LinkedProps) {
                     <>
                         <Button
                             size="sm"
-                            aria-label={`Cambiar la relación o el pasaje de ${title}`}
+                            aria-label={`${edit} ${title}`}
                             disabled={spanId !== null && span.isPending}
                             onClick={() => onEdit(span.data?.quote)}
                         >
-                            {spanId ? "Cambiar…" : "Añadir pasaje…"}
+                            {edit}
                         </Button>
                         <Link to={addresses.source(id)}>Ver ficha</Link>
                     </>

@@ -14,10 +14,10 @@ export function Wording({ claim, all, onChange }: Props) {
     const { id, script_block_id: block } = claim;
     const [text, setText] = useKept(`frase ${id}`, claim.text);
     const save = useAction(async () => onChange(await rpc("evidence.claim_update", { id, patch: { text } })));
-    // Most often the new sentence stands where the old one stood.
+    // What the text says instead was found later. Most often it stands where the old sentence stood.
     const isNear = (other: Claim) => block !== null && other.script_block_id === block;
     const sentences = all
-        .filter((other) => !isGone(other) && !isConfirmed(other))
+        .filter((other) => other.created_at > claim.created_at && !isGone(other) && !isConfirmed(other))
         .sort((one, other) => Number(isNear(other)) - Number(isNear(one)));
     function submit(event: SyntheticEvent) {
         event.preventDefault();

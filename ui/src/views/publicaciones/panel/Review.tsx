@@ -1,8 +1,14 @@
 import { Link } from "react-router";
 import type { PublicationGate } from "../../../api/contracts";
+import { rpc } from "../../../api/rpc";
+import { ClaimsPanel } from "../../../features/claims/ClaimsPanel";
 import { FindingsPanel } from "../../../features/privacy/FindingsPanel";
+import { Signature } from "../../../features/review/Signature";
 import { StatusChip } from "../../../features/review/StatusChip";
+import { usePieceReview } from "../../../features/review/usePieceReview";
 import { Certainty } from "../../../features/writing/Certainty";
+import { notify } from "../../../hooks/notify";
+import { useKept } from "../../../hooks/useKept";
 import { useMethod } from "../../../hooks/useMethod";
 import { Button } from "../../../kit/Button";
 import { Loaded } from "../../../kit/Loaded";
@@ -65,6 +71,38 @@ function AgainstOriginal({ id }: { id: string }) {
     );
 }
 
+function Claims({ id }: { id: string }) {
+    const [open, setOpen] = useKept<string | null>(`afirmación ${id}`, null);
+    return (
+        <Section title="Afirmaciones">
+            <ClaimsPanel scope={{ piece_id: id }} open={open} onOpen={setOpen} />
+        </Section>
+    );
+}
+
+function Signing({ id }: { id: string }) {
+    const { replace } = useDesk();
+    const review = usePieceReview(id);
+    async function approve() {
+        await replace("Cambiar el estado", () =>
+            rpc("editorial.publication_set_status", { piece_id: id, status: "APPROVED" }),
+        );
+        notify.ok("Revisión firmada", "La publicación queda aprobada para este texto.");
+    }
+    return (
+        <Section
+            title="Firma de revisión"
+            help="Firmar exige cero hallazgos pendientes y todas las afirmaciones confirmadas por una persona. La firma vale para el texto actual: si lo cambias, hay que volver a firmar."
+        >
+            <Loaded from={review} label="Revisando la pieza…">
+                {(known) => (
+                    <Signature review={known} isReading={review.isFetching} approvesOnly onSigned={approve} />
+                )}
+            </Loaded>
+        </Section>
+    );
+}
+
 // Speaks of the text as it is stored, so it waits until that is what the author has written.
 export function Review() {
     const { draft, save, isReadOnly } = useDesk();
@@ -97,10 +135,14 @@ export function Review() {
             <AgainstOriginal id={id} />
             {/* Only the review looks for patients' data: without it, nothing found would mean nothing. */}
             {gate.data?.available && (
-                <Section title="Privacidad">
-                    <FindingsPanel subject_type="script" subject_id={draft.stored.script_id} />
-                    <FindingsPanel subject_type="piece" subject_id={id} />
-                </Section>
+                <>
+                    <Section title="Privacidad">
+                        <FindingsPanel subject_type="script" subject_id={draft.stored.script_id} />
+                        <FindingsPanel subject_type="piece" subject_id={id} />
+                    </Section>
+                    <Claims id={id} />
+                    {!isReadOnly && !gate.data.human_approved && <Signing id={id} />}
+                </>
             )}
         </>
     );

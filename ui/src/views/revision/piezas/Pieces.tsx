@@ -5,6 +5,7 @@ import { Loaded } from "../../../kit/Loaded";
 import { Empty } from "../../../kit/Page";
 import { SplitPane } from "../../../kit/SplitPane";
 import { Choice } from "./Choice";
+import { PieceReview } from "./PieceReview";
 import { ScriptReview } from "./ScriptReview";
 import "./piezas.css";
 
@@ -28,8 +29,9 @@ function FindClaim({ id }: { id: string }) {
 function Chosen() {
     const { get } = useAddress("revision");
     const [piece, script, claim] = [get("pieza"), get("guion"), get("afirmacion")];
+    if (piece) return <PieceReview key={piece} id={piece} />;
     if (script) return <ScriptReview key={script} id={script} />;
-    if (claim && !piece) return <FindClaim key={claim} id={claim} />;
+    if (claim) return <FindClaim key={claim} id={claim} />;
     return (
         <Empty
             icon="shieldCheck"

@@ -1,0 +1,77 @@
+import type { PieceReview, ReviewSeverity } from "../../../api/contracts";
+import { StatusChip } from "../../../features/review/StatusChip";
+import type { BoundCommand } from "../../../hooks/commands";
+import { ToolButton } from "../../../kit/Button";
+import { Notice } from "../../../kit/Notice";
+
+type CountProps = { amount: number; one: string; several: string; onGo: () => void };
+
+function Count({ amount, one, several, onGo }: CountProps) {
+    return (
+        <button type="button" className="pieza-count" disabled={amount === 0} onClick={onGo}>
+            <strong>{amount}</strong> {amount === 1 ? one : several}
+        </button>
+    );
+}
+
+type Props = {
+    title: string;
+    review: PieceReview;
+    sign: BoundCommand;
+    // Why the last approval no longer holds.
+    reason: string | null;
+    onClaim: (id: string | undefined) => void;
+    onFinding: (severity: ReviewSeverity) => void;
+};
+
+// Stays in sight while the rest scrolls, and leads to whatever it counts.
+export function Summary({ title, review, sign, reason, onClaim, onFinding }: Props) {
+    const { claims, status, human_approved: isApproved } = review;
+    const unconfirmed = claims.filter((claim) => claim.status !== "VERIFICADO");
+    return (
+        <header className="pieza-summary">
+            {reason && (
+                <Notice
+                    tone="block"
+                    title="La aprobación anterior ya no es válida"
+                    body={reason}
+                    recovery="Revisa los cambios y vuelve a firmar. Vellamor no ha modificado el contenido de la pieza."
+                />
+            )}
+            <div className="vm-row">
+                <h2>{title}</h2>
+                <StatusChip status={status} />
+                <span className="muted">
+                    {isApproved ? "Aprobada por una persona" : "Sin aprobación humana vigente"}
+                </span>
+            </div>
+            <div className="vm-row">
+                <Count
+                    amount={claims.length}
+                    one="afirmación"
+                    several="afirmaciones"
+                    onGo={() => onClaim(claims[0]?.id)}
+                />
+                <Count
+                    amount={review.blocking_count}
+                    one="bloqueante"
+                    several="bloqueantes"
+                    onGo={() => onFinding("BLOCKING")}
+                />
+                <Count
+                    amount={review.review_count}
+                    one="por revisar"
+                    several="por revisar"
+                    onGo={() => onFinding("REVIEW")}
+                />
+                <Count
+                    amount={unconfirmed.length}
+                    one="sin confirmar"
+                    several="sin confirmar"
+                    onGo={() => onClaim(unconfirmed[0]?.id)}
+                />
+                <ToolButton text action={sign} />
+            </div>
+        </header>
+    );
+}
