@@ -28,7 +28,10 @@ const store::DocumentKind& document_kind(const Claim*)
         .belongs_to = {{"piece_id", EntityKind::PIECE},
                        {"script_id", EntityKind::SCRIPT},
                        {"session_id", EntityKind::SESSION}},
-        .details = {{"evidence_claim_confirmations", "claim_id"}, {"evidence_deck_claims", "claim_id"}},
+        .details = {{"evidence_claim_confirmations", "claim_id"},
+                    {"evidence_deck_claims", "claim_id"},
+                    {"evidence_settled_links", "claim_id"},
+                    {"evidence_unfound_claims", "claim_id"}},
         .index_entry =
             [](const Claim& claim) {
                 return projects::IndexEntry{.title = std::string(text::first_characters(claim.text, 120)),

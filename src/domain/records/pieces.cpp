@@ -15,6 +15,7 @@ const store::DocumentKind& document_kind(const ContentPiece*)
         .in_columns = true,
         .belongs_to = {{"project_id", EntityKind::PROJECT}},
         .details = {{"evidence_piece_findings", "piece_id"},
+                    {"evidence_excluded_sentences", "owner_id"},
                     {"publication_meta", "piece_id"},
                     {"privacy_export_scans", "piece_id", {"file"}}},
         .index_entry =

@@ -24,7 +24,9 @@ const store::DocumentKind& document_kind(const Script*)
         .plural = "scripts",
         .keys = {"project_id", "line_id", "status"},
         .belongs_to = {{"project_id", EntityKind::PROJECT}},
-        .details = {{"script_provenance", "script_id"}, {"script_imports", "script_id"}},
+        .details = {{"script_provenance", "script_id"},
+                    {"script_imports", "script_id"},
+                    {"evidence_excluded_sentences", "owner_id"}},
         .index_entry =
             [](const Script& script) {
                 return projects::IndexEntry{

@@ -4,7 +4,6 @@
 #include "evidence/sources/texts.h"
 
 #include <algorithm>
-#include <set>
 
 namespace vellamor::evidence
 {
@@ -99,23 +98,10 @@ constexpr std::pair<std::string_view, std::string_view> TRANSLATIONS[] = {
     {"deterioro", "progression"},
 };
 
-std::string folded(std::string_view text)
-{
-    return text::lower(text::without_marks(text));
-}
-
 void replace_all(std::string& text, std::string_view wanted, std::string_view replacement)
 {
     for (std::size_t at = 0; (at = text.find(wanted, at)) != text.npos; at += replacement.size())
         text.replace(at, wanted.size(), replacement);
-}
-
-bool has_translation(std::string_view word, std::string_view passage)
-{
-    return std::ranges::any_of(TRANSLATIONS, [&](const auto& translation) {
-        const auto& [spanish, english] = translation;
-        return word.starts_with(spanish) && passage.find(english) != passage.npos;
-    });
 }
 
 }
@@ -139,19 +125,45 @@ std::string stem_key(std::string_view folded_word)
     return std::string(text::first_characters(key, LONGEST));
 }
 
-Coverage term_coverage(std::string_view claim, std::string_view passage)
+std::vector<Term> terms_of(std::string_view claim)
 {
-    const auto terms = key_terms(folded(claim));
-    const std::set<std::string> words(terms.begin(), terms.end());
-    const std::string folded_passage = folded(passage);
-    std::set<std::string> keys;
-    for (const std::string& term : key_terms(folded_passage))
+    std::vector<Term> terms;
+    for (std::string& word : key_terms(folded(claim)))
+        if (std::ranges::find(terms, word, &Term::word) == terms.end()) {
+            std::string key = stem_key(word);
+            terms.push_back({std::move(word), std::move(key)});
+        }
+    return terms;
+}
+
+Passage::Passage(std::string_view text)
+{
+    const std::string plain = folded(text);
+    std::unordered_set<std::string_view> known;
+    for (const std::string_view word : text::runs_of(plain, text::is_letter))
+        if (known.insert(word).second)
+            words.append(word).append(1, ' ');
+    for (const std::string& term : key_terms(words))
         keys.insert(stem_key(term));
-    const auto matched = std::ranges::count_if(words, [&](const std::string& word) {
-        return has_translation(word, folded_passage) || keys.contains(stem_key(word)) ||
-               folded_passage.find(word) != folded_passage.npos;
-    });
-    return {static_cast<std::size_t>(matched), words.size()};
+    for (const auto& [spanish, english] : TRANSLATIONS) {
+        const bool is_word = english.find_first_of(" -") == english.npos;
+        if ((is_word ? words : plain).find(english) != std::string::npos)
+            translated.push_back(spanish);
+    }
+}
+
+bool Passage::mentions(const Term& term) const
+{
+    return keys.contains(term.key) ||
+           std::ranges::any_of(translated,
+                               [&](std::string_view spanish) { return term.word.starts_with(spanish); }) ||
+           words.find(term.word) != words.npos;
+}
+
+std::size_t Passage::count(const std::vector<Term>& terms) const
+{
+    return static_cast<std::size_t>(
+        std::ranges::count_if(terms, [&](const Term& term) { return mentions(term); }));
 }
 
 }

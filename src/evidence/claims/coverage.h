@@ -1,22 +1,41 @@
 #pragma once
 
-#include <cstddef>
 #include <string>
 #include <string_view>
+#include <unordered_set>
+#include <vector>
 
+// What a Spanish claim has in common with a passage, which may be in English.
 namespace vellamor::evidence
 {
 
-struct Coverage {
-    std::size_t matched = 0;
-    std::size_t total = 0;
-};
-
-// How many of the words that say what a claim is about have a counterpart in a passage, which may be in
-// English.
-Coverage term_coverage(std::string_view claim, std::string_view passage);
-
 // By which words of both languages are compared: "hipertension" and "hypertension" have the same.
 std::string stem_key(std::string_view folded_word);
+
+// A word that says what a claim is about.
+struct Term {
+    std::string word;
+    std::string key;
+};
+
+// Each once.
+std::vector<Term> terms_of(std::string_view claim);
+
+class Passage
+{
+public:
+    explicit Passage(std::string_view text);
+
+    // Whether the term has a counterpart here.
+    bool mentions(const Term& term) const;
+    std::size_t count(const std::vector<Term>& terms) const;
+
+private:
+    // Each once: a term never reaches beyond a word.
+    std::string words;
+    std::unordered_set<std::string> keys;
+    // How the Spanish words begin of which the passage has a translation.
+    std::vector<std::string_view> translated;
+};
 
 }

@@ -17,9 +17,9 @@ TEST(Coverage, FindsSpanishWordsInAnEnglishText)
         {"El paracetamol", "Ibuprofen", 0, 1},
     };
     for (const auto& [claim, passage, matched, total] : cases) {
-        const Coverage coverage = term_coverage(claim, passage);
-        EXPECT_EQ(coverage.matched, matched) << claim;
-        EXPECT_EQ(coverage.total, total) << claim;
+        const auto terms = terms_of(claim);
+        EXPECT_EQ(Passage(passage).count(terms), matched) << claim;
+        EXPECT_EQ(terms.size(), total) << claim;
     }
 }
 

@@ -1,31 +1,157 @@
 #include "evidence/claims/editing.h"
 
+#include "core/store/store.h"
+#include "core/text.h"
+#include "evidence/claims/decisions.h"
+#include "evidence/claims/detection.h"
+#include "evidence/claims/judge.h"
+#include "evidence/claims/quotes.h"
+#include "evidence/claims/scopes.h"
+#include "evidence/claims/sentences.h"
+#include "evidence/guardian/watches.h"
+
+#include <algorithm>
+
 namespace vellamor::evidence
 {
 
-Claim create_claim(AppContext&, const ClaimCreateArgs&)
+namespace
 {
-    throw AppError(ErrorCode::UNSUPPORTED, "Todavía no está disponible.");
+
+std::string complete_sentence(std::string_view text)
+{
+    constexpr std::size_t FEWEST_WORDS = 3;
+    if (text::split_white_space(text).size() < FEWEST_WORDS)
+        throw AppError::invalid_input("La afirmación debe ser una oración completa.");
+    return std::string(text::trim(text));
 }
 
-Claim update_claim(AppContext&, const ClaimUpdateArgs&)
+// Changes the claim and judges it anew.
+template <class Change>
+Claim edit(AppContext& context, const std::string& id, Change&& change)
 {
-    throw AppError(ErrorCode::UNSUPPORTED, "Todavía no está disponible.");
+    return context.database.write([&](Transaction& transaction) {
+        auto claim = store::get<Claim>(transaction, id);
+        change(transaction, claim);
+        Judge(context, transaction).settle(claim);
+        return claim;
+    });
 }
 
-bool delete_claim(AppContext&, const IdArg&)
+// A search has found the new wording before its claim was given it: what nobody has worked on gives way.
+void remove_bare_twins(AppContext& context, Transaction& transaction, const Claim& claim)
 {
-    throw AppError(ErrorCode::UNSUPPORTED, "Todavía no está disponible.");
+    const std::string key = sentence_key(claim.text);
+    const auto twins = claim.piece_id    ? store::list_by<Claim>(transaction, "piece_id", *claim.piece_id)
+                       : claim.script_id ? claims_of_script(transaction, *claim.script_id)
+                                         : std::vector<Claim>();
+    for (const Claim& twin : twins)
+        if (twin.id != claim.id && sentence_key(twin.text) == key && !has_work(transaction, twin))
+            store::remove<Claim>(context, transaction, twin.id);
 }
 
-Claim link_claim(AppContext&, const ClaimLinkArgs&)
+void unlink(Claim& claim, const std::string& source_id)
 {
-    throw AppError(ErrorCode::UNSUPPORTED, "Todavía no está disponible.");
+    std::erase_if(claim.links, [&](const ClaimLink& link) { return link.source_id == source_id; });
 }
 
-Claim unlink_claim(AppContext&, const ClaimUnlinkArgs&)
+}
+
+Claim create_claim(AppContext& context, const ClaimCreateArgs& args)
 {
-    throw AppError(ErrorCode::UNSUPPORTED, "Todavía no está disponible.");
+    const std::string text = complete_sentence(args.text);
+    if (!args.piece_id && !args.script_id)
+        throw AppError::invalid_input("Indica el guion o la pieza a la que pertenece la afirmación.");
+    Claim claim =
+        new_claim(text, args.kind ? *args.kind : classify_sentence(text).value_or(ClaimKind::FACTUAL));
+    claim.piece_id = args.piece_id;
+    claim.script_id = args.script_id;
+    claim.script_block_id = args.script_block_id;
+    context.database.write([&](Transaction& transaction) {
+        set_unfound(transaction, claim.id);
+        for (const auto& owner : {args.piece_id, args.script_id})
+            if (owner)
+                include_sentence(transaction, *owner, sentence_key(text));
+        Judge(context, transaction).settle(claim);
+    });
+    return claim;
+}
+
+Claim update_claim(AppContext& context, const ClaimUpdateArgs& args)
+{
+    const ClaimPatch& patch = args.patch;
+    return edit(context, args.id, [&](Transaction& transaction, Claim& claim) {
+        if (patch.text) {
+            const std::string text = complete_sentence(*patch.text);
+            const bool is_other = sentence_key(text) != sentence_key(claim.text);
+            claim.text = text;
+            claim.structure = extract_structure(text);
+            if (is_other) {
+                std::erase_if(claim.findings, is_text_change);
+                remove_bare_twins(context, transaction, claim);
+            }
+        }
+        if (patch.kind)
+            claim.kind = *patch.kind;
+        if (patch.structure)
+            claim.structure = *patch.structure;
+    });
+}
+
+bool delete_claim(AppContext& context, const IdArg& args)
+{
+    return context.database.write([&](Transaction& transaction) {
+        const auto claim = store::find<Claim>(transaction, args.id);
+        if (!claim)
+            return false;
+        // Of one whose sentence is gone, nothing is left to exclude.
+        const auto owner = claim->piece_id ? claim->piece_id : claim->script_id;
+        if (owner && std::ranges::none_of(claim->findings, is_text_change))
+            exclude_sentence(transaction, *owner, sentence_key(claim->text));
+        return store::remove<Claim>(context, transaction, args.id);
+    });
+}
+
+Claim link_claim(AppContext& context, const ClaimLinkArgs& args)
+{
+    constexpr std::size_t LONGEST_QUOTE = 600;
+    const std::string_view quote = text::trim(args.quote ? *args.quote : std::string_view());
+    return edit(context, args.claim_id, [&](Transaction& transaction, Claim& claim) {
+        const auto source = store::find<SourceRecord>(transaction, args.source_id);
+        if (!source)
+            throw AppError(ErrorCode::NOT_FOUND, "Esa fuente no está en tu biblioteca.")
+                .with_recovery("Impórtala primero por DOI o PMID: no se pueden enlazar referencias que no "
+                               "existan como registro.");
+        if (text::length(quote) > LONGEST_QUOTE)
+            throw AppError::invalid_input(
+                "El extracto es demasiado largo. Cita solo el pasaje breve que respalda la frase.");
+        std::optional<EvidenceSpan> span;
+        if (!quote.empty()) {
+            span = find_quote(*source, source_texts(transaction, *source), quote);
+            if (!span)
+                throw AppError::invalid_input(
+                    "El extracto no aparece literalmente en el texto disponible de la fuente.")
+                    .with_detail("NO_VERIFICABLE_CON_EL_TEXTO_DISPONIBLE")
+                    .with_recovery("Copia el pasaje exacto del resumen, o añade el texto completo obtenido "
+                                   "legalmente. No se guardan citas que no se puedan comprobar.");
+            store::save(context, transaction, *span);
+        }
+        unlink(claim, source->id);
+        claim.links.push_back({.source_id = source->id,
+                               .evidence_span_id = span ? std::optional(span->id) : std::nullopt,
+                               .relation = args.relation,
+                               .source_version = source->version});
+        own_link(transaction, claim.id, source->id);
+        ensure_source_watch(context, transaction, *source);
+    });
+}
+
+Claim unlink_claim(AppContext& context, const ClaimUnlinkArgs& args)
+{
+    return edit(context, args.claim_id, [&](Transaction& transaction, Claim& claim) {
+        unlink(claim, args.source_id);
+        settle_link(transaction, claim.id, args.source_id);
+    });
 }
 
 }

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <span>
 
 namespace vellamor::evidence
 {
@@ -113,6 +114,38 @@ bool is_percent(std::string_view text, std::size_t end)
     return behind.starts_with('%') || behind.starts_with("por ciento") || behind.starts_with("percent");
 }
 
+bool is_one_of(std::string_view word, std::span<const std::string_view> words)
+{
+    return std::ranges::find(words, word) != words.end();
+}
+
+constexpr std::string_view CONFIDENCE[] = {"ic", "ci", "cis", "cri", "confianza", "confidence"};
+constexpr std::string_view BESIDE_CONFIDENCE[] = {"de",      "del", "al",       "por",       "ciento",
+                                                  "percent", "of",  "interval", "intervals", "intervalo",
+                                                  "level",   "per", "cent"};
+
+// "95 % IC". In "95 % (IC 90-97)" it is a result with its interval.
+bool leads_to_confidence(std::string_view behind)
+{
+    for (const std::string_view word : text::words(behind.substr(0, behind.find_first_of("(,;:."))))
+        if (!is_one_of(word, BESIDE_CONFIDENCE))
+            return is_one_of(word, CONFIDENCE);
+    return false;
+}
+
+// "IC 95 %". In "95 % IC: 90" the interval has its level already.
+bool follows_confidence(std::string_view before)
+{
+    auto words = text::words(before);
+    while (!words.empty() && is_one_of(words.back(), BESIDE_CONFIDENCE))
+        words.pop_back();
+    if (words.empty() || !is_one_of(words.back(), CONFIDENCE))
+        return false;
+    constexpr std::string_view LEVELS[] = {"90", "95", "99"};
+    words.pop_back();
+    return words.empty() || !is_one_of(words.back(), LEVELS);
+}
+
 }
 
 std::vector<Figure> find_figures(std::string_view text, bool point_decimal)
@@ -137,6 +170,22 @@ std::vector<Figure> find_figures(std::string_view text, bool point_decimal)
         start = end;
     }
     return figures;
+}
+
+bool is_year(const Figure& figure)
+{
+    return figure.text.size() == 4 && figure.decimals == 0 && !figure.percent && figure.value >= 1900 &&
+           figure.value <= 2100;
+}
+
+bool is_confidence_level(std::string_view text, const Figure& figure)
+{
+    constexpr std::size_t NEAR = 40;
+    if (figure.value != 90 && figure.value != 95 && figure.value != 99)
+        return false;
+    const std::size_t start = figure.start - std::min(figure.start, NEAR);
+    return follows_confidence(text::lower(text.substr(start, figure.start - start))) ||
+           leads_to_confidence(text::lower(text.substr(figure.end, NEAR)));
 }
 
 }

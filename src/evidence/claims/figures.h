@@ -23,4 +23,8 @@ struct Figure {
 // those of "B12" and "COVID-19", are none.
 std::vector<Figure> find_figures(std::string_view text, bool point_decimal);
 
+bool is_year(const Figure& figure);
+// The 95 of "IC 95 %" and of "95% CI" tells how sure a result is, and is none itself.
+bool is_confidence_level(std::string_view text, const Figure& figure);
+
 }

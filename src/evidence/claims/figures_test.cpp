@@ -3,6 +3,8 @@
 #include <fmt/format.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 namespace vellamor::evidence
 {
 
@@ -30,6 +32,23 @@ TEST(Figures, AreReadAsTheyAreMeant)
             EXPECT_EQ(text.substr(figure.start, figure.end - figure.start), figure.text);
         }
         EXPECT_EQ(found, expected) << text;
+    }
+}
+
+TEST(Figures, TellResultsFromHowSureTheyAre)
+{
+    const std::pair<std::string, bool> cases[] = {
+        {"La vacuna es un 95 % eficaz", false}, {"Un 95 % (IC 90-97) de los casos", false},
+        {"Sube 2,8 (IC 95 %: 1,1-4,5)", true},  {"con un intervalo de confianza al 95 %", true},
+        {"un 95 % de confianza", true},         {"0.70 (95% CI, 0.5 to 0.9)", true},
+        {"95% confidence interval", true},      {"95 patients received aspirin", false},
+    };
+    for (const auto& [text, is_level] : cases) {
+        const auto figures = find_figures(text, true);
+        EXPECT_EQ(std::ranges::any_of(
+                      figures, [&](const Figure& figure) { return is_confidence_level(text, figure); }),
+                  is_level)
+            << text;
     }
 }
 

@@ -1,32 +1,487 @@
 #include "evidence/claims/runs.h"
 
+#include "core/id.h"
+#include "core/store/store.h"
+#include "core/text.h"
+#include "core/time.h"
+#include "domain/records/edls.h"
+#include "domain/records/scripts.h"
+#include "domain/sessions/transcripts.h"
+#include "domain/spoken_words.h"
+#include "evidence/claims/decisions.h"
+#include "evidence/claims/detection.h"
+#include "evidence/claims/judge.h"
+#include "evidence/claims/sentences.h"
+#include "evidence/guardian/watches.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
 namespace vellamor::evidence
 {
 
-std::optional<std::vector<DeckText>> decks_of_piece(AppContext&, const std::string&)
+namespace
 {
-    throw AppError(ErrorCode::UNSUPPORTED, "Todavía no está disponible.");
+
+// Where in a deck a claim was found.
+struct DeckPlace {
+    std::string claim_id;
+    std::string piece_id;
+    std::string deck_id;
+    std::string slide_id;
+    std::uint32_t slide_number = 0;
+    std::string element_id;
+    std::string updated_at;
+
+    bool is_at(const DeckPlace& other) const
+    {
+        return std::tie(deck_id, slide_id, slide_number, element_id) ==
+               std::tie(other.deck_id, other.slide_id, other.slide_number, other.element_id);
+    }
+};
+RECORD(DeckPlace, claim_id, piece_id, deck_id, slide_id, slide_number, element_id, updated_at)
+
+// A sentence as it stands in a script, a recording or a deck.
+struct Statement {
+    explicit Statement(std::string_view text) : text(text), key(sentence_key(text)) {}
+
+    std::string text;
+    std::string key;
+    // Cited right there.
+    std::vector<std::string> source_ids;
+    std::optional<std::string> script_block_id;
+    std::optional<std::string> session_id;
+    std::optional<TimeRange> media_time_range;
+    std::optional<DeckPlace> deck_place;
+};
+
+struct KnownClaim {
+    explicit KnownClaim(Claim claim) : claim(std::move(claim)), key(sentence_key(this->claim.text)) {}
+
+    Claim claim;
+    std::string key;
+};
+
+std::vector<KnownClaim> with_keys(std::vector<Claim> claims)
+{
+    return {std::make_move_iterator(claims.begin()), std::make_move_iterator(claims.end())};
 }
 
-std::vector<Claim> update_claims(AppContext&, Transaction&, const ContentPiece&,
-                                 const std::optional<std::vector<DeckText>>&)
+// What is said in one place, and what was claimed there until now.
+struct Origin {
+    std::vector<Statement> statements;
+    std::vector<KnownClaim> known;
+    ExcludedSentences excluded;
+    // Says to whom a new claim belongs.
+    std::function<void(Claim& claim)> begin;
+    // Of a claim whose sentence is no longer there.
+    std::string_view gone;
+    std::string_view advice;
+};
+
+constexpr std::string_view GONE_FROM_SCRIPT = "Esta frase ya no aparece tal cual en el guion.";
+constexpr std::string_view SCRIPT_ADVICE =
+    "Revisa la frase nueva del guion y vuelve a enlazar la evidencia, o elimina esta afirmación.";
+
+std::vector<Statement> statements_of(const Script& script)
 {
-    throw AppError(ErrorCode::UNSUPPORTED, "Todavía no está disponible.");
+    std::vector<Statement> statements;
+    for (const Scene& scene : script.scenes)
+        for (const ScriptBlock& block : scene.blocks)
+            if (block.kind != ScriptBlockKind::NOTE)
+                for (const std::string_view sentence : split_sentences(block.text)) {
+                    Statement& statement = statements.emplace_back(sentence);
+                    statement.source_ids = block.source_ids;
+                    statement.script_block_id = block.id;
+                }
+    return statements;
 }
 
-std::vector<Claim> update_claims(AppContext&, Transaction&, const std::string&)
+// With the words that the piece keeps.
+std::vector<Statement> statements_of(const TimecodedTranscript& transcript,
+                                     const std::vector<timeline::Stretch>& stretches)
 {
-    throw AppError(ErrorCode::UNSUPPORTED, "Todavía no está disponible.");
+    std::vector<Statement> statements;
+    for (const TranscriptSegment& segment : transcript.segments) {
+        std::string text = segment.text;
+        TimeRange range = {segment.start_ns, segment.end_ns};
+        if (!stretches.empty()) {
+            const auto words = words_in_piece(stretches, segment);
+            if (words.empty())
+                continue;
+            if (words.size() < timed_words(segment).size()) {
+                text.clear();
+                for (const SpokenWord& word : words)
+                    text.append(text.empty() ? "" : " ").append(text::trim(word.text));
+                range = {words.front().session.start_ns, words.back().session.end_ns};
+            }
+        }
+        for (const std::string_view sentence : split_sentences(text)) {
+            Statement& statement = statements.emplace_back(sentence);
+            statement.session_id = transcript.session_id;
+            statement.media_time_range = range;
+        }
+    }
+    return statements;
 }
 
-std::vector<Claim> judge_claims(AppContext&, Transaction&, const ContentPiece&)
+std::vector<Statement> statements_of(const std::string& piece_id, const std::vector<DeckText>& decks)
 {
-    throw AppError(ErrorCode::UNSUPPORTED, "Todavía no está disponible.");
+    std::vector<Statement> statements;
+    for (const DeckText& deck : decks)
+        for (const DeckTextElement& element : deck.elements)
+            for (const std::string_view sentence : split_sentences(element.text)) {
+                Statement& statement = statements.emplace_back(sentence);
+                statement.source_ids = element.source_ids;
+                statement.deck_place = {.claim_id = {},
+                                        .piece_id = piece_id,
+                                        .deck_id = deck.deck_id,
+                                        .slide_id = element.slide_id,
+                                        .slide_number = element.slide_number,
+                                        .element_id = element.element_id,
+                                        .updated_at = {}};
+            }
+    return statements;
 }
 
-std::vector<Claim> extract_claims(AppContext&, const ClaimScopeArgs&)
+bool holds(const std::vector<KnownClaim>& claims, const std::string& key)
 {
-    throw AppError(ErrorCode::UNSUPPORTED, "Todavía no está disponible.");
+    return std::ranges::find(claims, key, &KnownClaim::key) != claims.end();
+}
+
+// One search for all claims of a script or a piece.
+class Run
+{
+public:
+    Run(AppContext& context, Transaction& transaction)
+        : context(context), transaction(transaction), judge(context, transaction),
+          unfound(unfound_claims(transaction))
+    {
+    }
+
+    void update_piece(const ContentPiece& piece, const std::optional<std::vector<DeckText>>& decks)
+    {
+        for (DeckPlace& place :
+             transaction.query<DeckPlace>("SELECT * FROM evidence_deck_claims WHERE piece_id = ?", piece.id))
+            deck_places.emplace(place.claim_id, std::move(place));
+        if (const auto script =
+                piece.script_id ? store::find<Script>(transaction, *piece.script_id) : std::nullopt)
+            update_script(*script);
+        update_recording(piece);
+        update_decks(piece, decks);
+    }
+
+    void update_script(const Script& script)
+    {
+        script_statements = statements_of(script);
+        script_claims = update({.statements = script_statements,
+                                .known = with_keys(claims_of_script(transaction, script.id)),
+                                .excluded = {transaction, {script.id}},
+                                .begin = [&](Claim& claim) { claim.script_id = script.id; },
+                                .gone = GONE_FROM_SCRIPT,
+                                .advice = SCRIPT_ADVICE});
+    }
+
+private:
+    // The piece's own claims: those of its recording, and what somebody has added to the piece itself.
+    void update_recording(const ContentPiece& piece)
+    {
+        std::vector<KnownClaim> spoken;
+        std::vector<KnownClaim> written;
+        const auto statements = spoken_statements(piece);
+        for (KnownClaim& claim : own_claims(piece)) {
+            const bool is_spoken = claim.claim.media_time_range ||
+                                   (statements && std::ranges::find(*statements, claim.key,
+                                                                    &Statement::key) != statements->end());
+            (is_spoken ? spoken : written).push_back(std::move(claim));
+        }
+        if (statements)
+            update({.statements = *statements,
+                    .known = std::move(spoken),
+                    .excluded = excluded_by(piece),
+                    .begin =
+                        [&](Claim& claim) {
+                            claim.piece_id = piece.id;
+                            take_evidence(claim);
+                        },
+                    .gone = "Esta frase ya no se oye en la pieza.",
+                    .advice = "Revisa la frase nueva de la pieza y vuelve a enlazar la evidencia, o elimina "
+                              "esta afirmación."});
+        else
+            judge_only(spoken);
+
+        // The script's claims are its own, so nothing new is made here.
+        std::vector<Statement> repeated;
+        for (const Statement& statement : script_statements)
+            if (holds(written, statement.key) &&
+                std::ranges::find(repeated, statement.key, &Statement::key) == repeated.end())
+                repeated.emplace_back(statement.text).source_ids = statement.source_ids;
+        update({.statements = std::move(repeated),
+                .known = std::move(written),
+                .excluded = {transaction, {}},
+                .begin = {},
+                .gone = GONE_FROM_SCRIPT,
+                .advice = SCRIPT_ADVICE});
+    }
+
+    void update_decks(const ContentPiece& piece, const std::optional<std::vector<DeckText>>& decks)
+    {
+        std::vector<KnownClaim> shown;
+        std::vector<KnownClaim> elsewhere;
+        for (KnownClaim& claim : with_keys(claims_of_piece(transaction, piece)))
+            (deck_places.contains(claim.claim.id) ? shown : elsewhere).push_back(std::move(claim));
+        if (!decks) {
+            judge_only(shown);
+            return;
+        }
+        // What two slides say, or a slide and the script, is claimed once.
+        std::vector<Statement> statements;
+        for (Statement& statement : statements_of(piece.id, *decks))
+            if (std::ranges::find(statements, statement.key, &Statement::key) == statements.end() &&
+                (holds(shown, statement.key) || !holds(elsewhere, statement.key)))
+                statements.push_back(std::move(statement));
+        update({.statements = std::move(statements),
+                .known = std::move(shown),
+                .excluded = excluded_by(piece),
+                .begin = [&](Claim& claim) { claim.piece_id = piece.id; },
+                .gone = "Esta frase ya no aparece tal cual en el mazo de láminas vinculado.",
+                .advice =
+                    "Revisa la frase nueva de la lámina y vuelve a enlazar la evidencia, o elimina esta "
+                    "afirmación."});
+    }
+
+    std::vector<Claim> update(Origin origin)
+    {
+        std::vector<Claim> claims;
+        for (const Statement& statement : origin.statements) {
+            std::optional<Claim> claim = take(origin.known, statement);
+            const std::string stored = claim ? to_json(*claim) : "";
+            if (!claim) {
+                const auto kind = origin.excluded.contains(statement.key) ? std::nullopt
+                                                                          : classify_sentence(statement.text);
+                if (!kind)
+                    continue;
+                claim = new_claim(statement.text, *kind);
+                origin.begin(*claim);
+            }
+            put(*claim, statement);
+            judge.settle(*claim, stored);
+            claims.push_back(*std::move(claim));
+        }
+        for (KnownClaim& left : origin.known)
+            if (auto claim = keep_left_over(std::move(left.claim), origin))
+                claims.push_back(*std::move(claim));
+        return claims;
+    }
+
+    // Of several claims with the same words, the one to which somebody gave evidence comes first, and then
+    // the one that stood here before.
+    std::optional<Claim> take(std::vector<KnownClaim>& known, const Statement& statement)
+    {
+        const auto same = [&](const KnownClaim& claim) { return claim.key == statement.key; };
+        auto best = std::ranges::find_if(known, same);
+        if (best == known.end())
+            return std::nullopt;
+        for (auto other = std::find_if(best + 1, known.end(), same); other != known.end();
+             other = std::find_if(other + 1, known.end(), same))
+            if (rank(best->claim, statement) < rank(other->claim, statement))
+                best = other;
+        Claim claim = std::move(best->claim);
+        known.erase(best);
+        if (unfound.erase(claim.id) > 0)
+            set_found(transaction, claim.id);
+        return claim;
+    }
+
+    std::pair<bool, bool> rank(const Claim& claim, const Statement& statement)
+    {
+        const auto place = deck_places.find(claim.id);
+        const bool stood_here =
+            statement.deck_place
+                ? place != deck_places.end() && place->second.deck_id == statement.deck_place->deck_id
+            : statement.media_time_range ? claim.media_time_range && claim.media_time_range->start_ns ==
+                                                                         statement.media_time_range->start_ns
+                                         : claim.script_block_id == statement.script_block_id;
+        return {has_work(transaction, claim), stood_here};
+    }
+
+    void put(Claim& claim, const Statement& statement)
+    {
+        if (statement.script_block_id)
+            claim.script_block_id = statement.script_block_id;
+        if (statement.media_time_range) {
+            claim.session_id = statement.session_id;
+            claim.media_time_range = statement.media_time_range;
+        }
+        std::erase_if(claim.findings, is_text_change);
+        link_cited(claim, statement.source_ids);
+        if (statement.deck_place)
+            remember_place(claim, *statement.deck_place);
+    }
+
+    void link_cited(Claim& claim, const std::vector<std::string>& source_ids)
+    {
+        std::optional<std::set<std::string>> settled;
+        for (const std::string& id : source_ids) {
+            if (std::ranges::find(claim.links, id, &ClaimLink::source_id) != claim.links.end())
+                continue;
+            if (!settled)
+                settled = settled_links(transaction, claim.id);
+            const KnownSource* const source = settled->contains(id) ? nullptr : judge.source(id);
+            if (!source)
+                continue;
+            claim.links.push_back({.source_id = id,
+                                   .evidence_span_id = {},
+                                   .relation = EvidenceRelation::SUPPORTS,
+                                   .source_version = source->record.version});
+            settle_link(transaction, claim.id, id);
+            ensure_source_watch(context, transaction, source->record);
+        }
+    }
+
+    // Of the claim of the script that says the same.
+    void take_evidence(Claim& claim)
+    {
+        if (script_sentences.empty())
+            for (const Claim& written : script_claims)
+                script_sentences.emplace_back(written.text);
+        const ComparedSentence said(claim.text);
+        const Claim* likest = nullptr;
+        float most = 0;
+        for (std::size_t index = 0; index < script_claims.size(); ++index)
+            if (const float likeness = said.likeness(script_sentences[index]); likeness > most) {
+                most = likeness;
+                likest = &script_claims[index];
+            }
+        if (!likest)
+            return;
+        claim.kind = likest->kind;
+        claim.script_id = likest->script_id;
+        claim.script_block_id = likest->script_block_id;
+        claim.links = likest->links;
+        for (const ClaimLink& link : claim.links)
+            settle_link(transaction, claim.id, link.source_id);
+    }
+
+    // Goes with its sentence unless it holds somebody's work, or no run has ever seen its sentence.
+    std::optional<Claim> keep_left_over(Claim claim, const Origin& origin)
+    {
+        const std::string stored = to_json(claim);
+        if (!unfound.contains(claim.id)) {
+            if (!has_work(transaction, claim)) {
+                store::remove<Claim>(context, transaction, claim.id);
+                return std::nullopt;
+            }
+            if (std::ranges::none_of(claim.findings, is_text_change))
+                claim.findings.push_back({.id = new_id(),
+                                          .rule = std::string(TEXT_CHANGED),
+                                          .severity = ReviewSeverity::REVIEW,
+                                          .message = std::string(origin.gone),
+                                          .claim_id = claim.id,
+                                          .source_id = {},
+                                          .sentence = claim.text,
+                                          .suggestion = std::string(origin.advice),
+                                          .detector = "rules",
+                                          .resolved = false,
+                                          .resolution_note = {}});
+        }
+        judge.settle(claim, stored);
+        return claim;
+    }
+
+    void judge_only(std::vector<KnownClaim>& claims)
+    {
+        for (KnownClaim& judged : claims)
+            judge.settle(judged.claim, to_json(judged.claim));
+    }
+
+    void remember_place(const Claim& claim, DeckPlace place)
+    {
+        DeckPlace& known = deck_places[claim.id];
+        if (known.is_at(place))
+            return;
+        place.claim_id = claim.id;
+        place.updated_at = now_rfc3339();
+        transaction.insert_or_update("evidence_deck_claims", place, "claim_id");
+        known = std::move(place);
+    }
+
+    std::vector<KnownClaim> own_claims(const ContentPiece& piece)
+    {
+        std::vector<KnownClaim> claims = with_keys(store::list_by<Claim>(transaction, "piece_id", piece.id));
+        std::erase_if(claims, [&](const KnownClaim& claim) { return deck_places.contains(claim.claim.id); });
+        return claims;
+    }
+
+    // Nothing while the piece has no transcript: then nobody knows what is said in it.
+    std::optional<std::vector<Statement>> spoken_statements(const ContentPiece& piece)
+    {
+        const auto transcript =
+            piece.session_id ? sessions::latest_transcript(transaction, *piece.session_id) : std::nullopt;
+        if (!transcript)
+            return std::nullopt;
+        const auto edl =
+            piece.edl_id ? store::find<EditDecisionList>(transaction, *piece.edl_id) : std::nullopt;
+        return statements_of(*transcript, edl ? timeline::stretches(*edl) : std::vector<timeline::Stretch>());
+    }
+
+    ExcludedSentences excluded_by(const ContentPiece& piece)
+    {
+        return {transaction, {piece.id, piece.script_id.value_or("")}};
+    }
+
+    AppContext& context;
+    Transaction& transaction;
+    Judge judge;
+    std::set<std::string> unfound;
+    std::map<std::string, DeckPlace> deck_places;
+    std::vector<Statement> script_statements;
+    // What the script claims, for a recording that says the same.
+    std::vector<Claim> script_claims;
+    std::vector<ComparedSentence> script_sentences;
+};
+
+}
+
+std::optional<std::vector<DeckText>> decks_of_piece(AppContext& context, const std::string& piece_id)
+{
+    const auto decks = context.services.find<DeckSource>();
+    return decks ? std::optional(decks->decks_of_piece(piece_id)) : std::nullopt;
+}
+
+std::vector<Claim> update_claims(AppContext& context, Transaction& transaction, const ContentPiece& piece,
+                                 const std::optional<std::vector<DeckText>>& decks)
+{
+    Run(context, transaction).update_piece(piece, decks);
+    return claims_of_piece(transaction, piece);
+}
+
+std::vector<Claim> update_claims(AppContext& context, Transaction& transaction, const std::string& script_id)
+{
+    Run(context, transaction).update_script(store::get<Script>(transaction, script_id));
+    return claims_of_script(transaction, script_id);
+}
+
+std::vector<Claim> judge_claims(AppContext& context, Transaction& transaction, const ContentPiece& piece)
+{
+    Judge judge(context, transaction);
+    auto claims = claims_of_piece(transaction, piece);
+    for (Claim& claim : claims)
+        judge.settle(claim, to_json(claim));
+    return claims;
+}
+
+std::vector<Claim> extract_claims(AppContext& context, const ClaimScopeArgs& args)
+{
+    if (!args.piece_id && !args.script_id)
+        throw AppError::invalid_input("Indica el guion o la pieza.");
+    const auto decks = args.piece_id ? decks_of_piece(context, *args.piece_id) : std::nullopt;
+    return context.database.write([&](Transaction& transaction) {
+        return args.piece_id
+                   ? update_claims(context, transaction, find_piece(transaction, *args.piece_id), decks)
+                   : update_claims(context, transaction, *args.script_id);
+    });
 }
 
 }

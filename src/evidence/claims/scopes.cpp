@@ -1,21 +1,57 @@
 #include "evidence/claims/scopes.h"
 
+#include "core/store/store.h"
+#include "evidence/claims/decisions.h"
+#include "evidence/claims/sentences.h"
+
+#include <algorithm>
+
 namespace vellamor::evidence
 {
 
-std::vector<Claim> list_claims(AppContext&, const ClaimScopeArgs&)
+static void sort_by_making(std::vector<Claim>& claims)
 {
-    throw AppError(ErrorCode::UNSUPPORTED, "Todavía no está disponible.");
+    std::ranges::sort(claims, {}, [](const Claim& claim) { return std::tie(claim.created_at, claim.id); });
 }
 
-std::vector<Claim> claims_of_piece(Queries&, const ContentPiece&)
+ContentPiece find_piece(Queries& database, const std::string& id)
 {
-    throw AppError(ErrorCode::UNSUPPORTED, "Todavía no está disponible.");
+    auto piece = store::find<ContentPiece>(database, id);
+    if (!piece)
+        throw AppError::not_found("pieza");
+    return *std::move(piece);
 }
 
-std::vector<Claim> claims_of_script(Queries&, const std::string&)
+std::vector<Claim> list_claims(AppContext& context, const ClaimScopeArgs& args)
 {
-    throw AppError(ErrorCode::UNSUPPORTED, "Todavía no está disponible.");
+    if (args.piece_id)
+        return claims_of_piece(context, find_piece(context, *args.piece_id));
+    if (args.script_id)
+        return claims_of_script(context, *args.script_id);
+    throw AppError::invalid_input("Indica el guion o la pieza.");
+}
+
+std::vector<Claim> claims_of_piece(Queries& database, const ContentPiece& piece)
+{
+    auto claims = store::list_by<Claim>(database, "piece_id", piece.id);
+    const bool is_recorded =
+        std::ranges::any_of(claims, [](const Claim& claim) { return claim.media_time_range.has_value(); });
+    if (piece.script_id && !is_recorded) {
+        const ExcludedSentences excluded(database, {piece.id});
+        for (Claim& claim : claims_of_script(database, *piece.script_id))
+            if (!excluded.contains(sentence_key(claim.text)))
+                claims.push_back(std::move(claim));
+    }
+    sort_by_making(claims);
+    return claims;
+}
+
+std::vector<Claim> claims_of_script(Queries& database, const std::string& script_id)
+{
+    auto claims = store::list_by<Claim>(database, "script_id", script_id);
+    std::erase_if(claims, [](const Claim& claim) { return claim.piece_id.has_value(); });
+    sort_by_making(claims);
+    return claims;
 }
 
 }

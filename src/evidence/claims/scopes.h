@@ -14,6 +14,8 @@ struct ClaimScopeArgs {
 };
 RECORD(ClaimScopeArgs, script_id, piece_id)
 
+ContentPiece find_piece(Queries& database, const std::string& id);
+
 std::vector<Claim> list_claims(AppContext& context, const ClaimScopeArgs& args);
 
 // Those of its script belong to them until something of its recording does.

@@ -6,7 +6,6 @@
 #include "evidence/sources/texts.h"
 
 #include <algorithm>
-#include <set>
 #include <tuple>
 
 namespace vellamor::evidence
@@ -188,19 +187,24 @@ bool shares_identifier(const SourceRecord& one, const SourceRecord& other)
            (one.openalex_id && one.openalex_id == other.openalex_id);
 }
 
-float title_similarity(std::string_view one, std::string_view other)
+TitleWords words_of_title(std::string_view title)
 {
-    const auto words_of = [](std::string_view title) {
-        const auto words = title_words(text::lower(text::without_marks(title)));
-        return std::set<std::string>(words.begin(), words.end());
-    };
-    const auto words = words_of(one);
-    const auto other_words = words_of(other);
-    if (words.empty() || other_words.empty())
+    const auto words = title_words(folded(title));
+    return {words.begin(), words.end()};
+}
+
+float similarity(const TitleWords& one, const TitleWords& other)
+{
+    if (one.empty() || other.empty())
         return 0;
     const auto common = static_cast<float>(
-        std::ranges::count_if(words, [&](const std::string& word) { return other_words.contains(word); }));
-    return common / (static_cast<float>(words.size() + other_words.size()) - common);
+        std::ranges::count_if(one, [&](const std::string& word) { return other.contains(word); }));
+    return common / (static_cast<float>(one.size() + other.size()) - common);
+}
+
+float title_similarity(std::string_view one, std::string_view other)
+{
+    return similarity(words_of_title(one), words_of_title(other));
 }
 
 }

@@ -2,6 +2,8 @@
 
 #include "domain/records/sources.h"
 
+#include <set>
+
 // What holds for every bibliographic record, whoever brought it.
 namespace vellamor::evidence
 {
@@ -24,5 +26,10 @@ bool shares_identifier(const SourceRecord& one, const SourceRecord& other);
 
 // The share of their words that two titles have in common.
 float title_similarity(std::string_view one, std::string_view other);
+
+// The same for many titles of which each is read once.
+using TitleWords = std::set<std::string>;
+TitleWords words_of_title(std::string_view title);
+float similarity(const TitleWords& one, const TitleWords& other);
 
 }

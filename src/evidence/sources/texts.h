@@ -18,8 +18,11 @@ SourceTexts source_texts(Queries& database, const SourceRecord& source);
 // All of it, a line for each text.
 std::string available_text(const SourceTexts& texts);
 
-// Of a text in small letters without accents, as they stand there: the words of five letters and more that
-// say what it is about, and those by which titles are compared.
+// Small letters without accents.
+std::string folded(std::string_view text);
+
+// Of a folded text, as they stand there: the words of five letters and more that say what it is about, and
+// those by which titles are compared.
 std::vector<std::string> key_terms(std::string_view folded);
 std::vector<std::string> title_words(std::string_view folded);
 

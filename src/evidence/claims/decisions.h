@@ -1,0 +1,42 @@
+#pragma once
+
+#include "core/store/database.h"
+#include "domain/records/claims.h"
+
+#include <set>
+
+// What people have decided about the claims that runs find. No run undoes it.
+namespace vellamor::evidence
+{
+
+// Runs leave this source alone from now on, whether it is linked or not.
+void settle_link(Transaction& transaction, const std::string& claim_id, const std::string& source_id);
+// The link is somebody's own.
+void own_link(Transaction& transaction, const std::string& claim_id, const std::string& source_id);
+std::set<std::string> settled_links(Queries& database, const std::string& claim_id);
+
+// Whether somebody gave the claim something that would be lost with it: evidence, a confirmation, or a
+// decision about a finding.
+bool has_work(Queries& database, const Claim& claim);
+
+// A claim that somebody has added: until a run finds its sentence, none can miss it.
+void set_unfound(Transaction& transaction, const std::string& claim_id);
+void set_found(Transaction& transaction, const std::string& claim_id);
+std::set<std::string> unfound_claims(Queries& database);
+
+// Sentences that make no claim any more in a script or a piece.
+class ExcludedSentences
+{
+public:
+    ExcludedSentences(Queries& database, const std::vector<std::string>& owner_ids);
+
+    bool contains(const std::string& sentence_key) const;
+
+private:
+    std::set<std::string> sentences;
+};
+
+void exclude_sentence(Transaction& transaction, const std::string& owner_id, const std::string& sentence_key);
+void include_sentence(Transaction& transaction, const std::string& owner_id, const std::string& sentence_key);
+
+}

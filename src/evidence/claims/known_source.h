@@ -1,0 +1,71 @@
+#pragma once
+
+#include "domain/records/claims.h"
+#include "evidence/claims/coverage.h"
+#include "evidence/claims/effects.h"
+#include "evidence/claims/figures.h"
+#include "evidence/sources/texts.h"
+
+#include <map>
+#include <set>
+
+namespace vellamor::evidence
+{
+
+enum class Population { CHILDREN, PREGNANCY, OLDER_PEOPLE };
+
+// The numbers of a text, among which those of a claim are looked for.
+class FigureSet
+{
+public:
+    void add(std::string_view text, bool point_decimal);
+    // Whether a number of the text is this one, or is rounded to it.
+    bool has(const Figure& figure) const;
+
+private:
+    // By value, with the number of decimals.
+    std::set<std::pair<double, std::uint8_t>> figures;
+};
+
+// A source as claims are compared with it. Its texts may be long, so they are read once for all claims.
+class KnownSource
+{
+public:
+    KnownSource(SourceRecord source, const SourceTexts& texts, std::string note);
+
+    const SourceRecord record;
+    // What a check of its identifier has said.
+    const std::string validation_note;
+    const bool has_fulltext;
+    // More than its title.
+    const bool has_text;
+
+    // Capitals and white space don't matter.
+    bool contains(SpanLocation location, std::string_view quote) const;
+    bool contains(std::string_view quote) const;
+
+    FigureSet figures;
+    FigureSet fulltext_figures;
+    // Hazard ratios, odds ratios and the like.
+    std::vector<double> ratios;
+    Passage passage;
+    // Sentences that tell of no significant difference.
+    std::vector<Passage> null_results;
+
+    struct Result {
+        Passage passage;
+        Effect effect{};
+    };
+
+    // What title and abstract say of effects.
+    std::vector<Result> results;
+    bool speaks_of_relative = false;
+    // Animals or cells, and no people.
+    bool is_preclinical = false;
+    std::set<Population> populations;
+
+private:
+    std::map<SpanLocation, std::string> quotable_texts;
+};
+
+}

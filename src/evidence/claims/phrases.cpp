@@ -1,0 +1,32 @@
+#include "evidence/claims/phrases.h"
+
+#include "core/text.h"
+#include "evidence/sources/texts.h"
+
+#include <algorithm>
+
+namespace vellamor::evidence
+{
+
+FoldedSentence::FoldedSentence(std::string_view sentence) : text(" " + folded(sentence) + " ")
+{
+    for (const std::string_view word : text::words(text))
+        starts.push_back(static_cast<std::size_t>(word.data() - text.data()));
+}
+
+bool FoldedSentence::contains(Phrases phrases) const
+{
+    return std::ranges::any_of(phrases,
+                               [&](std::string_view phrase) { return text.find(phrase) != text.npos; });
+}
+
+bool FoldedSentence::has(Phrases phrases) const
+{
+    return std::ranges::any_of(phrases, [&](std::string_view phrase) {
+        return std::ranges::any_of(starts, [&](std::size_t start) {
+            return std::string_view(text).substr(start).starts_with(phrase);
+        });
+    });
+}
+
+}

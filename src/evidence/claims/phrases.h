@@ -1,0 +1,31 @@
+#pragma once
+
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace vellamor::evidence
+{
+
+using Phrases = std::span<const std::string_view>;
+
+// A sentence in which is looked for phrases, which are written as the sentence is read: in small letters
+// without accents. A blank at the end of a phrase stands for the blank behind a whole word.
+class FoldedSentence
+{
+public:
+    explicit FoldedSentence(std::string_view text);
+
+    // Wherever the phrase stands, in the middle of a word too. One that begins a word has a blank before it.
+    bool contains(Phrases phrases) const;
+    // Only where a word begins: "rata" is in no "tratamiento".
+    bool has(Phrases phrases) const;
+
+private:
+    std::string text;
+    // Where its words begin.
+    std::vector<std::size_t> starts;
+};
+
+}

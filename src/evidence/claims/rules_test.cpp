@@ -1,0 +1,124 @@
+#include "domain/records/profiles.h"
+#include "evidence/claims/claims_fixture.h"
+
+namespace vellamor::evidence
+{
+
+namespace
+{
+
+using Rules = std::vector<std::string>;
+using Change = std::function<void(SourceRecord&)>;
+
+class ClaimRulesTest : public ClaimsFixture
+{
+protected:
+    Claim claim_with(const std::string& text, const SourceRecord& source)
+    {
+        return link(ask<Claim>("evidence.claim_create", {{"text", text}, {"script_id", "g"}}), source);
+    }
+};
+
+void is_retracted(SourceRecord& source)
+{
+    source.notices = {SourceNotice::RETRACTED};
+}
+
+void is_cohort(SourceRecord& source)
+{
+    source.evidence_type = EvidenceType::OBSERVATIONAL;
+}
+
+void does_not_exist(SourceRecord& source)
+{
+    source.validation_status = SourceValidationStatus::NOT_FOUND;
+}
+
+}
+
+TEST_F(ClaimRulesTest, AMisleadingClaimIsNeverConfirmedAsItStands)
+{
+    const std::string trial =
+        "Among 1200 adults with hypertension, salt restriction reduced mortality (hazard "
+        "ratio 0·70; 95% CI, 0.55 to 0.90) over 24 months.";
+    const std::string mice =
+        "We treated mice with the compound. Inflammation was reduced by 40% in rats. It may "
+        "help patients one day.";
+
+    struct Case {
+        std::string claim;
+        std::string title;
+        std::string abstract_text;
+        std::string rule;
+        Change change = [](SourceRecord&) {};
+    };
+
+    const Case cases[] = {
+        // Another figure.
+        {"Reducir la sal baja la mortalidad relativa un 50 % en adultos", "Salt", trial,
+         "FIGURE_NOT_IN_AVAILABLE_TEXT"},
+        {"Reducir la sal es un 95 % eficaz contra la mortalidad", "Salt", trial,
+         "FIGURE_NOT_IN_AVAILABLE_TEXT"},
+        {"El fármaco baja el dolor relativo un 50 %", "Pain",
+         "Adults received placebo or 0.5 mg daily. Pain was reduced by 12%.", "FIGURE_NOT_IN_AVAILABLE_TEXT"},
+        // What is relative isn't absolute.
+        {"Reducir la sal baja la mortalidad un 30 % en adultos", "Salt", trial, "EFFECT_MEASURE_UNSPECIFIED"},
+        {"Reducir la sal baja la mortalidad un 30 % absoluto", "Salt", trial, "RELATIVE_AS_ABSOLUTE"},
+        // The opposite.
+        {"La restricción de sal aumenta la mortalidad en adultos", "Salt", trial, "OPPOSITE_EFFECT"},
+        {"La restricción de sal no reduce la mortalidad en adultos", "Salt", trial, "OPPOSITE_EFFECT"},
+        {"La vitamina reduce la mortalidad por infarto", "Vitamin",
+         "In 300 participants vitamin supplements did not reduce mortality or infarction.",
+         "NULL_RESULT_AS_EFFECT"},
+        // Nobody was studied, or somebody else.
+        {"El tratamiento baja la inflamación", "A compound reduces inflammation in mice", mice,
+         "EXTRAPOLATION"},
+        {"El tratamiento baja la inflamación", "A compound", "Mice were randomized. Inflammation fell.",
+         "EXTRAPOLATION"},
+        {"Reducir la sal ayuda a los bebés con hipertensión", "Salt", trial, "POPULATION_EXTRAPOLATION"},
+        {"Reducir la sal ayuda a las embarazadas con hipertensión", "Salt", trial,
+         "POPULATION_EXTRAPOLATION"},
+        // Not what the source can show.
+        {"La sal causa hipertensión", "Salt and hypertension", "A cohort of adults.", "CAUSAL_LANGUAGE",
+         is_cohort},
+        {"La dieta sin sal siempre baja la hipertensión", "Salt", trial, "OVERCERTAINTY"},
+        {"El estudio habla de «una caída enorme de la mortalidad»", "Salt", trial,
+         "NO_VERIFICABLE_CON_EL_TEXTO_DISPONIBLE"},
+        {"Las plantas tropicales crecen mucho durante los inviernos", "Salt", trial, "LOW_CONCORDANCE"},
+        // No source at all.
+        {"Reducir la sal baja la mortalidad", "Salt", trial, "RETRACTED_SOURCE", is_retracted},
+        {"Reducir la sal baja la mortalidad", "Salt", trial, "SOURCE_NOT_FOUND", does_not_exist},
+    };
+    for (const Case& misleading : cases) {
+        const SourceRecord source =
+            save_source(misleading.title, misleading.abstract_text, misleading.change);
+        const Claim claim = claim_with(misleading.claim, source);
+        const Rules rules = open_rules(claim);
+        EXPECT_NE(std::ranges::find(rules, misleading.rule), rules.end())
+            << misleading.claim << ": " << fmt::format("{}", fmt::join(rules, ", "));
+        EXPECT_EQ(failure_of([&] { confirm(claim); }).code, ErrorCode::REVIEW_REQUIRED) << misleading.claim;
+    }
+}
+
+TEST_F(ClaimRulesTest, ARightClaimIsConfirmed)
+{
+    const std::string trial = "In 2,450 older adults the vaccine was 95% effective (95% CI, 90.1 to 97.2). "
+                              "Influenza fell from 12·4% to 8.1%, relative risk 0·65.";
+    const std::string claims[] = {
+        "La vacuna es un 95 % eficaz en mayores",
+        "En 2019 2.450 personas mayores recibieron la vacuna",
+        "La gripe bajó del 12,4 % al 8,1 % con la vacuna",
+        "La vacuna baja la gripe un 35 % relativo (IC 95 %)",
+        "¿Y si bebes alcohol después de la vacuna?",
+        "Hay datos preliminares sobre la vacuna en mayores",
+    };
+    for (const std::string& text : claims) {
+        Claim claim = claim_with(text, save_source("The influenza vaccine", trial));
+        EXPECT_EQ(open_rules(claim), Rules()) << text;
+        claim = confirm(claim);
+        EXPECT_EQ(claim.status, ReviewStatus::VERIFICADO) << text;
+        EXPECT_EQ(claim.validation_level, ValidationLevel::HUMAN_EDITORIAL);
+    }
+}
+
+}

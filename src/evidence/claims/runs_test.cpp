@@ -1,0 +1,250 @@
+#include "domain/projects.h"
+#include "domain/records/edls.h"
+#include "domain/records/guardian.h"
+#include "domain/records/transcripts.h"
+#include "domain/services/deck_source.h"
+#include "domain/spoken/transcript_fixture.h"
+#include "evidence/claims/claims_fixture.h"
+
+namespace vellamor::evidence
+{
+
+namespace
+{
+
+using Texts = std::vector<std::string>;
+
+const std::string WALKING = "Caminar a diario reduce el riesgo de infarto.";
+const std::string SLEEPING = "Dormir poco aumenta la tensión arterial.";
+const std::string ADVICE = "Consulta a tu médico de cabecera.";
+
+class Decks final : public DeckSource
+{
+public:
+    std::vector<DeckText> decks_of_piece(const std::string&) override { return decks; }
+
+    std::optional<std::string> piece_of_deck(const std::string&) override { return {}; }
+
+    void show(const Texts& texts, const std::vector<std::string>& source_ids = {})
+    {
+        DeckText deck = {.deck_id = "d"};
+        for (const std::string& text : texts)
+            deck.elements.push_back({.slide_id = "l",
+                                     .slide_number = 1,
+                                     .element_id = "e",
+                                     .text = text,
+                                     .source_ids = source_ids});
+        decks = {deck};
+    }
+
+private:
+    std::vector<DeckText> decks;
+};
+
+class ClaimRunsTest : public ClaimsFixture
+{
+protected:
+    ContentPiece save_piece(const std::optional<std::string>& script_id, const Texts& said = {})
+    {
+        ContentPiece piece = {.id = new_id(),
+                              .project_id = projects::default_project(context).id,
+                              .title = "Pieza",
+                              .script_id = script_id};
+        if (!said.empty()) {
+            piece.session_id = "s";
+            store::save(context, transcript_of(said));
+        }
+        store::save(context, piece);
+        return piece;
+    }
+
+    // The piece keeps what was said in these seconds.
+    void keep_seconds(ContentPiece& piece, double start, double end)
+    {
+        const TimeRange range = {static_cast<std::int64_t>(start * 1e9),
+                                 static_cast<std::int64_t>(end * 1e9)};
+        const EdlItem item = {.id = "i",
+                              .timeline = {0, range.end_ns - range.start_ns},
+                              .kind = MediaItem{.session_id = "s", .track_id = "t", .source = range}};
+        const EditDecisionList edl = {.id = "edl",
+                                      .tracks = {{.id = "a", .kind = EdlTrackKind::AUDIO, .items = {item}}}};
+        store::save(context, edl);
+        piece.edl_id = edl.id;
+        store::save(context, piece);
+    }
+
+    bool remove(const Claim& claim) { return ask<bool>("evidence.claim_delete", {{"id", claim.id}}); }
+
+    Claim add(const std::string& text, const Script& script)
+    {
+        return ask<Claim>("evidence.claim_create", {{"text", text}, {"script_id", script.id}});
+    }
+
+    static Texts gone(const std::vector<Claim>& claims)
+    {
+        Texts messages;
+        for (const Claim& claim : claims)
+            for (const ReviewFinding& finding : claim.findings)
+                if (finding.rule == "CLAIM_TEXT_CHANGED")
+                    messages.push_back(finding.message);
+        return messages;
+    }
+};
+
+}
+
+TEST_F(ClaimRunsTest, ARunThatFindsNothingNewWritesNothing)
+{
+    const SourceRecord source = save_source("Walking", "Adults who walk had fewer infarctions.");
+    Script script = save_script({WALKING + " " + WALKING, SLEEPING, WALKING}, {source.id});
+    script.scenes[0].blocks[1].kind = ScriptBlockKind::NOTE;
+    store::save(context, script);
+    const auto decks = std::make_shared<Decks>();
+    context.services.provide<DeckSource>(decks);
+    decks->show({SLEEPING, SLEEPING});
+    const ContentPiece piece = save_piece(script.id);
+
+    const auto claims = extract(piece);
+    EXPECT_EQ(texts(claims), (Texts{WALKING, WALKING, WALKING, SLEEPING}));
+    EXPECT_EQ(claims[0].links.at(0).source_id, source.id);
+    EXPECT_EQ(store::list_all<GuardianWatch>(context).size(), 1);
+    // One that stays without its sentence isn't written anew each time either.
+    confirm(claims[0]);
+    say(script, 0, "Nada.");
+    EXPECT_EQ(gone(extract(piece)), Texts());
+    say(script, 2, "Nada.");
+    EXPECT_EQ(gone(extract(piece)), (Texts{"Esta frase ya no aparece tal cual en el guion."}));
+    announced();
+    const auto before = to_json(extract(piece));
+    EXPECT_EQ(to_json(extract(piece)), before);
+    EXPECT_EQ(announced(), Texts());
+    EXPECT_EQ(to_json(ask<std::vector<Claim>>("evidence.claims_list", {{"piece_id", piece.id}})), before);
+}
+
+TEST_F(ClaimRunsTest, TypingLeavesNothingBehindAndLosesNoEvidence)
+{
+    const SourceRecord source = save_source("Walking", "Adults who walk had fewer infarctions.");
+    const SourceRecord other = save_source("More walking", "Adults who walk had fewer infarctions.");
+    Script script = save_script({WALKING}, {source.id});
+    const Claim kept = link(extract(script).at(0), other);
+    // A word is put into the sentence, letter by letter.
+    const std::string word = " siempre que puedas,";
+    for (std::size_t typed = 2; typed <= word.size(); ++typed) {
+        say(script, 0, "Caminar a diario" + word.substr(0, typed) + " reduce el riesgo de infarto.");
+        EXPECT_EQ(extract(script).size(), 2) << typed;
+    }
+    auto claims = extract(script);
+    EXPECT_EQ(claims[0].id, kept.id);
+    EXPECT_EQ(claims[0].status, ReviewStatus::REVISAR);
+    EXPECT_TRUE(claims[0].needs_rereview);
+    EXPECT_EQ(failure_of([&] { confirm(claims[0]); }).code, ErrorCode::REVIEW_REQUIRED);
+
+    // It is given the new wording, and the one that was found in the meantime gives way.
+    ask<Claim>("evidence.claim_update", {{"id", kept.id}, {"patch", {{"text", claims[1].text}}}});
+    claims = extract(script);
+    ASSERT_EQ(claims.size(), 1);
+    EXPECT_EQ(claims[0].id, kept.id);
+    EXPECT_EQ(claims[0].links.size(), 2);
+    EXPECT_EQ(gone(claims), Texts());
+
+    // And after a step back its sentence is there again.
+    say(script, 0, "Caminar.");
+    EXPECT_EQ(gone(extract(script)).size(), 1);
+    say(script, 0, claims[0].text);
+    EXPECT_EQ(gone(extract(script)), Texts());
+}
+
+TEST_F(ClaimRunsTest, WhatAPersonDidStays)
+{
+    const SourceRecord source = save_source("Walking", "Adults who walk had fewer infarctions.");
+    Script script = save_script({WALKING + " Hoy hablamos de tu corazón. " + ADVICE}, {source.id});
+    const auto found = extract(script);
+    ASSERT_EQ(texts(found), (Texts{WALKING, ADVICE}));
+    EXPECT_TRUE(unlink(found[0], source).links.empty());
+    EXPECT_TRUE(remove(found[1]));
+    EXPECT_FALSE(remove(found[1]));
+    const Claim added = add("Hoy hablamos de tu corazón.", script);
+    const Claim elsewhere = add("Esto no está en el guion.", script);
+    EXPECT_EQ(added.kind, ClaimKind::FACTUAL);
+    for (int run = 0; run < 2; ++run) {
+        const auto claims = extract(script);
+        EXPECT_EQ(texts(claims), (Texts{WALKING, added.text, elsewhere.text}));
+        EXPECT_TRUE(claims[0].links.empty());
+        EXPECT_EQ(claims[1].script_block_id, script.scenes[0].blocks[0].id);
+        EXPECT_EQ(gone(claims), Texts());
+    }
+    const Claim again = add(ADVICE, script);
+    EXPECT_EQ(extract(script).back().id, again.id);
+    // Once it was found, it goes with its sentence like the others.
+    say(script, 0, WALKING);
+    EXPECT_EQ(texts(extract(script)), (Texts{WALKING, elsewhere.text}));
+    say(script, 0, ADVICE);
+    EXPECT_EQ(texts(extract(script)), (Texts{elsewhere.text, ADVICE}));
+}
+
+TEST_F(ClaimRunsTest, ARecordingTakesOverWhatTheScriptHasProved)
+{
+    const SourceRecord source = save_source("Walking", "Adults who walk had fewer infarctions.");
+    const Script script = save_script({WALKING, SLEEPING});
+    const Claim written = link(extract(script).at(0), source);
+    ContentPiece piece =
+        save_piece(script.id, {"Caminar a diario, reduce el riesgo de infarto.",
+                               "Caminar a diario no reduce el riesgo de infarto.", SLEEPING});
+    auto claims = extract(piece);
+    ASSERT_EQ(claims.size(), 3);
+    EXPECT_EQ(claims[0].links.size(), 1);
+    EXPECT_EQ(claims[0].script_block_id, written.script_block_id);
+    EXPECT_TRUE(claims[1].links.empty());
+    EXPECT_EQ(claims[0].session_id, "s");
+    EXPECT_EQ(claims[0].media_time_range->end_ns, 4'000'000'000);
+
+    // The piece keeps the first sentence without its beginning, and leaves out the rest.
+    link(claims[2], source);
+    keep_seconds(piece, 1.5, 4);
+    claims = extract(piece);
+    EXPECT_EQ(texts(claims), (Texts{SLEEPING, "reduce el riesgo de infarto."}));
+    EXPECT_EQ(gone(claims), (Texts{"Esta frase ya no se oye en la pieza."}));
+    EXPECT_EQ(texts(extract(script)), (Texts{WALKING, SLEEPING}));
+}
+
+TEST_F(ClaimRunsTest, ASlideKeepsItsClaims)
+{
+    const auto decks = std::make_shared<Decks>();
+    context.services.provide<DeckSource>(decks);
+    const SourceRecord source = save_source("Walking", "Adults who walk had fewer infarctions.");
+    Script script = save_script({SLEEPING});
+    const ContentPiece piece = save_piece(script.id);
+    // What the script says already is claimed once.
+    decks->show({WALKING, SLEEPING}, {source.id});
+    auto claims = extract(piece);
+    ASSERT_EQ(texts(claims), (Texts{SLEEPING, WALKING}));
+    EXPECT_EQ(claims[1].links.size(), 1);
+    const Claim shown = confirm(claims[1]);
+    // Even if the script says it later.
+    say(script, 0, WALKING);
+    claims = extract(piece);
+    EXPECT_EQ(gone(claims), Texts());
+    EXPECT_EQ(claims[0].id, shown.id);
+    decks->show({SLEEPING});
+    claims = extract(piece);
+    EXPECT_EQ(gone(claims), (Texts{"Esta frase ya no aparece tal cual en el mazo de láminas vinculado."}));
+    EXPECT_EQ(texts(claims), (Texts{WALKING, WALKING, SLEEPING}));
+}
+
+TEST_F(ClaimRunsTest, ClaimsGoWithWhatTheyBelongTo)
+{
+    const Script script = save_script({WALKING});
+    const ContentPiece piece = save_piece(script.id, {SLEEPING});
+    extract(piece);
+    const Claim both = ask<Claim>("evidence.claim_create",
+                                  {{"text", ADVICE}, {"piece_id", piece.id}, {"script_id", script.id}});
+    EXPECT_EQ(texts(ask<std::vector<Claim>>("evidence.claims_list", {{"script_id", script.id}})),
+              (Texts{WALKING}));
+    store::remove<Script>(context, script.id);
+    EXPECT_EQ(store::list_all<Claim>(context).size(), 2);
+    EXPECT_EQ(texts(extract(piece)), (Texts{SLEEPING, both.text}));
+    store::remove<ContentPiece>(context, piece.id);
+    EXPECT_TRUE(store::list_all<Claim>(context).empty());
+}
+
+}

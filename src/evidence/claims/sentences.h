@@ -1,0 +1,33 @@
+#pragma once
+
+#include "evidence/sources/rules.h"
+
+namespace vellamor::evidence
+{
+
+// As claims are made of them. Unlike for prose::sentences, a stop ends one whatever follows it: what is said
+// in two sentences is claimed twice.
+std::vector<std::string_view> split_sentences(std::string_view text);
+
+// Two texts with the same key are the same sentence: accents, capitals and white space tell none apart.
+std::string sentence_key(std::string_view text);
+
+// A sentence as it is compared with others, to see whether the evidence for one speaks for the other too.
+class ComparedSentence
+{
+public:
+    explicit ComparedSentence(std::string_view text);
+
+    // The share of their words that both have. 0 when that is too small, or when a number, a "no" or a
+    // contrary parts them.
+    float likeness(const ComparedSentence& other) const;
+
+private:
+    bool contradicts(const ComparedSentence& other) const;
+
+    TitleWords words;
+    std::vector<std::string> numbers;
+    std::vector<std::string> negations;
+};
+
+}
