@@ -83,7 +83,7 @@ test("a passage gets its source by keyboard, and the guardian tells when it is r
 test("the library tells what became of each check, and loses nothing that was typed", async () => {
     await literature.add(salt);
     await literature.add({ title: "Solo en PubMed", pmid: "8" });
-    page = await openPage(backend, "/revision");
+    page = await openPage(backend, "/revision?vista=fuentes");
     await button("Añadir fuente").click();
     await field("DOI o PMID").fill("8");
     await literature.set("PUBMED", { status: 400 });

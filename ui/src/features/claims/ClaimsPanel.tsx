@@ -43,6 +43,8 @@ export function ClaimsPanel({ scope, open, onOpen }: Props) {
     const [dialog, setDialog] = useState<"add" | "propose" | null>(null);
     const [isSearched, setIsSearched] = useState(false);
     const tally = useRef<HTMLParagraphElement>(null);
+    // To which the user is led, wherever the focus is.
+    const wanted = useRef<string>(null);
     const needsSomething = (claim: Claim) => !isConfirmed(claim) || proposals.of(claim).length > 0;
 
     const detect = useAction(async () => {
@@ -56,13 +58,18 @@ export function ClaimsPanel({ scope, open, onOpen }: Props) {
         );
     });
 
+    function lead(id: string | null) {
+        wanted.current = id;
+        onOpen(id);
+    }
+
     // The next one after it that needs something, from the top again after the last.
     function goOn(id: string) {
         const all = claims.list.data ?? [];
         const at = all.findIndex((claim) => claim.id === id);
         const next = [...all.slice(at + 1), ...all.slice(0, at)].find(needsSomething);
         if (!next) tally.current?.focus();
-        onOpen(next?.id ?? null);
+        lead(next?.id ?? null);
     }
 
     const detection = (variant?: "primary") => (
@@ -122,6 +129,7 @@ export function ClaimsPanel({ scope, open, onOpen }: Props) {
                         all={all}
                         proposals={proposals}
                         isOpen={claim.id === open}
+                        wanted={wanted}
                         onToggle={() => onOpen(claim.id === open ? null : claim.id)}
                         onChange={claims.change}
                         onConfirmed={() => goOn(claim.id)}
@@ -169,7 +177,7 @@ export function ClaimsPanel({ scope, open, onOpen }: Props) {
                     onClose={() => setDialog(null)}
                     onAdded={(claim) => {
                         claims.add(claim);
-                        onOpen(claim.id);
+                        lead(claim.id);
                     }}
                 />
             )}

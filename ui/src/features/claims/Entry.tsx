@@ -1,4 +1,4 @@
-import { useId, useLayoutEffect, useRef } from "react";
+import { type RefObject, useId, useLayoutEffect, useRef } from "react";
 import type { Claim, ClaimKind } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
 import { useAction } from "../../hooks/useAction";
@@ -58,26 +58,39 @@ type Props = {
     all: Claim[];
     proposals: Proposals;
     isOpen: boolean;
+    wanted: RefObject<string | null>;
     onToggle: () => void;
     onChange: (claim: Claim) => void;
     onExcluded: () => void;
     onConfirmed: () => void;
 };
 
-export function Entry({ claim, all, proposals, isOpen, onToggle, onChange, onExcluded, onConfirmed }: Props) {
+export function Entry({
+    claim,
+    all,
+    proposals,
+    isOpen,
+    wanted,
+    onToggle,
+    onChange,
+    onExcluded,
+    onConfirmed,
+}: Props) {
     const { text, status, findings, needs_rereview: isOld, media_time_range: said } = claim;
     const headId = useId();
     const head = useRef<HTMLButtonElement>(null);
     const proposed = proposals.of(claim).length;
 
-    // Whoever has come for this claim has the focus nowhere yet. The one that was open above it has just closed.
+    // Whoever has come for this claim has the focus nowhere yet. What was open above it has just closed.
     useLayoutEffect(() => {
         const focused = document.activeElement;
-        if (!isOpen || !head.current || (focused !== document.body && focused !== head.current)) return;
+        const isWanted = wanted.current === claim.id || focused === document.body || focused === head.current;
+        if (!isOpen || !head.current || !isWanted) return;
+        wanted.current = null;
         head.current.focus({ preventScroll: true });
         head.current.closest("li")?.scrollIntoView({ block: "nearest" });
         head.current.scrollIntoView({ block: "nearest" });
-    }, [isOpen]);
+    }, [isOpen, claim.id, wanted]);
 
     return (
         <li className="claim" data-entry={claim.id} data-open={isOpen || undefined}>
