@@ -26,6 +26,8 @@ public:
         report.critical_pending = report.redacted_text == text ? 0 : 1;
         return report;
     }
+
+    void keep_findings(const ScanSubject&, std::string_view) override {}
 };
 
 TestServer::Reply chat_reply(std::string_view content)

@@ -138,9 +138,9 @@ void remove_pending_files(const std::filesystem::path& folder)
             std::filesystem::remove(entry.path(), ignored);
 }
 
-PendingFile::PendingFile(std::filesystem::path target, std::filesystem::path temporary)
+PendingFile::PendingFile(std::filesystem::path target, std::filesystem::path temporary, unsigned mode)
     : target(std::move(target)), temporary(make_folder_for(this->target, std::move(temporary))),
-      file(this->temporary, O_WRONLY | O_CREAT | O_TRUNC)
+      file(this->temporary, O_WRONLY | O_CREAT | O_TRUNC, mode)
 {
 }
 
@@ -172,9 +172,9 @@ void PendingFile::keep_name() const
     flush_name(target);
 }
 
-void write_file_atomic(const std::filesystem::path& path, std::string_view bytes)
+void write_file_atomic(const std::filesystem::path& path, std::string_view bytes, unsigned mode)
 {
-    PendingFile file(path);
+    PendingFile file(path, {}, mode);
     file.write(bytes);
     file.put_in_place();
 }

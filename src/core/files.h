@@ -47,7 +47,8 @@ class PendingFile
 {
 public:
     // Without a temporary name it gets one that no other has.
-    explicit PendingFile(std::filesystem::path target, std::filesystem::path temporary = {});
+    explicit PendingFile(std::filesystem::path target, std::filesystem::path temporary = {},
+                         unsigned mode = 0666);
     ~PendingFile();
     PendingFile(const PendingFile&) = delete;
     PendingFile& operator=(const PendingFile&) = delete;
@@ -66,7 +67,7 @@ private:
     FileHandle file;
 };
 
-void write_file_atomic(const std::filesystem::path& path, std::string_view bytes);
+void write_file_atomic(const std::filesystem::path& path, std::string_view bytes, unsigned mode = 0666);
 // Those that a kill has left in the folder. Only for one in which nobody writes.
 void remove_pending_files(const std::filesystem::path& folder);
 

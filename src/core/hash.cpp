@@ -4,6 +4,7 @@
 
 #include <fcntl.h>
 #include <openssl/evp.h>
+#include <openssl/hmac.h>
 
 #include <array>
 
@@ -59,6 +60,15 @@ std::string sha384(std::string_view bytes)
     if (EVP_Digest(bytes.data(), bytes.size(), digest.data(), nullptr, EVP_sha384(), nullptr) != 1)
         throw AppError::internal("SHA-384 no disponible");
     return to_hex(digest);
+}
+
+std::string hmac_sha256(std::string_view key, std::string_view message)
+{
+    std::array<unsigned char, 32> code;
+    if (!HMAC(EVP_sha256(), key.data(), static_cast<int>(key.size()),
+              reinterpret_cast<const unsigned char*>(message.data()), message.size(), code.data(), nullptr))
+        throw AppError::internal("HMAC-SHA-256 no disponible");
+    return to_hex(code);
 }
 
 std::string sha256_file(const FileHandle& file, const std::stop_token& stop)

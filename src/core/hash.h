@@ -29,6 +29,8 @@ private:
 
 std::string sha256(std::string_view bytes);
 std::string sha384(std::string_view bytes);
+// HMAC with SHA-256: only who has the key can make it.
+std::string hmac_sha256(std::string_view key, std::string_view message);
 // Ends with AppError::cancelled() as soon as a stop is asked for: a film can be large.
 std::string sha256_file(const FileHandle& file, const std::stop_token& stop = {});
 

@@ -45,6 +45,25 @@ WorkflowStatus remembered(const ContentPiece& piece)
 
 }
 
+bool is_publication(PieceKind kind)
+{
+    using enum PieceKind;
+    switch (kind) {
+    case POST_LINKEDIN:
+    case POST_INSTAGRAM:
+    case POST_X:
+    case POST_FACEBOOK:
+    case THREAD:
+    case NEWSLETTER:
+    case CAROUSEL:
+    case RESEARCH_SUMMARY:
+    case VIDEO_CAPTION:
+        return true;
+    default:
+        return false;
+    }
+}
+
 std::string clean_tag(std::string_view typed)
 {
     std::string_view tag = text::trim(typed);

@@ -7,6 +7,9 @@
 namespace vellamor::pieces
 {
 
+// Posts, threads, newsletters: what leaves as a text, and is approved where it is written.
+bool is_publication(PieceKind kind);
+
 // Without the white space around it and the "#" before it.
 std::string clean_tag(std::string_view typed);
 // As the user typed them: what is empty, too long or there already is left out.

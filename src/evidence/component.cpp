@@ -6,6 +6,7 @@
 #include "evidence/claims/methods.h"
 #include "evidence/demo.h"
 #include "evidence/guardian/methods.h"
+#include "evidence/review/methods.h"
 #include "evidence/sources/methods.h"
 
 namespace vellamor::evidence
@@ -48,6 +49,7 @@ void register_component(AppContext& context, Router& router)
     register_sources(context, router, requests);
     register_guardian(context, router, requests);
     register_claims(router);
+    register_review(context, router);
     router.add("evidence.dev_seed_demo", seed_demo);
 }
 

@@ -13,6 +13,7 @@
 #include "privacy/pictures/picture_reader.h"
 #include "privacy/pictures/scan_jobs.h"
 #include "privacy/storage.h"
+#include "privacy/text_search.h"
 
 namespace vellamor::privacy
 {
@@ -102,16 +103,16 @@ void register_component(AppContext& context, Router& router)
                             "WHERE resolution IN ('DISMISSED_FALSE_POSITIVE', 'ACCEPTED_RISK')"));
     });
     const auto scanner = std::make_shared<Scanner>(memory, [&context] { return own_names(context); });
-    context.services.provide<TextScanner>(scanner);
+    const auto search = std::make_shared<TextSearch>(context, scanner);
+    context.services.provide<TextScanner>(search);
     const auto reader = std::make_shared<PictureReader>(context, scanner);
     context.services.provide<ScreenTextReader>(reader);
     platform::register_capabilities(context, capabilities);
     context.with_stored_data([&context] { clean_up_findings(context); });
     register_scans(context, router, reader, scanner);
-    watch_edit_texts(context, scanner);
-    router.add("privacy.scan_text", [scanner](AppContext& context, const ScanTextArgs& args) {
-        return scan_text(context, *scanner, args);
-    });
+    watch_edit_texts(context, search);
+    router.add("privacy.scan_text",
+               [search](AppContext&, const ScanTextArgs& args) { return search->scan(args); });
     router.add("privacy.findings",
                [](AppContext& context, const FindingsArgs& args) { return list_findings(context, args); });
     router.add("privacy.finding_resolve", [memory](AppContext& context, const FindingResolveArgs& args) {

@@ -1,5 +1,6 @@
 #include "privacy/scanner.h"
 
+#include "core/hash.h"
 #include "core/id.h"
 #include "core/text.h"
 #include "core/time.h"
@@ -110,9 +111,19 @@ std::vector<ScannedFinding> Scanner::find(const ScanSubject& subject, std::strin
     return scanned;
 }
 
-TextScanReport Scanner::scan(const ScanSubject& subject, std::string_view text)
+TextScanReport Scanner::scan(const ScanSubject& subject, std::string_view text) const
 {
     return make_report(text, find(subject, text));
+}
+
+std::string Scanner::fingerprint(std::string_view text) const
+{
+    Sha256 hash;
+    if (own_names)
+        for (const std::string& name : own_names())
+            hash.add(name + TEXT_SEPARATOR);
+    hash.add(text);
+    return hash.digest();
 }
 
 TextScanReport make_report(std::string_view text, const std::vector<ScannedFinding>& scanned)

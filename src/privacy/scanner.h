@@ -26,7 +26,7 @@ struct ScannedFinding {
 inline constexpr char TEXT_SEPARATOR = '\x1E';
 
 // Makes findings of what the detector recognises, with the decisions remembered from earlier scans.
-class Scanner final : public TextScanner
+class Scanner
 {
 public:
     // Asked anew for every scan: what the people who work with the program are called.
@@ -37,7 +37,9 @@ public:
     {
     }
 
-    TextScanReport scan(const ScanSubject& subject, std::string_view text) override;
+    TextScanReport scan(const ScanSubject& subject, std::string_view text) const;
+    // Another one for whatever may be judged otherwise.
+    std::string fingerprint(std::string_view text) const;
 
     std::vector<DetectorMatch> matches(std::string_view text) const;
     std::vector<ScannedFinding> find(const ScanSubject& subject, std::string_view text) const;

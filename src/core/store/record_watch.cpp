@@ -28,7 +28,8 @@ public:
 
     void run(const std::stop_token& stop)
     {
-        std::string seen_until = settings::get_or_default<std::string>(context, setting, "");
+        std::string seen_until = settings::get_or_default<std::string>(
+            context, setting, watch.is_for_changes_only ? a_little_ago() : "");
         note_saved_since(seen_until);
         bool is_remembered = false;
         while (!stop.stop_requested()) {
@@ -70,7 +71,8 @@ private:
         if (told.at("type") != "ENTITY_CHANGED")
             return;
         auto [kind, id] = from_value<EntityChanged>(told.at("payload"));
-        if (std::ranges::find(watch.kinds, kind, &DocumentKind::entity) != watch.kinds.end())
+        if (std::ranges::find(watch.kinds, kind, &DocumentKind::entity) != watch.kinds.end() ||
+            std::ranges::find(watch.announced, kind) != watch.announced.end())
             due.emplace(Changed{kind, std::move(id)}, std::chrono::steady_clock::now() + A_MOMENT);
     }
 
@@ -89,13 +91,25 @@ private:
                 due, [](const auto& item) { return item.second <= std::chrono::steady_clock::now(); });
             if (next == due.end())
                 return;
-            const auto [kind, id] = due.extract(next).key();
-            try {
-                watch.look(context, kind, id);
-            } catch (const std::exception& failure) {
-                spdlog::warn("{}: no se ha podido revisar {} {}: {}", watch.name, to_text(kind), id,
-                             to_app_error(failure).text());
+            if (watch.look_at_all) {
+                std::vector<EntityChanged> changes;
+                for (const auto& [changed, moment] : std::exchange(due, {}))
+                    changes.push_back({changed.first, changed.second});
+                look("lo que ha cambiado", [&] { watch.look_at_all(context, changes); });
+            } else {
+                const auto [kind, id] = due.extract(next).key();
+                look(fmt::format("{} {}", to_text(kind), id), [&] { watch.look(context, kind, id); });
             }
+        }
+    }
+
+    void look(const std::string& subject, const std::function<void()>& work) const
+    {
+        try {
+            work();
+        } catch (const std::exception& failure) {
+            spdlog::warn("{}: no se ha podido revisar {}: {}", watch.name, subject,
+                         to_app_error(failure).text());
         }
     }
 

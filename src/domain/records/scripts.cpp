@@ -6,14 +6,25 @@
 namespace vellamor
 {
 
-std::string plain_text(const Script& script)
+static std::string joined_text(const Script& script, bool has_notes)
 {
     std::vector<std::string_view> passages;
     for (const Scene& scene : script.scenes)
         for (const ScriptBlock& block : scene.blocks)
-            if (const auto passage = text::trim(block.text); !passage.empty())
+            if (const auto passage = text::trim(block.text);
+                !passage.empty() && (has_notes || block.kind != ScriptBlockKind::NOTE))
                 passages.push_back(passage);
     return text::join(passages, "\n\n");
+}
+
+std::string plain_text(const Script& script)
+{
+    return joined_text(script, true);
+}
+
+std::string text_without_notes(const Script& script)
+{
+    return joined_text(script, false);
 }
 
 const store::DocumentKind& document_kind(const Script*)

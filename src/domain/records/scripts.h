@@ -61,5 +61,8 @@ DOCUMENT(Script)
 
 // The text of every block, notes included, with an empty line between them.
 std::string plain_text(const Script& script);
+// The same without notes: what others hear or read of it. The page searches it too
+// (ui/src/views/escritorio/places.ts).
+std::string text_without_notes(const Script& script);
 
 }

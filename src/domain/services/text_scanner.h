@@ -9,18 +9,24 @@ namespace vellamor
 struct ScanSubject {
     std::string type;
     std::string id;
+
+    bool operator==(const ScanSubject&) const = default;
 };
 
 // Finds personal and patient data. The privacy component offers it; where nobody does, text counts as
-// unchecked.
+// unchecked. Has no place in a transaction: it reads what the user is called. A search that can't be finished
+// throws, so that its text is never taken for clean.
 class TextScanner
 {
 public:
     virtual ~TextScanner() = default;
 
-    // Stores nothing, and has no place in a transaction: it reads what the user is called. A scan that cannot
-    // be finished throws, so that its text is never taken for clean.
+    // Stores nothing.
     virtual TextScanReport scan(const ScanSubject& subject, std::string_view text) = 0;
+
+    // Afterwards the findings stored for the subject are those of this text. It is searched only if the last
+    // one was another.
+    virtual void keep_findings(const ScanSubject& subject, std::string_view text) = 0;
 };
 
 }

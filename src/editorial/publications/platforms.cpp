@@ -176,11 +176,6 @@ bool is_post(PieceKind kind)
     return kind == POST_LINKEDIN || kind == POST_INSTAGRAM || kind == POST_X || kind == POST_FACEBOOK;
 }
 
-bool is_publication(PieceKind kind)
-{
-    return find_kind(kind) != nullptr;
-}
-
 std::span<const PieceKind> publication_kinds()
 {
     static const std::vector<PieceKind> kinds = [] {

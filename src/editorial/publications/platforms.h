@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/context.h"
+#include "domain/pieces.h"
 #include "editorial/publications/records.h"
 
 namespace vellamor::editorial
@@ -24,7 +25,7 @@ RECORD(PlatformTextSpec, id, label, max_chars, threaded, max_hashtags, include_r
 // Those of the user, or the ones that come with the program.
 std::vector<PlatformTextSpec> platform_specs(Queries& database);
 
-bool is_publication(PieceKind kind);
+using pieces::is_publication;
 // The same text can go to each of the networks that take posts.
 bool is_post(PieceKind kind);
 std::span<const PieceKind> publication_kinds();

@@ -42,8 +42,6 @@ ExportClearance export_clearance(AppContext& context, const ContentPiece& piece,
     if (unchecked > 0)
         clearance.draft_only_reasons.push_back(
             fmt::format("{} máscara(s) de privacidad sin revisar a mano en todo su intervalo.", unchecked));
-    if (clearance.review_status == ReviewStatus::BLOQUEADO && clearance.blocking.empty())
-        clearance.blocking.push_back("La pieza está en estado BLOQUEADO en Revisión.");
     return clearance;
 }
 

@@ -3,6 +3,7 @@
 #include "core/audit.h"
 #include "core/id.h"
 #include "core/process/ffmpeg.h"
+#include "core/store/history.h"
 #include "core/store/store.h"
 #include "core/taken_name.h"
 #include "core/time.h"
@@ -65,7 +66,14 @@ public:
                   .output_dir = folder,
                   .review_status_at_export = asked.clearance.review_status,
                   .created_at = now_rfc3339()};
-        store::save(context, record);
+        context.database.write([&](Transaction& transaction) {
+            store::save(context, transaction, record);
+            // What the video will show can be told from this one only, however the list changes.
+            const auto stored = store::find<EditDecisionList>(transaction, asked.edl.id);
+            if (stored && stored->revision == asked.edl.revision)
+                store::keep_replaced(transaction, store::kind_of<EditDecisionList>(), asked.edl.id,
+                                     "Exportación");
+        });
     }
 
     ExportResult run()

@@ -217,6 +217,8 @@ TEST_F(DecksTest, OthersReadWhatVisibleSlidesSay)
             return {.critical_pending = 3};
         }
 
+        void keep_findings(const ScanSubject&, std::string_view) override {}
+
         std::string scanned;
     };
 

@@ -844,6 +844,12 @@ export type CloudRunStats = {
     skipped_takes_ms: number;
 };
 
+export type CompanionReferences = {
+    references: string[];
+    coi_statements: string[];
+    limitations: string[];
+};
+
 export type ConflictDisclosure = {
     id: string;
     identity_id: string;
@@ -1211,6 +1217,27 @@ export type DirArg = {
 };
 
 export type DocumentImportFormat = "TEXT" | "MARKDOWN" | "DOCX" | "PDF";
+
+export type DossierExportArgs = {
+    piece_id: string;
+    formats: DossierFormat[];
+};
+
+export type DossierExportResult = {
+    dir: string;
+    files: DossierFile[];
+    references: number;
+    claims: number;
+};
+
+export type DossierFile = {
+    format: DossierFormat;
+    path: string;
+    size_bytes: number;
+    sha256: string;
+};
+
+export type DossierFormat = "PDF" | "DOCX" | "RIS" | "BIBTEX";
 
 export type DownloadedModel = {
     id: string;
@@ -2256,6 +2283,22 @@ export type PieceCreateArgs = {
     tags?: string[];
 };
 
+export type PieceDeckRow = {
+    deck_id: string;
+    title: string;
+    revision: number;
+    claim_ids: string[];
+    covered_by_signature: boolean;
+    privacy_critical_pending: number | null;
+};
+
+export type PieceFindingResolveArgs = {
+    piece_id: string;
+    finding_id: string;
+    resolved: boolean;
+    note?: string;
+};
+
 export type PieceKind = "SHORT_VIDEO_VERTICAL" | "LONG_VIDEO_HORIZONTAL" | "SCREEN_TUTORIAL" | "POST_LINKEDIN" | "POST_INSTAGRAM" | "POST_X" | "POST_FACEBOOK" | "THREAD" | "NEWSLETTER" | "CAROUSEL" | "SLIDE_DECK" | "RESEARCH_SUMMARY" | "VIDEO_CAPTION" | "SCRIPT";
 
 export type PiecePatch = {
@@ -2265,6 +2308,20 @@ export type PiecePatch = {
     tags?: string[] | null;
     audience?: Audience | null;
     project_id?: string | null;
+};
+
+export type PieceReview = {
+    id: string;
+    piece_id: string;
+    status: ReviewStatus;
+    claims: Claim[];
+    piece_findings: ReviewFinding[];
+    blocking_count: number;
+    review_count: number;
+    human_approved: boolean;
+    last_review_event_id: string | null;
+    limitations: string[];
+    generated_at: string;
 };
 
 export type PieceUpdateArgs = {
@@ -2927,6 +2984,19 @@ export type RecoveryReport = {
     orphan_process_stopped: boolean;
 };
 
+export type ReferenceFormat = "RIS" | "BIBTEX" | "VANCOUVER";
+
+export type ReferencesExportArgs = {
+    source_ids: string[];
+    format: ReferenceFormat;
+};
+
+export type ReferencesExportResult = {
+    text: string;
+    count: number;
+    missing: string[];
+};
+
 export type RegionHighlightItem = {
     x: Keyframe[];
     y: Keyframe[];
@@ -3461,6 +3531,13 @@ export type ShapeKind = "RECTANGLE" | "ELLIPSE" | "LINE";
 
 export type ShowFileArgs = {
     path: string;
+};
+
+export type SignArgs = {
+    piece_id: string;
+    decision: ReviewDecision;
+    note?: string;
+    reviewer_name: string;
 };
 
 export type Slide = {
@@ -4305,14 +4382,22 @@ export type Methods = {
     "evidence.claim_update": { args: ClaimUpdateArgs; result: Claim };
     "evidence.claims_extract": { args: ClaimScopeArgs; result: Claim[] };
     "evidence.claims_list": { args: ClaimScopeArgs; result: Claim[] };
+    "evidence.companion_references": { args: PieceArg; result: CompanionReferences };
     "evidence.dev_endpoints": { args: DevEndpointsArgs; result: boolean };
     "evidence.dev_seed_demo": { args: Record<string, never>; result: DemoSeed };
+    "evidence.dossier_export": { args: DossierExportArgs; result: DossierExportResult };
+    "evidence.export_clearance": { args: PieceArg; result: ExportClearance };
     "evidence.guardian_check": { args: GuardianCheckArgs; result: Job };
     "evidence.guardian_overview": { args: Record<string, never>; result: GuardianOverview };
     "evidence.guardian_settings_set": { args: GuardianSettings; result: GuardianSettings };
     "evidence.orcid_fetch": { args: OrcidArg; result: OrcidImport };
+    "evidence.piece_decks": { args: PieceArg; result: PieceDeckRow[] };
+    "evidence.piece_finding_resolve": { args: PieceFindingResolveArgs; result: PieceReview };
     "evidence.provider_key_set": { args: ProviderKeyArgs; result: boolean };
+    "evidence.references_export": { args: ReferencesExportArgs; result: ReferencesExportResult };
     "evidence.revalidate_all": { args: Record<string, never>; result: Job };
+    "evidence.review_piece": { args: PieceArg; result: PieceReview };
+    "evidence.sign": { args: SignArgs; result: ReviewEvent };
     "evidence.source_add_declared": { args: ManualSourceArgs; result: DeclaredSourceOutcome };
     "evidence.source_delete": { args: IdArg; result: boolean };
     "evidence.source_fulltext_clear": { args: IdArg; result: SourceRecord };

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import cases from "../../../../../src/domain/timeline/finding_cases.json";
 import type {
     EditDecisionList,
     EdlItem,
@@ -7,7 +8,7 @@ import type {
     MaskProposal,
     RecordingSession,
 } from "../../../api/contracts";
-import { masksForExport, masksForRecording, usesOf } from "./findingMasks";
+import { isMasked, masksForExport, masksForRecording, usesOf } from "./findingMasks";
 import { framing, toFrame } from "./framing";
 
 const SECOND = 1_000_000_000;
@@ -136,4 +137,29 @@ test("each use of a recorded stretch gets a mask at its own time", () => {
     expect(masks[1].kind).toMatchObject({
         x: [{ value: 0.2 }, { at_ns: 7 * SECOND, value: expect.closeTo(0.6, 6) }],
     });
+});
+
+test("the backend sees a finding in the same pieces", () => {
+    const range = ([from, to]: number[]) => ({ start_ns: from * SECOND, end_ns: to * SECOND });
+    const rect = ([x, y, w, h]: number[]) => ({ x, y, w, h });
+    const read = (items: (string | number | number[])[][]) => ({
+        tracks: items.map(([track, from, to, name, start, crop]) => {
+            const [kind, state] = String(track).split(" ");
+            const timeline = range([Number(from), Number(to)]);
+            const content =
+                start === undefined
+                    ? { type: "MASK", privacy_finding_id: name }
+                    : media(String(name), Number(start), Number(start) + Number(to) - Number(from), {
+                          crop: crop ? rect(crop as number[]) : null,
+                      });
+            const item = { id: "", enabled: state !== "off", timeline, kind: content };
+            return { kind, hidden: state === "hidden", items: [item] };
+        }),
+    });
+    const listFrom = (items: (string | number | number[])[][]) => read(items) as unknown as EditDecisionList;
+    const seen = { ...cases.seen, range: range(cases.seen.range), rect: rect(cases.seen.rect) };
+    for (const { name, items, uses } of cases.lists)
+        expect(usesOf(listFrom(items), seen), name).toEqual(uses.map(range));
+    for (const { use, items, masked } of cases.masks)
+        expect(isMasked(listFrom(items), "found", range(use))).toBe(masked);
 });

@@ -1,0 +1,178 @@
+#include "evidence/dossier/document.h"
+
+#include "core/text.h"
+#include "core/version.h"
+#include "evidence/references/references.h"
+#include "evidence/review/clearance.h"
+
+namespace vellamor::evidence
+{
+
+namespace
+{
+
+using enum BlockKind;
+
+template <class Choice, std::size_t count>
+std::string_view label_of(const std::string_view (&labels)[count], Choice choice)
+{
+    return labels[static_cast<std::size_t>(choice)];
+}
+
+constexpr std::string_view STATUSES[] = {"NO EVALUADO", "VERIFICADO", "REVISAR", "EVIDENCIA INSUFICIENTE",
+                                         "BLOQUEADO"};
+constexpr std::string_view LEVELS[] = {"Sin comprobar", "Existencia y metadatos",
+                                       "Título y resumen (no es texto completo)", "Texto completo",
+                                       "Revisión editorial humana"};
+constexpr std::string_view RELATIONS[] = {"respalda", "respalda parcialmente", "contradice", "contexto"};
+constexpr std::string_view PLACES[] = {"título", "resumen", "texto completo"};
+
+std::string_view day_of(std::string_view moment)
+{
+    return text::first_characters(moment, 10);
+}
+
+std::string clock(std::int64_t time_ns)
+{
+    const std::int64_t seconds = std::max<std::int64_t>(time_ns, 0) / 1'000'000'000;
+    return fmt::format("{:02}:{:02}", seconds / 60, seconds % 60);
+}
+
+std::string outcome_of(const ReviewFinding& finding)
+{
+    return finding.resolved ? fmt::format(" — resuelto: {}", finding.resolution_note.value_or(""))
+                            : " — PENDIENTE";
+}
+
+class Dossier
+{
+public:
+    Dossier(Queries& database, const Reviewed& reviewed) : database(database), reviewed(reviewed)
+    {
+        for (const auto& [id, source] : reviewed.sources)
+            sources.push_back(source);
+        sources = sort_sources(std::move(sources));
+    }
+
+    std::vector<DossierBlock> write()
+    {
+        write_heading();
+        add(HEADING, "Limitaciones");
+        for (const std::string& limitation : reviewed.result.limitations)
+            add(BODY, "• " + limitation);
+        write_claims();
+        write_piece_findings();
+        write_references();
+        write_interests();
+        return std::move(blocks);
+    }
+
+private:
+    void add(BlockKind kind, std::string_view text)
+    {
+        blocks.push_back({kind, text::join(text::split_white_space(text), " ")});
+    }
+
+    void write_heading()
+    {
+        const PieceReview& review = reviewed.result;
+        add(TITLE, "Dossier de evidencia — " + reviewed.content.piece.title);
+        add(NOTE, fmt::format("Generado el {} con Vellamor {}. Estado de la pieza: {}.",
+                              day_of(review.generated_at), APP_VERSION, label_of(STATUSES, review.status)));
+        const auto& event = reviewed.last_event;
+        add(BODY,
+            event && review.human_approved
+                ? fmt::format("Revisión humana: aprobada por {} el {}. Firma local: {}… (hash del contenido "
+                              "{}…).",
+                              event->reviewer_name, day_of(event->signed_at), event->signature.substr(0, 16),
+                              event->content_hash.substr(0, 12))
+                : "Revisión humana: SIN APROBACIÓN VIGENTE para el contenido actual.");
+        add(NOTE,
+            "Este dossier documenta comprobaciones automáticas y revisión editorial humana. No sustituye la "
+            "revisión por pares, la evaluación clínica ni la revisión legal.");
+    }
+
+    void write_claims()
+    {
+        const std::vector<Claim>& claims = reviewed.result.claims;
+        add(HEADING, fmt::format("Afirmaciones ({})", claims.size()));
+        if (claims.empty())
+            add(BODY, "No se han registrado afirmaciones verificables en esta pieza.");
+        for (std::size_t index = 0; index < claims.size(); ++index)
+            write_claim(index + 1, claims[index]);
+    }
+
+    void write_claim(std::size_t number, const Claim& claim)
+    {
+        add(BODY, fmt::format("{}. {}", number, claim.text));
+        std::string state =
+            fmt::format("Estado: {} · Nivel de comprobación: {}", label_of(STATUSES, claim.status),
+                        label_of(LEVELS, claim.validation_level));
+        if (const auto& time = claim.media_time_range)
+            state += fmt::format(" · Vídeo: {}–{}", clock(time->start_ns), clock(time->end_ns));
+        add(NOTE, state);
+        for (const ClaimLink& link : claim.links)
+            write_link(link);
+        for (const ReviewFinding& finding : claim.findings)
+            if (finding.severity != ReviewSeverity::INFO)
+                add(NOTE,
+                    fmt::format("Hallazgo {}: {}{}", finding.rule, finding.message, outcome_of(finding)));
+    }
+
+    void write_link(const ClaimLink& link)
+    {
+        const auto source = std::ranges::find(sources, link.source_id, &SourceRecord::id);
+        add(NOTE, fmt::format("Evidencia {}: {}.",
+                              source == sources.end() ? "[fuente no disponible]"
+                                                      : fmt::format("[{}]", source - sources.begin() + 1),
+                              label_of(RELATIONS, link.relation)));
+        if (!link.evidence_span_id)
+            return;
+        if (const auto span = store::find<EvidenceSpan>(database, *link.evidence_span_id))
+            add(QUOTE, fmt::format("«{}» ({}, extracto literal comprobado)", span->quote,
+                                   label_of(PLACES, span->location)));
+    }
+
+    void write_piece_findings()
+    {
+        if (reviewed.result.piece_findings.empty())
+            return;
+        add(HEADING, "Hallazgos de la pieza");
+        for (const ReviewFinding& finding : reviewed.result.piece_findings)
+            add(BODY, fmt::format("• {}: {}{}", finding.rule, finding.message, outcome_of(finding)));
+    }
+
+    void write_references()
+    {
+        add(HEADING, fmt::format("Referencias ({})", sources.size()));
+        for (std::size_t index = 0; index < sources.size(); ++index) {
+            add(BODY, fmt::format("[{}] {}", index + 1, format_vancouver(sources[index])));
+            add(NOTE, fmt::format("{} {}", sources[index].canonical_url, verification_note(sources[index])));
+        }
+    }
+
+    void write_interests()
+    {
+        add(HEADING, "Conflictos de intereses");
+        const auto statements = companions_of(database, reviewed).coi_statements;
+        if (statements.empty())
+            add(BODY,
+                "No hay declaraciones de conflicto de intereses aplicables registradas para esta pieza.");
+        for (const std::string& statement : statements)
+            add(BODY, "• " + statement);
+    }
+
+    Queries& database;
+    const Reviewed& reviewed;
+    std::vector<SourceRecord> sources;
+    std::vector<DossierBlock> blocks;
+};
+
+}
+
+std::vector<DossierBlock> dossier_blocks(Queries& database, const Reviewed& reviewed)
+{
+    return Dossier(database, reviewed).write();
+}
+
+}

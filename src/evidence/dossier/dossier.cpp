@@ -1,0 +1,70 @@
+#include "evidence/dossier/dossier.h"
+
+#include "core/hash.h"
+#include "domain/projects.h"
+#include "evidence/dossier/document.h"
+#include "evidence/references/references.h"
+
+namespace vellamor::evidence
+{
+
+namespace
+{
+
+std::filesystem::path folder_of(AppContext& context, const ContentPiece& piece)
+{
+    const std::string ending =
+        fmt::format(" [{}]", piece.id.substr(piece.id.size() - std::min(piece.id.size(), 8UL)));
+    const auto folder = std::filesystem::path(projects::get(context, piece.project_id).root_dir) /
+                        "documentos" /
+                        fitting_file_name("Dossier " + projects::folder_name(piece.title), ending);
+    return context.folders.authorize_path(folder);
+}
+
+std::string_view file_name(DossierFormat format)
+{
+    constexpr std::string_view NAMES[] = {"dossier.pdf", "dossier.docx", "referencias.ris",
+                                          "referencias.bib"};
+    return NAMES[static_cast<std::size_t>(format)];
+}
+
+}
+
+DossierExportResult export_dossier(const SigningKeys& keys, const DossierExportArgs& args)
+{
+    AppContext& context = keys.context;
+    std::vector<DossierFormat> formats = args.formats;
+    if (formats.empty())
+        throw AppError::invalid_input("Elige al menos un formato.");
+    formats.erase(std::ranges::unique(formats).begin(), formats.end());
+    const auto folder = folder_of(context, read_content(context, args.piece_id).piece);
+    const Reviewed reviewed = review_now(keys, args.piece_id, ClaimsWork::JUDGE);
+    const std::vector<DossierBlock> blocks = dossier_blocks(context, reviewed);
+    std::vector<SourceRecord> sources;
+    for (const auto& [id, source] : reviewed.sources)
+        sources.push_back(source);
+    const auto contents = [&](DossierFormat format) {
+        switch (format) {
+        case DossierFormat::PDF:
+            return to_pdf(blocks, blocks.front().text, reviewed.result.generated_at);
+        case DossierFormat::DOCX:
+            return to_docx(blocks);
+        case DossierFormat::RIS:
+            return to_ris(sources);
+        default:
+            return to_bibtex(sources);
+        }
+    };
+    DossierExportResult result = {.dir = folder.string(),
+                                  .references = static_cast<std::uint32_t>(sources.size()),
+                                  .claims = static_cast<std::uint32_t>(reviewed.result.claims.size())};
+    for (const DossierFormat format : formats) {
+        const std::string bytes = contents(format);
+        const auto path = folder / file_name(format);
+        write_file_atomic(path, bytes);
+        result.files.push_back({format, path.string(), bytes.size(), sha256(bytes)});
+    }
+    return result;
+}
+
+}

@@ -1,0 +1,116 @@
+#include "evidence/review/clearance.h"
+
+#include "core/text.h"
+#include "domain/services/export_hooks.h"
+#include "domain/services/shown_data.h"
+#include "evidence/references/references.h"
+#include "evidence/review/interests.h"
+#include "evidence/review/reviewing.h"
+
+namespace vellamor::evidence
+{
+
+namespace
+{
+
+void add_open_findings(const Reviewed& reviewed, ExportClearance& clearance)
+{
+    const auto is_blocking = [](const ReviewFinding& finding) {
+        return !finding.resolved && finding.severity == ReviewSeverity::BLOCKING;
+    };
+    for (const ReviewFinding& finding : reviewed.result.piece_findings)
+        if (is_blocking(finding))
+            clearance.blocking.push_back(finding.message);
+    for (const Claim& claim : reviewed.result.claims)
+        for (const ReviewFinding& finding : claim.findings)
+            if (is_blocking(finding))
+                clearance.blocking.push_back(
+                    fmt::format("«{}»: {}", text::first_characters(claim.text, 80), finding.message));
+}
+
+void add_what_lacks_for_approval(const Reviewed& reviewed, std::vector<std::string>& reasons)
+{
+    const PieceReview& review = reviewed.result;
+    reasons.emplace_back("Falta la aprobación humana firmada del contenido actual.");
+    reasons.insert(reasons.end(), reviewed.deck_notices.begin(), reviewed.deck_notices.end());
+    const auto unconfirmed = std::ranges::count_if(
+        review.claims, [](const Claim& claim) { return claim.status != ReviewStatus::VERIFICADO; });
+    if (unconfirmed > 0)
+        reasons.push_back(fmt::format("{} afirmación(es) sin verificar.", unconfirmed));
+    if (review.review_count > 0)
+        reasons.push_back(fmt::format("{} hallazgo(s) por revisar.", review.review_count));
+}
+
+// What was cut out or masked since then would be gone from the next video, which is the only way to show it.
+void add_seen_in_exports(AppContext& context, ExportClearance& clearance)
+{
+    const auto shown = context.services.find<ShownData>();
+    unsigned critical = 0;
+    unsigned others = 0;
+    for (const PrivacyFinding& finding :
+         store::list_by<PrivacyFinding>(context, "subject_id", clearance.piece_id))
+        if (finding.subject_type == "export" && finding.resolution == FindingResolution::PENDING &&
+            (!shown || shown->is_still_shown(finding)))
+            ++(finding.severity == PrivacySeverity::CRITICAL ? critical : others);
+    if (critical > 0)
+        clearance.blocking.push_back(fmt::format(
+            "El reescaneo del vídeo exportado ha encontrado {} posible(s) dato(s) personal(es) crítico(s) "
+            "en pantalla. Decide cada uno en los avisos del reescaneo: enmascararlo, marcarlo como falso "
+            "positivo o asumir el riesgo.",
+            critical));
+    if (others > 0)
+        clearance.draft_only_reasons.push_back(fmt::format(
+            "{} aviso(s) del reescaneo del vídeo exportado sin decidir (se resuelven en esta pantalla).",
+            others));
+}
+
+class Clearance final : public EvidenceExportHooks
+{
+public:
+    explicit Clearance(std::shared_ptr<const SigningKeys> keys) : keys(std::move(keys)) {}
+
+    ExportClearance export_clearance(const std::string& piece_id) override
+    {
+        const Reviewed reviewed = review_now(*keys, piece_id, ClaimsWork::BRING_UP_TO_DATE);
+        ExportClearance clearance = {.piece_id = piece_id,
+                                     .review_status = reviewed.result.status,
+                                     .human_approved = reviewed.result.human_approved};
+        add_open_findings(reviewed, clearance);
+        if (!clearance.human_approved)
+            add_what_lacks_for_approval(reviewed, clearance.draft_only_reasons);
+        add_seen_in_exports(keys->context, clearance);
+        return clearance;
+    }
+
+    CompanionReferences companion_references(const std::string& piece_id) override
+    {
+        return companions_of(keys->context, review_now(*keys, piece_id, ClaimsWork::JUDGE));
+    }
+
+private:
+    const std::shared_ptr<const SigningKeys> keys;
+};
+
+}
+
+void offer_clearance(const std::shared_ptr<const SigningKeys>& keys)
+{
+    keys->context.services.provide<EvidenceExportHooks>(std::make_shared<Clearance>(keys));
+}
+
+CompanionReferences companions_of(Queries& database, const Reviewed& reviewed)
+{
+    CompanionReferences companions = {
+        .references = {},
+        .coi_statements =
+            coi_statements(reviewed.interests, text_of_piece(database, reviewed.content, reviewed.decks)),
+        .limitations = reviewed.result.limitations};
+    for (const auto& [id, source] : reviewed.sources)
+        if (source.validation_status != SourceValidationStatus::NOT_FOUND &&
+            source.validation_status != SourceValidationStatus::MISMATCH)
+            companions.references.push_back(format_vancouver(source));
+    std::ranges::sort(companions.references);
+    return companions;
+}
+
+}

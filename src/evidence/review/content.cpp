@@ -1,0 +1,75 @@
+#include "evidence/review/content.h"
+
+#include "domain/sessions/transcripts.h"
+#include "domain/timeline/reading.h"
+#include "domain/timeline/texts.h"
+
+namespace vellamor::evidence
+{
+
+PieceContent read_content(Queries& database, const std::string& piece_id)
+{
+    auto piece = store::find<ContentPiece>(database, piece_id);
+    if (!piece)
+        throw AppError::not_found("pieza");
+    PieceContent content = {.piece = *std::move(piece), .script = {}, .edl = {}};
+    if (content.piece.script_id)
+        content.script = store::find<Script>(database, *content.piece.script_id);
+    if (content.piece.edl_id)
+        content.edl = store::find<EditDecisionList>(database, *content.piece.edl_id);
+    return content;
+}
+
+std::vector<LeavingText> leaving_texts(const PieceContent& content)
+{
+    const auto& [piece, script, edl] = content;
+    // The title is the name of the files.
+    std::vector<LeavingText> texts = {{{"piece", piece.id}, piece.title}};
+    if (script)
+        texts.push_back({{"script", script->id}, text_without_notes(*script)});
+    if (edl)
+        texts.push_back({{"edl", edl->id}, timeline::texts_in_picture(*edl)});
+    return texts;
+}
+
+std::string text_of_piece(Queries& database, const PieceContent& content, const std::vector<DeckText>& decks)
+{
+    std::string text = content.piece.title;
+    const auto add = [&text](std::string_view part) {
+        text += '\n';
+        text += part;
+    };
+    for (const DeckText& deck : decks) {
+        add(deck.title);
+        for (const DeckTextElement& element : deck.elements)
+            add(element.text);
+    }
+    if (content.script)
+        add(plain_text(*content.script));
+    if (content.piece.session_id)
+        if (const auto transcript = sessions::latest_transcript(database, *content.piece.session_id))
+            for (const TranscriptSegment& segment : transcript->segments)
+                add(segment.text);
+    return text;
+}
+
+std::set<std::string> sources_of_piece(const PieceContent& content, const std::vector<Claim>& claims,
+                                       const std::vector<DeckText>& decks)
+{
+    std::set<std::string> ids;
+    for (const Claim& claim : claims)
+        for (const ClaimLink& link : claim.links)
+            ids.insert(link.source_id);
+    for (const DeckText& deck : decks)
+        ids.insert(deck.source_ids.begin(), deck.source_ids.end());
+    if (content.script)
+        for (const Scene& scene : content.script->scenes)
+            for (const ScriptBlock& block : scene.blocks)
+                ids.insert(block.source_ids.begin(), block.source_ids.end());
+    if (content.edl)
+        for (const auto& citation : timeline::items<CitationItem>(*content.edl, timeline::Hidden::INCLUDED))
+            ids.insert(citation.content.source_id);
+    return ids;
+}
+
+}

@@ -1,0 +1,54 @@
+#include "evidence/review/fingerprint.h"
+
+#include "core/json.h"
+
+#include <algorithm>
+
+namespace vellamor::evidence
+{
+
+namespace
+{
+
+// Members in their own order, which a tree would change.
+std::string edit_text(const EditDecisionList& edl)
+{
+    return fmt::format("[{},{},{},{}]", to_json(edl.id), to_json(edl.tracks), to_json(edl.aspect),
+                       to_json(edl.burn_subtitles));
+}
+
+std::string claim_row(const Claim& claim)
+{
+    std::vector<std::string> links;
+    for (const ClaimLink& link : claim.links)
+        links.push_back(fmt::format("[{},{},{},{}]", to_json(link.source_id), link.source_version,
+                                    to_json(link.relation), to_json(link.evidence_span_id)));
+    return fmt::format("[{},{},{},{},[{}],{}]", to_json(claim.id), to_json(claim.text), to_json(claim.kind),
+                       to_json(claim.status), fmt::join(links, ","), to_sorted_json(claim.media_time_range));
+}
+
+}
+
+std::string content_fingerprint(const SignedContent& content)
+{
+    const auto& [piece, script, edl, claims, piece_findings, decks] = content;
+    std::vector<std::string> claim_rows;
+    std::ranges::transform(claims, std::back_inserter(claim_rows), claim_row);
+    std::ranges::sort(claim_rows);
+    std::vector<std::string> finding_rows;
+    for (const ReviewFinding& finding : piece_findings)
+        finding_rows.push_back(fmt::format("[{},{}]", to_json(finding.id), finding.resolved));
+    std::string text =
+        fmt::format("[{},{},{},{},{},[{}],[{}]", to_json(piece.id), to_json(piece.kind), to_json(piece.title),
+                    script ? to_json(plain_text(*script)) : "null", edl ? to_json(edit_text(*edl)) : "null",
+                    fmt::join(claim_rows, ","), fmt::join(finding_rows, ","));
+    if (!decks.empty()) {
+        std::vector<std::string> deck_rows;
+        for (const DeckText& deck : decks)
+            deck_rows.push_back(fmt::format("[{},{}]", to_json(deck.deck_id), to_json(deck.content_hash)));
+        text += fmt::format(",{{\"decks\":[{}]}}", fmt::join(deck_rows, ","));
+    }
+    return text + "]";
+}
+
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "domain/records/claims.h"
+#include "domain/records/edls.h"
+#include "domain/records/scripts.h"
+#include "domain/services/deck_source.h"
+
+namespace vellamor::evidence
+{
+
+// Everything that a signature covers.
+struct SignedContent {
+    const ContentPiece& piece;
+    const std::optional<Script>& script;
+    const std::optional<EditDecisionList>& edl;
+    const std::vector<Claim>& claims;
+    const std::vector<ReviewFinding>& piece_findings;
+    const std::vector<DeckText>& decks;
+};
+
+// If a single byte of this text changes, every signature falls.
+std::string content_fingerprint(const SignedContent& content);
+
+}

@@ -1,0 +1,65 @@
+#include "evidence/review/interests.h"
+
+#include "core/text.h"
+
+#include <algorithm>
+
+namespace vellamor::evidence
+{
+
+namespace
+{
+
+std::u32string fold(std::string_view text)
+{
+    return text::to_characters(text::lower(text::without_marks(text)));
+}
+
+// "ELA" isn't in "relación", but two of them are "ELAs".
+bool ends_word(std::u32string_view rest)
+{
+    if (rest.starts_with(U's'))
+        rest.remove_prefix(1);
+    return rest.empty() || !text::is_word_character(rest.front());
+}
+
+}
+
+InterestSearch::InterestSearch(std::string_view text) : folded(fold(text)) {}
+
+bool InterestSearch::has(std::string_view term) const
+{
+    constexpr std::size_t SHORTEST = 3;
+    constexpr std::size_t LONGEST_WHOLE_WORD = 4;
+    const std::u32string wanted = fold(text::trim(term));
+    if (wanted.size() < SHORTEST)
+        return false;
+    const std::u32string_view text = folded;
+    for (std::size_t place = text.find(wanted); place != text.npos; place = text.find(wanted, place + 1))
+        if (wanted.size() > LONGEST_WHOLE_WORD ||
+            ((place == 0 || !text::is_word_character(text[place - 1])) &&
+             ends_word(text.substr(place + wanted.size()))))
+            return true;
+    return false;
+}
+
+bool InterestSearch::concerns(const ConflictDisclosure& interest) const
+{
+    const auto is_there = [this](const std::string& term) { return has(term); };
+    return has(interest.entity) || std::ranges::any_of(interest.products, is_there) ||
+           std::ranges::any_of(interest.topics, is_there);
+}
+
+std::vector<std::string> coi_statements(const std::vector<ConflictDisclosure>& interests,
+                                        std::string_view text)
+{
+    const InterestSearch search(text);
+    std::vector<std::string> statements;
+    for (const ConflictDisclosure& interest : interests)
+        if (search.concerns(interest))
+            statements.push_back((interest.sponsored_content ? "Contenido patrocinado. " : "") +
+                                 interest.statement);
+    return statements;
+}
+
+}

@@ -1,0 +1,36 @@
+#include "evidence/review/methods.h"
+
+#include "domain/services/export_hooks.h"
+#include "evidence/dossier/dossier.h"
+#include "evidence/references/references.h"
+#include "evidence/review/clearance.h"
+#include "evidence/review/signing.h"
+#include "evidence/review/watching.h"
+
+namespace vellamor::evidence
+{
+
+void register_review(AppContext& context, Router& router)
+{
+    const auto keys = std::make_shared<SigningKeys>(context);
+    offer_clearance(keys);
+    watch_reviews(keys);
+    router.add("evidence.review_piece",
+               [keys](AppContext&, const PieceArg& args) { return review_piece(*keys, args); });
+    router.add("evidence.piece_finding_resolve", [keys](AppContext&, const PieceFindingResolveArgs& args) {
+        return resolve_piece_finding(*keys, args);
+    });
+    router.add("evidence.sign", [keys](AppContext&, const SignArgs& args) { return sign(*keys, args); });
+    router.add("evidence.piece_decks", piece_decks);
+    router.add("evidence.export_clearance", [](AppContext& context, const PieceArg& args) {
+        return review_clearance(context, read_content(context, args.piece_id).piece);
+    });
+    router.add("evidence.companion_references", [keys](AppContext& context, const PieceArg& args) {
+        return companions_of(context, review_now(*keys, args.piece_id, ClaimsWork::JUDGE));
+    });
+    router.add("evidence.references_export", export_references);
+    router.add("evidence.dossier_export",
+               [keys](AppContext&, const DossierExportArgs& args) { return export_dossier(*keys, args); });
+}
+
+}

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "core/context.h"
+#include "core/router.h"
+
+namespace vellamor::evidence
+{
+
+void register_review(AppContext& context, Router& router);
+
+}

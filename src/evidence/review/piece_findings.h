@@ -1,0 +1,28 @@
+#pragma once
+
+#include "domain/records/profiles.h"
+#include "domain/records/reviews.h"
+#include "evidence/review/content.h"
+
+namespace vellamor::evidence
+{
+
+// What a review has gathered of a piece.
+struct ReviewedContent {
+    const PieceContent& content;
+    const std::vector<DeckText>& decks;
+    const std::vector<Claim>& claims;
+    // Those cited, as far as they are in the library.
+    const std::map<std::string, SourceRecord>& sources;
+    const std::set<std::string>& source_ids;
+    const std::vector<ConflictDisclosure>& interests;
+};
+
+// What stands in the way of the whole piece, with what somebody has decided about it.
+std::vector<ReviewFinding> find_in_piece(Queries& database, const ReviewedContent& reviewed);
+
+// Fails for what has to be put right, and for a note that explains nothing.
+void decide_piece_finding(Transaction& transaction, const std::string& piece_id,
+                          const std::string& finding_id, bool is_resolved, std::string_view note);
+
+}

@@ -1,0 +1,300 @@
+#include "core/store/history.h"
+#include "domain/records/events.h"
+#include "domain/services/export_hooks.h"
+#include "evidence/evidence_fixture.h"
+#include "evidence/review/review.h"
+#include "evidence/review/signing.h"
+
+namespace vellamor::evidence
+{
+
+namespace
+{
+
+constexpr std::int64_t SECOND = 1'000'000'000;
+
+// Knows one patient.
+class OneNumber final : public TextScanner
+{
+public:
+    explicit OneNumber(AppContext& context) : context(context) {}
+
+    TextScanReport scan(const ScanSubject&, std::string_view) override { return {}; }
+
+    void keep_findings(const ScanSubject& subject, std::string_view text) override
+    {
+        const std::string id = subject.type + ":" + subject.id;
+        const bool is_there = text.find("12345678Z") != text.npos;
+        if (is_there && !store::find<PrivacyFinding>(context, id))
+            store::save(context, PrivacyFinding{.id = id,
+                                                .subject_type = subject.type,
+                                                .subject_id = subject.id,
+                                                .severity = PrivacySeverity::CRITICAL});
+        if (!is_there)
+            store::remove<PrivacyFinding>(context, id);
+    }
+
+private:
+    AppContext& context;
+};
+
+class FewDecks final : public DeckSource
+{
+public:
+    std::vector<DeckText> decks_of_piece(const std::string& piece_id) override
+    {
+        return piece_id == "p" ? decks : std::vector<DeckText>();
+    }
+
+    std::optional<std::string> piece_of_deck(const std::string&) override { return "p"; }
+
+    std::vector<DeckText> decks;
+};
+
+}
+
+class Reviews : public EvidenceFixture
+{
+protected:
+    Reviews()
+    {
+        context.services.provide<TextScanner>(std::make_shared<OneNumber>(context));
+        context.services.provide<DeckSource>(decks);
+        store::save(
+            context,
+            Script{.id = "s", .title = "Sal", .scenes = {{.blocks = {{.id = "b", .text = "Hola."}}}}});
+        store::save(context, piece("p"));
+    }
+
+    static ContentPiece piece(std::string id)
+    {
+        return {.id = std::move(id),
+                .project_id = "j",
+                .kind = PieceKind::LONG_VIDEO_HORIZONTAL,
+                .title = "Sal",
+                .status = WorkflowStatus::EDITING,
+                .script_id = "s"};
+    }
+
+    void write(const std::string& text)
+    {
+        store::update<Script>(context, "s", [&](Script& script) { script.scenes[0].blocks[0].text = text; });
+    }
+
+    SourceRecord cite(SourceRecord source)
+    {
+        store::save(context, source);
+        store::update<Script>(context, "s",
+                              [&](Script& script) { script.scenes[0].blocks[0].source_ids = {source.id}; });
+        return source;
+    }
+
+    PieceReview review() { return call<PieceReview>("evidence.review_piece", R"({"piece_id":"p"})"); }
+
+    ReviewEvent sign(ReviewDecision decision = ReviewDecision::APPROVED)
+    {
+        return call<ReviewEvent>("evidence.sign",
+                                 to_json(SignArgs{"p", decision, "Porque sí lo digo", " Ana "}));
+    }
+
+    ContentPiece stored() { return store::get<ContentPiece>(context, "p"); }
+
+    ExportClearance clearance() { return review_clearance(context, stored()); }
+
+    // What the watch tells next.
+    std::string next_end()
+    {
+        while (const auto received = subscription.next({}, std::chrono::seconds(20)))
+            if (received->event->find("REVIEW_INVALIDATED") != std::string::npos)
+                return *received->event;
+        return "";
+    }
+
+    const std::shared_ptr<FewDecks> decks = std::make_shared<FewDecks>();
+};
+
+TEST_F(Reviews, OfAnApprovedPieceChangeNothingUntilItsTextDoes)
+{
+    EXPECT_EQ(review().status, ReviewStatus::NO_EVALUADO);
+    EXPECT_FALSE(clearance().human_approved);
+    const ReviewEvent event = sign();
+    EXPECT_EQ(event.reviewer_name, "Ana");
+    EXPECT_EQ(stored().status, WorkflowStatus::APPROVED);
+    EXPECT_EQ(stored().review_status, ReviewStatus::VERIFICADO);
+    EXPECT_TRUE(clearance().draft_only_reasons.empty());
+    announced();
+    EXPECT_TRUE(review().human_approved);
+    EXPECT_TRUE(announced().empty());
+
+    write("Hola a todos.");
+    const PieceReview changed = review();
+    EXPECT_FALSE(changed.human_approved);
+    EXPECT_EQ(changed.last_review_event_id, event.id);
+    EXPECT_EQ(changed.limitations.at(0),
+              "La aprobación anterior ya no es válida: el contenido o sus fuentes han "
+              "cambiado desde entonces.");
+    EXPECT_EQ(stored().status, WorkflowStatus::REVIEW);
+    write("Hola.");
+    EXPECT_TRUE(review().human_approved);
+}
+
+TEST_F(Reviews, FindPatientsInWhateverLeaves)
+{
+    write("DNI 12345678Z");
+    EXPECT_EQ(review().piece_findings.at(0).id, "PERSONAL_DATA");
+    const AppError refusal = failure_of([&] { sign(); });
+    EXPECT_EQ(refusal.message, "No se puede aprobar todavía: 1 hallazgo(s) bloqueante(s).");
+    EXPECT_EQ(clearance().blocking.size(), 1);
+    EXPECT_TRUE(store::list_all<ReviewEvent>(context).empty());
+    write("Nadie");
+    store::update<ContentPiece>(context, "p", [](ContentPiece& piece) { piece.title = "El 12345678Z"; });
+    EXPECT_EQ(review().blocking_count, 1);
+    // A title may name a colleague.
+    store::update<PrivacyFinding>(
+        context, "piece:p", [](PrivacyFinding& finding) { finding.severity = PrivacySeverity::MEDIUM; });
+    EXPECT_EQ(review().blocking_count + review().review_count, 0);
+    EXPECT_EQ(
+        failure_of([&] {
+            call("evidence.piece_finding_resolve",
+                 R"({"piece_id":"p","finding_id":"PERSONAL_DATA","resolved":true,"note":"No es nadie"})");
+        }).code,
+        ErrorCode::REVIEW_REQUIRED);
+}
+
+// In another piece of the same recording it may be masked, or not be seen at all.
+TEST_F(Reviews, CountWhatThisPieceShowsUnmasked)
+{
+    store::save(context, PrivacyFinding{.id = "f",
+                                        .subject_type = "session_frames",
+                                        .subject_id = "r",
+                                        .severity = PrivacySeverity::CRITICAL,
+                                        .location = FrameLocation{{0, SECOND}, {0, 0, 1, 1}, "t"},
+                                        .resolution = FindingResolution::REDACTED});
+    store::update<ContentPiece>(context, "p", [](ContentPiece& piece) {
+        piece.session_id = "r";
+        piece.edl_id = "e";
+    });
+    EditDecisionList edl = {.id = "e", .piece_id = "p", .session_id = "r"};
+    const auto blocking_with = [&](EdlTrackKind kind, const EdlItemKind& item) {
+        edl.tracks.push_back({.kind = kind, .items = {{.timeline = {0, 2 * SECOND}, .kind = item}}});
+        store::save(context, edl);
+        return review().blocking_count;
+    };
+    EXPECT_EQ(blocking_with(EdlTrackKind::SCREEN, MediaItem{.track_id = "t", .source = {SECOND, 3 * SECOND}}),
+              0);
+    EXPECT_EQ(blocking_with(EdlTrackKind::SCREEN, MediaItem{.track_id = "t", .source = {0, 2 * SECOND}}), 1);
+    EXPECT_EQ(blocking_with(EdlTrackKind::MASKS, MaskItem{.privacy_finding_id = "f"}), 0);
+}
+
+TEST_F(Reviews, KeepAPieceExcludedUntilAnotherDecision)
+{
+    sign(ReviewDecision::EXCLUDED);
+    EXPECT_EQ(review().status, ReviewStatus::BLOQUEADO);
+    EXPECT_EQ(clearance().blocking,
+              std::vector<std::string>{"La pieza está en estado BLOQUEADO en Revisión."});
+    sign(ReviewDecision::CHANGES_REQUESTED);
+    EXPECT_EQ(review().status, ReviewStatus::REVISAR);
+    EXPECT_TRUE(clearance().blocking.empty());
+    sign();
+    EXPECT_EQ(review().status, ReviewStatus::VERIFICADO);
+}
+
+TEST_F(Reviews, EndWithAnotherVersionOfASource)
+{
+    SourceRecord source = cite({.id = "q", .title = "Sal", .last_checked_at = "2026-01-01", .version = 1});
+    EXPECT_EQ(sign().source_versions.size(), 1);
+    source.last_checked_at = "2026-02-01";
+    store::save(context, source);
+    EXPECT_TRUE(review().human_approved);
+    announced();
+    source.version = 2;
+    source.notices = {SourceNotice::EXPRESSION_OF_CONCERN};
+    store::save(context, source);
+    EXPECT_NE(next_end().find("Ha cambiado una fuente enlazada"), std::string::npos);
+    EXPECT_FALSE(review().human_approved);
+}
+
+TEST_F(Reviews, NameTheDecksThatASignatureDoesNotCover)
+{
+    decks->decks = {
+        {.deck_id = "a", .title = "Uno", .revision = 1, .content_hash = "1"},
+        {.deck_id = "b", .title = "Dos", .revision = 1, .content_hash = "1", .critical_pending = 0}};
+    sign();
+    const auto covered = [&] {
+        std::vector<bool> rows;
+        for (const auto& row : call<std::vector<PieceDeckRow>>("evidence.piece_decks", R"({"piece_id":"p"})"))
+            rows.push_back(row.covered_by_signature);
+        return rows;
+    };
+    EXPECT_EQ(covered(), (std::vector<bool>{true, true}));
+    decks->decks = {
+        {.deck_id = "a", .title = "Uno", .revision = 2, .content_hash = "2"},
+        {.deck_id = "c", .title = "Tres", .revision = 1, .content_hash = "1", .critical_pending = 2}};
+    EXPECT_EQ(covered(), (std::vector<bool>{false, false}));
+    const PieceReview changed = review();
+    EXPECT_EQ(
+        changed.limitations.at(0),
+        "La aprobación anterior ya no es válida: El mazo de láminas «Uno» ha cambiado desde la firma "
+        "(revisión "
+        "firmada 1, actual 2). La firma no cubre el mazo de láminas «Tres», vinculado a la pieza. El mazo de "
+        "láminas «Dos», que la firma cubría, ya no forma parte de la pieza (desvinculado, archivado o "
+        "eliminado). Revisa las láminas y vuelve a firmar.");
+    EXPECT_EQ(changed.limitations.at(1),
+              "El texto del mazo de láminas «Uno» no se ha analizado en busca de datos "
+              "personales: el detector de privacidad no está disponible.");
+    EXPECT_EQ(changed.piece_findings.at(0).id, "PERSONAL_DATA:DECK:c");
+}
+
+TEST_F(Reviews, TellOnceThatAnApprovalHasEnded)
+{
+    sign();
+    // The claim is a trace of a piece that is gone.
+    store::save(context, ContentPiece{.id = "a", .project_id = "j", .title = "Otra", .script_id = "s"});
+    context.database.execute("UPDATE content_pieces SET tags = 'rubbish' WHERE id = 'a'");
+    announced();
+    write("Otra cosa.");
+    // Whoever looks first.
+    EXPECT_FALSE(review().human_approved);
+    EXPECT_EQ(next_end(),
+              R"({"type":"REVIEW_INVALIDATED","payload":{"piece_ids":["p"],"reason":"Ha cambiado el )"
+              R"(guion del que depende la pieza."}})");
+    write("Y otra más.");
+    EXPECT_EQ(context.database.query_first<int>("SELECT is_end_told FROM review_events"), 1);
+}
+
+TEST_F(Reviews, SignAllOrNothing)
+{
+    context.database.execute(
+        "CREATE TRIGGER full BEFORE INSERT ON audit_events WHEN NEW.subject = 'piece:p' BEGIN "
+        "SELECT RAISE(FAIL, 'disk full'); END");
+    decks->decks = {{.deck_id = "a"}};
+    EXPECT_THROW(sign(), AppError);
+    EXPECT_TRUE(store::list_all<ReviewEvent>(context).empty());
+    EXPECT_EQ(context.database.query_first<int>("SELECT count(*) FROM evidence_review_decks"), 0);
+    EXPECT_EQ(stored().review_status, ReviewStatus::NO_EVALUADO);
+}
+
+TEST_F(Reviews, AskWhetherAnInterestIsDeclared)
+{
+    store::save(context, ConflictDisclosure{
+                             .id = "i", .entity = "Sales S.A.", .topics = {"sal"}, .statement = "Cobro."});
+    const PieceReview found = review();
+    EXPECT_EQ(
+        found.piece_findings.at(0).message,
+        "Esta pieza trata un tema sobre el que tienes un conflicto de intereses declarado con Sales S.A.");
+    const auto decide = [&](bool resolved, std::string_view note) {
+        return call<PieceReview>("evidence.piece_finding_resolve",
+                                 to_json(PieceFindingResolveArgs{"p", found.piece_findings[0].id, resolved,
+                                                                 std::string(note)}))
+            .review_count;
+    };
+    EXPECT_EQ(found.review_count, 1);
+    EXPECT_THROW(decide(true, " Sale ya "), AppError);
+    EXPECT_EQ(decide(true, "Sale al final"), 0);
+    EXPECT_EQ(decide(false, ""), 1);
+    EXPECT_EQ(
+        call<CompanionReferences>("evidence.companion_references", R"({"piece_id":"p"})").coi_statements,
+        std::vector<std::string>{"Cobro."});
+}
+
+}

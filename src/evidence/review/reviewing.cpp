@@ -1,0 +1,290 @@
+#include "evidence/review/reviewing.h"
+
+#include "core/hash.h"
+#include "core/id.h"
+#include "core/text.h"
+#include "core/time.h"
+#include "domain/pieces.h"
+#include "evidence/claims/runs.h"
+#include "evidence/review/fingerprint.h"
+#include "evidence/review/piece_findings.h"
+
+#include <fmt/ranges.h>
+
+namespace vellamor::evidence
+{
+
+namespace
+{
+
+using enum ReviewStatus;
+
+// A claim that nobody has judged yet is worse than one that is right.
+int rank(ReviewStatus status)
+{
+    constexpr int RANKS[] = {1, 0, 2, 3, 4};
+    return RANKS[static_cast<std::size_t>(status)];
+}
+
+ReviewStatus worse(ReviewStatus one, ReviewStatus other)
+{
+    return rank(other) > rank(one) ? other : one;
+}
+
+std::uint32_t count_open(const std::vector<ReviewFinding>& findings, ReviewSeverity severity)
+{
+    return static_cast<std::uint32_t>(std::ranges::count_if(findings, [&](const ReviewFinding& finding) {
+        return !finding.resolved && finding.severity == severity;
+    }));
+}
+
+ReviewStatus judge(const std::vector<Claim>& claims, const std::vector<ReviewFinding>& piece_findings)
+{
+    ReviewStatus status = claims.empty() ? NO_EVALUADO : VERIFICADO;
+    for (const Claim& claim : claims)
+        status = worse(status, claim.status);
+    if (count_open(piece_findings, ReviewSeverity::BLOCKING) > 0)
+        return BLOQUEADO;
+    return count_open(piece_findings, ReviewSeverity::REVIEW) > 0 ? worse(status, REVISAR) : status;
+}
+
+// An exclusion lasts until somebody signs another decision.
+ReviewStatus with_decision(ReviewStatus evidence, const std::optional<ReviewEvent>& last_event,
+                           bool is_approved)
+{
+    if (is_approved)
+        return evidence == NO_EVALUADO ? VERIFICADO : evidence;
+    if (last_event && last_event->decision == ReviewDecision::EXCLUDED)
+        return BLOQUEADO;
+    if (evidence == VERIFICADO || (last_event && last_event->decision == ReviewDecision::CHANGES_REQUESTED))
+        return worse(evidence, REVISAR);
+    return evidence;
+}
+
+bool has_kept_its_sources(const ReviewEvent& event, const std::map<std::string, SourceRecord>& sources)
+{
+    return std::ranges::all_of(event.source_versions, [&](const SourceVersionRef& signed_source) {
+        const auto source = sources.find(signed_source.source_id);
+        return source != sources.end() && source->second.version == signed_source.version;
+    });
+}
+
+struct SignedDeck {
+    std::string deck_id;
+    std::string title;
+    std::uint32_t revision = 0;
+    std::string content_hash;
+};
+RECORD(SignedDeck, deck_id, title, revision, content_hash)
+
+std::vector<std::string> changes_of_decks(Queries& database, const ReviewEvent& event,
+                                          const std::vector<DeckText>& decks)
+{
+    const auto signed_decks =
+        database.query<SignedDeck>("SELECT deck_id, title, revision, content_hash FROM evidence_review_decks "
+                                   "WHERE review_event_id = ? ORDER BY "
+                                   "deck_id",
+                                   event.id);
+    std::vector<std::string> changes;
+    for (const DeckText& deck : decks) {
+        const auto known = std::ranges::find(signed_decks, deck.deck_id, &SignedDeck::deck_id);
+        if (known == signed_decks.end())
+            changes.push_back(
+                fmt::format("La firma no cubre el mazo de láminas «{}», vinculado a la pieza.", deck.title));
+        else if (known->content_hash != deck.content_hash)
+            changes.push_back(
+                fmt::format("El mazo de láminas «{}» ha cambiado desde la firma (revisión firmada {}, "
+                            "actual {}).",
+                            deck.title, known->revision, deck.revision));
+    }
+    for (const SignedDeck& known : signed_decks)
+        if (std::ranges::find(decks, known.deck_id, &DeckText::deck_id) == decks.end())
+            changes.push_back(
+                fmt::format("El mazo de láminas «{}», que la firma cubría, ya no forma parte de la "
+                            "pieza (desvinculado, archivado o eliminado).",
+                            known.title));
+    return changes;
+}
+
+// Says whether the last approval still holds, or why it doesn't.
+bool check_approval(Queries& database, const ReviewMaterial& material, Reviewed& reviewed)
+{
+    const auto& event = reviewed.last_event;
+    if (!event || event->decision != ReviewDecision::APPROVED)
+        return false;
+    std::vector<std::string>& limitations = reviewed.result.limitations;
+    if (!material.is_signature_valid) {
+        limitations.emplace_back("La firma de la última aprobación no se puede validar en esta instalación.");
+        return false;
+    }
+    if (event->content_hash == reviewed.content_hash && has_kept_its_sources(*event, reviewed.sources))
+        return true;
+    reviewed.deck_notices = changes_of_decks(database, *event, reviewed.decks);
+    limitations.push_back(
+        reviewed.deck_notices.empty()
+            ? "La aprobación anterior ya no es válida: el contenido o sus fuentes han cambiado desde "
+              "entonces."
+            : fmt::format("La aprobación anterior ya no es válida: {} Revisa las láminas y vuelve a firmar.",
+                          fmt::join(reviewed.deck_notices, " ")));
+    return false;
+}
+
+void add_limitations(Reviewed& reviewed)
+{
+    std::vector<std::string>& limitations = reviewed.result.limitations;
+    const auto count = [&](const auto& applies) { return std::ranges::count_if(reviewed.sources, applies); };
+    const auto add = [&](auto number, std::string_view words) {
+        if (number > 0)
+            limitations.push_back(fmt::format("{} {}", number, words));
+    };
+    add(count(
+            [](const auto& source) { return source.second.text_availability == TextAvailability::ABSTRACT; }),
+        "fuente(s) comprobada(s) solo con título y resumen: la lectura completa no se ha realizado.");
+    add(count([](const auto& source) {
+            return source.second.text_availability == TextAvailability::METADATA_ONLY;
+        }),
+        "fuente(s) solo con metadatos: su contenido no se ha podido comprobar.");
+    add(count([](const auto& source) { return source.second.provider == SourceProvider::MANUAL; }),
+        "referencia(s) manual(es) sin validación automática contra un proveedor.");
+    if (!reviewed.sources.empty()) {
+        const auto oldest = std::ranges::min_element(
+            reviewed.sources, {}, [](const auto& source) { return source.second.last_checked_at; });
+        limitations.push_back(
+            fmt::format("Fuentes comprobadas por última vez el {}. Sin conexión no se detectan "
+                        "retractaciones posteriores.",
+                        text::first_characters(oldest->second.last_checked_at, 10)));
+    }
+    for (const DeckText& deck : reviewed.decks)
+        if (!deck.critical_pending)
+            limitations.push_back(
+                fmt::format("El texto del mazo de láminas «{}» no se ha analizado en busca de datos "
+                            "personales: el detector de privacidad no está disponible.",
+                            deck.title));
+    limitations.emplace_back(
+        "La detección de afirmaciones es automática y puede omitir frases: revisa el texto "
+        "completo de la pieza.");
+    limitations.emplace_back(
+        "Este informe no sustituye la revisión por pares, la evaluación clínica ni la revisión legal.");
+}
+
+std::map<std::string, SourceRecord> stored_sources(Queries& database, const std::set<std::string>& ids)
+{
+    std::map<std::string, SourceRecord> sources;
+    for (const std::string& id : ids)
+        if (auto source = store::find<SourceRecord>(database, id))
+            sources.emplace(id, *std::move(source));
+    return sources;
+}
+
+}
+
+std::optional<ReviewEvent> latest_event(Queries& database, const std::string& piece_id)
+{
+    const auto events = store::list_by<ReviewEvent>(database, "piece_id", piece_id);
+    const auto latest = std::ranges::max_element(
+        events, {}, [](const ReviewEvent& event) { return std::tie(event.signed_at, event.id); });
+    return latest == events.end() ? std::nullopt : std::optional(*latest);
+}
+
+ReviewMaterial gather_material(const SigningKeys& keys, const std::string& piece_id)
+{
+    AppContext& context = keys.context;
+    ReviewMaterial material = {.texts = leaving_texts(read_content(context, piece_id)),
+                               .decks = decks_of_piece(context, piece_id),
+                               .last_event = latest_event(context, piece_id)};
+    if (const auto scanner = context.services.find<TextScanner>())
+        for (const auto& [subject, text] : material.texts)
+            scanner->keep_findings(subject, text);
+    material.is_signature_valid = material.last_event &&
+                                  material.last_event->decision == ReviewDecision::APPROVED &&
+                                  keys.have_signed(*material.last_event);
+    return material;
+}
+
+std::optional<Reviewed> open_gathered(Transaction& transaction, const std::string& piece_id,
+                                      const ReviewMaterial& material)
+{
+    Reviewed reviewed = {.content = read_content(transaction, piece_id),
+                         .decks = material.decks.value_or(std::vector<DeckText>()),
+                         .last_event = latest_event(transaction, piece_id)};
+    const auto id_of = [](const auto& event) { return event ? event->id : ""; };
+    const bool is_same = leaving_texts(reviewed.content) == material.texts &&
+                         id_of(reviewed.last_event) == id_of(material.last_event);
+    return is_same ? std::optional(std::move(reviewed)) : std::nullopt;
+}
+
+void review(AppContext& context, Transaction& transaction, const ReviewMaterial& material, ClaimsWork work,
+            Reviewed& reviewed)
+{
+    const ContentPiece& piece = reviewed.content.piece;
+    PieceReview& result = reviewed.result;
+    result.id = new_id();
+    result.piece_id = piece.id;
+    result.generated_at = now_rfc3339();
+    result.claims = work == ClaimsWork::BRING_UP_TO_DATE
+                        ? update_claims(context, transaction, piece, material.decks)
+                        : judge_claims(context, transaction, piece);
+    const auto source_ids = sources_of_piece(reviewed.content, result.claims, reviewed.decks);
+    reviewed.sources = stored_sources(transaction, source_ids);
+    reviewed.interests = store::list_recent<ConflictDisclosure>(transaction, 1000);
+    result.piece_findings = find_in_piece(transaction, {.content = reviewed.content,
+                                                        .decks = reviewed.decks,
+                                                        .claims = result.claims,
+                                                        .sources = reviewed.sources,
+                                                        .source_ids = source_ids,
+                                                        .interests = reviewed.interests});
+    reviewed.content_hash = sha256(content_fingerprint({.piece = piece,
+                                                        .script = reviewed.content.script,
+                                                        .edl = reviewed.content.edl,
+                                                        .claims = result.claims,
+                                                        .piece_findings = result.piece_findings,
+                                                        .decks = reviewed.decks}));
+    const auto count = [&](ReviewSeverity severity) {
+        std::uint32_t open = count_open(result.piece_findings, severity);
+        for (const Claim& claim : result.claims)
+            open += count_open(claim.findings, severity);
+        return open;
+    };
+    result.blocking_count = count(ReviewSeverity::BLOCKING);
+    result.review_count = count(ReviewSeverity::REVIEW);
+    if (reviewed.last_event)
+        result.last_review_event_id = reviewed.last_event->id;
+    result.human_approved = check_approval(transaction, material, reviewed) && result.blocking_count == 0;
+    add_limitations(reviewed);
+    reviewed.evidence_status = judge(result.claims, result.piece_findings);
+    result.status = with_decision(reviewed.evidence_status, reviewed.last_event, result.human_approved);
+}
+
+void decide(Reviewed& reviewed, const ReviewEvent& event)
+{
+    PieceReview& result = reviewed.result;
+    reviewed.last_event = event;
+    result.last_review_event_id = event.id;
+    result.human_approved = event.decision == ReviewDecision::APPROVED;
+    result.status = with_decision(reviewed.evidence_status, reviewed.last_event, result.human_approved);
+    ContentPiece& piece = reviewed.content.piece;
+    if (result.human_approved && !pieces::is_publication(piece.kind) &&
+        piece.status != WorkflowStatus::EXPORTED && piece.status != WorkflowStatus::ARCHIVED)
+        piece.status = WorkflowStatus::APPROVED;
+}
+
+void store_outcome(AppContext& context, Transaction& transaction, Reviewed& reviewed)
+{
+    ContentPiece& piece = reviewed.content.piece;
+    const auto stored = store::get<ContentPiece>(transaction, piece.id);
+    piece.review_status = reviewed.result.status;
+    if (piece.status == WorkflowStatus::APPROVED && !reviewed.result.human_approved &&
+        !pieces::is_publication(piece.kind))
+        piece.status = WorkflowStatus::REVIEW;
+    if (piece.review_status != stored.review_status || piece.status != stored.status)
+        store::save(context, transaction, piece);
+}
+
+Reviewed review_now(const SigningKeys& keys, const std::string& piece_id, ClaimsWork work)
+{
+    return with_review(
+        keys, piece_id, work, [](Transaction&) {},
+        [](Transaction&, const Reviewed& reviewed) { return reviewed; });
+}
+
+}

@@ -1,0 +1,83 @@
+#pragma once
+
+#include "domain/records/profiles.h"
+#include "evidence/review/content.h"
+#include "evidence/review/review.h"
+#include "evidence/review/signature.h"
+
+// Every review runs here: first what has no place in a transaction, then one that reads, judges and stores.
+namespace vellamor::evidence
+{
+
+// By the time of its signature.
+std::optional<ReviewEvent> latest_event(Queries& database, const std::string& piece_id);
+
+// Searched for patients' data, and checked for the signature.
+struct ReviewMaterial {
+    std::vector<LeavingText> texts;
+    std::optional<std::vector<DeckText>> decks;
+    std::optional<ReviewEvent> last_event;
+    bool is_signature_valid = false;
+};
+
+ReviewMaterial gather_material(const SigningKeys& keys, const std::string& piece_id);
+
+enum class ClaimsWork { BRING_UP_TO_DATE, JUDGE };
+
+// A review, and what it was made of.
+struct Reviewed {
+    PieceReview result;
+    PieceContent content;
+    std::vector<DeckText> decks;
+    std::map<std::string, SourceRecord> sources;
+    std::vector<ConflictDisclosure> interests;
+    std::string content_hash;
+    // Why the last signature doesn't cover the decks as they are.
+    std::vector<std::string> deck_notices;
+    // What claims and findings alone say.
+    ReviewStatus evidence_status{};
+    std::optional<ReviewEvent> last_event;
+};
+
+// Nothing when the piece is no longer what was gathered.
+std::optional<Reviewed> open_gathered(Transaction& transaction, const std::string& piece_id,
+                                      const ReviewMaterial& material);
+void review(AppContext& context, Transaction& transaction, const ReviewMaterial& material, ClaimsWork work,
+            Reviewed& reviewed);
+
+// What somebody has decided after the review.
+void decide(Reviewed& reviewed, const ReviewEvent& event);
+
+// Stores what follows for the piece itself.
+void store_outcome(AppContext& context, Transaction& transaction, Reviewed& reviewed);
+
+// Reviews a piece, with what has to happen in the same transaction before and after it.
+//
+//     with_review(keys, id, ClaimsWork::JUDGE, {}, [](Transaction&, Reviewed& reviewed) { … });
+template <class Before, class After>
+auto with_review(const SigningKeys& keys, const std::string& piece_id, ClaimsWork work, Before&& before,
+                 After&& after)
+{
+    using Result = std::invoke_result_t<After, Transaction&, Reviewed&>;
+    AppContext& context = keys.context;
+    while (!context.closing.stop_requested()) {
+        const ReviewMaterial material = gather_material(keys, piece_id);
+        auto result = context.database.write([&](Transaction& transaction) -> std::optional<Result> {
+            auto reviewed = open_gathered(transaction, piece_id, material);
+            if (!reviewed)
+                return std::nullopt;
+            before(transaction);
+            review(context, transaction, material, work, *reviewed);
+            Result made = after(transaction, *reviewed);
+            store_outcome(context, transaction, *reviewed);
+            return made;
+        });
+        if (result)
+            return *std::move(result);
+    }
+    throw AppError::cancelled();
+}
+
+Reviewed review_now(const SigningKeys& keys, const std::string& piece_id, ClaimsWork work);
+
+}

@@ -1,0 +1,110 @@
+#include "evidence/review/signature.h"
+
+#include "core/hash.h"
+#include "core/id.h"
+#include "core/text.h"
+
+namespace vellamor::evidence
+{
+
+namespace
+{
+
+const std::string NAME = "evidence.review_signing_key";
+constexpr std::size_t SHORTEST = 32;
+
+std::filesystem::path key_file(const AppContext& context)
+{
+    return context.paths.root / "revision-firma.key";
+}
+
+std::optional<std::string> usable(std::string key)
+{
+    return key.size() < SHORTEST ? std::nullopt : std::optional(std::move(key));
+}
+
+std::optional<std::string> key_in_file(const AppContext& context)
+{
+    const auto path = key_file(context);
+    if (!std::filesystem::exists(path))
+        return std::nullopt;
+    return usable(std::string(text::trim(read_file(path))));
+}
+
+// Part of every signature.
+std::string_view signed_name(ReviewDecision decision)
+{
+    constexpr std::string_view NAMES[] = {"Approved", "ChangesRequested", "Excluded"};
+    return NAMES[static_cast<std::size_t>(decision)];
+}
+
+}
+
+std::string review_signature(const std::string& key, const ReviewEvent& event)
+{
+    return hmac_sha256(key, fmt::format("{}|{}|{}|{}|{}", event.piece_id, signed_name(event.decision),
+                                        event.content_hash, event.signed_at, event.reviewer_name));
+}
+
+struct SigningKeys::Stored {
+    std::optional<std::string> in_keychain;
+    std::optional<std::string> in_file;
+    std::optional<AppError> unreadable;
+};
+
+Patience SigningKeys::patience() const
+{
+    constexpr std::chrono::minutes LONGEST_WAIT{1};
+    return {.stop = context.closing, .until = std::chrono::steady_clock::now() + LONGEST_WAIT};
+}
+
+SigningKeys::Stored SigningKeys::read() const
+{
+    Stored stored = {.in_keychain = {}, .in_file = key_in_file(context), .unreadable = {}};
+    try {
+        stored.in_keychain = usable(context.secrets->get(NAME, patience()).value_or(""));
+    } catch (const AppError& failure) {
+        if (context.closing.stop_requested())
+            throw;
+        stored.unreadable = failure;
+    }
+    // A locked keychain is no empty one: with another key, all that was ever signed would be void.
+    if (stored.unreadable && !stored.in_file &&
+        context.database.query_first<int>("SELECT 1 FROM review_events LIMIT 1"))
+        throw AppError(*stored.unreadable);
+    return stored;
+}
+
+bool SigningKeys::have_signed(const ReviewEvent& event) const
+{
+    const auto is_right = [&](const std::optional<std::string>& key) {
+        return key && review_signature(*key, event) == event.signature;
+    };
+    return is_right(key_in_file(context)) || is_right(read().in_keychain);
+}
+
+std::string SigningKeys::get()
+{
+    const WriterQueue::Turn turn(making);
+    const Stored stored = read();
+    // The file goes first: what it signs can be checked while the keychain is locked.
+    return stored.in_file ? *stored.in_file : stored.in_keychain ? *stored.in_keychain : make(stored);
+}
+
+std::string SigningKeys::make(const Stored& stored) const
+{
+    const std::string key = random_hex(32);
+    if (!stored.unreadable) {
+        try {
+            context.secrets->set(NAME, key, patience());
+            if (context.secrets->backend_id() == "os-keychain")
+                return key;
+        } catch (const AppError&) {
+            // The file keeps it.
+        }
+    }
+    write_file_atomic(key_file(context), key, 0600);
+    return key;
+}
+
+}

@@ -1,0 +1,119 @@
+#include "evidence/review/signing.h"
+
+#include "core/audit.h"
+#include "core/id.h"
+#include "core/text.h"
+#include "core/time.h"
+#include "evidence/claims/runs.h"
+#include "evidence/review/reviewing.h"
+
+#include <fmt/ranges.h>
+
+namespace vellamor::evidence
+{
+
+namespace
+{
+
+void require_nothing_open(const PieceReview& review)
+{
+    const auto unconfirmed = std::ranges::count_if(
+        review.claims, [](const Claim& claim) { return claim.status != ReviewStatus::VERIFICADO; });
+    std::vector<std::string> open;
+    if (review.blocking_count > 0)
+        open.push_back(fmt::format("{} hallazgo(s) bloqueante(s)", review.blocking_count));
+    if (review.review_count > 0)
+        open.push_back(fmt::format("{} hallazgo(s) por revisar", review.review_count));
+    if (unconfirmed > 0)
+        open.push_back(fmt::format("{} afirmación(es) sin confirmar", unconfirmed));
+    if (!open.empty())
+        throw AppError(ErrorCode::REVIEW_REQUIRED,
+                       fmt::format("No se puede aprobar todavía: {}.", fmt::join(open, ", ")))
+            .with_recovery("Corrige, resuelve o confirma cada punto, o excluye de la pieza lo que no pueda "
+                           "respaldarse.");
+}
+
+struct ReviewDeckRow {
+    std::string review_event_id;
+    std::string deck_id;
+    std::string title;
+    std::uint32_t revision = 0;
+    std::string content_hash;
+};
+RECORD(ReviewDeckRow, review_event_id, deck_id, title, revision, content_hash)
+
+void store_event(AppContext& context, Transaction& transaction, const ReviewEvent& event,
+                 const Reviewed& reviewed)
+{
+    store::save(context, transaction, event);
+    for (const DeckText& deck : reviewed.decks)
+        transaction.insert("evidence_review_decks", ReviewDeckRow{event.id, deck.deck_id, deck.title,
+                                                                  deck.revision, deck.content_hash});
+    audit::record(transaction,
+                  {.kind = event.decision == ReviewDecision::APPROVED ? AuditKind::USER_APPROVED
+                                                                      : AuditKind::CLAIM_REVIEWED,
+                   .project_id = reviewed.content.piece.project_id,
+                   .subject = "piece:" + event.piece_id,
+                   .detail = {{"review_event_id", event.id},
+                              {"decision", to_text(event.decision)},
+                              {"content_hash", event.content_hash},
+                              {"claims", reviewed.result.claims.size()},
+                              {"sources", event.source_versions.size()},
+                              {"decks", reviewed.decks.size()}}});
+}
+
+}
+
+ReviewEvent sign(SigningKeys& keys, const SignArgs& args)
+{
+    constexpr std::size_t SHORTEST_NOTE = 8;
+    const std::string reviewer(text::trim(args.reviewer_name));
+    const std::string note(text::trim(args.note));
+    if (reviewer.empty())
+        throw AppError::invalid_input("Indica el nombre de quien firma la revisión.");
+    if (args.decision != ReviewDecision::APPROVED && text::length(note) < SHORTEST_NOTE)
+        throw AppError::invalid_input("Añade una nota que explique la decisión.");
+    const std::string key = keys.get();
+    return with_review(
+        keys, args.piece_id, ClaimsWork::BRING_UP_TO_DATE, [](Transaction&) {},
+        [&](Transaction& transaction, Reviewed& reviewed) {
+            if (args.decision == ReviewDecision::APPROVED)
+                require_nothing_open(reviewed.result);
+            ReviewEvent event{.id = new_id(),
+                              .piece_id = args.piece_id,
+                              .reviewer_name = reviewer,
+                              .decision = args.decision,
+                              .note = note,
+                              .content_hash = reviewed.content_hash,
+                              .signed_at = now_rfc3339()};
+            for (const auto& [id, source] : reviewed.sources)
+                event.source_versions.push_back({id, source.version});
+            event.signature = review_signature(key, event);
+            decide(reviewed, event);
+            store_event(keys.context, transaction, event, reviewed);
+            return event;
+        });
+}
+
+std::vector<PieceDeckRow> piece_decks(AppContext& context, const PieceArg& args)
+{
+    const auto event = latest_event(context, args.piece_id);
+    std::set<std::pair<std::string, std::string>> covered;
+    if (event && event->decision == ReviewDecision::APPROVED)
+        for (auto& deck : context.database.query<ReviewDeckRow>(
+                 "SELECT * FROM evidence_review_decks WHERE review_event_id = ?", event->id))
+            covered.emplace(std::move(deck.deck_id), std::move(deck.content_hash));
+    std::vector<PieceDeckRow> rows;
+    for (DeckText& deck : decks_of_piece(context, args.piece_id).value_or(std::vector<DeckText>()))
+        rows.push_back({.deck_id = deck.deck_id,
+                        .title = std::move(deck.title),
+                        .revision = deck.revision,
+                        .claim_ids = context.database.query<std::string>(
+                            "SELECT claim_id FROM evidence_deck_claims WHERE piece_id = ? AND deck_id = ?",
+                            args.piece_id, deck.deck_id),
+                        .covered_by_signature = covered.contains({deck.deck_id, deck.content_hash}),
+                        .privacy_critical_pending = deck.critical_pending});
+    return rows;
+}
+
+}

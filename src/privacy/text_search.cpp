@@ -1,0 +1,63 @@
+#include "privacy/text_search.h"
+
+namespace vellamor::privacy
+{
+
+TextSearch::TextSearch(AppContext& context, std::shared_ptr<const Scanner> scanner)
+    : context(context), scanner(std::move(scanner))
+{
+    context.with_stored_data([this] { forget(); });
+}
+
+TextScanReport TextSearch::scan(const ScanSubject& subject, std::string_view text)
+{
+    return scanner->scan(subject, text);
+}
+
+void TextSearch::keep_findings(const ScanSubject& subject, std::string_view text)
+{
+    const ScanTextArgs args = {subject.type, subject.id, std::string(text), /*persist*/ true};
+    const std::string fingerprint = scanner->fingerprint(text);
+    {
+        const std::lock_guard lock(mutex);
+        if (last_of(args).fingerprint == fingerprint)
+            return;
+    }
+    scan(args);
+}
+
+TextScanReport TextSearch::scan(const ScanTextArgs& args)
+{
+    if (!args.persist)
+        return scan_text(context, *scanner, args);
+    const std::string fingerprint = scanner->fingerprint(args.text);
+    bool is_stored = false;
+    {
+        const std::lock_guard lock(mutex);
+        Last& known = last_of(args);
+        known.fingerprint.clear();
+        known.has_overlapped = known.running++ > 0;
+    }
+    const auto end = std::shared_ptr<void>(nullptr, [&](void*) {
+        const std::lock_guard lock(mutex);
+        Last& known = last_of(args);
+        --known.running;
+        // Of two at once, either may have been the last to store what it found.
+        if (is_stored && !known.has_overlapped)
+            known.fingerprint = fingerprint;
+    });
+    TextScanReport report = scan_text(context, *scanner, args);
+    is_stored = true;
+    return report;
+}
+
+void TextSearch::forget()
+{
+    const std::lock_guard lock(mutex);
+    for (auto& [subject, known] : last) {
+        known.fingerprint.clear();
+        known.has_overlapped = true;
+    }
+}
+
+}
