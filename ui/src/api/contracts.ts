@@ -4229,19 +4229,6 @@ export type AppEvent =
     | { type: "REVIEW_INVALIDATED"; payload: ReviewInvalidated }
     | { type: "GUARDIAN_ALERT_RAISED"; payload: GuardianAlertRaised };
 
-export type PieceReview = { id: string; piece_id: string; status: ReviewStatus; claims: Claim[]; piece_findings: ReviewFinding[]; blocking_count: number; review_count: number; human_approved: boolean; last_review_event_id: string | null; limitations: string[]; generated_at: string };
-export type PieceDeckRow = { deck_id: string; title: string; revision: number; claim_ids: string[]; covered_by_signature: boolean; privacy_critical_pending: number | null };
-export type PieceFindingResolveArgs = { piece_id: string; finding_id: string; resolved: boolean; note?: string };
-export type SignArgs = { piece_id: string; decision: ReviewDecision; note?: string; reviewer_name: string };
-export type DossierFormat = "PDF" | "DOCX" | "RIS" | "BIBTEX";
-export type DossierExportArgs = { piece_id: string; formats: DossierFormat[] };
-export type DossierFile = { format: DossierFormat; path: string; size_bytes: number; sha256: string };
-export type DossierExportResult = { dir: string; files: DossierFile[]; references: number; claims: number };
-export type ReferenceFormat = "RIS" | "BIBTEX" | "VANCOUVER";
-export type ReferencesExportArgs = { source_ids: string[]; format: ReferenceFormat };
-export type ReferencesExportResult = { text: string; count: number; missing: string[] };
-
-
 export type Methods = {
     "ai.authorize": { args: AuthorizeArgs; result: ConsentDecision };
     "ai.consent_revoke": { args: ConsentIdArg; result: null };
@@ -4366,12 +4353,6 @@ export type Methods = {
     "evidence.ai_links_prepare": { args: AiLinksPrepareArgs; result: PendingAiRequest };
     "evidence.ai_links_run": { args: TokenArg; result: AiLinkProposal[] };
     "evidence.ai_status": { args: Record<string, never>; result: EvidenceAiStatus };
-    "evidence.review_piece": { args: PieceArg; result: PieceReview };
-    "evidence.piece_decks": { args: PieceArg; result: PieceDeckRow[] };
-    "evidence.piece_finding_resolve": { args: PieceFindingResolveArgs; result: PieceReview };
-    "evidence.sign": { args: SignArgs; result: ReviewEvent };
-    "evidence.dossier_export": { args: DossierExportArgs; result: DossierExportResult };
-    "evidence.references_export": { args: ReferencesExportArgs; result: ReferencesExportResult };
     "evidence.alert_ack": { args: AlertAckArgs; result: GuardianAlert };
     "evidence.claim_confirm": { args: ClaimConfirmArgs; result: Claim };
     "evidence.claim_create": { args: ClaimCreateArgs; result: Claim };
