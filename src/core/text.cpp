@@ -61,13 +61,18 @@ std::string map_case(std::string_view text, Map map)
 
 }
 
+// Of plain characters it is known without a look into the tables of all scripts.
 bool is_white_space(char32_t character)
 {
+    if (character < 0x80)
+        return character == U' ' || (character >= U'\t' && character <= U'\r');
     return u_isUWhiteSpace(static_cast<UChar32>(character));
 }
 
 bool is_letter(char32_t character)
 {
+    if (character < 0x80)
+        return is_plain_letter_or_digit(static_cast<char>(character)) && !is_digit(character);
     return u_isUAlphabetic(static_cast<UChar32>(character));
 }
 
@@ -85,7 +90,7 @@ bool is_word_character(char32_t character)
 
 bool is_mark(char32_t character)
 {
-    return (U_GET_GC_MASK(static_cast<UChar32>(character)) & U_GC_M_MASK) != 0;
+    return character >= 0x80 && (U_GET_GC_MASK(static_cast<UChar32>(character)) & U_GC_M_MASK) != 0;
 }
 
 char32_t raised(char32_t character)

@@ -1,6 +1,7 @@
 #include "evidence/claims/coverage.h"
 
 #include "core/text.h"
+#include "evidence/claims/phrases.h"
 #include "evidence/sources/texts.h"
 
 #include <algorithm>
@@ -136,18 +137,17 @@ std::vector<Term> terms_of(std::string_view claim)
     return terms;
 }
 
-Passage::Passage(std::string_view text)
+Passage::Passage(std::string_view folded)
 {
-    const std::string plain = folded(text);
     std::unordered_set<std::string_view> known;
-    for (const std::string_view word : text::runs_of(plain, text::is_letter))
+    for (const std::string_view word : text::runs_of(folded, text::is_letter))
         if (known.insert(word).second)
             words.append(word).append(1, ' ');
     for (const std::string& term : key_terms(words))
         keys.insert(stem_key(term));
     for (const auto& [spanish, english] : TRANSLATIONS) {
         const bool is_word = english.find_first_of(" -") == english.npos;
-        if ((is_word ? words : plain).find(english) != std::string::npos)
+        if (occurs_in(is_word ? words : folded, english))
             translated.push_back(spanish);
     }
 }

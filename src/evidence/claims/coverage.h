@@ -24,7 +24,8 @@ std::vector<Term> terms_of(std::string_view claim);
 class Passage
 {
 public:
-    explicit Passage(std::string_view text);
+    Passage() = default;
+    explicit Passage(std::string_view folded);
 
     // Whether the term has a counterpart here.
     bool mentions(const Term& term) const;

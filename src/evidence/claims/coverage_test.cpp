@@ -1,5 +1,7 @@
 #include "evidence/claims/coverage.h"
 
+#include "evidence/sources/texts.h"
+
 #include <gtest/gtest.h>
 
 namespace vellamor::evidence
@@ -18,7 +20,7 @@ TEST(Coverage, FindsSpanishWordsInAnEnglishText)
     };
     for (const auto& [claim, passage, matched, total] : cases) {
         const auto terms = terms_of(claim);
-        EXPECT_EQ(Passage(passage).count(terms), matched) << claim;
+        EXPECT_EQ(Passage(folded(passage)).count(terms), matched) << claim;
         EXPECT_EQ(terms.size(), total) << claim;
     }
 }

@@ -37,7 +37,7 @@ bool has_work(Queries& database, const Claim& claim)
 
 void set_unfound(Transaction& transaction, const std::string& claim_id)
 {
-    transaction.execute("INSERT INTO evidence_unfound_claims (claim_id) VALUES (?)", claim_id);
+    transaction.execute("INSERT OR IGNORE INTO evidence_unfound_claims (claim_id) VALUES (?)", claim_id);
 }
 
 void set_found(Transaction& transaction, const std::string& claim_id)

@@ -19,7 +19,7 @@ std::set<std::string> settled_links(Queries& database, const std::string& claim_
 // decision about a finding.
 bool has_work(Queries& database, const Claim& claim);
 
-// A claim that somebody has added: until a run finds its sentence, none can miss it.
+// A claim that somebody has added or worded anew: until a run finds its sentence, none can miss it.
 void set_unfound(Transaction& transaction, const std::string& claim_id);
 void set_found(Transaction& transaction, const std::string& claim_id);
 std::set<std::string> unfound_claims(Queries& database);

@@ -88,6 +88,7 @@ Claim update_claim(AppContext& context, const ClaimUpdateArgs& args)
             claim.structure = extract_structure(text);
             if (is_other) {
                 std::erase_if(claim.findings, is_text_change);
+                set_unfound(transaction, claim.id);
                 remove_bare_twins(context, transaction, claim);
             }
         }

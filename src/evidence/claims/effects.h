@@ -9,6 +9,9 @@ namespace vellamor::evidence
 // falls where the other rises, or that there is none. It is a guess by the words.
 enum class Effect { UNSAID, ALONG, AGAINST, NONE };
 
-Effect effect_in(std::string_view sentence);
+// Less pain is better: what falls and what gets worse are told apart.
+enum class Measure { AMOUNT, QUALITY };
+
+Effect effect_in(std::string_view sentence, Measure measure);
 
 }

@@ -39,11 +39,23 @@ std::optional<double> explaining_ratio(const Examination& examination, const Fig
     return std::nullopt;
 }
 
+// A whole paper has too many ways to write a percentage for more than its number to count.
 bool is_found(const Examination& examination, const Figure& figure)
 {
+    const bool is_percentage = figure.percent && !examination.has_fulltext();
     return std::ranges::any_of(examination.readable, [&](const KnownSource* source) {
-        return source->figures.has(figure) || source->fulltext_figures.has(figure);
+        return is_percentage ? source->figures.has_percentage(figure)
+                             : source->figures.has(figure) || source->fulltext_figures.has(figure);
     });
+}
+
+// "Diabetes tipo 2" and "omega 3" are written in other ways in English.
+bool is_name(std::string_view claim, const Figure& figure)
+{
+    constexpr std::string_view NAMES[] = {"tipo", "omega", "covid", "fase", "grado", "estadio"};
+    const std::string before = folded(claim.substr(0, figure.start));
+    const auto words = text::words(before);
+    return !figure.percent && !words.empty() && std::ranges::find(NAMES, words.back()) != std::end(NAMES);
 }
 
 // A change of risk says little unless it is said of what.
@@ -85,8 +97,9 @@ void check_measure(Examination& examination, const std::vector<Figure>& figures,
 std::vector<Figure> figures_to_check(std::string_view claim)
 {
     std::vector<Figure> figures = find_figures(claim, false);
-    std::erase_if(
-        figures, [&](const Figure& figure) { return is_year(figure) || is_confidence_level(claim, figure); });
+    std::erase_if(figures, [&](const Figure& figure) {
+        return is_year(figure) || is_confidence_level(claim, figure) || is_name(claim, figure);
+    });
     return figures;
 }
 

@@ -12,8 +12,8 @@ namespace vellamor::evidence
 namespace
 {
 
-// Journals write "0·70" too.
-constexpr std::string_view RAISED_POINT = "·";
+// Journals write "0·70" too, with one of several dots.
+constexpr std::string_view RAISED_POINTS[] = {"·", "∙", "⋅"};
 // Between thousands, and before a percent sign.
 constexpr std::string_view BLANKS[] = {" ", "\u00A0", "\u2009", "\u202F"};
 
@@ -69,7 +69,7 @@ std::size_t after_groups(std::string_view text, std::size_t start, std::size_t e
 
 std::size_t end_of_number(std::string_view text, std::size_t start)
 {
-    constexpr std::string_view MARKS[] = {".", ",", RAISED_POINT};
+    constexpr std::string_view MARKS[] = {".", ",", RAISED_POINTS[0], RAISED_POINTS[1], RAISED_POINTS[2]};
     const std::size_t whole = after_digits(text, start);
     std::size_t end = whole;
     for (auto next = after(text, end, MARKS); next && is_digit_at(text, *next);
@@ -95,8 +95,9 @@ std::optional<std::string> plain_number(std::string number, bool point_decimal)
     for (const std::string_view blank : BLANKS)
         for (std::size_t at = 0; (at = number.find(blank)) != number.npos;)
             number.erase(at, blank.size());
-    if (const std::size_t at = number.find(RAISED_POINT); at != number.npos)
-        number.replace(at, RAISED_POINT.size(), 1, decimal);
+    for (const std::string_view point : RAISED_POINTS)
+        if (const std::size_t at = number.find(point); at != number.npos)
+            number.replace(at, point.size(), 1, decimal);
     if (parts_thousands(number, grouping, decimal))
         std::erase(number, grouping);
     std::ranges::replace(number, ',', '.');

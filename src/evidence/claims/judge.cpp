@@ -19,12 +19,12 @@ const KnownSource* Judge::source(const std::string& id)
     auto source = store::find<SourceRecord>(transaction, id);
     if (!source)
         return nullptr;
-    const SourceTexts texts = source_texts(transaction, *source);
+    SourceTexts texts = source_texts(transaction, *source);
     auto note = transaction.query_first<std::string>("SELECT validation_note FROM evidence_source_meta WHERE "
                                                      "source_id = ? AND validation_note IS NOT NULL",
                                                      id);
     const auto added =
-        evidence.sources.try_emplace(id, *std::move(source), texts, std::move(note).value_or(""));
+        evidence.sources.try_emplace(id, *std::move(source), std::move(texts), std::move(note).value_or(""));
     return &added.first->second;
 }
 

@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 namespace vellamor::evidence
 {
@@ -17,7 +18,7 @@ namespace
 
 constexpr double TOLERANCE = 1e-9;
 
-// What is looked for in sources is written in these lists as words(text) gives it.
+// Looked for in a folded sentence.
 constexpr std::string_view NULL_RESULTS[] = {"no significant difference",
                                              "not significantly",
                                              "did not reduce",
@@ -29,36 +30,43 @@ constexpr std::string_view NULL_RESULTS[] = {"no significant difference",
                                              "were not associated",
                                              "no benefit",
                                              "nonsignificant",
+                                             "non-significant",
                                              "non significant",
                                              "no significant causal"};
-constexpr std::string_view PRECLINICAL[] = {" mice ",        " mouse ",    " rats ",      " rat model",
-                                            " murine ",      " in vitro ", " zebrafish ", " cell line",
-                                            " animal model", " rodent"};
+// All others in what only_words() leaves.
+constexpr std::string_view ANIMALS[] = {" mice ",   " mouse ",     " rats ",        " rat model",
+                                        " murine ", " zebrafish ", " animal model", " rodent"};
+constexpr std::string_view CELLS[] = {" in vitro ", " cell line"};
 // Mice are randomized too.
 constexpr std::string_view PEOPLE[] = {"patients",    "participants", "women",        " men ",
                                        "children",    "adults",       "volunteers",   "cohort",
                                        "individuals", "infants",      "subjects with"};
-// A title that says so is believed, whatever the abstract tells of the patients who may profit one day.
-constexpr std::string_view PRECLINICAL_TITLES[] = {" in mice ",      " in rats ",     " mouse model",
-                                                   " rat model",     " murine model", " in vitro ",
-                                                   " in zebrafish ", " animal model"};
 constexpr std::string_view CHILDREN[] = {"child",     "pediatric", "paediatric", "infant",
                                          "adolescen", "neonat",    "newborn",    "boys",
                                          "girls",     "baby",      "babies",     "offspring"};
 constexpr std::string_view PREGNANCY[] = {"pregnan", "gestation", "antenatal", "prenatal", "maternal"};
 constexpr std::string_view OLDER_PEOPLE[] = {"older", "elderly", "aged 65", "geriatric", "dementia"};
 
-// Small letters, one blank around each word, and nothing else.
-std::string words(std::string_view text)
+// Blanks for all that is neither letter nor digit, so that a word is found whatever stands beside it.
+std::string only_words(std::string_view folded)
 {
-    const std::string plain = folded(text);
-    return " " + text::join(text::words(plain), " ") + " ";
+    std::string words = fmt::format(" {} ", folded);
+    std::ranges::replace_if(
+        words, [](char character) { return !text::is_plain_letter_or_digit(character); }, ' ');
+    return words;
 }
 
-bool holds(std::string_view words, Phrases phrases)
+bool holds(std::string_view text, Phrases phrases)
 {
-    return std::ranges::any_of(phrases,
-                               [&](std::string_view phrase) { return words.find(phrase) != words.npos; });
+    return std::ranges::any_of(phrases, [&](std::string_view phrase) { return occurs_in(text, phrase); });
+}
+
+// Of the text between two numbers.
+bool joins_numbers(std::string_view text)
+{
+    constexpr std::string_view JOINTS[] = {"-",   "–",      "to", "and", "or", "vs",
+                                           "vs.", "versus", ",",  "a",   "y",  "o"};
+    return std::ranges::find(JOINTS, text::trim(text)) != std::end(JOINTS);
 }
 
 bool is_spanish(const SourceRecord& source)
@@ -71,7 +79,7 @@ bool is_spanish(const SourceRecord& source)
 std::vector<double> find_ratios(std::string_view text)
 {
     static const Pattern ratio(
-        R"((?:(?i:odds[ ]ratio|hazard[ ]ratio|rate[ ]ratio|risk[ ]ratio|relative[ ]risk|riesgo[ ]relativo|razón[ ]de[ ](?:tasas|riesgos|probabilidades|momios)|razon[ ]de[ ](?:tasas|riesgos|probabilidades|momios))|\b(?:[aA]?(?:RR|HR|OR)|IRR)\b)[^0-9]{0,30}(\d+)(?:[.,]|·)(\d+))");
+        R"((?:(?i:odds[ ]ratio|hazard[ ]ratio|rate[ ]ratio|risk[ ]ratio|relative[ ]risk|riesgo[ ]relativo|raz[oó]n[ ]de[ ](?:tasas|riesgos|probabilidades|momios))|\b(?:[aA]?(?:RR|HR|OR)|IRR)\b)[^0-9]{0,30}(\d+)[.,·∙⋅](\d+))");
     std::vector<double> ratios;
     for (const Match& match : ratio.find_all(text))
         if (const auto value =
@@ -84,12 +92,32 @@ std::vector<double> find_ratios(std::string_view text)
 
 void FigureSet::add(std::string_view text, bool point_decimal)
 {
-    for (const Figure& figure : find_figures(text, point_decimal))
-        if (!is_confidence_level(text, figure))
-            figures.emplace(figure.value, figure.decimals);
+    bool is_percentage = false;
+    std::size_t next = text.size();
+    for (const Figure& figure : find_figures(text, point_decimal) | std::views::reverse) {
+        // In "30 to 40%" both are.
+        is_percentage =
+            figure.percent || (is_percentage && joins_numbers(text.substr(figure.end, next - figure.end)));
+        next = figure.start;
+        if (is_confidence_level(text, figure))
+            continue;
+        figures.emplace(figure.value, figure.decimals);
+        if (is_percentage)
+            percentages.emplace(figure.value, figure.decimals);
+    }
 }
 
 bool FigureSet::has(const Figure& figure) const
+{
+    return has(figures, figure);
+}
+
+bool FigureSet::has_percentage(const Figure& figure) const
+{
+    return has(percentages, figure);
+}
+
+bool FigureSet::has(const Figures& figures, const Figure& figure)
 {
     const double scale = std::pow(10, figure.decimals);
     const double reach = 0.5 / scale + TOLERANCE;
@@ -102,54 +130,62 @@ bool FigureSet::has(const Figure& figure) const
                        });
 }
 
-KnownSource::KnownSource(SourceRecord source, const SourceTexts& texts, std::string note)
-    : record(std::move(source)), validation_note(std::move(note)), has_fulltext(texts.fulltext.has_value()),
-      has_text(has_fulltext || !text::trim(texts.abstract_text.value_or("")).empty()),
-      passage(available_text(texts))
+KnownSource::KnownSource(SourceRecord source, SourceTexts source_texts, std::string note)
+    : record(std::move(source)), validation_note(std::move(note)),
+      has_fulltext(source_texts.fulltext.has_value()),
+      has_text(has_fulltext || !text::trim(source_texts.abstract_text.value_or("")).empty()),
+      texts(std::move(source_texts))
 {
-    const std::string summary = texts.title + "\n" + texts.abstract_text.value_or("");
     const std::string text = available_text(texts);
-    const std::string said = words(text);
+    const std::string plain = folded(text);
+    const std::string words = only_words(plain);
+    passage = Passage(plain);
 
-    quotable_texts[SpanLocation::TITLE] = quotable(texts.title);
-    if (texts.abstract_text)
-        quotable_texts[SpanLocation::ABSTRACT] = quotable(*texts.abstract_text);
-    if (texts.fulltext)
-        quotable_texts[SpanLocation::FULL_TEXT] = quotable(*texts.fulltext);
-
+    const std::string summary = texts.title + "\n" + texts.abstract_text.value_or("");
     const bool point_decimal = !is_spanish(record);
     figures.add(summary, point_decimal);
     if (texts.fulltext)
         fulltext_figures.add(*texts.fulltext, point_decimal);
     ratios = find_ratios(text);
-    speaks_of_relative = said.find("relative") != said.npos;
+    speaks_of_relative = occurs_in(words, "relative");
 
-    for (const std::string_view sentence : split_sentences(text))
-        if (holds(words(sentence), NULL_RESULTS))
+    std::vector<std::string_view> said;
+    std::ranges::copy_if(NULL_RESULTS, std::back_inserter(said),
+                         [&](std::string_view phrase) { return occurs_in(plain, phrase); });
+    for (const std::string_view sentence : split_sentences(plain))
+        if (std::ranges::any_of(
+                said, [&](std::string_view phrase) { return sentence.find(phrase) != sentence.npos; }))
             null_results.emplace_back(sentence);
-    for (const std::string_view sentence : split_sentences(summary))
-        if (const Effect effect = effect_in(sentence); effect != Effect::UNSAID)
-            results.push_back({Passage(sentence), effect});
+    for (const std::string_view sentence : split_sentences(text_at(texts, SpanLocation::ABSTRACT)))
+        for (const Measure measure : {Measure::AMOUNT, Measure::QUALITY})
+            if (const Effect effect = effect_in(sentence, measure); effect != Effect::UNSAID)
+                results.push_back({Passage(folded(sentence)), measure, effect});
 
-    is_preclinical =
-        holds(words(texts.title), PRECLINICAL_TITLES) || (holds(said, PRECLINICAL) && !holds(said, PEOPLE));
+    // A title that speaks of mice is believed, whatever the abstract tells of the patients who may profit one
+    // day.
+    const std::string title = only_words(folded(texts.title));
+    is_preclinical = (holds(title, ANIMALS) && !holds(title, PEOPLE)) ||
+                     ((holds(words, ANIMALS) || holds(words, CELLS)) && !holds(words, PEOPLE));
     for (const auto& [population, names] : {std::pair(Population::CHILDREN, Phrases(CHILDREN)),
                                             {Population::PREGNANCY, Phrases(PREGNANCY)},
                                             {Population::OLDER_PEOPLE, Phrases(OLDER_PEOPLE)}})
-        if (holds(said, names))
+        if (holds(words, names))
             populations.insert(population);
 }
 
 bool KnownSource::contains(SpanLocation location, std::string_view quote) const
 {
-    const auto text = quotable_texts.find(location);
+    auto known = quotable_texts.find(location);
+    if (known == quotable_texts.end())
+        known = quotable_texts.emplace(location, quotable(text_at(texts, location))).first;
     const std::string wanted = quotable(quote);
-    return text != quotable_texts.end() && !wanted.empty() && text->second.find(wanted) != std::string::npos;
+    return !wanted.empty() && known->second.find(wanted) != std::string::npos;
 }
 
 bool KnownSource::contains(std::string_view quote) const
 {
-    return std::ranges::any_of(quotable_texts, [&](const auto& text) { return contains(text.first, quote); });
+    return contains(SpanLocation::TITLE, quote) || contains(SpanLocation::ABSTRACT, quote) ||
+           contains(SpanLocation::FULL_TEXT, quote);
 }
 
 }

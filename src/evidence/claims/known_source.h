@@ -21,17 +21,24 @@ public:
     void add(std::string_view text, bool point_decimal);
     // Whether a number of the text is this one, or is rounded to it.
     bool has(const Figure& figure) const;
+    // Then 30 patients are no 30 %.
+    bool has_percentage(const Figure& figure) const;
 
 private:
     // By value, with the number of decimals.
-    std::set<std::pair<double, std::uint8_t>> figures;
+    using Figures = std::set<std::pair<double, std::uint8_t>>;
+
+    static bool has(const Figures& figures, const Figure& figure);
+
+    Figures figures;
+    Figures percentages;
 };
 
 // A source as claims are compared with it. Its texts may be long, so they are read once for all claims.
 class KnownSource
 {
 public:
-    KnownSource(SourceRecord source, const SourceTexts& texts, std::string note);
+    KnownSource(SourceRecord source, SourceTexts texts, std::string note);
 
     const SourceRecord record;
     // What a check of its identifier has said.
@@ -54,10 +61,11 @@ public:
 
     struct Result {
         Passage passage;
+        Measure measure{};
         Effect effect{};
     };
 
-    // What title and abstract say of effects.
+    // What the abstract says of effects.
     std::vector<Result> results;
     bool speaks_of_relative = false;
     // Animals or cells, and no people.
@@ -65,7 +73,9 @@ public:
     std::set<Population> populations;
 
 private:
-    std::map<SpanLocation, std::string> quotable_texts;
+    const SourceTexts texts;
+    // Made when the first quote is looked for.
+    mutable std::map<SpanLocation, std::string> quotable_texts;
 };
 
 }

@@ -4,9 +4,15 @@
 #include "evidence/sources/texts.h"
 
 #include <algorithm>
+#include <cstring>
 
 namespace vellamor::evidence
 {
+
+bool occurs_in(std::string_view text, std::string_view phrase)
+{
+    return memmem(text.data(), text.size(), phrase.data(), phrase.size()) != nullptr;
+}
 
 FoldedSentence::FoldedSentence(std::string_view sentence) : text(" " + folded(sentence) + " ")
 {

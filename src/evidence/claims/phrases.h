@@ -10,6 +10,9 @@ namespace vellamor::evidence
 
 using Phrases = std::span<const std::string_view>;
 
+// For long texts: it skips most of their letters.
+bool occurs_in(std::string_view text, std::string_view phrase);
+
 // A sentence in which is looked for phrases, which are written as the sentence is read: in small letters
 // without accents. A blank at the end of a phrase stands for the blank behind a whole word.
 class FoldedSentence

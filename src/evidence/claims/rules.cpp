@@ -190,8 +190,7 @@ void apply_rules(Claim& claim, const Evidence& evidence)
     // Only the run that finds the sentence again, or whoever edits it, takes this one away.
     std::ranges::copy_if(claim.findings, std::back_inserter(findings), is_text_change);
     const bool is_gone = has_rule(findings, TEXT_CHANGED);
-    const bool has_no_problem =
-        !has_open(findings, BLOCKING) && !has_open(findings, REVIEW) && !has_rule(findings, NO_EVIDENCE);
+    const bool has_no_problem = !has_open(findings, BLOCKING) && !has_open(findings, REVIEW);
     if (!has_no_problem || is_confirmed)
         std::erase_if(findings,
                       [](const ReviewFinding& finding) { return finding.rule == CONFIRMATION_PENDING; });

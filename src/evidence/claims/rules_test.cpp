@@ -61,6 +61,8 @@ TEST_F(ClaimRulesTest, AMisleadingClaimIsNeverConfirmedAsItStands)
          "FIGURE_NOT_IN_AVAILABLE_TEXT"},
         {"El fármaco baja el dolor relativo un 50 %", "Pain",
          "Adults received placebo or 0.5 mg daily. Pain was reduced by 12%.", "FIGURE_NOT_IN_AVAILABLE_TEXT"},
+        {"El fármaco baja el dolor relativo un 30 %", "Pain", "In 30 patients pain was reduced by 12%.",
+         "FIGURE_NOT_IN_AVAILABLE_TEXT"},
         // What is relative isn't absolute.
         {"Reducir la sal baja la mortalidad un 30 % en adultos", "Salt", trial, "EFFECT_MEASURE_UNSPECIFIED"},
         {"Reducir la sal baja la mortalidad un 30 % absoluto", "Salt", trial, "RELATIVE_AS_ABSOLUTE"},
@@ -69,6 +71,13 @@ TEST_F(ClaimRulesTest, AMisleadingClaimIsNeverConfirmedAsItStands)
         {"La restricción de sal no reduce la mortalidad en adultos", "Salt", trial, "OPPOSITE_EFFECT"},
         {"La vitamina reduce la mortalidad por infarto", "Vitamin",
          "In 300 participants vitamin supplements did not reduce mortality or infarction.",
+         "NULL_RESULT_AS_EFFECT"},
+        {"El fármaco mejora la memoria", "Memory", "The drug worsened memory in 40 adults.",
+         "OPPOSITE_EFFECT"},
+        {"El fármaco reduce la mortalidad", "A trial", "In adults the drug increased mortality.",
+         "OPPOSITE_EFFECT"},
+        {"El fármaco reduce la mortalidad", "A trial",
+         "The drug did not result in a significantly lower mortality than placebo in adults.",
          "NULL_RESULT_AS_EFFECT"},
         // Nobody was studied, or somebody else.
         {"El tratamiento baja la inflamación", "A compound reduces inflammation in mice", mice,
@@ -102,23 +111,42 @@ TEST_F(ClaimRulesTest, AMisleadingClaimIsNeverConfirmedAsItStands)
 
 TEST_F(ClaimRulesTest, ARightClaimIsConfirmed)
 {
-    const std::string trial = "In 2,450 older adults the vaccine was 95% effective (95% CI, 90.1 to 97.2). "
-                              "Influenza fell from 12·4% to 8.1%, relative risk 0·65.";
+    const std::string trial =
+        "In 2,450 older adults the vaccine was 95% effective (95% CI, 90.1 to 97.2). "
+        "Influenza fell from 12·4 to 8.1%, relative risk 0·65, in type II diabetes too.";
     const std::string claims[] = {
         "La vacuna es un 95 % eficaz en mayores",
         "En 2019 2.450 personas mayores recibieron la vacuna",
         "La gripe bajó del 12,4 % al 8,1 % con la vacuna",
         "La vacuna baja la gripe un 35 % relativo (IC 95 %)",
+        "La gripe bajó entre un 8 y un 12 % con la vacuna",
+        "La vacuna sirve en la diabetes tipo 2",
         "¿Y si bebes alcohol después de la vacuna?",
         "Hay datos preliminares sobre la vacuna en mayores",
     };
     for (const std::string& text : claims) {
         Claim claim = claim_with(text, save_source("The influenza vaccine", trial));
         EXPECT_EQ(open_rules(claim), Rules()) << text;
+        EXPECT_EQ(claim.validation_level, ValidationLevel::TITLE_ABSTRACT) << text;
         claim = confirm(claim);
         EXPECT_EQ(claim.status, ReviewStatus::VERIFICADO) << text;
         EXPECT_EQ(claim.validation_level, ValidationLevel::HUMAN_EDITORIAL);
     }
+}
+
+TEST_F(ClaimRulesTest, AnInterestIsDeclaredWhereItMatters)
+{
+    store::save(context, ConflictDisclosure{.id = "i",
+                                            .identity_id = "yo",
+                                            .entity = "Laboratorio",
+                                            .relationship = "",
+                                            .products = {"Ala"},
+                                            .topics = {"Vacunas y riesgo"},
+                                            .statement = "Cobro de ellos."});
+    const SourceRecord source = save_source("The influenza vaccine", "Adults.");
+    EXPECT_EQ(open_rules(claim_with("Las vacunas funcionan muy bien", source)),
+              Rules{"COI_DISCLOSURE_REQUIRED"});
+    EXPECT_EQ(open_rules(claim_with("Las alas y el riesgo de la vacunación", source)), Rules());
 }
 
 }

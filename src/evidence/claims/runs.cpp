@@ -2,16 +2,12 @@
 
 #include "core/id.h"
 #include "core/store/store.h"
-#include "core/text.h"
 #include "core/time.h"
-#include "domain/records/edls.h"
-#include "domain/records/scripts.h"
-#include "domain/sessions/transcripts.h"
-#include "domain/spoken_words.h"
 #include "evidence/claims/decisions.h"
 #include "evidence/claims/detection.h"
 #include "evidence/claims/judge.h"
 #include "evidence/claims/sentences.h"
+#include "evidence/claims/statements.h"
 #include "evidence/guardian/watches.h"
 
 #include <fmt/format.h>
@@ -23,38 +19,6 @@ namespace vellamor::evidence
 
 namespace
 {
-
-// Where in a deck a claim was found.
-struct DeckPlace {
-    std::string claim_id;
-    std::string piece_id;
-    std::string deck_id;
-    std::string slide_id;
-    std::uint32_t slide_number = 0;
-    std::string element_id;
-    std::string updated_at;
-
-    bool is_at(const DeckPlace& other) const
-    {
-        return std::tie(deck_id, slide_id, slide_number, element_id) ==
-               std::tie(other.deck_id, other.slide_id, other.slide_number, other.element_id);
-    }
-};
-RECORD(DeckPlace, claim_id, piece_id, deck_id, slide_id, slide_number, element_id, updated_at)
-
-// A sentence as it stands in a script, a recording or a deck.
-struct Statement {
-    explicit Statement(std::string_view text) : text(text), key(sentence_key(text)) {}
-
-    std::string text;
-    std::string key;
-    // Cited right there.
-    std::vector<std::string> source_ids;
-    std::optional<std::string> script_block_id;
-    std::optional<std::string> session_id;
-    std::optional<TimeRange> media_time_range;
-    std::optional<DeckPlace> deck_place;
-};
 
 struct KnownClaim {
     explicit KnownClaim(Claim claim) : claim(std::move(claim)), key(sentence_key(this->claim.text)) {}
@@ -83,67 +47,6 @@ struct Origin {
 constexpr std::string_view GONE_FROM_SCRIPT = "Esta frase ya no aparece tal cual en el guion.";
 constexpr std::string_view SCRIPT_ADVICE =
     "Revisa la frase nueva del guion y vuelve a enlazar la evidencia, o elimina esta afirmación.";
-
-std::vector<Statement> statements_of(const Script& script)
-{
-    std::vector<Statement> statements;
-    for (const Scene& scene : script.scenes)
-        for (const ScriptBlock& block : scene.blocks)
-            if (block.kind != ScriptBlockKind::NOTE)
-                for (const std::string_view sentence : split_sentences(block.text)) {
-                    Statement& statement = statements.emplace_back(sentence);
-                    statement.source_ids = block.source_ids;
-                    statement.script_block_id = block.id;
-                }
-    return statements;
-}
-
-// With the words that the piece keeps.
-std::vector<Statement> statements_of(const TimecodedTranscript& transcript,
-                                     const std::vector<timeline::Stretch>& stretches)
-{
-    std::vector<Statement> statements;
-    for (const TranscriptSegment& segment : transcript.segments) {
-        std::string text = segment.text;
-        TimeRange range = {segment.start_ns, segment.end_ns};
-        if (!stretches.empty()) {
-            const auto words = words_in_piece(stretches, segment);
-            if (words.empty())
-                continue;
-            if (words.size() < timed_words(segment).size()) {
-                text.clear();
-                for (const SpokenWord& word : words)
-                    text.append(text.empty() ? "" : " ").append(text::trim(word.text));
-                range = {words.front().session.start_ns, words.back().session.end_ns};
-            }
-        }
-        for (const std::string_view sentence : split_sentences(text)) {
-            Statement& statement = statements.emplace_back(sentence);
-            statement.session_id = transcript.session_id;
-            statement.media_time_range = range;
-        }
-    }
-    return statements;
-}
-
-std::vector<Statement> statements_of(const std::string& piece_id, const std::vector<DeckText>& decks)
-{
-    std::vector<Statement> statements;
-    for (const DeckText& deck : decks)
-        for (const DeckTextElement& element : deck.elements)
-            for (const std::string_view sentence : split_sentences(element.text)) {
-                Statement& statement = statements.emplace_back(sentence);
-                statement.source_ids = element.source_ids;
-                statement.deck_place = {.claim_id = {},
-                                        .piece_id = piece_id,
-                                        .deck_id = deck.deck_id,
-                                        .slide_id = element.slide_id,
-                                        .slide_number = element.slide_number,
-                                        .element_id = element.element_id,
-                                        .updated_at = {}};
-            }
-    return statements;
-}
 
 bool holds(const std::vector<KnownClaim>& claims, const std::string& key)
 {
@@ -174,7 +77,7 @@ public:
 
     void update_script(const Script& script)
     {
-        script_statements = statements_of(script);
+        script_statements = written_statements(script);
         script_claims = update({.statements = script_statements,
                                 .known = with_keys(claims_of_script(transaction, script.id)),
                                 .excluded = {transaction, {script.id}},
@@ -189,7 +92,7 @@ private:
     {
         std::vector<KnownClaim> spoken;
         std::vector<KnownClaim> written;
-        const auto statements = spoken_statements(piece);
+        const auto statements = spoken_statements(transaction, piece);
         for (KnownClaim& claim : own_claims(piece)) {
             const bool is_spoken = claim.claim.media_time_range ||
                                    (statements && std::ranges::find(*statements, claim.key,
@@ -229,15 +132,18 @@ private:
     {
         std::vector<KnownClaim> shown;
         std::vector<KnownClaim> elsewhere;
-        for (KnownClaim& claim : with_keys(claims_of_piece(transaction, piece)))
-            (deck_places.contains(claim.claim.id) ? shown : elsewhere).push_back(std::move(claim));
+        for (KnownClaim& claim : with_keys(claims_of_piece(transaction, piece))) {
+            const bool is_shown = deck_places.contains(claim.claim.id) ||
+                                  (claim.claim.piece_id && unfound.contains(claim.claim.id));
+            (is_shown ? shown : elsewhere).push_back(std::move(claim));
+        }
         if (!decks) {
             judge_only(shown);
             return;
         }
         // What two slides say, or a slide and the script, is claimed once.
         std::vector<Statement> statements;
-        for (Statement& statement : statements_of(piece.id, *decks))
+        for (Statement& statement : shown_statements(piece.id, *decks))
             if (std::ranges::find(statements, statement.key, &Statement::key) == statements.end() &&
                 (holds(shown, statement.key) || !holds(elsewhere, statement.key)))
                 statements.push_back(std::move(statement));
@@ -412,18 +318,6 @@ private:
         std::vector<KnownClaim> claims = with_keys(store::list_by<Claim>(transaction, "piece_id", piece.id));
         std::erase_if(claims, [&](const KnownClaim& claim) { return deck_places.contains(claim.claim.id); });
         return claims;
-    }
-
-    // Nothing while the piece has no transcript: then nobody knows what is said in it.
-    std::optional<std::vector<Statement>> spoken_statements(const ContentPiece& piece)
-    {
-        const auto transcript =
-            piece.session_id ? sessions::latest_transcript(transaction, *piece.session_id) : std::nullopt;
-        if (!transcript)
-            return std::nullopt;
-        const auto edl =
-            piece.edl_id ? store::find<EditDecisionList>(transaction, *piece.edl_id) : std::nullopt;
-        return statements_of(*transcript, edl ? timeline::stretches(*edl) : std::vector<timeline::Stretch>());
     }
 
     ExcludedSentences excluded_by(const ContentPiece& piece)

@@ -229,6 +229,13 @@ TEST_F(ClaimRunsTest, ASlideKeepsItsClaims)
     claims = extract(piece);
     EXPECT_EQ(gone(claims), (Texts{"Esta frase ya no aparece tal cual en el mazo de láminas vinculado."}));
     EXPECT_EQ(texts(claims), (Texts{WALKING, WALKING, SLEEPING}));
+
+    // What somebody has added to the piece belongs to the slide that says it.
+    decks->show({"Hoy hablamos de ti."});
+    ask<Claim>("evidence.claim_create", {{"text", "Hoy hablamos de ti."}, {"piece_id", piece.id}});
+    EXPECT_EQ(extract(piece).back().text, "Hoy hablamos de ti.");
+    decks->show({});
+    EXPECT_EQ(texts(extract(piece)), (Texts{WALKING, WALKING}));
 }
 
 TEST_F(ClaimRunsTest, ClaimsGoWithWhatTheyBelongTo)

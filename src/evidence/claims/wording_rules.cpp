@@ -59,17 +59,6 @@ constexpr std::string_view APPROVAL[] = {
     "aprobado por la ema",   "aprobado por la fda",   "aprobado por la aemps",
     "autorizado por la ema", "autorizado por la fda", "autorizado por la aemps",
     "aprobacion de la fda",  "aprobacion de la ema",  "indicacion aprobada"};
-constexpr std::string_view EFFECTS[] = {"mejora",  "reduce",   "disminuye", "aumenta",
-                                        "eficaz",  "efectiv",  "benefici",  "previene",
-                                        "protege", "funciona", "logra",     "consigue"};
-constexpr std::string_view NEGATIONS[] = {"no ", "ni ", "sin ", "ningun"};
-constexpr std::string_view PEOPLE[] = {"paciente", "persona", "humano",  "mujer", "hombre",
-                                       "nino",     "adulto",  "mayores", "gente"};
-constexpr std::string_view PRECLINICAL[] = {"raton", "rata", "animal", "in vitro", "celula"};
-constexpr std::string_view CHILDREN[] = {"ninos",    "ninas",        "pediatric",
-                                         "infantil", "adolescentes", "lactantes"};
-constexpr std::string_view PREGNANCY[] = {"embarazadas", "embarazo", "gestantes"};
-constexpr std::string_view OLDER_PEOPLE[] = {"ancianos", "personas mayores", "mayores de 65", "tercera edad"};
 
 void check_cause(Examination& examination)
 {
@@ -90,77 +79,6 @@ void check_cause(Examination& examination)
             examination.supporting.front());
 }
 
-// «¿Y si bebes alcohol?» speaks of nobody's baby.
-bool speaks_of_babies(std::string_view claim)
-{
-    const std::string lower = text::lower(claim);
-    return std::ranges::any_of(text::words(lower),
-                               [](std::string_view word) { return word == "bebé" || word == "bebés"; });
-}
-
-void check_populations(Examination& examination)
-{
-    const FoldedSentence& sentence = examination.sentence;
-    const std::tuple<Population, std::string_view, bool> populations[] = {
-        {Population::CHILDREN, "población pediátrica",
-         sentence.has(CHILDREN) || speaks_of_babies(examination.claim.text)},
-        {Population::PREGNANCY, "embarazo", sentence.has(PREGNANCY)},
-        {Population::OLDER_PEOPLE, "personas mayores", sentence.has(OLDER_PEOPLE)},
-    };
-    for (const auto& [population, label, is_claimed] : populations)
-        if (is_claimed && std::ranges::none_of(examination.readable, [&](const KnownSource* source) {
-                return source->populations.contains(population);
-            }))
-            examination.report("POPULATION_EXTRAPOLATION", REVIEW,
-                               fmt::format("La frase habla de {}, pero el texto disponible de la fuente no "
-                                           "menciona esa población.",
-                                           label),
-                               "Ajusta la población a la del estudio o enlaza una fuente adecuada.",
-                               examination.readable.front());
-}
-
-// Whether a sentence of a source speaks about what is claimed.
-bool is_related(const Passage& passage, const std::vector<Term>& terms)
-{
-    constexpr std::size_t FEWEST_TERMS = 2;
-    return passage.count(terms) >= FEWEST_TERMS;
-}
-
-void check_effect(Examination& examination, const std::vector<Term>& terms)
-{
-    const FoldedSentence& sentence = examination.sentence;
-    if (sentence.has(EFFECTS) && !sentence.has(NEGATIONS) &&
-        std::ranges::any_of(examination.readable, [&](const KnownSource* source) {
-            return std::ranges::any_of(source->null_results,
-                                       [&](const Passage& passage) { return is_related(passage, terms); });
-        }))
-        examination.report(
-            "NULL_RESULT_AS_EFFECT", REVIEW,
-            "La fuente describe un resultado sin diferencias significativas relacionado con esta frase.",
-            "Comprueba que no presentas como efecto un resultado no significativo.",
-            examination.readable.front());
-
-    const Effect claimed = effect_in(examination.claim.text);
-    if (claimed == Effect::UNSAID)
-        return;
-    const KnownSource* contrary = nullptr;
-    for (const KnownSource* source : examination.readable)
-        for (const KnownSource::Result& result : source->results) {
-            if (!is_related(result.passage, terms))
-                continue;
-            if (result.effect == claimed)
-                return;
-            if (result.effect != Effect::NONE)
-                contrary = source;
-        }
-    if (contrary)
-        examination.report("OPPOSITE_EFFECT", REVIEW,
-                           "La fuente parece describir el efecto contrario al que afirma la frase.",
-                           "Comprueba en la fuente en qué sentido va el efecto y corrige la frase si hace "
-                           "falta.",
-                           contrary);
-}
-
 }
 
 void check_wording(Examination& examination)
@@ -179,36 +97,6 @@ void check_wording(Examination& examination)
         examination.report(
             "REGULATORY_CLAIM", REVIEW, "La frase afirma una aprobación o indicación regulatoria.",
             "Compruébala en la ficha técnica o en el organismo regulador y enlaza esa fuente.");
-}
-
-void check_meaning(Examination& examination)
-{
-    if (examination.readable.empty())
-        return;
-    const auto terms = terms_of(examination.claim.text);
-    check_effect(examination, terms);
-
-    const FoldedSentence& sentence = examination.sentence;
-    if (std::ranges::all_of(examination.readable, &KnownSource::is_preclinical) &&
-        (sentence.has(PEOPLE) || !sentence.has(PRECLINICAL)))
-        examination.report(
-            "EXTRAPOLATION", REVIEW, "La fuente es un estudio en animales o in vitro y la frase no lo dice.",
-            "Indica que son datos preclínicos y no los traslades a personas.", examination.readable.front());
-    check_populations(examination);
-
-    examination.shares_terms = std::ranges::any_of(examination.readable, [&](const KnownSource* source) {
-        return std::ranges::any_of(terms, [&](const Term& term) { return source->passage.mentions(term); });
-    });
-    constexpr std::size_t MANY_TERMS = 3;
-    if (!examination.shares_terms && terms.size() >= MANY_TERMS && !examination.figures_confirmed)
-        examination.report("LOW_CONCORDANCE", REVIEW,
-                           "Ningún término clave de la frase aparece en el título o el resumen de la fuente "
-                           "(comprobación léxica orientativa).",
-                           "Comprueba que has enlazado la fuente correcta.", examination.readable.front());
-    if (!examination.has_fulltext())
-        examination.report("ABSTRACT_ONLY", INFO,
-                           "Comprobado solo contra título y resumen: la lectura completa no se ha realizado.",
-                           {}, examination.readable.front());
 }
 
 void check_interests(Examination& examination)

@@ -8,7 +8,7 @@ CREATE TABLE evidence_settled_links (
     PRIMARY KEY (claim_id, source_id)
 );
 
--- Claims that somebody has added, until their sentence is found.
+-- Claims that somebody has added or worded anew, until their sentence is found.
 CREATE TABLE evidence_unfound_claims (
     claim_id TEXT PRIMARY KEY
 );

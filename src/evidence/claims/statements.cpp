@@ -1,0 +1,85 @@
+#include "evidence/claims/statements.h"
+
+#include "core/store/store.h"
+#include "core/text.h"
+#include "domain/records/edls.h"
+#include "domain/sessions/transcripts.h"
+#include "domain/spoken_words.h"
+#include "evidence/claims/sentences.h"
+
+namespace vellamor::evidence
+{
+
+Statement::Statement(std::string_view text) : text(text), key(sentence_key(text)) {}
+
+std::vector<Statement> written_statements(const Script& script)
+{
+    std::vector<Statement> statements;
+    for (const Scene& scene : script.scenes)
+        for (const ScriptBlock& block : scene.blocks)
+            if (block.kind != ScriptBlockKind::NOTE)
+                for (const std::string_view sentence : split_sentences(block.text)) {
+                    Statement& statement = statements.emplace_back(sentence);
+                    statement.source_ids = block.source_ids;
+                    statement.script_block_id = block.id;
+                }
+    return statements;
+}
+
+static std::vector<Statement> statements_of(const TimecodedTranscript& transcript,
+                                            const std::vector<timeline::Stretch>& stretches)
+{
+    std::vector<Statement> statements;
+    for (const TranscriptSegment& segment : transcript.segments) {
+        std::string text = segment.text;
+        TimeRange range = {segment.start_ns, segment.end_ns};
+        if (!stretches.empty()) {
+            const auto words = words_in_piece(stretches, segment);
+            if (words.empty())
+                continue;
+            if (words.size() < timed_words(segment).size()) {
+                text.clear();
+                for (const SpokenWord& word : words)
+                    text.append(text.empty() ? "" : " ").append(text::trim(word.text));
+                range = {words.front().session.start_ns, words.back().session.end_ns};
+            }
+        }
+        for (const std::string_view sentence : split_sentences(text)) {
+            Statement& statement = statements.emplace_back(sentence);
+            statement.session_id = transcript.session_id;
+            statement.media_time_range = range;
+        }
+    }
+    return statements;
+}
+
+std::optional<std::vector<Statement>> spoken_statements(Queries& database, const ContentPiece& piece)
+{
+    const auto transcript =
+        piece.session_id ? sessions::latest_transcript(database, *piece.session_id) : std::nullopt;
+    if (!transcript)
+        return std::nullopt;
+    const auto edl = piece.edl_id ? store::find<EditDecisionList>(database, *piece.edl_id) : std::nullopt;
+    return statements_of(*transcript, edl ? timeline::stretches(*edl) : std::vector<timeline::Stretch>());
+}
+
+std::vector<Statement> shown_statements(const std::string& piece_id, const std::vector<DeckText>& decks)
+{
+    std::vector<Statement> statements;
+    for (const DeckText& deck : decks)
+        for (const DeckTextElement& element : deck.elements)
+            for (const std::string_view sentence : split_sentences(element.text)) {
+                Statement& statement = statements.emplace_back(sentence);
+                statement.source_ids = element.source_ids;
+                statement.deck_place = {.claim_id = {},
+                                        .piece_id = piece_id,
+                                        .deck_id = deck.deck_id,
+                                        .slide_id = element.slide_id,
+                                        .slide_number = element.slide_number,
+                                        .element_id = element.element_id,
+                                        .updated_at = {}};
+            }
+    return statements;
+}
+
+}

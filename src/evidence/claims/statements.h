@@ -1,0 +1,50 @@
+#pragma once
+
+#include "core/store/database.h"
+#include "domain/records/claims.h"
+#include "domain/records/scripts.h"
+#include "domain/services/deck_source.h"
+
+// What a piece says, sentence by sentence, wherever it says it.
+namespace vellamor::evidence
+{
+
+// Where in a deck a claim was found.
+struct DeckPlace {
+    std::string claim_id;
+    std::string piece_id;
+    std::string deck_id;
+    std::string slide_id;
+    std::uint32_t slide_number = 0;
+    std::string element_id;
+    std::string updated_at;
+
+    bool is_at(const DeckPlace& other) const
+    {
+        return std::tie(deck_id, slide_id, slide_number, element_id) ==
+               std::tie(other.deck_id, other.slide_id, other.slide_number, other.element_id);
+    }
+};
+RECORD(DeckPlace, claim_id, piece_id, deck_id, slide_id, slide_number, element_id, updated_at)
+
+// A sentence as it stands in a script, a recording or a deck.
+struct Statement {
+    explicit Statement(std::string_view text);
+
+    std::string text;
+    std::string key;
+    // Cited right there.
+    std::vector<std::string> source_ids;
+    std::optional<std::string> script_block_id;
+    std::optional<std::string> session_id;
+    std::optional<TimeRange> media_time_range;
+    std::optional<DeckPlace> deck_place;
+};
+
+// Notes are neither heard nor read by anybody.
+std::vector<Statement> written_statements(const Script& script);
+// With the words that the piece keeps. Nothing while it has no transcript: then nobody knows what is said.
+std::optional<std::vector<Statement>> spoken_statements(Queries& database, const ContentPiece& piece);
+std::vector<Statement> shown_statements(const std::string& piece_id, const std::vector<DeckText>& decks);
+
+}
