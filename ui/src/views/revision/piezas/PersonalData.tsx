@@ -1,3 +1,4 @@
+import { useState } from "react";
 import { useNavigate } from "react-router";
 import type { ContentPiece, PieceDeckRow, PieceReview } from "../../../api/contracts";
 import { FindingsPanel } from "../../../features/privacy/FindingsPanel";
@@ -10,7 +11,10 @@ type Props = { piece: ContentPiece; review: PieceReview; decks: PieceDeckRow[] }
 export function PersonalData({ piece, review, decks }: Props) {
     const navigate = useNavigate();
     const isFound = review.piece_findings.some(({ rule }) => rule.startsWith("PERSONAL_DATA"));
-    if (!isFound) return null;
+    // What was just decided can still be decided anew.
+    const [isShown, setIsShown] = useState(isFound);
+    if (isFound && !isShown) setIsShown(true);
+    if (!isShown) return null;
     const subjects = [
         { type: "piece", id: piece.id, title: "En la pieza" },
         { type: "edl", id: piece.edl_id, title: "En los textos del montaje" },

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { Backend } from "./backend";
 import { closeBrowser, expectAccessible, openPage } from "./browser";
 import { Literature } from "./literature";
-import { storeScript } from "./scripts";
+import { giveScript, storeInterest, storeScript } from "./scripts";
 
 let backend: Backend;
 let literature: Literature;
@@ -18,6 +18,7 @@ afterAll(async () => {
     await backend.stop();
 });
 
+const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });
 const press = async (...keys: string[]) => {
     for (const key of keys) await page.keyboard.press(key);
 };
@@ -119,4 +120,65 @@ test("the claims of a script are worked through by keyboard alone, and stay so",
     await page.getByText("Tu nota: Lo dice así la guía.").waitFor();
     await page.getByRole("blockquote").getByText("mean difference 2.8 mm Hg").waitFor();
     await expectAccessible(page);
+});
+
+test("a recorded talk is put right and signed, until a word of its script changes", {
+    timeout: 120_000,
+}, async () => {
+    const script = storeScript(backend.dataDir, "Menos sal", [
+        ["Menos sal para todos.", "Me lo contó la paciente con DNI 12345678Z."],
+    ]);
+    const { id: identity } = await backend.call("identity.get");
+    storeInterest(backend.dataDir, identity, "sal");
+    const session = await backend.call("media.dev_fixture_session", { seconds: 5 });
+    const { piece } = await backend.call("media.edl_create", {
+        session_id: session.id,
+        range: { start_ns: 0, end_ns: 5_000_000_000 },
+        aspect: "SQUARE1X1",
+        title: "Menos sal",
+    });
+    giveScript(backend.dataDir, piece.id, script.id);
+    page = await openPage(backend, `/revision?pieza=${piece.id}`);
+
+    await button("1 bloqueante").click();
+    await expect.poll(focused).toContain("dato(s) personal(es) crítico(s)");
+    await expectAccessible(page);
+    await button("No es un dato personal").click();
+    await button("0 bloqueantes").waitFor();
+    await button("2 por revisar").click();
+    await expect.poll(focused).toContain("conflicto de intereses declarado");
+    await tabTo("Dar por resuelto…");
+    await press("Enter");
+    await page.keyboard.type("Lo digo al empezar.");
+    await button("Dar por resuelto").click();
+    await button("1 por revisar").waitFor();
+    await button("1 sin confirmar").click();
+    await expect.poll(focused).toContain("La hipertensión arterial afecta");
+    // As an opinion it needs no source.
+    await page.getByLabel("Tipo de afirmación").selectOption("Opinión");
+    await page.getByLabel("Quién confirma").fill("Dra. Gil");
+    await button("Confirmar").click();
+    await button("0 sin confirmar").waitFor();
+
+    await press("f");
+    await tabTo("Quién firma la revisión");
+    await page.keyboard.type("Dra. Gil");
+    await tabTo("Nota");
+    await page.keyboard.type("Vista con el equipo.");
+    await expectAccessible(page);
+    await tabTo("Aprobar y firmar");
+    await press("Enter");
+    await page.getByText("Aprobada por una persona").waitFor();
+    await page.getByText("Vista con el equipo.").waitFor();
+    await expectAccessible(page);
+    const clearance = await backend.call("media.export_clearance", { piece_id: piece.id });
+    expect(clearance).toMatchObject({ human_approved: true, blocking: [], draft_only_reasons: [] });
+
+    script.scenes[0].blocks[0].text = "Menos sal para casi todos.";
+    await backend.call("editorial.script_save", { script });
+    await page.getByText("La aprobación anterior ya no es válida", { exact: true }).waitFor();
+    await page.getByText("Ha cambiado el guion del que depende la pieza.").waitFor();
+    await page.getByText("Sin aprobación humana vigente").waitFor();
+    await expectAccessible(page);
+    await page.close();
 });
