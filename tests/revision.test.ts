@@ -113,6 +113,10 @@ test("the library tells what became of each check, and loses nothing that was ty
     await page.getByText("No se ha podido comprobar ahora").waitFor();
     await button("Revalidar todas").click();
     await page.getByText("No se ha podido comprobar nada").waitFor();
+    await page.getByLabel("Formato de exportación de referencias").selectOption("BibTeX");
+    await button(/^Generar referencias \(\d\)$/).click();
+    await expect.poll(() => field("Referencias en formato BibTeX").inputValue()).toContain("Solo en PubMed");
+    await expectAccessible(page);
     await field("Filtrar fuentes").fill("nada de eso");
     await page.getByText("Ninguna fuente coincide con «nada de eso».").waitFor();
     await expectAccessible(page);

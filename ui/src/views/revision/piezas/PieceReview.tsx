@@ -16,6 +16,7 @@ import { useKeptScroll } from "../../../kit/useKeptScroll";
 import { commands } from "../commands";
 import { Decks } from "./Decks";
 import { Dossier } from "./Dossier";
+import { Gone } from "./Gone";
 import { HumanReview } from "./HumanReview";
 import { PersonalData } from "./PersonalData";
 import { Summary } from "./Summary";
@@ -75,6 +76,7 @@ export function PieceReview({ id }: { id: string }) {
         else goToClaim(claims.find((one) => one.findings.some(isOpen))?.id);
     }
 
+    if (review.error?.code === "NOT_FOUND") return <Gone title="Esta pieza ya no está" />;
     return (
         <Loaded from={review} label="Revisando la pieza…">
             {(known) => (

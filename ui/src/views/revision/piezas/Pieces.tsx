@@ -5,6 +5,7 @@ import { Loaded } from "../../../kit/Loaded";
 import { Empty } from "../../../kit/Page";
 import { SplitPane } from "../../../kit/SplitPane";
 import { Choice } from "./Choice";
+import { Gone } from "./Gone";
 import { PieceReview } from "./PieceReview";
 import { ScriptReview } from "./ScriptReview";
 import "./piezas.css";
@@ -19,6 +20,7 @@ function FindClaim({ id }: { id: string }) {
         if (piece) put({ pieza: piece }, { replace: true });
         else if (script) put({ guion: script }, { replace: true });
     }, [piece, script]);
+    if (claim.error?.code === "NOT_FOUND") return <Gone title="Esta afirmación ya no está" />;
     return (
         <Loaded from={claim} label="Buscando la afirmación…">
             {() => null}

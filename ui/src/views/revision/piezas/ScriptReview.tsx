@@ -3,12 +3,14 @@ import { useMethod } from "../../../hooks/useMethod";
 import { Loaded } from "../../../kit/Loaded";
 import { Notice } from "../../../kit/Notice";
 import { Panel } from "../../../kit/Page";
+import { Gone } from "./Gone";
 import { useOpenClaim } from "./useOpenClaim";
 
 // The evidence of a script, before any piece is made of it.
 export function ScriptReview({ id }: { id: string }) {
     const script = useMethod("store.script", { id }, { changes: ["script"] });
     const [claim, openClaim] = useOpenClaim();
+    if (script.error?.code === "NOT_FOUND") return <Gone title="Este guion ya no está" />;
     return (
         <div className="piezas-body">
             <Loaded from={script} label="Cargando el guion…">
