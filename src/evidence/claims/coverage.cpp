@@ -84,7 +84,6 @@ constexpr std::pair<std::string_view, std::string_view> TRANSLATIONS[] = {
     {"cuidadores", "carer"},
     {"cuidadores", "caregiver"},
     {"terapia", "therap"},
-    {"seguimiento", "follow-up"},
     {"seguimiento", "followed"},
     {"seguimiento", "follow up"},
     {"supervivientes", "surviv"},
@@ -137,19 +136,17 @@ std::vector<Term> terms_of(std::string_view claim)
     return terms;
 }
 
-Passage::Passage(std::string_view folded)
+Passage::Passage(std::string_view text)
 {
     std::unordered_set<std::string_view> known;
-    for (const std::string_view word : text::runs_of(folded, text::is_letter))
+    for (const std::string_view word : text::split(text, ' '))
         if (known.insert(word).second)
             words.append(word).append(1, ' ');
     for (const std::string& term : key_terms(words))
         keys.insert(stem_key(term));
-    for (const auto& [spanish, english] : TRANSLATIONS) {
-        const bool is_word = english.find_first_of(" -") == english.npos;
-        if (occurs_in(is_word ? words : folded, english))
+    for (const auto& [spanish, english] : TRANSLATIONS)
+        if (occurs_in(english.find(' ') == english.npos ? words : text, english))
             translated.push_back(spanish);
-    }
 }
 
 bool Passage::mentions(const Term& term) const

@@ -25,7 +25,8 @@ class Passage
 {
 public:
     Passage() = default;
-    explicit Passage(std::string_view folded);
+    // Takes what only_words() gives.
+    explicit Passage(std::string_view text);
 
     // Whether the term has a counterpart here.
     bool mentions(const Term& term) const;

@@ -1,5 +1,6 @@
 #include "evidence/claims/coverage.h"
 
+#include "evidence/claims/phrases.h"
 #include "evidence/sources/texts.h"
 
 #include <gtest/gtest.h>
@@ -17,10 +18,11 @@ TEST(Coverage, FindsSpanishWordsInAnEnglishText)
         {"La hipertensión daña los riñones", "Hypertension and renal failure", 2, 2},
         {"Los pacientes de hoy", "anything", 0, 0},
         {"El paracetamol", "Ibuprofen", 0, 1},
+        {"La presión y el seguimiento", "Blood pressure at follow-up", 2, 2},
     };
     for (const auto& [claim, passage, matched, total] : cases) {
         const auto terms = terms_of(claim);
-        EXPECT_EQ(Passage(folded(passage)).count(terms), matched) << claim;
+        EXPECT_EQ(Passage(only_words(folded(passage))).count(terms), matched) << claim;
         EXPECT_EQ(terms.size(), total) << claim;
     }
 }

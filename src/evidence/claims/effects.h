@@ -9,8 +9,9 @@ namespace vellamor::evidence
 // falls where the other rises, or that there is none. It is a guess by the words.
 enum class Effect { UNSAID, ALONG, AGAINST, NONE };
 
-// Less pain is better: what falls and what gets worse are told apart.
-enum class Measure { AMOUNT, QUALITY };
+// Less pain is better: what falls, what gets worse and what works are told apart.
+enum class Measure { AMOUNT, QUALITY, EFFICACY };
+inline constexpr Measure MEASURES[] = {Measure::AMOUNT, Measure::QUALITY, Measure::EFFICACY};
 
 Effect effect_in(std::string_view sentence, Measure measure);
 

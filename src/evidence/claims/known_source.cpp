@@ -33,7 +33,7 @@ constexpr std::string_view NULL_RESULTS[] = {"no significant difference",
                                              "non-significant",
                                              "non significant",
                                              "no significant causal"};
-// All others in what only_words() leaves.
+// All others in its words alone.
 constexpr std::string_view ANIMALS[] = {" mice ",   " mouse ",     " rats ",        " rat model",
                                         " murine ", " zebrafish ", " animal model", " rodent"};
 constexpr std::string_view CELLS[] = {" in vitro ", " cell line"};
@@ -46,15 +46,6 @@ constexpr std::string_view CHILDREN[] = {"child",     "pediatric", "paediatric",
                                          "girls",     "baby",      "babies",     "offspring"};
 constexpr std::string_view PREGNANCY[] = {"pregnan", "gestation", "antenatal", "prenatal", "maternal"};
 constexpr std::string_view OLDER_PEOPLE[] = {"older", "elderly", "aged 65", "geriatric", "dementia"};
-
-// Blanks for all that is neither letter nor digit, so that a word is found whatever stands beside it.
-std::string only_words(std::string_view folded)
-{
-    std::string words = fmt::format(" {} ", folded);
-    std::ranges::replace_if(
-        words, [](char character) { return !text::is_plain_letter_or_digit(character); }, ' ');
-    return words;
-}
 
 bool holds(std::string_view text, Phrases phrases)
 {
@@ -139,7 +130,7 @@ KnownSource::KnownSource(SourceRecord source, SourceTexts source_texts, std::str
     const std::string text = available_text(texts);
     const std::string plain = folded(text);
     const std::string words = only_words(plain);
-    passage = Passage(plain);
+    passage = Passage(words);
 
     const std::string summary = texts.title + "\n" + texts.abstract_text.value_or("");
     const bool point_decimal = !is_spanish(record);
@@ -155,11 +146,11 @@ KnownSource::KnownSource(SourceRecord source, SourceTexts source_texts, std::str
     for (const std::string_view sentence : split_sentences(plain))
         if (std::ranges::any_of(
                 said, [&](std::string_view phrase) { return sentence.find(phrase) != sentence.npos; }))
-            null_results.emplace_back(sentence);
+            null_results.emplace_back(only_words(sentence));
     for (const std::string_view sentence : split_sentences(text_at(texts, SpanLocation::ABSTRACT)))
-        for (const Measure measure : {Measure::AMOUNT, Measure::QUALITY})
+        for (const Measure measure : MEASURES)
             if (const Effect effect = effect_in(sentence, measure); effect != Effect::UNSAID)
-                results.push_back({Passage(folded(sentence)), measure, effect});
+                results.push_back({Passage(only_words(folded(sentence))), measure, effect});
 
     // A title that speaks of mice is believed, whatever the abstract tells of the patients who may profit one
     // day.

@@ -57,17 +57,18 @@ void check_populations(Examination& examination)
 std::vector<Term> subjects_of(std::vector<Term> terms)
 {
     std::erase_if(terms, [](const Term& term) {
-        return effect_in(term.word, Measure::AMOUNT) != Effect::UNSAID ||
-               effect_in(term.word, Measure::QUALITY) != Effect::UNSAID;
+        return std::ranges::any_of(
+            MEASURES, [&](Measure measure) { return effect_in(term.word, measure) != Effect::UNSAID; });
     });
     return terms;
 }
 
+// Two of the subjects, or one of at most three.
 bool speaks_of(const Passage& passage, const std::vector<Term>& subjects)
 {
-    constexpr std::size_t ENOUGH = 2;
+    constexpr std::size_t FEW = 3;
     const std::size_t shared = passage.count(subjects);
-    return shared >= ENOUGH || (shared > 0 && 2 * shared >= subjects.size());
+    return shared > 1 || (shared == 1 && subjects.size() <= FEW);
 }
 
 // What the results say that speak about the claim: as the claim says, if one of them does.
@@ -96,7 +97,7 @@ void check_effect(Examination& examination, const std::vector<Term>& terms)
                           });
     const auto subjects = subjects_of(terms);
     const KnownSource* opposite = nullptr;
-    for (const Measure measure : {Measure::AMOUNT, Measure::QUALITY}) {
+    for (const Measure measure : MEASURES) {
         const Effect claimed = effect_in(examination.claim.text, measure);
         if (claimed == Effect::UNSAID)
             continue;

@@ -3,11 +3,21 @@
 #include "core/text.h"
 #include "evidence/sources/texts.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <cstring>
 
 namespace vellamor::evidence
 {
+
+std::string only_words(std::string_view folded)
+{
+    std::string words = fmt::format(" {} ", folded);
+    std::ranges::replace_if(
+        words, [](char character) { return !text::is_plain_letter_or_digit(character); }, ' ');
+    return words;
+}
 
 bool occurs_in(std::string_view text, std::string_view phrase)
 {

@@ -10,6 +10,10 @@ namespace vellamor::evidence
 
 using Phrases = std::span<const std::string_view>;
 
+// The text with blanks for all that is neither letter nor digit, so that a word is found whatever stands
+// beside it.
+std::string only_words(std::string_view folded);
+
 // For long texts: it skips most of their letters.
 bool occurs_in(std::string_view text, std::string_view phrase);
 

@@ -79,6 +79,10 @@ TEST_F(ClaimRulesTest, AMisleadingClaimIsNeverConfirmedAsItStands)
         {"El fármaco reduce la mortalidad", "A trial",
          "The drug did not result in a significantly lower mortality than placebo in adults.",
          "NULL_RESULT_AS_EFFECT"},
+        {"El tratamiento es eficaz contra la migraña", "Migraine",
+         "The treatment was not effective against migraine in adults.", "NULL_RESULT_AS_EFFECT"},
+        {"Los antibióticos no curan la otitis", "Otitis", "Antibiotics cured otitis in 90 children.",
+         "OPPOSITE_EFFECT"},
         // Nobody was studied, or somebody else.
         {"El tratamiento baja la inflamación", "A compound reduces inflammation in mice", mice,
          "EXTRAPOLATION"},

@@ -132,11 +132,12 @@ private:
     {
         std::vector<KnownClaim> shown;
         std::vector<KnownClaim> elsewhere;
-        for (KnownClaim& claim : with_keys(claims_of_piece(transaction, piece))) {
-            const bool is_shown = deck_places.contains(claim.claim.id) ||
-                                  (claim.claim.piece_id && unfound.contains(claim.claim.id));
-            (is_shown ? shown : elsewhere).push_back(std::move(claim));
-        }
+        for (KnownClaim& claim : with_keys(claims_of_piece(transaction, piece)))
+            if (deck_places.contains(claim.claim.id) ||
+                (claim.claim.piece_id && unfound.contains(claim.claim.id)))
+                shown.push_back(std::move(claim));
+            else if (std::ranges::none_of(claim.claim.findings, is_text_change))
+                elsewhere.push_back(std::move(claim));
         if (!decks) {
             judge_only(shown);
             return;

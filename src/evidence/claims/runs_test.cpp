@@ -6,6 +6,8 @@
 #include "domain/spoken/transcript_fixture.h"
 #include "evidence/claims/claims_fixture.h"
 
+#include <thread>
+
 namespace vellamor::evidence
 {
 
@@ -121,6 +123,16 @@ TEST_F(ClaimRunsTest, ARunThatFindsNothingNewWritesNothing)
     EXPECT_EQ(to_json(ask<std::vector<Claim>>("evidence.claims_list", {{"piece_id", piece.id}})), before);
 }
 
+TEST_F(ClaimRunsTest, TwoRunsAtOnceFindEachClaimOnce)
+{
+    const Script script = save_script({WALKING, SLEEPING});
+    {
+        const std::jthread other([&] { extract(script); });
+        extract(script);
+    }
+    EXPECT_EQ(texts(extract(script)), (Texts{WALKING, SLEEPING}));
+}
+
 TEST_F(ClaimRunsTest, TypingLeavesNothingBehindAndLosesNoEvidence)
 {
     const SourceRecord source = save_source("Walking", "Adults who walk had fewer infarctions.");
@@ -219,12 +231,15 @@ TEST_F(ClaimRunsTest, ASlideKeepsItsClaims)
     auto claims = extract(piece);
     ASSERT_EQ(texts(claims), (Texts{SLEEPING, WALKING}));
     EXPECT_EQ(claims[1].links.size(), 1);
+    const Claim written = link(claims[0], source);
     const Claim shown = confirm(claims[1]);
-    // Even if the script says it later.
+    // Even if the script says it later. And what the script no longer says is the slide's own.
     say(script, 0, WALKING);
     claims = extract(piece);
-    EXPECT_EQ(gone(claims), Texts());
-    EXPECT_EQ(claims[0].id, shown.id);
+    EXPECT_EQ(texts(claims), (Texts{SLEEPING, WALKING, WALKING, SLEEPING}));
+    EXPECT_EQ(gone(claims), (Texts{"Esta frase ya no aparece tal cual en el guion."}));
+    EXPECT_EQ(claims[1].id, shown.id);
+    remove(written);
     decks->show({SLEEPING});
     claims = extract(piece);
     EXPECT_EQ(gone(claims), (Texts{"Esta frase ya no aparece tal cual en el mazo de láminas vinculado."}));

@@ -5,6 +5,14 @@
 #include <cairo-pdf.h>
 #include <pango/pangocairo.h>
 
+#if __has_feature(address_sanitizer)
+// The system's library for fonts loses some bytes when it reads its settings.
+extern "C" const char* __lsan_default_suppressions()
+{
+    return "leak:libfontconfig";
+}
+#endif
+
 namespace vellamor::evidence
 {
 
@@ -43,6 +51,10 @@ struct Release {
 
     void operator()(PangoLayout* layout) const { g_object_unref(layout); }
 
+    void operator()(PangoFontMap* fonts) const { g_object_unref(fonts); }
+
+    void operator()(PangoContext* letters) const { g_object_unref(letters); }
+
     void operator()(PangoFontDescription* font) const { pango_font_description_free(font); }
 
     void operator()(cairo_font_options_t* options) const { cairo_font_options_destroy(options); }
@@ -61,11 +73,20 @@ class Pdf
 public:
     Pdf(const std::string& title, const std::string& made_at)
         : surface(cairo_pdf_surface_create_for_stream(append, &bytes, WIDTH, HEIGHT)),
-          drawing(cairo_create(surface.get()))
+          drawing(cairo_create(surface.get())), fonts(pango_cairo_font_map_new()),
+          letters(pango_font_map_create_context(fonts.get()))
     {
+        // They stand where they belong on paper, and not on the pixels of a screen.
+        const Owned<cairo_font_options_t> options(cairo_font_options_create());
+        cairo_font_options_set_hint_style(options.get(), CAIRO_HINT_STYLE_NONE);
+        cairo_font_options_set_hint_metrics(options.get(), CAIRO_HINT_METRICS_OFF);
+        pango_cairo_context_set_font_options(letters.get(), options.get());
+        pango_context_set_language(letters.get(), pango_language_from_string("es"));
         cairo_pdf_surface_set_metadata(surface.get(), CAIRO_PDF_METADATA_TITLE, title.c_str());
         cairo_pdf_surface_set_metadata(surface.get(), CAIRO_PDF_METADATA_CREATOR, "Vellamor");
-        cairo_pdf_surface_set_metadata(surface.get(), CAIRO_PDF_METADATA_CREATE_DATE, made_at.c_str());
+        // It takes no fractions of a second.
+        cairo_pdf_surface_set_metadata(surface.get(), CAIRO_PDF_METADATA_CREATE_DATE,
+                                       (made_at.substr(0, made_at.find_first_of(".Z")) + "Z").c_str());
     }
 
     void add(const DossierBlock& block)
@@ -113,13 +134,7 @@ private:
 
     PangoLayout* lay_out(const std::string& text, const Style& style)
     {
-        PangoLayout* const layout = layouts.emplace_back(pango_cairo_create_layout(drawing.get())).get();
-        // Letters stand where they belong on paper, and not on the pixels of a screen.
-        const Owned<cairo_font_options_t> options(cairo_font_options_create());
-        cairo_font_options_set_hint_style(options.get(), CAIRO_HINT_STYLE_NONE);
-        cairo_font_options_set_hint_metrics(options.get(), CAIRO_HINT_METRICS_OFF);
-        pango_cairo_context_set_font_options(pango_layout_get_context(layout), options.get());
-        pango_context_set_language(pango_layout_get_context(layout), pango_language_from_string("es"));
+        PangoLayout* const layout = layouts.emplace_back(pango_layout_new(letters.get())).get();
         const Owned<PangoFontDescription> font(pango_font_description_from_string(
             style.is_bold ? "Helvetica,Arial,sans-serif bold" : "Helvetica,Arial,sans-serif"));
         pango_font_description_set_absolute_size(font.get(), style.size * PANGO_SCALE);
@@ -145,6 +160,9 @@ private:
     std::string bytes;
     const Owned<cairo_surface_t> surface;
     const Owned<cairo_t> drawing;
+    // Of its own: those that all share are never given back.
+    const Owned<PangoFontMap> fonts;
+    const Owned<PangoContext> letters;
     // They own the lines.
     std::vector<Owned<PangoLayout>> layouts;
     std::vector<std::vector<Line>> pages = std::vector<std::vector<Line>>(1);

@@ -14,7 +14,7 @@ void register_review(AppContext& context, Router& router)
 {
     const auto keys = std::make_shared<SigningKeys>(context);
     offer_clearance(keys);
-    watch_reviews(keys);
+    watch_reviews(context);
     router.add("evidence.review_piece",
                [keys](AppContext&, const PieceArg& args) { return review_piece(*keys, args); });
     router.add("evidence.piece_finding_resolve", [keys](AppContext&, const PieceFindingResolveArgs& args) {

@@ -77,10 +77,29 @@ SigningKeys::Stored SigningKeys::read() const
 
 bool SigningKeys::have_signed(const ReviewEvent& event) const
 {
+    const std::string seen = to_json(event);
+    {
+        const std::lock_guard lock(mutex);
+        if (valid_signatures.contains(seen))
+            return true;
+        if (refusal && std::chrono::steady_clock::now() < ask_again_at)
+            throw AppError(*refusal);
+    }
     const auto is_right = [&](const std::optional<std::string>& key) {
         return key && review_signature(*key, event) == event.signature;
     };
-    return is_right(key_in_file(context)) || is_right(read().in_keychain);
+    try {
+        const bool is_valid = is_right(key_in_file(context)) || is_right(read().in_keychain);
+        const std::lock_guard lock(mutex);
+        if (is_valid)
+            valid_signatures.insert(seen);
+        return is_valid;
+    } catch (const AppError& failure) {
+        const std::lock_guard lock(mutex);
+        refusal = failure;
+        ask_again_at = std::chrono::steady_clock::now() + pause;
+        throw;
+    }
 }
 
 std::string SigningKeys::get()

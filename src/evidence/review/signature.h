@@ -3,6 +3,8 @@
 #include "core/context.h"
 #include "domain/records/reviews.h"
 
+#include <set>
+
 // By what this installation knows its own signatures again.
 namespace vellamor::evidence
 {
@@ -14,7 +16,11 @@ std::string review_signature(const std::string& key, const ReviewEvent& event);
 class SigningKeys
 {
 public:
-    explicit SigningKeys(AppContext& context) : context(context) {}
+    // Whoever leaves the keychain locked is asked again after the pause only.
+    explicit SigningKeys(AppContext& context, std::chrono::seconds pause = {})
+        : context(context), pause(pause)
+    {
+    }
 
     // Fails when the keychain can't be read and no file stands in for it: nobody can tell then what is valid.
     bool have_signed(const ReviewEvent& event) const;
@@ -31,8 +37,13 @@ private:
     Stored read() const;
     std::string make(const Stored& stored) const;
 
+    const std::chrono::seconds pause;
     // Two first signatures at once get one key.
     WriterQueue making;
+    mutable std::mutex mutex;
+    mutable std::set<std::string> valid_signatures;
+    mutable std::optional<AppError> refusal;
+    mutable Deadline ask_again_at = {};
 };
 
 }

@@ -206,18 +206,20 @@ private:
 
 }
 
-void watch_reviews(const std::shared_ptr<const SigningKeys>& keys)
+void watch_reviews(AppContext& context)
 {
-    store::watch(
-        keys->context,
-        {.name = "evidence.reviews",
-         .kinds = {&store::kind_of<Deck>(), &store::kind_of<EditDecisionList>(),
-                   &store::kind_of<PrivacyFinding>(), &store::kind_of<Script>(),
-                   &store::kind_of<SourceRecord>(), &store::kind_of<TimecodedTranscript>()},
-         .look_at_all = [keys](AppContext&,
-                               const std::vector<EntityChanged>& changes) { Look(*keys, changes).run(); },
-         .announced = {EntityKind::DECK_LINK},
-         .is_for_changes_only = true});
+    // Nobody wants to be asked for his keychain with every word that he writes.
+    const auto keys = std::make_shared<SigningKeys>(context, std::chrono::minutes(5));
+    store::watch(context, {.name = "evidence.reviews",
+                           .kinds = {&store::kind_of<Deck>(), &store::kind_of<EditDecisionList>(),
+                                     &store::kind_of<PrivacyFinding>(), &store::kind_of<Script>(),
+                                     &store::kind_of<SourceRecord>(), &store::kind_of<TimecodedTranscript>()},
+                           .look_at_all =
+                               [keys](AppContext&, const std::vector<EntityChanged>& changes) {
+                                   Look(*keys, changes).run();
+                               },
+                           .announced = {EntityKind::DECK_LINK},
+                           .is_for_changes_only = true});
 }
 
 }

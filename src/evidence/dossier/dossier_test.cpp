@@ -1,0 +1,78 @@
+#include "core/process/tools.h"
+#include "domain/projects.h"
+#include "evidence/dossier/document.h"
+#include "evidence/dossier/dossier.h"
+#include "evidence/evidence_fixture.h"
+
+#include <zip.h>
+
+namespace vellamor::evidence
+{
+
+namespace
+{
+
+std::string output_of(const char* program, std::vector<std::string> arguments)
+{
+    return run_tool({.program = find_tool(program).value(), .arguments = std::move(arguments)}).output;
+}
+
+std::string text_of_docx(const std::filesystem::path& file)
+{
+    zip_t* const archive = zip_open(file.c_str(), ZIP_RDONLY, nullptr);
+    zip_file_t* const entry = zip_fopen(archive, "word/document.xml", 0);
+    std::string xml(100'000, ' ');
+    zip_fread(entry, xml.data(), xml.size());
+    zip_fclose(entry);
+    zip_discard(archive);
+    return xml;
+}
+
+}
+
+class DossierTest : public EvidenceFixture
+{
+protected:
+    std::filesystem::path write(const char* name, const std::string& bytes) const
+    {
+        write_file_atomic(folder.path() / name, bytes);
+        return folder.path() / name;
+    }
+};
+
+TEST_F(DossierTest, PdfShowsEveryLetterAndAllPages)
+{
+    std::vector<DossierBlock> blocks = {{BlockKind::TITLE, "Šimon Dvořák"},
+                                        {BlockKind::BODY, "10⁹/l, CO₂, α ≤ 5 µg " + std::string(300, 'x')}};
+    for (int count = 0; count < 80; ++count)
+        blocks.push_back({BlockKind::QUOTE, fmt::format("Línea {}", count)});
+    const auto file = write("a.pdf", to_pdf(blocks, "Dossier — č", "2026-03-01T09:30:00.25Z"));
+    const std::string text = output_of("pdftotext", {"-layout", file, "-"});
+    for (const auto* words :
+         {"Šimon Dvořák", "10⁹/l, CO₂, α ≤ 5 µg", "Línea 79", "página 1 de 2", "página 2 de 2"})
+        EXPECT_NE(text.find(words), std::string::npos) << words << text;
+    const std::string about = output_of("pdfinfo", {file});
+    EXPECT_NE(about.find("Dossier — č"), std::string::npos) << about;
+    EXPECT_NE(about.find("CreationDate"), std::string::npos) << about;
+}
+
+TEST_F(DossierTest, WordFileHoldsWhatXmlAllows)
+{
+    const auto file = write("a.docx", to_docx({{BlockKind::BODY, "Uno & <dos>\x01\u0085\uFFFF \"tres\""}}));
+    EXPECT_NE(text_of_docx(file).find(">Uno &amp; &lt;dos&gt; \"tres\"<"), std::string::npos);
+}
+
+TEST_F(DossierTest, LiesBesideTheDocumentsOfTheProject)
+{
+    const Project project = projects::default_project(context);
+    store::save(context, ContentPiece{.id = "0123456789", .project_id = project.id, .title = "Sal:\nmenos"});
+    const DossierExportArgs args = {"0123456789",
+                                    {DossierFormat::DOCX, DossierFormat::DOCX, DossierFormat::RIS}};
+    const auto made = call<DossierExportResult>("evidence.dossier_export", to_json(args));
+    EXPECT_EQ(made.dir, project.root_dir + "/documentos/Dossier Sal- menos [23456789]");
+    ASSERT_EQ(made.files.size(), 2);
+    EXPECT_NE(text_of_docx(made.files[0].path).find(">Dossier de evidencia — Sal: menos<"),
+              std::string::npos);
+}
+
+}
