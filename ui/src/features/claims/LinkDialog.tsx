@@ -55,18 +55,18 @@ export function LinkDialog({ claim, source: id, onLinked, onClose, ...known }: P
         >
             <Failure error={link.error} />
             <blockquote className="claim-quote">{claim.text}</blockquote>
+            <Segmented
+                label="Relación de la fuente con la frase"
+                options={optionsOf(evidenceRelations)}
+                value={relation}
+                onChange={setRelation}
+            />
             <Loaded from={source} label="Cargando la fuente…">
                 {({ title, abstract_text: abstract }) => (
                     <>
                         <p>
                             <strong>{title || "(sin título)"}</strong>
                         </p>
-                        <Segmented
-                            label="Relación de la fuente con la frase"
-                            options={optionsOf(evidenceRelations)}
-                            value={relation}
-                            onChange={setRelation}
-                        />
                         <div className="claim-passage">
                             {abstract && (
                                 <TextArea
