@@ -27,7 +27,7 @@ type Props = {
 // The arrows lead from one claim to the next.
 function onKeyDown(event: React.KeyboardEvent<HTMLElement>) {
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-    const heads = [...event.currentTarget.querySelectorAll<HTMLElement>(".claim__open")];
+    const heads = [...event.currentTarget.querySelectorAll<HTMLElement>(".vm-opener")];
     const at = heads.indexOf(event.target as HTMLElement);
     if (!step || at < 0) return;
     event.preventDefault();

@@ -100,7 +100,7 @@ export function Entry({
                         type="button"
                         ref={head}
                         id={headId}
-                        className="claim__open"
+                        className="vm-opener"
                         aria-expanded={isOpen}
                         onClick={onToggle}
                     >

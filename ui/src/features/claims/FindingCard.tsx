@@ -7,7 +7,7 @@ import { TextArea } from "../../kit/Field";
 import { takeFocus } from "../../kit/focus";
 import { Icon } from "../../kit/Icon";
 import { reviewSeverities } from "../../labels/review";
-import { canResolve } from "./claims";
+import { canBeDismissed } from "./claims";
 import "./finding-card.css";
 
 const SHORTEST_NOTE = 8;
@@ -52,7 +52,7 @@ export function FindingCard({ finding, onResolve }: Props) {
             </p>
             {!resolved && suggestion && <p className="muted">{suggestion}</p>}
             {resolved && said && <p className="muted">Tu nota: {said}</p>}
-            {canResolve(finding) && (
+            {severity !== "INFO" && canBeDismissed(finding) && (
                 <Button
                     size="sm"
                     busy={resolve.busy}

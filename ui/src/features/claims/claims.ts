@@ -26,14 +26,15 @@ export const isConfirmed = ({ status }: Claim) => status === "VERIFICADO";
 // The text has changed, and no longer says it like this.
 export const isGone = ({ findings }: Claim) => findings.some(({ rule }) => rule === "CLAIM_TEXT_CHANGED");
 
-// Only a new confirmation settles that something has changed since the last one.
-const isObstacle = ({ resolved, severity, rule }: ReviewFinding) =>
-    !resolved && severity !== "INFO" && rule !== "DEPENDENCY_CHANGED";
+// What stands between a claim and its confirmation. The backend asks the same (src/evidence/claims/rules.cpp, whose
+// finding_cases.json holds both to it).
+export const obstaclesOf = ({ findings }: Pick<Claim, "findings">) =>
+    findings.filter(
+        ({ resolved, severity, rule }) => !resolved && severity !== "INFO" && rule !== "DEPENDENCY_CHANGED",
+    );
 
-export const obstaclesOf = ({ findings }: Claim) => findings.filter(isObstacle);
+const endWithTheirCause = ["DEPENDENCY_CHANGED", "CLAIM_TEXT_CHANGED", "NO_EVIDENCE"];
 
-// These end with their cause, and with nothing else.
-const causes = ["DEPENDENCY_CHANGED", "CLAIM_TEXT_CHANGED", "NO_EVIDENCE"];
-
-export const canResolve = ({ severity, rule }: ReviewFinding) =>
-    severity === "REVIEW" && !causes.includes(rule);
+// Whether a note can settle it, as the backend says too.
+export const canBeDismissed = ({ severity, rule }: ReviewFinding) =>
+    severity !== "BLOCKING" && !endWithTheirCause.includes(rule);

@@ -1,8 +1,9 @@
-import type { PieceReview, ReviewSeverity } from "../../../api/contracts";
+import type { PieceReview } from "../../../api/contracts";
 import { StatusChip } from "../../../features/review/StatusChip";
 import type { BoundCommand } from "../../../hooks/commands";
 import { ToolButton } from "../../../kit/Button";
 import { Notice } from "../../../kit/Notice";
+import type { useWay } from "./useWay";
 
 type CountProps = { amount: number; one: string; several: string; onGo: () => void };
 
@@ -17,15 +18,13 @@ function Count({ amount, one, several, onGo }: CountProps) {
 type Props = {
     title: string;
     review: PieceReview;
+    way: ReturnType<typeof useWay>;
     sign: BoundCommand;
-    // Why the last approval no longer holds.
     reason: string | null;
-    onClaim: (id: string | undefined) => void;
-    onFinding: (severity: ReviewSeverity) => void;
 };
 
 // Stays in sight while the rest scrolls, and leads to whatever it counts.
-export function Summary({ title, review, sign, reason, onClaim, onFinding }: Props) {
+export function Summary({ title, review, way, sign, reason }: Props) {
     const { claims, status, human_approved: isApproved } = review;
     const unconfirmed = claims.filter((claim) => claim.status !== "VERIFICADO");
     return (
@@ -50,25 +49,25 @@ export function Summary({ title, review, sign, reason, onClaim, onFinding }: Pro
                     amount={claims.length}
                     one="afirmación"
                     several="afirmaciones"
-                    onGo={() => onClaim(claims[0]?.id)}
+                    onGo={() => way.toClaim(claims[0]?.id)}
                 />
                 <Count
                     amount={review.blocking_count}
                     one="bloqueante"
                     several="bloqueantes"
-                    onGo={() => onFinding("BLOCKING")}
+                    onGo={() => way.toFinding(review, "BLOCKING")}
                 />
                 <Count
                     amount={review.review_count}
                     one="por revisar"
                     several="por revisar"
-                    onGo={() => onFinding("REVIEW")}
+                    onGo={() => way.toFinding(review, "REVIEW")}
                 />
                 <Count
                     amount={unconfirmed.length}
                     one="sin confirmar"
                     several="sin confirmar"
-                    onGo={() => onClaim(unconfirmed[0]?.id)}
+                    onGo={() => way.toClaim(unconfirmed[0]?.id)}
                 />
                 <ToolButton text action={sign} />
             </div>
