@@ -13,9 +13,11 @@ namespace
 
 constexpr const char* SERVICE_NAME = "app.vellamor.desktop";
 
+// A keychain that was locked since its start doesn't tell the schemas of its entries, so that nothing would
+// be found by it.
 const SecretSchema SCHEMA = {
     SERVICE_NAME,
-    SECRET_SCHEMA_NONE,
+    SECRET_SCHEMA_DONT_MATCH_NAME,
     {{"service", SECRET_SCHEMA_ATTRIBUTE_STRING}, {"account", SECRET_SCHEMA_ATTRIBUTE_STRING}}};
 
 struct Release {

@@ -96,6 +96,19 @@ TEST(SecretsTest, TheKeychainKeepsTheLastSecretOfEachName)
     expect_to_keep_secrets(store);
 }
 
+TEST(SecretsTest, ALockedKeychainIsNoEmptyOne)
+{
+    if (!is_in_own_session())
+        return run_in_own_session("printf x | gnome-keyring-daemon --unlock --components=secrets");
+    KeychainStore store;
+    store.set("a", "b");
+    ASSERT_EQ(std::system("gnome-keyring-daemon --replace --components=secrets > /dev/null"), 0);
+    EXPECT_TRUE(store.has("a"));
+    // Nobody is there to unlock it.
+    EXPECT_THROW(store.get("a", {.until = std::chrono::steady_clock::now() + std::chrono::seconds(5)}),
+                 AppError);
+}
+
 TEST(SecretsTest, TheWaitForAKeychainCanBeGivenUp)
 {
     if (!is_in_own_session())

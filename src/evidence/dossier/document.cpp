@@ -2,6 +2,7 @@
 
 #include "core/text.h"
 #include "core/version.h"
+#include "evidence/labels.h"
 #include "evidence/references/references.h"
 #include "evidence/review/clearance.h"
 
@@ -12,12 +13,6 @@ namespace
 {
 
 using enum BlockKind;
-
-template <class Choice, std::size_t count>
-std::string_view label_of(const std::string_view (&labels)[count], Choice choice)
-{
-    return labels[static_cast<std::size_t>(choice)];
-}
 
 constexpr std::string_view STATUSES[] = {"NO EVALUADO", "VERIFICADO", "REVISAR", "EVIDENCIA INSUFICIENTE",
                                          "BLOQUEADO"};

@@ -1,5 +1,6 @@
 #include "core/text.h"
 #include "evidence/references/references.h"
+#include "evidence/sources/texts.h"
 
 #include <fmt/ranges.h>
 
@@ -109,7 +110,7 @@ private:
     static std::vector<std::string> plain_words(std::string_view text)
     {
         std::vector<std::string> words = {""};
-        for (const char character : text::lower(text::without_marks(text))) {
+        for (const char character : folded(text)) {
             if (text::is_plain_letter_or_digit(character))
                 words.back() += character;
             else if (!words.back().empty())

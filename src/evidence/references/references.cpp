@@ -2,6 +2,8 @@
 
 #include "core/store/store.h"
 #include "core/text.h"
+#include "evidence/labels.h"
+#include "evidence/sources/texts.h"
 
 #include <fmt/ranges.h>
 
@@ -12,17 +14,6 @@ namespace vellamor::evidence
 
 namespace
 {
-
-std::string folded(std::string_view text)
-{
-    return text::lower(text::without_marks(text));
-}
-
-template <class Choice, std::size_t count>
-std::string_view label_of(const std::string_view (&labels)[count], Choice choice)
-{
-    return labels[static_cast<std::size_t>(choice)];
-}
 
 std::string_view provider_name(SourceProvider provider)
 {

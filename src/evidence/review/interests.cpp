@@ -1,6 +1,7 @@
 #include "evidence/review/interests.h"
 
 #include "core/text.h"
+#include "evidence/sources/texts.h"
 
 #include <algorithm>
 
@@ -12,7 +13,7 @@ namespace
 
 std::u32string fold(std::string_view text)
 {
-    return text::to_characters(text::lower(text::without_marks(text)));
+    return text::to_characters(folded(text));
 }
 
 // "ELA" isn't in "relación", but two of them are "ELAs".

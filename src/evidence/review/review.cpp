@@ -15,10 +15,10 @@ PieceReview resolve_piece_finding(const SigningKeys& keys, const PieceFindingRes
 {
     return with_review(
         keys, args.piece_id, ClaimsWork::JUDGE,
+        [](Transaction&, const Reviewed& reviewed) { return reviewed.result; },
         [&](Transaction& transaction) {
             decide_piece_finding(transaction, args.piece_id, args.finding_id, args.resolved, args.note);
-        },
-        [](Transaction&, const Reviewed& reviewed) { return reviewed.result; });
+        });
 }
 
 }

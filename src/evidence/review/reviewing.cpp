@@ -282,9 +282,7 @@ void store_outcome(AppContext& context, Transaction& transaction, Reviewed& revi
 
 Reviewed review_now(const SigningKeys& keys, const std::string& piece_id, ClaimsWork work)
 {
-    return with_review(
-        keys, piece_id, work, [](Transaction&) {},
-        [](Transaction&, const Reviewed& reviewed) { return reviewed; });
+    return with_review(keys, piece_id, work, [](Transaction&, const Reviewed& reviewed) { return reviewed; });
 }
 
 }

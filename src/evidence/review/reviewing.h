@@ -51,12 +51,12 @@ void decide(Reviewed& reviewed, const ReviewEvent& event);
 // Stores what follows for the piece itself.
 void store_outcome(AppContext& context, Transaction& transaction, Reviewed& reviewed);
 
-// Reviews a piece, with what has to happen in the same transaction before and after it.
+// Reviews a piece, with what has to happen in the same transaction after it, and perhaps before it.
 //
-//     with_review(keys, id, ClaimsWork::JUDGE, {}, [](Transaction&, Reviewed& reviewed) { … });
-template <class Before, class After>
-auto with_review(const SigningKeys& keys, const std::string& piece_id, ClaimsWork work, Before&& before,
-                 After&& after)
+//     with_review(keys, id, ClaimsWork::JUDGE, [](Transaction&, Reviewed& reviewed) { … });
+template <class After>
+auto with_review(const SigningKeys& keys, const std::string& piece_id, ClaimsWork work, After&& after,
+                 const std::function<void(Transaction&)>& before = {})
 {
     using Result = std::invoke_result_t<After, Transaction&, Reviewed&>;
     AppContext& context = keys.context;
@@ -66,7 +66,8 @@ auto with_review(const SigningKeys& keys, const std::string& piece_id, ClaimsWor
             auto reviewed = open_gathered(transaction, piece_id, material);
             if (!reviewed)
                 return std::nullopt;
-            before(transaction);
+            if (before)
+                before(transaction);
             review(context, transaction, material, work, *reviewed);
             Result made = after(transaction, *reviewed);
             store_outcome(context, transaction, *reviewed);

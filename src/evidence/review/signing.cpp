@@ -74,25 +74,24 @@ ReviewEvent sign(SigningKeys& keys, const SignArgs& args)
     if (args.decision != ReviewDecision::APPROVED && text::length(note) < SHORTEST_NOTE)
         throw AppError::invalid_input("Añade una nota que explique la decisión.");
     const std::string key = keys.get();
-    return with_review(
-        keys, args.piece_id, ClaimsWork::BRING_UP_TO_DATE, [](Transaction&) {},
-        [&](Transaction& transaction, Reviewed& reviewed) {
-            if (args.decision == ReviewDecision::APPROVED)
-                require_nothing_open(reviewed.result);
-            ReviewEvent event{.id = new_id(),
-                              .piece_id = args.piece_id,
-                              .reviewer_name = reviewer,
-                              .decision = args.decision,
-                              .note = note,
-                              .content_hash = reviewed.content_hash,
-                              .signed_at = now_rfc3339()};
-            for (const auto& [id, source] : reviewed.sources)
-                event.source_versions.push_back({id, source.version});
-            event.signature = review_signature(key, event);
-            decide(reviewed, event);
-            store_event(keys.context, transaction, event, reviewed);
-            return event;
-        });
+    return with_review(keys, args.piece_id, ClaimsWork::BRING_UP_TO_DATE,
+                       [&](Transaction& transaction, Reviewed& reviewed) {
+                           if (args.decision == ReviewDecision::APPROVED)
+                               require_nothing_open(reviewed.result);
+                           ReviewEvent event{.id = new_id(),
+                                             .piece_id = args.piece_id,
+                                             .reviewer_name = reviewer,
+                                             .decision = args.decision,
+                                             .note = note,
+                                             .content_hash = reviewed.content_hash,
+                                             .signed_at = now_rfc3339()};
+                           for (const auto& [id, source] : reviewed.sources)
+                               event.source_versions.push_back({id, source.version});
+                           event.signature = review_signature(key, event);
+                           decide(reviewed, event);
+                           store_event(keys.context, transaction, event, reviewed);
+                           return event;
+                       });
 }
 
 std::vector<PieceDeckRow> piece_decks(AppContext& context, const PieceArg& args)

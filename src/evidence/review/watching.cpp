@@ -184,7 +184,7 @@ private:
     bool has_ended(const std::string& piece_id)
     {
         return with_review(
-            keys, piece_id, ClaimsWork::BRING_UP_TO_DATE, [](Transaction&) {},
+            keys, piece_id, ClaimsWork::BRING_UP_TO_DATE,
             [](Transaction& transaction, const Reviewed& reviewed) {
                 const auto& event = reviewed.last_event;
                 if (!event || event->decision != ReviewDecision::APPROVED)
