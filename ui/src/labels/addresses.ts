@@ -11,7 +11,7 @@ export type AddressKeys = {
     perfil: "seccion";
     plato: "sesion" | "guion" | "preparar";
     publicaciones: "pieza" | "nueva" | "fuente" | "idea" | "guion" | "transcripcion";
-    revision: "vista" | "pieza" | "fuente" | "afirmacion";
+    revision: "vista" | "pieza" | "guion" | "fuente" | "afirmacion";
 };
 
 export type ViewName = keyof AddressKeys;
