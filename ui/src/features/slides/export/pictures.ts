@@ -16,18 +16,18 @@ const SHARPNESS = 2;
 
 // The pictures of a deck that is exported, read again as large as each is needed.
 export class ExportedPictures {
-    #last = new Map<string, LoadedPicture>();
+    readonly #held = new Map<string, LoadedPicture>();
     readonly #shown = new Map<string, Promise<ShownPicture>>();
 
     constructor(private readonly images: DeckImage[]) {}
 
     // For a canvas of so many pixels for each of the slide. Only those of one slide are held at a time.
     async ofSlide(slide: LaidOutSlide, scale: number): Promise<Pictures> {
-        const pictures = new Map<string, LoadedPicture>();
-        for (const primitive of slide.prims)
-            if (primitive.t === "image") pictures.set(primitive.path, await this.#read(primitive, scale));
-        this.#last = pictures;
-        return new Map([...pictures].map(([path, { canvas }]) => [path, canvas]));
+        const images = slide.prims.filter((primitive) => primitive.t === "image");
+        for (const image of images) this.#held.set(image.path, await this.#read(image, scale));
+        const paths = new Set(images.map(({ path }) => path));
+        for (const path of this.#held.keys()) if (!paths.has(path)) this.#held.delete(path);
+        return new Map([...this.#held].map(([path, { canvas }]) => [path, canvas]));
     }
 
     readonly shown = (image: ImagePrimitive) => {
@@ -40,8 +40,8 @@ export class ExportedPictures {
 
     async #read({ path, w, h, sw, sh }: ImagePrimitive, scale: number) {
         const wanted = { path, width: (w / sw) * scale, height: (h / sh) * scale };
-        const last = this.#last.get(path);
-        const picture = last && isLargeEnough(last, wanted) ? last : await readPicture(wanted);
+        const held = this.#held.get(path);
+        const picture = held && isLargeEnough(held, wanted) ? held : await readPicture(wanted);
         if (picture) return picture;
         const name = this.images.find((image) => image.path === path)?.original_name ?? path;
         throw new RpcError({
