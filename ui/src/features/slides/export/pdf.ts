@@ -236,17 +236,22 @@ class Faces {
 // Each picture is given as it is seen in its box. The same object is embedded once.
 export type PictureSource = (image: ImagePrimitive) => Promise<ShownPicture>;
 
+// Awaited before each slide. What it throws ends the work.
+export type Pace = () => Promise<unknown>;
+
 // One page for each slide, with real text, and everything else drawn as it is on the canvas.
 export async function buildPdf(
     title: string,
     slides: LaidOutSlide[],
     fonts: SlideFonts,
     pictureOf: PictureSource,
+    pace: Pace,
 ) {
     const pdf = await newPdf(title);
     const faces = new Faces(pdf, fonts);
     const images = new Map<ShownPicture, PDFImage>();
     for (const slide of slides) {
+        await pace();
         const page = new PageWriter(pdf.addPage([slide.width * POINTS, slide.height * POINTS]), slide);
         for (const primitive of slide.prims) {
             if (primitive.t === "text") await faces.write(page, primitive);
