@@ -21,22 +21,28 @@ const isTool = (name: string) => /^(ffmpeg|gstreamer|poppler|tesseract)/.test(na
 
 const describe = (folder: string) => JSON.parse(read(folder, "package.json"));
 
-// Some packages hold others that they depend on.
+// Some packages hold others that they depend on, but for those that they replace in a browser.
 function addWithDependencies(folder: string, folders: Set<string>) {
     if (folders.has(folder)) return;
     folders.add(folder);
-    for (const name of Object.keys(describe(folder).dependencies ?? {})) {
+    const { dependencies = {}, browser } = describe(folder);
+    for (const name of Object.keys(dependencies)) {
+        if (typeof browser === "object" && name in browser) continue;
         const places = [join(folder, "node_modules", name), join(root, "node_modules", name)];
         const place = places.find((path) => existsSync(path));
         if (place && !name.startsWith("@types/")) addWithDependencies(place, folders);
     }
 }
 
+// These come without the text of their license, which is that of another package by the same author.
+const borrowed: Record<string, string> = { "@pdf-lib/fontkit": "pdf-lib" };
+
 function npmLicense(folder: string): License {
     const { name, version, license } = describe(folder);
-    const texts = readdirSync(folder).filter((file) => /^(licen[cs]e|notice)/i.test(file));
+    const source = borrowed[name] ? join(root, "node_modules", borrowed[name]) : folder;
+    const texts = readdirSync(source).filter((file) => /^(licen[cs]e|notice)/i.test(file));
     if (texts.length === 0) throw new Error(`${name} comes without the text of its license`);
-    const text = texts.map((file) => read(folder, file)).join("\n\n");
+    const text = texts.map((file) => read(source, file)).join("\n\n");
     return { kind: /OFL/.test(license) ? "font" : "library", name, version, license, text };
 }
 

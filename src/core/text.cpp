@@ -258,4 +258,14 @@ std::string without_marks(std::string_view text)
     return result;
 }
 
+std::string visible(std::string_view text)
+{
+    std::u32string characters = to_characters(text);
+    std::erase_if(characters, [](char32_t character) {
+        const auto code = static_cast<UChar32>(character);
+        return u_charType(code) == U_FORMAT_CHAR || u_hasBinaryProperty(code, UCHAR_VARIATION_SELECTOR);
+    });
+    return from_characters(characters);
+}
+
 }

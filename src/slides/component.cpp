@@ -4,6 +4,7 @@
 #include "slides/decks/deck_source.h"
 #include "slides/decks/decks.h"
 #include "slides/decks/templates.h"
+#include "slides/exports/exports.h"
 #include "slides/images/images.h"
 
 namespace vellamor::slides
@@ -21,6 +22,7 @@ void register_component(AppContext& context, Router& router)
     register_decks(router);
     register_templates(router);
     register_images(context, router, uploads);
+    register_exports(context, router, uploads);
     provide_deck_source(context);
 }
 

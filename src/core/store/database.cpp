@@ -36,7 +36,8 @@ void bind(SQLite::Statement& statement, int index, const Json& value)
         statement.bind(index);
         break;
     case boost::json::kind::int64:
-        statement.bind(index, value.get_int64());
+    case boost::json::kind::uint64:
+        statement.bind(index, value.to_number<std::int64_t>());
         break;
     case boost::json::kind::double_:
         statement.bind(index, value.get_double());

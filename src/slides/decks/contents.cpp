@@ -83,7 +83,8 @@ std::string text_to_scan(const Deck& deck)
     for (const Slide& slide : deck.slides)
         if (const auto name = text::trim(slide.name); !name.empty())
             text.append("\n").append(name);
-    return text;
+    // On a slide, a number reads the same with and without them.
+    return text::visible(text);
 }
 
 std::string signed_content(const Deck& deck)

@@ -252,6 +252,13 @@ TEST_F(DecksTest, OthersReadWhatVisibleSlidesSay)
     EXPECT_TRUE(source->decks_of_piece("p").empty());
 }
 
+TEST(DeckContent, ThePageFindsTheSameTextToScan)
+{
+    const Json known =
+        parse_json(read_file(std::filesystem::path(__FILE__).parent_path() / "text_case.json"));
+    EXPECT_EQ(text_to_scan(from_value<Deck>(known.at("deck"))), known.at("text_to_scan").as_string());
+}
+
 // If this changes, every signature over a deck falls.
 TEST(DeckContent, ASignatureCoversTheseBytes)
 {

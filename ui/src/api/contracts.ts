@@ -1113,6 +1113,19 @@ export type DeckArchiveArgs = {
     archived: boolean;
 };
 
+export type DeckClearance = {
+    deck_id: string;
+    linked: boolean;
+    piece_id: string | null;
+    piece_title: string | null;
+    review_status: ReviewStatus | null;
+    human_approved: boolean;
+    blocking: string[];
+    draft_only_reasons: string[];
+    can_export_final: boolean;
+    can_export_draft: boolean;
+};
+
 export type DeckCreateArgs = {
     project_id?: string | null;
     title: string;
@@ -1121,6 +1134,20 @@ export type DeckCreateArgs = {
     template_id?: string | null;
     custom_format?: SlideFormat | null;
     piece_id?: string | null;
+};
+
+export type DeckExportFile = {
+    id: string;
+    deck_id: string;
+    batch_id: string;
+    deck_revision: number;
+    format: ExportFormat;
+    file_name: string;
+    path: string;
+    size_bytes: number;
+    sha256: string;
+    created_at: string;
+    present: boolean;
 };
 
 export type DeckImage = {
@@ -1744,11 +1771,27 @@ export type EvidenceSpan = {
 
 export type EvidenceType = "GUIDELINE" | "SYSTEMATIC_REVIEW" | "META_ANALYSIS" | "RANDOMIZED_TRIAL" | "OBSERVATIONAL" | "CASE_REPORT" | "NARRATIVE_REVIEW" | "PREPRINT" | "EDITORIAL" | "OTHER" | "UNKNOWN";
 
+export type ExportBatch = {
+    batch_id: string;
+    deck_id: string;
+    deck_revision: number;
+    dir: string;
+    privacy_checked: boolean;
+    privacy_note: string;
+    draft: boolean;
+};
+
 export type ExportBatchResult = {
     batch_id: string;
     output_dir: string;
     jobs: Job[];
     rejected: BatchRejection[];
+};
+
+export type ExportBeginArgs = {
+    deck_id: string;
+    revision: number;
+    final_export?: boolean;
 };
 
 export type ExportClearance = {
@@ -1758,6 +1801,24 @@ export type ExportClearance = {
     blocking: string[];
     draft_only_reasons: string[];
 };
+
+export type ExportFileBeginArgs = {
+    batch_id: string;
+    format: ExportFormat;
+    file_name: string;
+};
+
+export type ExportFinishArgs = {
+    batch_id: string;
+    preflight: PreflightSummary;
+};
+
+export type ExportFinishResult = {
+    manifest: ExportManifest;
+    manifest_file: DeckExportFile;
+};
+
+export type ExportFormat = "PNG" | "PDF" | "PPTX" | "MANIFEST";
 
 export type ExportJob = {
     id: string;
@@ -1774,6 +1835,28 @@ export type ExportJob = {
     completed: boolean;
     created_at: string;
     finished_at: string | null;
+};
+
+export type ExportManifest = {
+    schema_version: number;
+    app_version: string;
+    deck_id: string;
+    deck_title: string;
+    deck_revision: number;
+    project_id: string;
+    batch_id: string;
+    format: SlideFormat;
+    slide_count: number;
+    files: DeckExportFile[];
+    sources: ManifestSource[];
+    missing_source_ids: string[];
+    preflight: PreflightSummary;
+    privacy_checked: boolean;
+    privacy_note: string;
+    review_note: string;
+    draft: boolean;
+    review: PieceReviewInfo | null;
+    generated_at: string;
 };
 
 export type ExportPrivacyReview = {
@@ -2472,6 +2555,16 @@ export type LowerThirdStyle = {
     show_logo: boolean;
 };
 
+export type ManifestSource = {
+    id: string;
+    title: string;
+    doi: string | null;
+    pmid: string | null;
+    validation_status: SourceValidationStatus;
+    notices: SourceNotice[];
+    last_checked_at: string;
+};
+
 export type ManualSourceArgs = {
     title: string;
     authors?: string[];
@@ -2872,6 +2965,12 @@ export type PieceReview = {
     last_review_event_id: string | null;
     limitations: string[];
     generated_at: string;
+export type PieceReviewInfo = {
+    piece_id: string;
+    piece_title: string;
+    review_status: string;
+    human_approved: boolean;
+    draft_reasons: string[];
 };
 
 export type PieceUpdateArgs = {
@@ -2965,6 +3064,15 @@ export type PreflightCheck = {
     recovery: string | null;
 };
 
+export type PreflightCheckSummary = {
+    id: string;
+    label: string;
+    outcome: PreflightOutcome;
+    count: number;
+};
+
+export type PreflightOutcome = "OK" | "WARNING" | "ERROR" | "NOT_AVAILABLE";
+
 export type PreflightReport = {
     session: RecordingSession | null;
     checks: PreflightCheck[];
@@ -2973,6 +3081,13 @@ export type PreflightReport = {
     estimated_bytes_per_minute: number;
     disk_free_bytes: number;
     estimated_minutes_available: number;
+};
+
+export type PreflightSummary = {
+    errors: number;
+    warnings: number;
+    acknowledged: boolean;
+    checks: PreflightCheckSummary[];
 };
 
 export type PreviewArgs = {
@@ -5337,6 +5452,12 @@ export type Methods = {
     "slides.deck_restore": { args: DeckRestoreArgs; result: Deck };
     "slides.deck_save": { args: DeckSaveArgs; result: Deck };
     "slides.decks": { args: DeckListArgs; result: DeckSummary[] };
+    "slides.export_begin": { args: ExportBeginArgs; result: ExportBatch };
+    "slides.export_clearance": { args: IdArg; result: DeckClearance };
+    "slides.export_file_begin": { args: ExportFileBeginArgs; result: UploadTicket };
+    "slides.export_file_commit": { args: UploadCommitArgs; result: DeckExportFile };
+    "slides.export_finish": { args: ExportFinishArgs; result: ExportFinishResult };
+    "slides.exports": { args: IdArg; result: DeckExportFile[] };
     "slides.image_begin": { args: ImageUploadBeginArgs; result: UploadTicket };
     "slides.image_commit": { args: UploadCommitArgs; result: DeckImage };
     "slides.images": { args: ProjectIdArg; result: DeckImage[] };

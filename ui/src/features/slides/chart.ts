@@ -35,7 +35,7 @@ export function chartTicks(low: number, high: number) {
     return { ticks, decimals: decimalsOf(step) };
 }
 
-function paletteOf({ theme, background }: SlideContext) {
+export function paletteOf({ theme, background }: SlideContext) {
     const { accent, muted, text } = theme;
     const colours = [
         accent,

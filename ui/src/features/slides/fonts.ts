@@ -82,8 +82,8 @@ export class SlideFonts {
     }
 
     #find(letter: string, font: FontKey): Letter {
-        // Narrow and fixed blanks are blanks in every font.
-        const text = /^\p{Zs}|\t/u.test(letter) ? " " : letter;
+        // Narrow and fixed blanks are blanks in every font, as is the end of a line.
+        const text = /^[\p{Zs}\t\n]/u.test(letter) ? " " : letter;
         const substitute = substitutes[font];
         const chosen =
             this.#canDraw(text, font) || !substitute || !this.#canDraw(text, substitute) ? font : substitute;

@@ -1,5 +1,6 @@
 import type { ElementContent, SlideElement } from "../../api/contracts";
 import type { IconName } from "../../kit/icons";
+import { textsOf } from "./contents";
 
 export type ElementKind = ElementContent["type"];
 
@@ -16,28 +17,6 @@ export const elementKinds: Record<ElementKind, { label: string; icon: IconName }
     COI: { label: "Conflictos de intereses", icon: "handshake" },
     SHAPE: { label: "Forma", icon: "shapes" },
 };
-
-// Those that an element can be told by.
-function textsOf(content: ElementContent): string[] {
-    switch (content.type) {
-        case "BULLETS":
-            return content.items;
-        case "FIGURE":
-            return [content.alt, content.caption];
-        case "TABLE":
-            return [...content.rows.flat(), content.caption];
-        case "CALLOUT":
-            return [content.label, content.text];
-        case "SHAPE":
-            return [];
-        case "CHART":
-        case "BIBLIOGRAPHY":
-        case "COI":
-            return [content.title];
-        default:
-            return [content.text];
-    }
-}
 
 const LONGEST = 60;
 

@@ -1,29 +1,10 @@
-import { readFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import type { Deck, ElementContent, SourceRecord, TextStyle } from "../../api/contracts";
 import { chartTicks, formatChartNumber } from "./chart";
 import { noResources, type SlideMode, type SlideResources } from "./context";
-import { type FontKey, makeFonts } from "./fonts";
+import { fonts } from "./fontFixture";
 import { layoutDeck, layoutSlide } from "./layout";
 import { cleanText, wrapText } from "./text";
-
-const read = (name: string) => {
-    const [family, weight] = name.split("/");
-    const title = `IBMPlex${family[0].toUpperCase()}${family.slice(1)}_${weight}`;
-    const { buffer, byteOffset, byteLength } = readFileSync(
-        `node_modules/@expo-google-fonts/ibm-plex-${family}/${weight}/${title}.ttf`,
-    );
-    return buffer.slice(byteOffset, byteOffset + byteLength) as ArrayBuffer;
-};
-
-const fonts = makeFonts({
-    sans: read("sans/400Regular"),
-    sansBold: read("sans/600SemiBold"),
-    sansItalic: read("sans/400Regular_Italic"),
-    serif: read("serif/400Regular"),
-    serifBold: read("serif/600SemiBold"),
-    mono: read("mono/400Regular"),
-} satisfies Record<FontKey, ArrayBuffer>);
 
 const style = (fields: Partial<TextStyle> = {}): TextStyle => ({
     size: 50,

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from "react";
 import { mediaUrl } from "../../api/connection";
 import type { Deck } from "../../api/contracts";
 
-// How large a picture is shown, in pixels of the slide.
+// How large a picture is needed.
 type Wanted = { path: string; width: number; height: number };
 
 export type LoadedPicture = {
@@ -14,6 +14,7 @@ export type LoadedPicture = {
 
 const LOGO_HEIGHT = 0.06;
 
+// In pixels of the slide.
 function wantedBy({ theme, format, slides }: Deck): Wanted[] {
     const wanted = new Map<string, Wanted>();
     const add = (path: string, width: number, height: number) => {
@@ -33,11 +34,12 @@ function wantedBy({ theme, format, slides }: Deck): Wanted[] {
     return [...wanted.values()];
 }
 
-const isLargeEnough = ({ canvas, width, height }: LoadedPicture, wanted: Wanted) =>
+export const isLargeEnough = ({ canvas, width, height }: LoadedPicture, wanted: Wanted) =>
     canvas.width >= Math.min(width, wanted.width) && canvas.height >= Math.min(height, wanted.height);
 
-// No larger than it is shown: thirty photos of a phone would take more memory than many computers have.
-async function load({ path, width, height }: Wanted): Promise<LoadedPicture | null> {
+// No larger than it is needed: thirty photos of a phone would take more memory than many computers have. Null for one that
+// can't be read.
+export async function readPicture({ path, width, height }: Wanted): Promise<LoadedPicture | null> {
     const picture = new Image();
     picture.crossOrigin = "anonymous";
     picture.src = mediaUrl(path);
@@ -74,7 +76,7 @@ export function useDeckPictures(deck: Deck, present: ReadonlySet<string>) {
             for (const one of all) {
                 const last = pictures.get(one.path);
                 if (last && isLargeEnough(last, one)) continue;
-                const picture = await load(one);
+                const picture = await readPicture(one);
                 if (!isWanted) return;
                 if (picture) pictures.set(one.path, picture);
                 setLoaded(new Map(pictures));

@@ -5,9 +5,11 @@ import type { FontKey, SlideFonts } from "./fonts";
 // Marks that say how letters join or in which direction they run, and have no width.
 const WITHOUT_WIDTH = /\p{Cf}|\p{Variation_Selector}/gu;
 
+export const visible = (text: string) => text.replace(WITHOUT_WIDTH, "");
+
 // A text as it is drawn and written to files, wherever it was pasted from.
 export function cleanText(text: string) {
-    return linesOf(text.normalize("NFC")).join("\n").replace(WITHOUT_WIDTH, "");
+    return visible(linesOf(text.normalize("NFC")).join("\n"));
 }
 
 // These name things and are shown to nobody.

@@ -21,6 +21,7 @@ import { Workspace } from "../../kit/Workspace";
 import { deckCommands } from "./commands";
 import { NewSlide, Template, Versions } from "./dialogs";
 import { type Editor, EditorContext, type OpenDeck as Open, useDeck, useEditorOf } from "./editing/editor";
+import { ExportDialog } from "./export/ExportDialog";
 import { ELEMENT_FORM, Panel, type PanelTab } from "./panel/Panel";
 import { Stage } from "./stage/Stage";
 import { Strip, type StripEntry } from "./stage/Strip";
@@ -52,7 +53,7 @@ function useEntries({ slides }: Deck) {
 // In the strip.
 const focusSlide = () => document.querySelector<HTMLElement>("[data-slide][aria-current]")?.focus();
 
-type DialogName = "addSlide" | "removeSlide" | "versions" | "template";
+type DialogName = "addSlide" | "removeSlide" | "versions" | "template" | "export";
 
 type Props = { open: Open; deck: Deck; presets: SlidePresets; fonts: SlideFonts; onClose: () => void };
 
@@ -77,6 +78,7 @@ function Working({ open, deck, presets, fonts, onClose }: Props) {
         ...base,
         open,
         resources,
+        fonts,
         addSlide(label, added) {
             flushSync(() => {
                 base.addSlide(label, added);
@@ -106,6 +108,15 @@ function Working({ open, deck, presets, fonts, onClose }: Props) {
                 ?.querySelector<HTMLElement>("[data-first-focus], input, textarea")
                 ?.focus();
         },
+        go({ slide: wanted, elementId }) {
+            flushSync(() => {
+                closeDialog();
+                base.select(wanted?.id, elementId);
+                setTab("lamina");
+                setShowsPanel(true);
+            });
+            if (elementId) editor.write();
+        },
     };
 
     function add(kind: ElementKind) {
@@ -133,6 +144,7 @@ function Working({ open, deck, presets, fonts, onClose }: Props) {
         panel: () => setShowsPanel(!showsPanel),
         versions: () => setDialog("versions"),
         template: () => setDialog("template"),
+        export: () => setDialog("export"),
     });
 
     const entries = useEntries(deck);
@@ -173,6 +185,7 @@ function Working({ open, deck, presets, fonts, onClose }: Props) {
                         <ToolButton action={bound.template} />
                         <ToolButton action={{ ...bound.slides, checked: showsStrip }} />
                         <ToolButton action={{ ...bound.panel, checked: showsPanel }} />
+                        <ToolButton action={bound.export} text />
                     </>
                 }
             >
@@ -255,6 +268,7 @@ function Working({ open, deck, presets, fonts, onClose }: Props) {
             {dialog === "addSlide" && <NewSlide onClose={closeDialog} />}
             {dialog === "versions" && <Versions onClose={closeDialog} />}
             {dialog === "template" && <Template onClose={closeDialog} />}
+            {dialog === "export" && <ExportDialog onClose={closeDialog} />}
             <ConfirmDialog
                 open={dialog === "removeSlide" && slide !== undefined}
                 danger

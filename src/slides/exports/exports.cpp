@@ -1,0 +1,352 @@
+#include "slides/exports/exports.h"
+
+#include "core/audit.h"
+#include "core/platform.h"
+#include "core/records/arguments.h"
+#include "core/router.h"
+#include "core/store/history.h"
+#include "core/store/store.h"
+#include "core/text.h"
+#include "domain/projects.h"
+#include "domain/services/text_scanner.h"
+#include "slides/decks/contents.h"
+#include "slides/exports/manifest.h"
+
+#include <fmt/format.h>
+
+#include <fcntl.h>
+
+namespace vellamor::slides
+{
+
+namespace
+{
+
+using namespace std::string_view_literals;
+
+constexpr std::uint64_t MOST_BYTES = 256 << 20;
+constexpr BatchRules RULES = {"deck_exports", "exportaciones/laminas"};
+constexpr std::string_view DRAFT = "-BORRADOR";
+
+using Batches = OpenBatches<DeckExport>;
+
+std::string subject_of(const Deck& deck)
+{
+    return fmt::format("deck:{}", deck.id);
+}
+
+void require_revision(std::uint32_t stored, std::uint32_t drawn)
+{
+    if (stored != drawn)
+        throw AppError::conflict("Hay cambios sin guardar en el mazo; no se exporta una versión distinta de "
+                                 "la que ves.")
+            .with_detail(fmt::format("revisión guardada {}, renderizada {}", stored, drawn))
+            .with_recovery("Espera a que termine el guardado automático y vuelve a exportar.");
+}
+
+PrivacyCheck check_privacy(AppContext& context, const Deck& deck)
+{
+    const auto scanner = context.services.find<TextScanner>();
+    if (!scanner)
+        return {false, "El detector local de privacidad no está disponible: el texto de las láminas NO se ha "
+                       "analizado. Revísalo a mano."};
+    const std::uint32_t pending = scanner->scan({"deck", deck.id}, text_to_scan(deck)).critical_pending;
+    if (pending == 0)
+        return {true, "El detector local no encontró datos personales críticos pendientes. No garantiza "
+                      "anonimato."};
+    audit::record(context, {.kind = AuditKind::PRIVACY_BLOCKED,
+                            .project_id = deck.project_id,
+                            .subject = subject_of(deck),
+                            .detail = {{"critical_pending", pending}, {"operation", "slides.export"}}});
+    throw AppError(ErrorCode::PRIVACY_BLOCKED,
+                   fmt::format("Hay {} posible(s) dato(s) personal(es) crítico(s) "
+                               "sin revisar en las láminas. No se exporta.",
+                               pending))
+        .with_recovery(
+            "Revisa los hallazgos en el preflight: corrige el texto o márcalos como falso positivo.");
+}
+
+ExportDecision check_review(AppContext& context, const Deck& deck, bool final_export)
+{
+    const DeckClearance clearance = clearance_of(context, deck);
+    try {
+        return decide(clearance, final_export);
+    } catch (const AppError&) {
+        audit::record(context,
+                      {.kind = AuditKind::EXPORT_BLOCKED,
+                       .project_id = deck.project_id,
+                       .subject = subject_of(deck),
+                       .detail = {{"kind", "slides"},
+                                  {"final", final_export},
+                                  {"piece_id", clearance.piece_id ? Json(*clearance.piece_id) : Json()},
+                                  {"blocking", clearance.blocking.size()},
+                                  {"draft_only_reasons", clearance.draft_only_reasons.size()}}});
+        throw;
+    }
+}
+
+BatchFolder make_folder(AppContext& context, const Deck& deck, bool is_draft)
+{
+    constexpr std::size_t ID_END = 8;
+    const std::string deck_folder =
+        fmt::format("{} [{}]", projects::folder_name(deck.title),
+                    deck.id.substr(deck.id.size() - std::min(deck.id.size(), ID_END)));
+    return {context, RULES, projects::get(context, deck.project_id).root_dir,
+            std::filesystem::path(deck_folder) /
+                fmt::format("{}{}", batch_name(deck.revision), is_draft ? " BORRADOR" : "")};
+}
+
+struct ExportBeginArgs {
+    std::string deck_id;
+    std::uint32_t revision = 0;
+    bool final_export = false;
+};
+RECORD(ExportBeginArgs, deck_id, revision, DEFAULTED(final_export))
+
+struct ExportBatch {
+    std::string batch_id;
+    std::string deck_id;
+    std::uint32_t deck_revision = 0;
+    std::string dir;
+    bool privacy_checked = false;
+    std::string privacy_note;
+    bool draft = false;
+};
+RECORD(ExportBatch, batch_id, deck_id, deck_revision, dir, privacy_checked, privacy_note, draft)
+
+ExportBatch begin(AppContext& context, Batches& batches, const ExportBeginArgs& args)
+{
+    Deck deck = store::get<Deck>(context, args.deck_id);
+    require_revision(deck.revision, args.revision);
+    if (count_visible(deck) == 0)
+        throw AppError::invalid_input("El mazo no tiene láminas visibles que exportar.");
+    const PrivacyCheck privacy = check_privacy(context, deck);
+    const ExportDecision decision = check_review(context, deck, args.final_export);
+    context.database.write([&](Transaction& transaction) {
+        // What is kept is what is exported.
+        require_revision(store::get<Deck>(transaction, deck.id).revision, deck.revision);
+        store::keep_version<Deck>(transaction, deck.id,
+                                  fmt::format("Exportación (revisión {})", deck.revision));
+    });
+    const BatchFolder folder = make_folder(context, deck, decision.draft);
+    ExportBatch begun = {.batch_id = folder.id,
+                         .deck_id = deck.id,
+                         .deck_revision = deck.revision,
+                         .dir = folder.path,
+                         .privacy_checked = privacy.is_done,
+                         .privacy_note = privacy.note,
+                         .draft = decision.draft};
+    batches.open(folder.id, {std::move(deck), folder, privacy, decision});
+    return begun;
+}
+
+struct ExportFileBeginArgs {
+    std::string batch_id;
+    ExportFormat format{};
+    std::string file_name;
+};
+RECORD(ExportFileBeginArgs, batch_id, format, file_name)
+
+struct FormatRule {
+    std::string_view ending;
+    std::string_view first_bytes;
+};
+
+const FormatRule& rule_of(ExportFormat format)
+{
+    static constexpr FormatRule rules[] = {
+        {".png", "\x89PNG\r\n\x1A\n"sv}, {".pdf", "%PDF-"sv}, {".pptx", "PK\x03\x04"sv}, {".json", "{"sv}};
+    return rules[static_cast<std::size_t>(format)];
+}
+
+void check_format(const ReceivedFile& file, ExportFormat format)
+{
+    const std::string_view expected = rule_of(format).first_bytes;
+    std::string bytes(expected.size(), '\0');
+    bytes.resize(FileHandle(file.path, O_RDONLY).read(bytes.data(), bytes.size()));
+    if (bytes != expected)
+        throw AppError(ErrorCode::INTEGRITY,
+                       "El archivo recibido no corresponde al formato indicado y se ha descartado.")
+            .with_detail(fmt::format("formato declarado: {}", to_text(format)));
+}
+
+// Slides are called what the user likes: only an ending of the format itself is none of the name.
+std::string title_of(const ExportFileBeginArgs& announced, bool is_draft)
+{
+    std::string_view name = announced.file_name;
+    if (const std::string_view ending = rule_of(announced.format).ending; text::lower(name).ends_with(ending))
+        name.remove_suffix(ending.size());
+    std::string title = text::trim(name).empty() ? "lamina" : projects::folder_name(name);
+    if (is_draft && title.ends_with(DRAFT))
+        title.resize(title.size() - DRAFT.size());
+    return title;
+}
+
+NewBatchFile new_file(const DeckExport& batch, ExportFormat format, std::string title)
+{
+    return {.title = std::move(title),
+            .ending = rule_of(format).ending,
+            .own_columns = {{"deck_id", Json(batch.deck.id)},
+                            {"deck_revision", Json(batch.deck.revision)},
+                            {"format", Json(to_text(format))}}};
+}
+
+DeckExportFile listed(const DeckExport& batch, ExportFormat format, BatchFile file)
+{
+    return {.id = std::move(file.id),
+            .deck_id = batch.deck.id,
+            .batch_id = std::move(file.batch_id),
+            .deck_revision = batch.deck.revision,
+            .format = format,
+            .file_name = std::move(file.file_name),
+            .path = std::move(file.path),
+            .size_bytes = file.size_bytes,
+            .sha256 = std::move(file.sha256),
+            .created_at = std::move(file.created_at),
+            .present = true};
+}
+
+DeckExportFile receive(Batches& batches, const ReceivedFile& file)
+{
+    const auto* announced = std::any_cast<ExportFileBeginArgs>(&file.details);
+    if (!announced)
+        throw AppError::invalid_input("La transferencia no corresponde a una exportación.");
+    return batches.use(announced->batch_id, [&](const DeckExport& batch) {
+        check_format(file, announced->format);
+        const bool is_draft = batch.decision.draft;
+        NewBatchFile wanted = new_file(batch, announced->format, title_of(*announced, is_draft));
+        if (is_draft)
+            wanted.mark = DRAFT;
+        return listed(batch, announced->format, batch.folder.add(wanted, file));
+    });
+}
+
+std::vector<DeckExportFile> list(Queries& database, std::string_view column, const std::string& id,
+                                 std::string_view order)
+{
+    auto files = database.query<DeckExportFile>(
+        fmt::format("SELECT *, 0 AS present FROM deck_exports WHERE {} = ? ORDER BY {}", column, order), id);
+    for (DeckExportFile& file : files) {
+        std::error_code unreachable;
+        const auto status = std::filesystem::status(file.path, unreachable);
+        file.present = std::filesystem::exists(status) && !std::filesystem::is_directory(status);
+    }
+    return files;
+}
+
+struct ExportFinishArgs {
+    std::string batch_id;
+    PreflightSummary preflight;
+};
+RECORD(ExportFinishArgs, batch_id, preflight)
+
+struct ExportFinishResult {
+    ExportManifest manifest;
+    DeckExportFile manifest_file;
+};
+RECORD(ExportFinishResult, manifest, manifest_file)
+
+AuditEvent completion(const ExportManifest& manifest, const std::string& manifest_sha256)
+{
+    boost::json::array formats;
+    for (const DeckExportFile& file : manifest.files)
+        formats.emplace_back(to_text(file.format));
+    return {.kind = AuditKind::EXPORT_COMPLETED,
+            .project_id = manifest.project_id,
+            .subject = fmt::format("deck:{}", manifest.deck_id),
+            .detail = {{"kind", "slides"},
+                       {"batch_id", manifest.batch_id},
+                       {"deck_revision", manifest.deck_revision},
+                       {"files", manifest.files.size()},
+                       {"formats", formats},
+                       {"manifest_sha256", manifest_sha256},
+                       {"privacy_checked", manifest.privacy_checked},
+                       {"draft", manifest.draft},
+                       {"piece_id", manifest.review ? Json(manifest.review->piece_id) : Json()},
+                       {"preflight_errors", manifest.preflight.errors},
+                       {"preflight_acknowledged", manifest.preflight.acknowledged}}};
+}
+
+ExportFinishResult finish(AppContext& context, const DeckExport& batch, const PreflightSummary& preflight)
+{
+    auto files = list(context, "batch_id", batch.folder.id, "file_name");
+    if (files.empty())
+        throw AppError::invalid_input("El lote no contiene ningún archivo exportado.");
+    if (const auto missing = std::ranges::find(files, false, &DeckExportFile::present);
+        missing != files.end())
+        throw AppError(ErrorCode::INTEGRITY,
+                       "Falta en disco un archivo del lote; la exportación no se da por válida.")
+            .with_detail(missing->file_name);
+    const ExportManifest manifest = manifest_of(context, batch, std::move(files), preflight);
+    NewBatchFile wanted = new_file(batch, ExportFormat::MANIFEST, "manifiesto");
+    wanted.also = [&](Transaction& transaction, const BatchFile& file) {
+        audit::record(transaction, completion(manifest, file.sha256));
+    };
+    BatchFile file = batch.folder.add(wanted, to_indented_json(manifest));
+    entity_changed(context.events, EntityKind::DECK_EXPORT, batch.deck.id);
+    return {manifest, listed(batch, ExportFormat::MANIFEST, std::move(file))};
+}
+
+std::vector<Capability> capabilities(const AppContext& context)
+{
+    const bool can_scan = context.services.find<TextScanner>() != nullptr;
+    return {
+        {
+            .id = "slides.export",
+            .label = "Exportación de láminas",
+            .availability = Availability::AVAILABLE,
+            .note =
+                "PNG, PDF vectorial con fuentes IBM Plex incrustadas y PPTX con texto, tablas, gráficos y "
+                "formas editables, generados en este equipo.",
+            .implementation = "Canvas 2D + pdf-lib + PptxGenJS",
+        },
+        {
+            .id = "slides.privacy_preflight",
+            .label = "Datos sensibles en láminas",
+            .availability = can_scan ? Availability::AVAILABLE : Availability::MISSING_REQUIREMENT,
+            .note = can_scan
+                        ? "El texto de las láminas se analiza en local antes de exportar; los hallazgos "
+                          "críticos bloquean. No garantiza anonimato."
+                        : "El detector local de privacidad no está registrado: las láminas se exportan sin "
+                          "análisis y el manifiesto lo indica.",
+        },
+    };
+}
+
+}
+
+void register_exports(AppContext& context, Router& router, const std::shared_ptr<Uploads>& uploads)
+{
+    for (const auto& root : context.database.query<std::string>("SELECT root_dir FROM projects"))
+        finish_arrivals(context, RULES, root);
+    platform::register_capabilities(context, [&context] { return capabilities(context); });
+
+    const auto batches = std::make_shared<Batches>();
+    router.add("slides.export_clearance", [](AppContext& context, const IdArg& args) {
+        return clearance_of(context, store::get<Deck>(context, args.id));
+    });
+    router.add("slides.export_begin", [batches](AppContext& context, const ExportBeginArgs& args) {
+        return begin(context, *batches, args);
+    });
+    router.add("slides.export_file_begin", [=](AppContext&, const ExportFileBeginArgs& args) {
+        constexpr std::size_t LONGEST_NAME = 200;
+        if (args.format == ExportFormat::MANIFEST)
+            throw AppError::invalid_input("El manifiesto lo genera el backend al cerrar el lote.");
+        ExportFileBeginArgs announced = args;
+        announced.file_name = text::first_characters(args.file_name, LONGEST_NAME);
+        return batches->use(args.batch_id,
+                            [&](const DeckExport&) { return uploads->begin(MOST_BYTES, announced); });
+    });
+    router.add("slides.export_file_commit", [=](AppContext&, const UploadCommitArgs& args) {
+        return receive(*batches, *uploads->finish(args));
+    });
+    router.add("slides.export_finish", [batches](AppContext& context, const ExportFinishArgs& args) {
+        return batches->close(
+            args.batch_id, [&](const DeckExport& batch) { return finish(context, batch, args.preflight); });
+    });
+    router.add("slides.exports", [](AppContext& context, const IdArg& args) {
+        return list(context, "deck_id", args.id, "created_at DESC, file_name");
+    });
+}
+
+}

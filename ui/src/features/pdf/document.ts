@@ -1,0 +1,54 @@
+import fontkit from "@pdf-lib/fontkit";
+import { PDFDocument, type PDFFont } from "pdf-lib";
+
+// It is large, and loaded when somebody first writes a PDF: import what needs it with import().
+export async function newPdf(title: string) {
+    const pdf = await PDFDocument.create({ updateMetadata: false });
+    pdf.registerFontkit(fontkit);
+    pdf.setTitle(title);
+    pdf.setCreator("Vellamor");
+    pdf.setProducer("Vellamor · pdf-lib");
+    pdf.setLanguage("es-ES");
+    pdf.setCreationDate(new Date());
+    return pdf;
+}
+
+export const toBytes = (pdf: PDFDocument) => pdf.save({ useObjectStreams: false });
+
+export type Face = {
+    font: PDFFont;
+    // Where the parts of a letter with accents stand, in parts of its size.
+    placesOf: (letter: string) => { x: number; y: number }[];
+};
+
+// What is written in a face is as wide as its letters are together, without kerning or ligatures.
+const features = { liga: false };
+
+// The font's reader looks a few bytes beyond the last letter.
+const BEYOND = 16;
+
+// "QWERTY+", by which readers know that a font has some of its letters only.
+const subsetTag = () =>
+    `${String.fromCharCode(...crypto.getRandomValues(new Uint8Array(6)).map((byte) => 65 + (byte % 26)))}+`;
+
+export async function embedFace(
+    pdf: PDFDocument,
+    file: ArrayBuffer,
+    { subset }: { subset: boolean },
+): Promise<Face> {
+    const bytes = new Uint8Array(file.byteLength + BEYOND);
+    bytes.set(new Uint8Array(file));
+    const reader = fontkit.create(bytes);
+    const customName = `${subset ? subsetTag() : ""}${reader.postscriptName}`;
+    return {
+        font: await pdf.embedFont(bytes, { subset, customName, features }),
+        placesOf(letter) {
+            let pen = 0;
+            return reader.layout(letter, features).positions.map(({ xOffset, yOffset, xAdvance }) => {
+                const place = { x: (pen + xOffset) / reader.unitsPerEm, y: yOffset / reader.unitsPerEm };
+                pen += xAdvance;
+                return place;
+            });
+        },
+    };
+}

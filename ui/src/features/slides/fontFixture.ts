@@ -1,0 +1,21 @@
+import { readFileSync } from "node:fs";
+import { type FontKey, makeFonts } from "./fonts";
+
+const read = (name: string) => {
+    const [family, weight] = name.split("/");
+    const title = `IBMPlex${family[0].toUpperCase()}${family.slice(1)}_${weight}`;
+    const { buffer, byteOffset, byteLength } = readFileSync(
+        `node_modules/@expo-google-fonts/ibm-plex-${family}/${weight}/${title}.ttf`,
+    );
+    return buffer.slice(byteOffset, byteOffset + byteLength) as ArrayBuffer;
+};
+
+// For tests: the faces of slides, which the page fetches.
+export const fonts = makeFonts({
+    sans: read("sans/400Regular"),
+    sansBold: read("sans/600SemiBold"),
+    sansItalic: read("sans/400Regular_Italic"),
+    serif: read("serif/400Regular"),
+    serifBold: read("serif/600SemiBold"),
+    mono: read("mono/400Regular"),
+} satisfies Record<FontKey, ArrayBuffer>);
