@@ -24,6 +24,8 @@ export type AffiliationInput = {
     start_year?: number | null;
     end_year?: number | null;
     origin: DataOrigin;
+};
+
 export type AiLinkProposal = {
     claim_id: string;
     source_id: string;
@@ -925,6 +927,8 @@ export type CommentReply = {
     references: string[];
     warnings: string[];
     origin: string;
+};
+
 export type CompanionReferences = {
     references: string[];
     coi_statements: string[];
@@ -2965,6 +2969,8 @@ export type PieceReview = {
     last_review_event_id: string | null;
     limitations: string[];
     generated_at: string;
+};
+
 export type PieceReviewInfo = {
     piece_id: string;
     piece_title: string;
