@@ -230,7 +230,7 @@ export function Board() {
                             }
                         >
                             <VirtualList
-                                label="Ideas"
+                                label="Tablón de ideas"
                                 items={views}
                                 height={57}
                                 keyOf={({ idea }) => idea.id}
