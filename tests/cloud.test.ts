@@ -43,6 +43,7 @@ async function ended({ id }: Job) {
 
 test("a new user learns what the cloud needs and where his voice goes", async () => {
     page = await openPage(backend, "/bienvenida");
+    await page.getByRole("button", { name: "Continuar" }).click();
     await page.getByText("solo el audio, nunca el vídeo").waitFor();
     await page.getByText("Falta la clave de Vellamor Cloud").waitFor();
     await page.getByRole("button", { name: "Ahora no" }).waitFor();

@@ -165,6 +165,7 @@ test("the welcome offers both ways, and installs what transcribing here needs", 
     rmSync(join(folder, "modelos", "whisper"), { recursive: true });
     answer = "damaged";
     await page.goto(new URL("/bienvenida", backend.url).href);
+    await button("Continuar").click();
     await page.getByText("Modelo recomendado:").waitFor();
     await expectAccessible(page);
     await page.getByRole("checkbox").check();
@@ -174,10 +175,11 @@ test("the welcome offers both ways, and installs what transcribing here needs", 
 
     install("ggml-base.bin", 147_951_465);
     await page.reload();
+    await button("Continuar").click();
     await button("Usar la transcripción en este equipo").click();
     await page.getByText("Todo listo para transcribir.").waitFor();
     expect((await backend.call("analysis.transcription_mode")).mode).toBe("local");
     await expectAccessible(page);
     await button("Continuar").click();
-    await page.waitForURL("**/plato");
+    await page.getByRole("heading", { name: "Todo listo" }).waitFor();
 });

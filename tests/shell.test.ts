@@ -28,7 +28,7 @@ async function goTo(path: string) {
 test("a new user begins with the welcome view, and the way back does not lead there again", async () => {
     await heading("Ideas").waitFor();
     await page.getByRole("link", { name: "Inicio" }).click();
-    await heading("Bienvenida").waitFor();
+    await heading("Te damos la bienvenida a Vellamor").waitFor();
     expect(address().pathname).toBe("/bienvenida");
     await page.goBack();
     await heading("Ideas").waitFor();

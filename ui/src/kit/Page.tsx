@@ -9,12 +9,14 @@ type PageProps = {
     title: string;
     description?: ReactNode;
     actions?: ReactNode;
+    // Stays in sight below the body.
+    footer?: ReactNode;
     flush?: boolean;
     children: ReactNode;
 };
 
 // What a view consists of: a heading that stays and a body that scrolls.
-export function Page({ title, description, actions, flush, children }: PageProps) {
+export function Page({ title, description, actions, footer, flush, children }: PageProps) {
     const body = useRef<HTMLDivElement>(null);
     const titleId = useId();
     useKeptScroll(body, title);
@@ -37,6 +39,7 @@ export function Page({ title, description, actions, flush, children }: PageProps
             <div ref={body} className={names("vm-page__body", flush && "vm-page__body--flush")} tabIndex={-1}>
                 {children}
             </div>
+            {footer && <footer className="vm-page__footer">{footer}</footer>}
         </section>
     );
 }

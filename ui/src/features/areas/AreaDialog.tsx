@@ -235,7 +235,9 @@ export function AreaDialog({ view, refetch, onSaved, onClose }: Props) {
             </div>
             {lookup && (
                 <div ref={results} tabIndex={-1} className="vm-stack">
-                    <ChosenNow headings={added} onRemove={(heading) => choose(heading, false)} />
+                    {(hasSeenHeadings || added.length > 0) && (
+                        <ChosenNow headings={added} onRemove={(heading) => choose(heading, false)} />
+                    )}
                     <LookupResult result={lookup} isChosen={isChosen} onChoose={choose} />
                 </div>
             )}

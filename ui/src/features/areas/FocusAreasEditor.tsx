@@ -1,4 +1,4 @@
-import { useRef, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import type { AreaView } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
 import { notify } from "../../hooks/notify";
@@ -9,8 +9,6 @@ import { ConfirmDialog } from "../../kit/Dialog";
 import { count } from "../../kit/format";
 import { Loaded } from "../../kit/Loaded";
 import { Notice } from "../../kit/Notice";
-import { names } from "../../kit/names";
-import { Empty } from "../../kit/Page";
 import { AreaCard } from "./AreaCard";
 import { AreaDialog } from "./AreaDialog";
 import "./areas.css";
@@ -22,7 +20,8 @@ export const useAreas = () =>
         { changes: ["brand_profile", "search_strategy", "novelty", "connection"] },
     );
 
-// The subjects that the author follows, with the searches for what is new in them.
+// The subjects that the author follows, with the searches for what is new in them. They stand below a heading of the
+// second or third level.
 export function FocusAreasEditor() {
     const areas = useAreas();
     const availability = useMethod("library.strategy_ai_availability", {}, { changes: ["ai_provider"] });
@@ -30,12 +29,17 @@ export function FocusAreasEditor() {
     const [edited, setEdited] = useState<AreaView | "new" | null>(null);
     const [doomed, setDoomed] = useState<AreaView | null>(null);
     const [saved, setSaved] = useState<string | null>(null);
+    const [deleted, setDeleted] = useState<string | null>(null);
+    // The button that had the focus has gone with the area.
+    useEffect(() => {
+        if (deleted) add.current?.focus();
+    }, [deleted]);
 
     const remove = useAction(async ({ area }: AreaView) => {
         await rpc("library.focus_area_delete", { id: area.id });
         await areas.refetch();
         setDoomed(null);
-        add.current?.focus();
+        setDeleted(area.id);
         notify.ok(
             "Área eliminada",
             "Sus estrategias dejan de ejecutarse. Las fuentes ya guardadas no se borran.",
@@ -58,11 +62,16 @@ export function FocusAreasEditor() {
                             />
                         )}
                         {views.length === 0 && (
-                            <Empty
-                                icon="flag"
-                                title="Aún no has elegido áreas"
-                                body="Un área puede ser tu especialidad («Cardiología») o un tema concreto («insuficiencia cardiaca»). Con ellas Vellamor busca artículos y guías recientes en PubMed y OpenAlex, con consultas que puedes ver y cambiar."
-                            />
+                            <div>
+                                <p>
+                                    <strong>Aún no has elegido áreas</strong>
+                                </p>
+                                <p className="muted areas__none">
+                                    Un área puede ser tu especialidad («Cardiología») o un tema concreto
+                                    («insuficiencia cardiaca»). Con ellas Vellamor busca artículos y guías
+                                    recientes en PubMed y OpenAlex, con consultas que puedes ver y cambiar.
+                                </p>
+                            </div>
                         )}
                         {views.map((view) => (
                             <AreaCard
@@ -75,7 +84,7 @@ export function FocusAreasEditor() {
                             />
                         ))}
                         {/* Always the same button, to which the focus can return. */}
-                        <div className={names("vm-row", views.length === 0 && "areas__first")}>
+                        <div className="vm-row">
                             <Button ref={add} icon="plus" onClick={() => open("new")}>
                                 Añadir área
                             </Button>

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from "react";
+import { type ComponentProps, type ReactNode, useEffect, useRef, useState } from "react";
 import { Link, useNavigate } from "react-router";
 import type { AreasState } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
@@ -18,6 +18,16 @@ import "./bienvenida.css";
 const HOME = "/";
 const OCCUPATION = "ocupación";
 const steps = ["Tú y tus áreas", "Cómo transcribir"];
+
+function Welcome(parts: Pick<ComponentProps<typeof Page>, "actions" | "footer" | "children">) {
+    return (
+        <Page
+            title="Te damos la bienvenida a Vellamor"
+            description="Tres pasos para dejar tu estudio a punto. Ninguno es obligatorio y nada es definitivo: las áreas se cambian después en Novedades y lo demás en Ajustes."
+            {...parts}
+        />
+    );
+}
 
 function useOccupation({ occupation }: AreasState) {
     return useSavedText(OCCUPATION, occupation, async (text) => {
@@ -61,7 +71,9 @@ function StepList({ current }: { current: number }) {
     );
 }
 
-function Wizard({ state, onDone }: { state: AreasState; onDone: () => Promise<unknown> }) {
+type WizardProps = { state: AreasState; actions: ReactNode; onDone: () => Promise<unknown> };
+
+function Wizard({ state, actions, onDone }: WizardProps) {
     const [step, setStep] = useKept("paso", 0);
     const occupation = useOccupation(state);
     const body = useRef<HTMLDivElement>(null);
@@ -82,27 +94,37 @@ function Wizard({ state, onDone }: { state: AreasState; onDone: () => Promise<un
         setStep(1);
     });
     return (
-        <div className="vm-stack welcome" ref={body}>
-            <StepList current={step} />
-            {step === 0 ? <AboutYou occupation={occupation} /> : <TranscriptionStep onDone={finish.run} />}
-            <footer className="welcome-end">
-                <p className="muted">
-                    Paso {step + 1} de {steps.length}. Lo que cambies aquí queda guardado al momento. Las
-                    áreas se editan después en <Link to={viewAddress("novedades")}>Novedades</Link>, pestaña
-                    «Mis áreas».
-                </p>
-                {step > 0 && <Button onClick={() => setStep(step - 1)}>Atrás</Button>}
+        <Welcome
+            actions={actions}
+            footer={
+                <>
+                    {step > 0 && <Button onClick={() => setStep(step - 1)}>Atrás</Button>}
+                    {step === 0 ? (
+                        <Button variant="primary" busy={goOn.busy} onClick={goOn.run}>
+                            Continuar
+                        </Button>
+                    ) : (
+                        <Button busy={finish.busy} onClick={finish.run}>
+                            Saltar este paso
+                        </Button>
+                    )}
+                    <p className="muted">
+                        Paso {step + 1} de {steps.length}. Lo que cambies aquí queda guardado al momento. Las
+                        áreas se editan después en <Link to={viewAddress("novedades")}>Novedades</Link>,
+                        pestaña «Mis áreas».
+                    </p>
+                </>
+            }
+        >
+            <div className="vm-stack welcome" ref={body}>
+                <StepList current={step} />
                 {step === 0 ? (
-                    <Button variant="primary" busy={goOn.busy} onClick={goOn.run}>
-                        Continuar
-                    </Button>
+                    <AboutYou occupation={occupation} />
                 ) : (
-                    <Button busy={finish.busy} onClick={finish.run}>
-                        Saltar este paso
-                    </Button>
+                    <TranscriptionStep onDone={finish.run} />
                 )}
-            </footer>
-        </div>
+            </div>
+        </Welcome>
     );
 }
 
@@ -146,32 +168,27 @@ export default function Bienvenida() {
         await rpc("library.onboarding_complete", { skipped: false });
         setDone(true);
     }
+    if (isDone)
+        return (
+            <Welcome>
+                <Done hasAreas={Boolean(areas.data?.areas.length)} />
+            </Welcome>
+        );
+    const leave = areas.data?.onboarding_completed_at ? (
+        <Link className={buttonClass()} to={HOME}>
+            Volver a Inicio
+        </Link>
+    ) : (
+        <Button busy={skip.busy} onClick={skip.run}>
+            Saltar la bienvenida
+        </Button>
+    );
+    if (areas.data) return <Wizard state={areas.data} actions={leave} onDone={finish} />;
     return (
-        <Page
-            title="Te damos la bienvenida a Vellamor"
-            description="Tres pasos para dejar tu estudio a punto. Ninguno es obligatorio y nada es definitivo: las áreas se cambian después en Novedades y lo demás en Ajustes."
-            actions={
-                !isDone &&
-                (areas.data?.onboarding_completed_at ? (
-                    <Link className={buttonClass()} to={HOME}>
-                        Volver a Inicio
-                    </Link>
-                ) : (
-                    <Button busy={skip.busy} onClick={skip.run}>
-                        Saltar la bienvenida
-                    </Button>
-                ))
-            }
-        >
+        <Welcome actions={leave}>
             <Loaded from={areas} label="Preparando la bienvenida…">
-                {(state) =>
-                    isDone ? (
-                        <Done hasAreas={state.areas.length > 0} />
-                    ) : (
-                        <Wizard state={state} onDone={finish} />
-                    )
-                }
+                {() => null}
             </Loaded>
-        </Page>
+        </Welcome>
     );
 }
