@@ -8,11 +8,117 @@ let literature: Literature;
 let backend: Backend;
 let page: Page;
 beforeAll(async () => {
-    literature = await Literature.start();
     backend = await Backend.start({ environment: { VELLAMOR_EGRESS_ALLOW_LOOPBACK: "1" } });
+    literature = await Literature.start(backend);
 });
 afterAll(async () => {
     await closeBrowser();
     await backend.stop();
     await literature.stop();
+});
+
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+const tab = (name: string | RegExp) => page.getByRole("tab", { name }).click();
+const openIdea = () => page.locator(".ideas-row[data-open] .ideas-open");
+
+test("ideas come from the lines, are gone through with the keys, and become a script", {
+    timeout: 90_000,
+}, async () => {
+    for (const title of ["Ictus en mayores", "Ictus en adolescentes", "Ictus y deporte"])
+        await literature.add({ title, pmid: String(title.length), doi: `10.1000/${title.length}` });
+    await backend.call("editorial.line_save", {
+        name: "Corazón",
+        audience: "PATIENTS",
+        keywords: ["ictus"],
+        pubmed_queries: ["ictus"],
+        cadence_days: 7,
+        exclusions: [],
+        evidence_types: [],
+        language_notes: "",
+        archived: false,
+    });
+    page = await openPage(backend, "/ideas");
+    await expectAccessible(page);
+    await button("Actualizar").click();
+    await page.getByText("Ideas actualizadas").waitFor();
+    await page.getByRole("button", { name: "Ictus en mayores" }).click();
+    await page.getByText("para las palabras clave «ictus»").waitFor();
+    await expectAccessible(page);
+
+    const first = await openIdea().textContent();
+    await page.keyboard.press("d");
+    await button("Ya lo he tratado").click();
+    await expectAccessible(page);
+    await page.getByRole("dialog").getByRole("button", { name: "Descartar", exact: true }).click();
+    await expect.poll(() => openIdea().textContent()).not.toBe(first);
+    await expect.poll(() => openIdea().evaluate((one) => one === document.activeElement)).toBe(true);
+    const second = await openIdea().textContent();
+    await page.keyboard.press("a");
+    await expect.poll(() => openIdea().textContent()).not.toBe(second);
+    await page.keyboard.press("c");
+    await page.getByRole("textbox", { name: "Texto del guion" }).waitFor();
+
+    await page.goBack();
+    await page.keyboard.press("n");
+    await page.getByLabel("Título").fill("¿Cuánta sal es mucha?");
+    await expectAccessible(page);
+    await page.keyboard.press("Enter");
+    await expect.poll(() => openIdea().textContent()).toBe("¿Cuánta sal es mucha?");
+    for (const name of ["Fuentes y actualización", "Cómo se ordenan"]) {
+        await tab(name);
+        await page.getByRole("table").first().waitFor();
+        await expectAccessible(page);
+    }
+    await page.close();
+});
+
+test("a new article becomes an idea, and one service that refuses hides nothing of the other", {
+    timeout: 90_000,
+}, async () => {
+    await literature.add({ title: "Asma en mayores", pmid: "77", abstract_text: "Asthma in the elderly." });
+    await backend.call("library.focus_area_save", {
+        label: "asma",
+        keywords: ["asma"],
+        mesh_uis: [],
+        include_guidelines: true,
+        mesh_reviewed: false,
+    });
+    await literature.set("OPENALEX", { status: 429 });
+    page = await openPage(backend, "/novedades");
+    const card = page.getByRole("article", { name: "Asma en mayores" });
+    // Whatever is asked for finds it, guidelines too.
+    await tab(/^Guías/);
+    await card.waitFor();
+    await page.getByText("cuota agotada").first().waitFor();
+    await expectAccessible(page);
+    await card.getByRole("button", { name: "Resumen y consulta" }).click();
+    await page.getByText("Asthma in the elderly.").waitFor();
+    await expectAccessible(page);
+    await card.getByRole("button", { name: "Guardar como idea" }).click();
+    await card.getByRole("link", { name: "Ver la idea" }).click();
+    await expect.poll(() => openIdea().textContent()).toBe("Asma en mayores");
+    await page.goBack();
+    for (const name of [/^Artículos/, /^Estrategias/, /^Mis áreas/]) {
+        await tab(name);
+        await expectAccessible(page);
+    }
+    await page.close();
+});
+
+test("a recording becomes a post and two clips", { timeout: 90_000 }, async () => {
+    const session = await backend.call("media.dev_fixture_session", { seconds: 24 });
+    await backend.call("library.onboarding_complete", {});
+    page = await openPage(backend);
+    await page.getByRole("button", { name: `Piezas derivadas de «${session.title}»` }).click();
+    const choices = page.getByRole("dialog").getByRole("checkbox");
+    await choices.first().waitFor();
+    await expectAccessible(page);
+    await choices.first().check();
+    await choices.last().check();
+    await button("Crear 2 piezas").click();
+    await page.getByRole("heading", { name: "Ya creadas" }).waitFor();
+    await expectAccessible(page);
+    await page.getByRole("link", { name: "Abrir pieza" }).first().click();
+    await expect.poll(() => new URL(page.url()).searchParams.get("pieza")).not.toBe(null);
+    await page.close();
 });

@@ -1,5 +1,13 @@
 import { useVirtualizer } from "@tanstack/react-virtual";
-import { memo, type ReactNode, type Ref, useCallback, useImperativeHandle, useRef } from "react";
+import {
+    memo,
+    type ReactNode,
+    type Ref,
+    useCallback,
+    useImperativeHandle,
+    useLayoutEffect,
+    useRef,
+} from "react";
 import { useKeptScroll } from "./useKeptScroll";
 import "./data-table.css";
 
@@ -11,6 +19,8 @@ type Props<Item> = {
     // The usual height of an item; the real one is measured.
     height: number;
     keyOf: (item: Item) => string;
+    // The item that somebody reads: it stays where it is on the screen while others come and go above it.
+    steady?: string | null;
     // Brings an item into sight.
     handle?: Ref<ListHandle>;
     children: (item: Item, index: number) => ReactNode;
@@ -24,7 +34,7 @@ const Content = memo(function Content<Item>({ item, index, draw }: ContentProps<
 }) as <Item>(props: ContentProps<Item>) => ReactNode;
 
 // A list of which only what is in sight exists. It fills the height that it is given.
-export function VirtualList<Item>({ label, items, height, keyOf, handle, children }: Props<Item>) {
+export function VirtualList<Item>({ label, items, height, keyOf, steady, handle, children }: Props<Item>) {
     const area = useRef<HTMLElement>(null);
     useKeptScroll(area, label);
     // With a new function, the whole list would be measured anew at each step of the scrolling.
@@ -35,6 +45,16 @@ export function VirtualList<Item>({ label, items, height, keyOf, handle, childre
         estimateSize: () => height,
         getItemKey,
         overscan: 4,
+    });
+    const last = useRef<{ items: Item[]; steady?: string | null; start?: number }>({ items });
+    useLayoutEffect(() => {
+        const index = steady ? items.findIndex((item) => keyOf(item) === steady) : -1;
+        const start = list.measurementsCache[index]?.start;
+        const before = last.current;
+        last.current = { items, steady, start };
+        const hasMoved = before.items !== items && before.steady === steady && start !== before.start;
+        if (hasMoved && start !== undefined && before.start !== undefined && area.current)
+            area.current.scrollTop += start - before.start;
     });
     useImperativeHandle(
         handle,

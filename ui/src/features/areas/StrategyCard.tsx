@@ -266,7 +266,7 @@ type Props = EditorProps & {
 export function StrategyCard({ view, refetch, area }: Props) {
     const { strategy, provider_label: provider } = view;
     const title = useId();
-    const Title = area ? "h3" : "h4";
+    const Title = area ? "h2" : "h4";
     const toggle = useAction(async (enabled: boolean) => {
         await rpc("library.strategy_update", { id: strategy.id, enabled });
         await refetch();

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from "react";
+import { useCallback, useEffect, useRef } from "react";
 import { Link } from "react-router";
 import type { IdeaOrigin, IdeaStatus, IdeaView } from "../../api/contracts";
 import { useAddress } from "../../hooks/useAddress";
@@ -22,9 +22,16 @@ import { useFeeds, useFilters, useLines } from "./shared";
 const worrying = ["RETRACTED", "WITHDRAWN", "EXPRESSION_OF_CONCERN"];
 const isShown = (tag: string) => !/^(estado-previo|efeméride|clip):/.test(tag);
 
-type RowProps = { view: IdeaView; isOpen: boolean; onOpen: () => void };
+type RowProps = {
+    view: IdeaView;
+    isOpen: boolean;
+    // As a ref, of the button that opens it.
+    onShown?: (button: HTMLElement | null) => void;
+    onOpen: () => void;
+};
 
-function Row({ view: { idea, line_name: line, sources, explanation }, isOpen, onOpen }: RowProps) {
+function Row({ view, isOpen, onShown, onOpen }: RowProps) {
+    const { idea, line_name: line, sources, explanation } = view;
     const score = Math.round(explanation.score);
     const facts = [
         ideaOrigins[idea.origin],
@@ -47,6 +54,7 @@ function Row({ view: { idea, line_name: line, sources, explanation }, isOpen, on
             <div>
                 <button
                     type="button"
+                    ref={onShown}
                     className="ideas-open"
                     aria-current={isOpen || undefined}
                     onClick={onOpen}
@@ -127,9 +135,8 @@ function Filters() {
 
 export function Board() {
     const address = useAddress("ideas");
-    const [filters] = useFilters();
+    const [filters, setFilters] = useFilters();
     const list = useRef<ListHandle>(null);
-    const area = useRef<HTMLDivElement>(null);
     const open = address.get("idea");
     const ideas = useMethod(
         "library.ideas",
@@ -144,50 +151,55 @@ export function Board() {
     const place = useRef(0);
     const index = ideas.data?.findIndex(({ idea }) => idea.id === open) ?? -1;
     if (index >= 0) place.current = index;
-    // One that a link leads to may be in no list that is shown.
-    const [, setFilters] = useFilters();
-    const isElsewhere = Boolean(open && ideas.data && !ideas.isFetching && index < 0 && filters.status);
-    const asked = useRef(open);
+    const seen = useRef<string | null>(null);
     useEffect(() => {
-        if (isElsewhere && asked.current === open) setFilters({ status: "", line: "", origin: "" });
-        asked.current = null;
-    }, [isElsewhere, open, setFilters]);
+        if (seen.current === open || !ideas.data || ideas.isFetching) return;
+        seen.current = open;
+        if (index >= 0) list.current?.show(index);
+        // One that a link leads to may be in no list that is shown.
+        else if (open && (filters.status || filters.line || filters.origin)) {
+            seen.current = null;
+            setFilters({ status: "", line: "", origin: "" });
+        }
+    });
 
     const show = (id: string | null) => address.put({ idea: id }, { replace: true });
+
+    // The idea whose button gets the focus as soon as it is there, which takes a while in a long list.
+    const awaited = useRef<string | null>(null);
+    const takeFocus = useCallback((button: HTMLElement | null) => {
+        if (!button || !awaited.current) return;
+        awaited.current = null;
+        button.focus({ preventScroll: true });
+    }, []);
+
+    function goTo(wanted: number, views: IdeaView[]) {
+        const next = views[Math.max(0, Math.min(wanted, views.length - 1))]?.idea.id;
+        if (!next || next === open) return;
+        awaited.current = next;
+        show(next);
+    }
 
     // From one idea to the next, with the keys.
     function onKeyDown(event: React.KeyboardEvent) {
         const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-        if (!step || !ideas.data || !(event.target as Element).closest(".ideas-row")) return;
+        if (!step || !(event.target as Element).closest(".ideas-row")) return;
         event.preventDefault();
-        focusOn(place.current + step);
+        goTo(place.current + step, ideas.data ?? []);
     }
 
-    function focusOn(wanted: number) {
-        const next = ideas.data?.[Math.max(0, Math.min(wanted, ideas.data.length - 1))];
-        if (!next) return;
-        show(next.idea.id);
-        list.current?.show(ideas.data?.indexOf(next) ?? 0);
-        requestAnimationFrame(() =>
-            area.current?.querySelector<HTMLElement>(".ideas-row[data-open] button")?.focus(),
-        );
-    }
-
-    // After a decision: whoever goes through fifty ideas goes on to the next.
+    // After a decision: whoever goes through fifty ideas goes on to the next, also where the decided one stays in sight.
     async function goOn() {
         const at = place.current;
         const { data = [] } = await ideas.refetch();
-        const next = data[Math.min(at, data.length - 1)];
-        show(next?.idea.id ?? null);
-        list.current?.show(Math.min(at, Math.max(data.length - 1, 0)));
-        requestAnimationFrame(() =>
-            area.current?.querySelector<HTMLElement>(".ideas-row[data-open] button")?.focus(),
-        );
+        const others = data.filter(({ idea }) => idea.id !== open);
+        if (data.length === 0) show(null);
+        else goTo(at, others);
     }
 
     return (
         // biome-ignore lint/a11y/noStaticElementInteractions: the buttons inside take the keys
-        <div className="ideas-board" ref={area} onKeyDown={onKeyDown}>
+        <div className="ideas-board" onKeyDown={onKeyDown}>
             <Filters />
             <Status />
             <Loaded from={ideas} label="Cargando ideas…">
@@ -230,16 +242,18 @@ export function Board() {
                             }
                         >
                             <VirtualList
-                                label="Ideas"
+                                label="Tablón de ideas"
                                 items={views}
                                 height={57}
                                 keyOf={({ idea }) => idea.id}
+                                steady={open}
                                 handle={list}
                             >
                                 {(view) => (
                                     <Row
                                         view={view}
                                         isOpen={view.idea.id === open}
+                                        onShown={view.idea.id === open ? takeFocus : undefined}
                                         onOpen={() => show(view.idea.id === open ? null : view.idea.id)}
                                     />
                                 )}

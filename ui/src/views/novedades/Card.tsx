@@ -105,7 +105,7 @@ export function Card({ item, refetch }: Props) {
     const language = source.language === "spa" || source.language === "es" ? "es" : "en";
     return (
         <article className="novedades-card" aria-label={source.title || "(sin título)"}>
-            <h3 lang={language}>{source.title || "(sin título)"}</h3>
+            <h2 lang={language}>{source.title || "(sin título)"}</h2>
             <p className="muted">
                 {[author, source.journal, source.year].filter(Boolean).join(" · ") ||
                     "Sin autores ni revista declarados"}{" "}

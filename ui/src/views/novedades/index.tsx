@@ -14,7 +14,7 @@ import { Button } from "../../kit/Button";
 import { Select } from "../../kit/Field";
 import { count, formatDate } from "../../kit/format";
 import { Loaded } from "../../kit/Loaded";
-import { Empty, Page } from "../../kit/Page";
+import { Empty, Page, Panel } from "../../kit/Page";
 import { Spinner } from "../../kit/Progress";
 import { TabPanel, Tabs } from "../../kit/Tabs";
 import { Switch } from "../../kit/Toggle";
@@ -117,7 +117,9 @@ function Strategies({ view, refetch }: BodyProps) {
 function Areas() {
     return (
         <div className="novedades-scroll">
-            <FocusAreasEditor />
+            <Panel title="Mis áreas">
+                <FocusAreasEditor />
+            </Panel>
         </div>
     );
 }
