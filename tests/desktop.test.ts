@@ -276,6 +276,39 @@ test("closes no page with unsaved changes unasked, and lets it save the rest", a
     await backend.stop();
 });
 
+test("asks before it closes over a form, wherever the user is by then", async () => {
+    const desktop = new Desktop({ DISPLAY: screen.name, VELLAMOR_DATA_DIR: join(folder, "formulario") });
+    const open = (address: string, wanted: string) =>
+        desktop.run(
+            async ([address, wanted]) => {
+                const until = async (selector: string) => {
+                    for (;;) {
+                        const found = document.querySelector<HTMLElement>(selector);
+                        if (found) return found;
+                        await new Promise(requestAnimationFrame);
+                    }
+                };
+                await until("#contenido h1");
+                history.pushState(null, "", address);
+                dispatchEvent(new PopStateEvent("popstate"));
+                (await until(wanted)).focus();
+            },
+            [address, wanted] as const,
+        );
+    await open("/perfil?seccion=voz", ".vm-tags input");
+    await desktop.press("h o l a");
+    // Even what was not added to its list yet.
+    await desktop.closeAndStay();
+    await open("/ajustes", ".ajustes a");
+    await desktop.closeAndStay();
+    await open("/perfil", ".perfil input");
+    await desktop.run(() => {
+        for (const button of document.querySelectorAll("button"))
+            if (button.textContent === "Descartar") button.click();
+    });
+    expect(await desktop.close()).toBe(0);
+});
+
 test("a second start shows the window of the first", async () => {
     const dataDir = join(folder, "dos-veces");
     const environment = { DISPLAY: screen.name, VELLAMOR_DATA_DIR: dataDir };

@@ -125,12 +125,14 @@ test("lines are written beside their list, which no second one takes the place o
     await field("Nombre de la línea").fill("Corazón");
     await field("Palabras clave").fill("infarto");
     await openTab("Audiencias");
-    await page.getByText("Perfiles de audiencia").waitFor();
+    await page.getByText("Frases de hasta").first().waitFor();
     await expectAccessible(page);
     await openTab("Líneas editoriales");
     await button("Guardar línea").click();
     await page.getByText("Línea editorial guardada").waitFor();
     expect(await backend.call("store.lines")).toMatchObject([{ name: "Corazón", keywords: ["infarto"] }]);
+    const focused = () => page.evaluate(() => document.activeElement?.closest("li")?.textContent);
+    await expect.poll(focused).toContain("Corazón");
     await backend.call("editorial.line_save", { name: "Pulmón", audience: "PRESS" });
 
     await page.getByText("Pulmón").waitFor();

@@ -5,8 +5,8 @@
 namespace vellamor
 {
 
-// For methods with which only developers try things. Fails everywhere but in the development server, and there
-// too unless this machine may be asked.
+// For methods with which only developers try things. Fails everywhere but in the development server, and
+// there too unless this machine may be asked.
 void require_development(const AppContext& context);
 
 }

@@ -185,6 +185,7 @@ TEST(Svg, WhatRunsOrAsksForMoreIsFound)
     };
     for (const char* drawing : {
              "<linearGradient id='a'/><path fill='url(#a)' style='stroke: url( \"#a\" )'/>",
+             "<g xmlns:k='http://example.org/k' k:export-filename='C:\\\\logo.png' k:one='1'/>",
              "<a href='#x'/><image href='data:image/png;base64,AAAA'/>",
              "<style>path { fill: url(#a) }</style><text>href='http://no'</text>",
          })

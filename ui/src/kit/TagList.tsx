@@ -34,7 +34,15 @@ export function TagList({ label, hint, items, onChange, placeholder, disabled }:
         <div className="vm-tags">
             <Field label={label} hint={hint}>
                 {(ties) => (
-                    <span className="vm-tags__entry">
+                    // biome-ignore lint/a11y/noStaticElementInteractions: what is inside takes the focus
+                    <span
+                        className="vm-tags__entry"
+                        onBlur={({ currentTarget, target, relatedTarget }) => {
+                            // A look at another window doesn't leave the field.
+                            const isLeft = target !== document.activeElement;
+                            if (isLeft && !currentTarget.contains(relatedTarget)) add();
+                        }}
+                    >
                         <input
                             {...ties}
                             {...{ placeholder, disabled }}
@@ -43,15 +51,19 @@ export function TagList({ label, hint, items, onChange, placeholder, disabled }:
                             className="vm-input"
                             value={text}
                             onChange={(event) => setText(event.target.value)}
-                            // A look at another window doesn't leave the field.
-                            onBlur={({ target }) => target !== document.activeElement && add()}
                             onKeyDown={(event) => {
                                 if (event.key !== "Enter" || event.nativeEvent.isComposing) return;
                                 event.preventDefault();
                                 add();
                             }}
                         />
-                        <Button disabled={disabled || !item} onClick={add}>
+                        <Button
+                            disabled={disabled || !item}
+                            onClick={() => {
+                                add();
+                                field.current?.focus();
+                            }}
+                        >
                             Añadir
                         </Button>
                     </span>

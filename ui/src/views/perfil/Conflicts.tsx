@@ -6,7 +6,8 @@ import { DateField } from "../../kit/DateField";
 import { Input, TextArea } from "../../kit/Field";
 import { TagList } from "../../kit/TagList";
 import { Switch } from "../../kit/Toggle";
-import { type FieldsProps, Records } from "./Records";
+import type { FieldsProps } from "./RecordForm";
+import { Records } from "./Records";
 
 type Edited = Required<Omit<ConflictDisclosureInput, "id">> & { id: string | null };
 

@@ -10,7 +10,8 @@ import { TagList } from "../../kit/TagList";
 import { Checkbox, Switch } from "../../kit/Toggle";
 import { audiences } from "../../labels/audiences";
 import { optionsOf } from "../../labels/codes";
-import { type FieldsProps, Records } from "./Records";
+import type { FieldsProps } from "./RecordForm";
+import { Records } from "./Records";
 
 const preferredEvidence = {
     GUIDELINE: "Guías de práctica clínica",

@@ -1,5 +1,7 @@
 import type { ChangeEvent } from "react";
+import { Link } from "react-router";
 import type { BrandProfile } from "../../api/contracts";
+import { FocusAreasEditor } from "../../features/areas/FocusAreasEditor";
 import { Input, TextArea } from "../../kit/Field";
 import { formatDate } from "../../kit/format";
 import { Loaded } from "../../kit/Loaded";
@@ -50,6 +52,24 @@ function About({ profile, set }: Props) {
     );
 }
 
+function Areas() {
+    return (
+        <Panel
+            className="perfil-areas"
+            title="Áreas de divulgación"
+            description={
+                <>
+                    Los temas sobre los que quieres publicar. De cada área salen las búsquedas que alimentan{" "}
+                    <Link to="/novedades">Novedades</Link>. Los cambios en las áreas se guardan al momento,
+                    sin pasar por «Guardar cambios».
+                </>
+            }
+        >
+            <FocusAreasEditor />
+        </Panel>
+    );
+}
+
 function Consent({ profile, set }: Props) {
     const { name_image_consent: isGiven, name_image_consent_at: givenAt } = profile;
     return (
@@ -75,6 +95,7 @@ export function Professional({ form }: { form: ProfileForm }) {
                 {({ profile, affiliation }) => (
                     <>
                         <About profile={profile} set={form.set} />
+                        <Areas />
                         <Consent profile={profile} set={form.set} />
                         <Affiliations list={profile.affiliations} entry={affiliation} form={form} />
                         <Orcid form={form} />

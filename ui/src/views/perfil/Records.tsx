@@ -1,4 +1,4 @@
-import { type ReactNode, type Ref, useState } from "react";
+import { type ReactNode, useState } from "react";
 import type { RpcError } from "../../api/rpc";
 import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
@@ -12,65 +12,8 @@ import { Notice } from "../../kit/Notice";
 import { Panel } from "../../kit/Page";
 import { SidePanel, SplitPane } from "../../kit/SplitPane";
 import { Entry } from "./Entry";
+import { type FieldsProps, RecordForm } from "./RecordForm";
 import { Scrolled } from "./Scrolled";
-
-export type FieldsProps<Input> = {
-    value: Input;
-    set: (changes: Partial<Input>) => void;
-    // Why it could not be stored. Stands at the first field.
-    error: string | undefined;
-    firstField: Ref<HTMLInputElement> | undefined;
-};
-
-type FormProps<Input> = {
-    label: string;
-    saveLabel: string;
-    value: Input;
-    set: (changes: Partial<Input>) => void;
-    save: () => Promise<unknown>;
-    onCancel: () => void;
-    isAsked: boolean;
-    Fields: (props: FieldsProps<Input>) => ReactNode;
-};
-
-function RecordForm<Input>({
-    label,
-    saveLabel,
-    value,
-    set,
-    save,
-    onCancel,
-    isAsked,
-    Fields,
-}: FormProps<Input>) {
-    const { run, busy, error } = useAction(save, { quiet: true });
-    return (
-        <form
-            className="perfil-form"
-            aria-label={label}
-            noValidate
-            onSubmit={(event) => {
-                event.preventDefault();
-                void run();
-            }}
-        >
-            <div className="vm-stack">
-                <Fields
-                    value={value}
-                    set={set}
-                    error={error ? [error.message, error.recovery].filter(Boolean).join(" ") : undefined}
-                    firstField={isAsked ? takeFocus : undefined}
-                />
-            </div>
-            <footer>
-                <Button onClick={onCancel}>Cancelar</Button>
-                <Button type="submit" variant="primary" busy={busy}>
-                    {saveLabel}
-                </Button>
-            </footer>
-        </form>
-    );
-}
 
 type Props<Stored, Input> = {
     // Under which its open form is kept.
@@ -80,7 +23,7 @@ type Props<Stored, Input> = {
     from: { data: Stored[] | undefined; error: RpcError | null; refetch: () => Promise<unknown> };
     loading: string;
     none: { title: string; body: string };
-    // The name says which one is removed, for those who only hear the button.
+    // The removal is the name of the button for it.
     row: (item: Stored) => { title: ReactNode; details: ReactNode; removal: string };
     // Says whether it is gone.
     remove: (item: Stored) => Promise<boolean>;
@@ -96,7 +39,7 @@ type Props<Stored, Input> = {
         save: string;
         saved: string;
     };
-    Fields: FormProps<Input>["Fields"];
+    Fields: (props: FieldsProps<Input>) => ReactNode;
 };
 
 const NEW = "new";
@@ -189,19 +132,21 @@ export function Records<Stored extends { id: string }, Input extends object>({
         >
             <Scrolled>
                 <Panel
+                    flush
+                    className="perfil-records"
                     title={title}
                     description={help}
                     actions={
-                        !isOpen && (
-                            <Button
-                                variant="primary"
-                                icon="plus"
-                                ref={left === NEW ? takeFocus : undefined}
-                                onClick={() => begin(NEW)}
-                            >
-                                {texts.add}
-                            </Button>
-                        )
+                        <Button
+                            // It leaves its place free, or the list would move.
+                            className={isOpen ? "perfil-unseen" : undefined}
+                            variant="primary"
+                            icon="plus"
+                            ref={left === NEW ? takeFocus : undefined}
+                            onClick={() => begin(NEW)}
+                        >
+                            {texts.add}
+                        </Button>
                     }
                 >
                     <Loaded from={from} label={loading}>
@@ -209,7 +154,7 @@ export function Records<Stored extends { id: string }, Input extends object>({
                             items.length === 0 ? (
                                 !isOpen && <Notice title={none.title} body={none.body} />
                             ) : (
-                                <ul className="perfil-entries">
+                                <ul>
                                     {items.map((item) => {
                                         const { title, details, removal: removalLabel } = row(item);
                                         return (

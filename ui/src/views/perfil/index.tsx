@@ -69,10 +69,10 @@ export default function Perfil() {
             flush
             title="Perfil"
             description={
-                <>
+                <span className="perfil-lead">
                     A qué te dedicas, sobre qué divulgas y cómo hablas. La paleta, las tipografías y el
                     logotipo de tus piezas se construyen en <Link to="/marca">Marca</Link>.
-                </>
+                </span>
             }
             actions={isOfForm && <Saving form={form} />}
         >
