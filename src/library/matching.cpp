@@ -17,4 +17,9 @@ std::string normalize(std::string_view text)
     return text::join(text::words(folded), " ");
 }
 
+std::string single_blanks(std::string_view text)
+{
+    return text::join(text::split_white_space(text), " ");
+}
+
 }

@@ -10,4 +10,7 @@ namespace vellamor::library
 // without the accents that vowels have. "¡Hola, MUNDO! Ñandú" becomes "hola mundo ñandu".
 std::string normalize(std::string_view text);
 
+// What somebody has typed, in one line and without blanks that say nothing.
+std::string single_blanks(std::string_view text);
+
 }

@@ -35,11 +35,6 @@ struct AreaMeta {
 };
 RECORD(AreaMeta, area_id, mesh_status, search_term, updated_at)
 
-std::string single_blanks(std::string_view text)
-{
-    return text::join(text::split_white_space(text), " ");
-}
-
 std::string checked_label(std::string_view typed)
 {
     std::string label = single_blanks(typed);

@@ -3,6 +3,7 @@
 #include "domain/services/bibliography_fixture.h"
 #include "library/areas/areas.h"
 #include "library/areas/headings.h"
+#include "library/areas/methods.h"
 
 #include <fmt/format.h>
 
@@ -45,8 +46,10 @@ const Bench areas("areas: 30 areas with 120 strategies, beside the same rows thr
                               "library_mesh_descriptors", "library_focus_area_meta"})
         rows.push_back(
             std::make_unique<BareStatement>(data.bare.get(), fmt::format("SELECT * FROM {}", table)));
+    Router router;
+    register_areas(router);
     compare(
-        "focus_areas", [&] { to_json(areas_state(data.context)); },
+        "focus_areas", [&] { router.dispatch(data.context, "library.focus_areas", {}); },
         [&] {
             for (const auto& statement : rows)
                 statement->run();

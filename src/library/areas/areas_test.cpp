@@ -342,6 +342,28 @@ TEST_F(AreasTest, AProposedQueryUsesTheAreasHeadingsOnly)
               ErrorCode::INVALID_INPUT);
 }
 
+TEST_F(AreasTest, TheLastAnswerIsGivenOnlyWhileItHolds)
+{
+    const auto expect_current = [&](const char* change) {
+        EXPECT_EQ(to_sorted_json(call("library.focus_areas")), to_sorted_json(areas_state(context)))
+            << change;
+    };
+    expect_current("none");
+    const AreaView area = save_asthma();
+    expect_current("a new area");
+    expect_current("none again");
+    find_something(area.strategies[0].strategy);
+    expect_current("a search");
+    context.database.execute("UPDATE novelty_strategy_state SET last_error = 'x'");
+    expect_current("a failure");
+    context.database.execute("UPDATE library_focus_area_meta SET search_term = 'x'");
+    expect_current("another term");
+    context.egress.set_offline(true);
+    expect_current("no connection");
+    context.clock.set_on(std::chrono::hours(24));
+    expect_current("another day");
+}
+
 TEST_F(AreasTest, TheWelcomeEndsOnce)
 {
     EXPECT_EQ(set_occupation(context, {"  Médica   de familia "}).occupation, "Médica de familia");

@@ -2,6 +2,7 @@
 
 #include "core/text.h"
 #include "domain/services/bibliography.h"
+#include "library/matching.h"
 
 #include <fmt/format.h>
 
@@ -22,11 +23,6 @@ struct KnownDescriptor {
     std::string retrieved_at;
 };
 RECORD(KnownDescriptor, ui, name, data, retrieved_at)
-
-std::string single_blanks(std::string_view text)
-{
-    return text::join(text::split_white_space(text), " ");
-}
 
 // What the thesaurus is asked for: what the user typed, or what the catalogue knows of the specialty.
 std::vector<MeshLookupGroup> wanted_groups(const AreaLookupResult& area, std::string_view typed)

@@ -3,6 +3,7 @@
 #include "library/areas/areas.h"
 #include "library/areas/headings.h"
 #include "library/areas/proposals.h"
+#include "library/areas/remembered_areas.h"
 
 namespace vellamor::library
 {
@@ -23,7 +24,8 @@ void register_areas(Router& router)
         return search_specialties(args.query.value_or(""));
     });
     router.add("library.area_lookup", look_up_area);
-    router.add("library.focus_areas", areas_state);
+    router.add("library.focus_areas", [remembered = std::make_shared<RememberedAreas>()](
+                                          AppContext& context) { return remembered->state(context); });
     router.add("library.focus_area_save", save_area);
     router.add("library.focus_area_delete", delete_area);
     router.add("library.occupation_set", set_occupation);

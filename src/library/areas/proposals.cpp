@@ -7,6 +7,7 @@
 #include "domain/services/ai_gateway.h"
 #include "domain/strategies.h"
 #include "library/areas/headings.h"
+#include "library/matching.h"
 
 #include <boost/json.hpp>
 #include <fmt/format.h>
@@ -112,21 +113,12 @@ UntrustedSection note_on(const MeshDescriptor& descriptor)
             .content = std::string(text::first_characters(note, LONGEST_NOTE))};
 }
 
-std::string lower_ascii(std::string_view text)
-{
-    std::string result(text);
-    std::ranges::transform(result, result.begin(), [](char character) {
-        return character >= 'A' && character <= 'Z' ? static_cast<char>(character - 'A' + 'a') : character;
-    });
-    return result;
-}
-
 // Which rule the query breaks, as the end of a sentence about it.
 std::optional<std::string> broken_rule(const AskedQuery& asked, const std::string& query)
 {
     for (const std::string& heading : headings_in(query))
         if (std::ranges::none_of(asked.headings, [&](const std::string& allowed) {
-                return !heading.empty() && lower_ascii(allowed) == lower_ascii(heading);
+                return !heading.empty() && text::lower(allowed) == text::lower(heading);
             }))
             return fmt::format("usa como MeSH «{}», que no está entre los descriptores confirmados en la NLM "
                                "para esta área",
@@ -134,11 +126,6 @@ std::optional<std::string> broken_rule(const AskedQuery& asked, const std::strin
     if (asked.purpose == StrategyPurpose::GUIDELINES && query.find(GUIDELINE_TYPES) == query.npos)
         return "ha quitado o cambiado el filtro de guías y consensos";
     return std::nullopt;
-}
-
-std::string in_one_line(std::string_view query)
-{
-    return text::join(text::split_white_space(query), " ");
 }
 
 AppError discarded(std::string reason)
@@ -182,7 +169,7 @@ std::vector<std::string> headings_in(std::string_view query)
         end = start == query.npos ? query.npos : query.find(']', start);
         if (end == query.npos)
             return headings;
-        const std::string tag = lower_ascii(query.substr(start + 1, end - start - 1));
+        const std::string tag = text::lower(query.substr(start + 1, end - start - 1));
         const std::string_view field = text::trim(std::string_view(tag).substr(0, tag.find(':')));
         if (field.find("mesh") != field.npos || field == "majr" || field == "mh" || field == "sh" ||
             field == "pa")
@@ -232,7 +219,7 @@ StrategyAiProposal run_proposal(AppContext& context, const TokenArg& args)
     ProposedQuery proposed;
     try {
         proposed = from_value<ProposedQuery>(response.output.value_or(Json()));
-        proposed.query = in_one_line(proposed.query);
+        proposed.query = single_blanks(proposed.query);
         strategies::validate_query(proposed.query);
     } catch (...) {
         throw discarded(current_app_error().message);
@@ -246,7 +233,7 @@ StrategyAiProposal run_proposal(AppContext& context, const TokenArg& args)
 
 StrategyView accept_proposal(AppContext& context, const StrategyAiAcceptArgs& args)
 {
-    const std::string query = in_one_line(args.query);
+    const std::string query = single_blanks(args.query);
     return context.database.write([&](Transaction& transaction) {
         auto strategy = store::get<SearchStrategy>(transaction, args.strategy_id);
         require_pubmed(strategy);

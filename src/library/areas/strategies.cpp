@@ -39,14 +39,16 @@ std::chrono::sys_days today(const AppContext& context)
     return std::chrono::floor<std::chrono::days>(context.clock.now());
 }
 
+// What is wrong with a query is told when it is used.
 std::string query_of_today(const SearchStrategy& strategy, std::chrono::sys_days day)
 {
-    try {
-        return resolve_query(strategy, day);
-    } catch (const AppError&) {
-        // The user sees what is there; a search tells what is wrong with it.
-        return std::string(text::trim(strategy.query));
-    }
+    if (strategy.provider == "openalex")
+        try {
+            return resolve_query(strategy, day);
+        } catch (const AppError&) {
+            // As it stands, then.
+        }
+    return std::string(text::trim(strategy.query));
 }
 
 StrategyView view_of(SearchStrategy strategy, const std::vector<RuleStrategy>& rules, RunState run,
@@ -68,13 +70,15 @@ StrategyView view_of(SearchStrategy strategy, const std::vector<RuleStrategy>& r
     return view;
 }
 
+// PubMed's first, and articles before guidelines.
 std::vector<SearchStrategy> strategies_of(Queries& database, const std::vector<std::string>& area_ids)
 {
-    return store::list_where<SearchStrategy>(database,
-                                             "focus_area_id IN (SELECT value FROM json_each(?)) ORDER BY "
-                                             "provider <> 'pubmed', data ->> 'purpose', "
-                                             "id",
-                                             area_ids);
+    auto strategies = store::list_where<SearchStrategy>(
+        database, "focus_area_id IN (SELECT value FROM json_each(?))", area_ids);
+    std::ranges::sort(strategies, {}, [](const SearchStrategy& strategy) {
+        return std::tuple(strategy.provider != "pubmed", strategy.purpose, std::string_view(strategy.id));
+    });
+    return strategies;
 }
 
 std::vector<RuleStrategy> current_rules(Transaction& transaction, const SearchStrategy& strategy)

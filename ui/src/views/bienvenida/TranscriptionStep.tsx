@@ -15,6 +15,7 @@ import { Card } from "../../kit/Card";
 import { formatSize } from "../../kit/format";
 import { Loaded } from "../../kit/Loaded";
 import { Notice } from "../../kit/Notice";
+import { names } from "../../kit/names";
 import { Terms } from "../../kit/Terms";
 import { Checkbox } from "../../kit/Toggle";
 import "./bienvenida.css";
@@ -167,7 +168,7 @@ function LocalOption({ models, ...mode }: ModeProps & { models: Model[] }) {
 
 function Footer({ isReady, onDone }: { isReady: boolean; onDone: () => void }): ReactNode {
     return (
-        <div className="vm-row bienvenida-end">
+        <div className={names("vm-row bienvenida-end", isReady && "bienvenida-end--ready")}>
             <p className="muted">
                 <Advice>
                     {isReady

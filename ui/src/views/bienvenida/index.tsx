@@ -59,6 +59,14 @@ function AboutYou({ occupation }: { occupation: ReturnType<typeof useOccupation>
     );
 }
 
+// So that the keys and a screen reader go on from there.
+function focusHeading(step: HTMLElement | null) {
+    const heading = step?.querySelector("h2");
+    if (!heading) return;
+    heading.tabIndex = -1;
+    heading.focus();
+}
+
 function StepList({ current }: { current: number }) {
     return (
         <ol className="welcome-steps" aria-label="Pasos de la bienvenida">
@@ -79,11 +87,8 @@ function Wizard({ state, actions, onDone }: WizardProps) {
     const body = useRef<HTMLDivElement>(null);
     const shown = useRef(step);
     useEffect(() => {
-        if (shown.current === step) return;
+        if (shown.current !== step) focusHeading(body.current);
         shown.current = step;
-        const heading = body.current?.querySelector("h2");
-        if (heading) heading.tabIndex = -1;
-        heading?.focus();
     }, [step]);
     const finish = useAction(async () => {
         await onDone();
@@ -129,10 +134,8 @@ function Wizard({ state, actions, onDone }: WizardProps) {
 }
 
 function Done({ hasAreas }: { hasAreas: boolean }) {
-    const heading = useRef<HTMLDivElement>(null);
-    useEffect(() => heading.current?.focus(), []);
     return (
-        <div ref={heading} tabIndex={-1}>
+        <div ref={focusHeading}>
             <Empty
                 icon="check"
                 title="Todo listo"
