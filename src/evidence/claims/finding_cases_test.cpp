@@ -14,7 +14,7 @@ TEST(Findings, StandInTheWayAsThePageSays)
     const auto file = std::filesystem::path(__FILE__).parent_path() / "finding_cases.json";
     const Json cases = parse_json(read_file(file));
     for (const Json& wanted : cases.as_array()) {
-        ReviewFinding finding{.rule = wanted.at("rule").as_string(),
+        ReviewFinding finding{.rule = from_value<std::string>(wanted.at("rule")),
                               .severity = from_value<ReviewSeverity>(wanted.at("severity"))};
         const auto count = [&] { return evidence::obstacles({.findings = {finding}}).size(); };
         EXPECT_EQ(count() == 1, wanted.at("is_obstacle").as_bool()) << to_json(wanted);

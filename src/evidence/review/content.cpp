@@ -23,8 +23,10 @@ PieceContent read_content(Queries& database, const std::string& piece_id)
 std::vector<LeavingText> leaving_texts(const PieceContent& content)
 {
     const auto& [piece, script, edl] = content;
-    // The title is the name of the files.
+    // Files get their names from it, those of a video from that of its edit.
     std::vector<LeavingText> texts = {{{"piece", piece.id}, piece.title}};
+    if (edl && edl->title != piece.title)
+        texts[0].text += "\n" + edl->title;
     if (script)
         texts.push_back({{"script", script->id}, text_without_notes(*script)});
     if (edl)

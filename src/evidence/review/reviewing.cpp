@@ -82,8 +82,7 @@ std::vector<std::string> changes_of_decks(Queries& database, const ReviewEvent& 
 {
     const auto signed_decks =
         database.query<SignedDeck>("SELECT deck_id, title, revision, content_hash FROM evidence_review_decks "
-                                   "WHERE review_event_id = ? ORDER BY "
-                                   "deck_id",
+                                   "WHERE review_event_id = ? ORDER BY deck_id",
                                    event.id);
     std::vector<std::string> changes;
     for (const DeckText& deck : decks) {
