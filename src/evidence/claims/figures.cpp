@@ -112,7 +112,8 @@ bool is_percent(std::string_view text, std::size_t end)
     while (const auto next = after(text, end, BLANKS))
         end = *next;
     const std::string behind = text::lower(text::first_characters(text.substr(end), LONGEST_WORD));
-    return behind.starts_with('%') || behind.starts_with("por ciento") || behind.starts_with("percent");
+    constexpr std::string_view SIGNS[] = {"%", "por ciento", "percent", "per cent"};
+    return after(behind, 0, SIGNS).has_value();
 }
 
 bool is_one_of(std::string_view word, std::span<const std::string_view> words)

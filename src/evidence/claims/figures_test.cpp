@@ -18,7 +18,7 @@ TEST(Figures, AreReadAsTheyAreMeant)
         {false, "En 2019 450 personas", "2019/0 450/0"},
         {true, "1,234.5 and 3,5 and 0·70 and 0∙5", "1234.5/1 3.5/1 0.7/2 0.5/1"},
         {false, "45 %, 45% y 45 por ciento", "45/0% 45/0% 45/0%"},
-        {true, "45 percent of 12 people", "45/0% 12/0"},
+        {true, "45 percent and 5 per cent of 12 people", "45/0% 5/0% 12/0"},
         {false, "COVID-19, B12, IL-6 y ñ3", ""},
         {false, "10-20 y -5", "10/0 20/0 5/0"},
         {false, "0,12345678901", "0.12345678901/9"},

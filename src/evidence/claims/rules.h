@@ -27,7 +27,8 @@ std::string claim_fingerprint(const Claim& claim, const Evidence& evidence);
 // about a finding holds as long as the finding is the same.
 void apply_rules(Claim& claim, const Evidence& evidence);
 
-// Why the claim can't be confirmed yet.
+// Why the claim can't be confirmed yet. The page has this rule and the next one too, so as to offer nothing
+// that is refused (ui/src/features/claims/claims.ts).
 std::vector<std::string> obstacles(const Claim& claim);
 
 // Some findings go only with their cause.
