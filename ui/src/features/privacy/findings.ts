@@ -4,8 +4,10 @@ import { useMethod } from "../../hooks/useMethod";
 // What is looked through for personal data: a script, a deck, a text that is about to be sent…
 export type Subject = { subject_type: string; subject_id: string };
 
-export function useFindings({ subject_type, subject_id }: Subject) {
-    return useMethod("privacy.findings", { subject_type, subject_id }, { changes: ["privacy_finding"] });
+// Null while it isn't looked through yet.
+export function useFindings(subject: Subject | null) {
+    const args = subject && { subject_type: subject.subject_type, subject_id: subject.subject_id };
+    return useMethod("privacy.findings", args, { changes: ["privacy_finding"] });
 }
 
 export function isPending({ resolution }: PrivacyFinding) {

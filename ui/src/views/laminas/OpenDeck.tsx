@@ -21,6 +21,7 @@ import { Workspace } from "../../kit/Workspace";
 import { deckCommands } from "./commands";
 import { NewSlide, Template, Versions } from "./dialogs";
 import { type Editor, EditorContext, type OpenDeck as Open, useDeck, useEditorOf } from "./editing/editor";
+import { ExportDialog } from "./export/ExportDialog";
 import { ELEMENT_FORM, Panel, type PanelTab } from "./panel/Panel";
 import { Stage } from "./stage/Stage";
 import { Strip, type StripEntry } from "./stage/Strip";
@@ -49,7 +50,7 @@ function useEntries({ slides }: Deck) {
     return useMemo(() => JSON.parse(key) as StripEntry[], [key]);
 }
 
-type DialogName = "addSlide" | "removeSlide" | "versions" | "template";
+type DialogName = "addSlide" | "removeSlide" | "versions" | "template" | "export";
 
 type Props = { open: Open; deck: Deck; presets: SlidePresets; fonts: SlideFonts; onClose: () => void };
 
@@ -74,6 +75,7 @@ function Working({ open, deck, presets, fonts, onClose }: Props) {
         ...base,
         open,
         resources,
+        fonts,
         addSlide(label, added) {
             base.addSlide(label, added);
             setTab("lamina");
@@ -98,6 +100,15 @@ function Working({ open, deck, presets, fonts, onClose }: Props) {
                 .getElementById(ELEMENT_FORM)
                 ?.querySelector<HTMLElement>("[data-first-focus], input, textarea")
                 ?.focus();
+        },
+        go({ slide: wanted, elementId }) {
+            flushSync(() => {
+                closeDialog();
+                base.select(wanted?.id, elementId);
+                setTab("lamina");
+                setShowsPanel(true);
+            });
+            if (elementId) editor.write();
         },
     };
 
@@ -126,6 +137,7 @@ function Working({ open, deck, presets, fonts, onClose }: Props) {
         panel: () => setShowsPanel(!showsPanel),
         versions: () => setDialog("versions"),
         template: () => setDialog("template"),
+        export: () => setDialog("export"),
     });
 
     const entries = useEntries(deck);
@@ -166,6 +178,7 @@ function Working({ open, deck, presets, fonts, onClose }: Props) {
                         <ToolButton action={bound.template} />
                         <ToolButton action={{ ...bound.slides, checked: showsStrip }} />
                         <ToolButton action={{ ...bound.panel, checked: showsPanel }} />
+                        <ToolButton action={bound.export} text />
                     </>
                 }
             >
@@ -248,6 +261,7 @@ function Working({ open, deck, presets, fonts, onClose }: Props) {
             {dialog === "addSlide" && <NewSlide onClose={closeDialog} />}
             {dialog === "versions" && <Versions onClose={closeDialog} />}
             {dialog === "template" && <Template onClose={closeDialog} />}
+            {dialog === "export" && <ExportDialog onClose={closeDialog} />}
             <ConfirmDialog
                 open={dialog === "removeSlide" && slide !== undefined}
                 danger

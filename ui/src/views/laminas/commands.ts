@@ -21,4 +21,5 @@ export const deckCommands = defineCommands("Editor de láminas", {
     panel: { label: "Mostrar u ocultar las propiedades", icon: "sliders" },
     versions: { label: "Versiones", icon: "history" },
     template: { label: "Guardar como plantilla", icon: "layers" },
+    export: { label: "Exportar", icon: "download" },
 });

@@ -1,6 +1,8 @@
 import { createContext, useContext } from "react";
 import type { Deck, NormRect, Slide, SlideElement, SlidePresets } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
+import type { DeckPlace } from "../../../features/slides/contents";
+import type { SlideFonts } from "../../../features/slides/fonts";
 import type { ElementKind } from "../../../features/slides/kinds";
 import type { DeckResources } from "../../../features/slides/useDeckResources";
 import { notify } from "../../../hooks/notify";
@@ -152,8 +154,11 @@ export function useEditorOf(open: OpenDeck, deck: Deck, presets: SlidePresets) {
 export type Editor = ReturnType<typeof useEditorOf> & {
     open: OpenDeck;
     resources: DeckResources;
+    fonts: SlideFonts;
     // Shows the form of the selected component, with the cursor in its first field.
     write: () => void;
+    // Leads to what a finding is about, and opens its form.
+    go: (place: DeckPlace) => void;
 };
 
 export const EditorContext = createContext<Editor | null>(null);

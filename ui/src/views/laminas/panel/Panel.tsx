@@ -1,7 +1,10 @@
 import { Empty } from "../../../kit/Page";
+import { Spinner } from "../../../kit/Progress";
 import { SidePanel } from "../../../kit/SplitPane";
 import { TabPanel, Tabs } from "../../../kit/Tabs";
 import { useEditor } from "../editing/editor";
+import { Report } from "../export/Report";
+import { notRun, usePreflight } from "../export/usePreflight";
 import { ElementForm } from "./ElementForm";
 import { SlideForm } from "./SlideForm";
 import { ThemeForm } from "./ThemeForm";
@@ -10,6 +13,7 @@ const tabs = [
     { value: "componente", label: "Componente" },
     { value: "lamina", label: "Lámina" },
     { value: "tema", label: "Tema" },
+    { value: "revision", label: "Avisos" },
 ] as const;
 
 export type PanelTab = (typeof tabs)[number]["value"];
@@ -20,10 +24,15 @@ export const ELEMENT_FORM = "laminas-componente";
 type Props = { tab: PanelTab; onChange: (tab: PanelTab) => void; onClose: () => void };
 
 export function Panel({ tab, onChange, onClose }: Props) {
-    const { slide, element } = useEditor();
+    const { slide, element, go } = useEditor();
+    const report = usePreflight();
+    const found = report ? report.items.length : 0;
+    const shown = tabs.map((one) =>
+        one.value === "revision" && found > 0 ? { ...one, label: `${one.label} (${found})` } : one,
+    );
     return (
         <SidePanel title="Propiedades" onClose={onClose} flush>
-            <Tabs label="Propiedades" idPrefix="laminas" tabs={[...tabs]} value={tab} onChange={onChange} />
+            <Tabs label="Propiedades" idPrefix="laminas" tabs={shown} value={tab} onChange={onChange} />
             <TabPanel idPrefix="laminas" value={tab}>
                 {tab === "componente" &&
                     (element ? (
@@ -43,6 +52,15 @@ export function Panel({ tab, onChange, onClose }: Props) {
                         <Empty icon="slides" title="Este mazo aún no tiene láminas" />
                     ))}
                 {tab === "tema" && <ThemeForm />}
+                {tab === "revision" && (
+                    <div className="panel-report">
+                        {report ? (
+                            <Report report={report} privacy={notRun} onGo={go} />
+                        ) : (
+                            <Spinner label="Revisando…" />
+                        )}
+                    </div>
+                )}
             </TabPanel>
         </SidePanel>
     );

@@ -1,0 +1,116 @@
+import { Link } from "react-router";
+import type { Deck, DeckClearance } from "../../../api/contracts";
+import { rpc } from "../../../api/rpc";
+import { notify } from "../../../hooks/notify";
+import { useAction } from "../../../hooks/useAction";
+import { useMethod } from "../../../hooks/useMethod";
+import { Button } from "../../../kit/Button";
+import { Select } from "../../../kit/Field";
+import { Notice } from "../../../kit/Notice";
+import { addresses } from "../../../labels/addresses";
+
+function Reasons({ reasons }: { reasons: string[] }) {
+    return (
+        <ul className="reasons">
+            {reasons.map((reason) => (
+                <li key={reason}>{reason}</li>
+            ))}
+        </ul>
+    );
+}
+
+function Clearance({ clearance }: { clearance: DeckClearance }) {
+    const { blocking, can_export_final: canBeFinal, draft_only_reasons: reasons } = clearance;
+    if (blocking.length > 0)
+        return (
+            <Notice
+                tone="block"
+                role="status"
+                title="La pieza tiene bloqueos de revisión: este mazo no se puede exportar"
+                body={<Reasons reasons={blocking} />}
+                recovery="Corrige o excluye lo señalado en Revisión. No existe exportación que lo omita."
+            />
+        );
+    if (canBeFinal)
+        return (
+            <Notice
+                tone="ok"
+                title="La revisión firmada de la pieza cubre este mazo"
+                body="Puedes exportar la versión final. Si cambias una lámina, habrá que volver a firmar."
+            />
+        );
+    const missing = ["Falta la aprobación humana vigente para el contenido actual."];
+    return (
+        <Notice
+            tone="warn"
+            role="status"
+            title="Solo se puede exportar un borrador de trabajo"
+            body={<Reasons reasons={reasons.length > 0 ? reasons : missing} />}
+            recovery="Completa la revisión de la pieza y fírmala para exportar la versión final. El borrador queda marcado como BORRADOR."
+        />
+    );
+}
+
+type Props = { deck: Deck; clearance: DeckClearance; onLinked: () => void };
+
+// The piece that answers for the deck.
+export function PieceReview({ deck, clearance, onLinked }: Props) {
+    const pieces = useMethod(
+        "store.pieces",
+        clearance.linked ? null : { key: "project_id", value: deck.project_id },
+        { changes: ["piece"] },
+    );
+    const link = useAction(async (piece?: string) => {
+        await rpc("slides.deck_link_piece", { id: deck.id, piece_id: piece });
+        if (piece)
+            notify.ok(
+                "Mazo vinculado a la pieza",
+                "Su contenido entra en la revisión de la pieza: una firma anterior deja de valer.",
+            );
+        else
+            notify.ok(
+                "Mazo desvinculado",
+                "La pieza ya no incluye este mazo: su firma anterior deja de valer.",
+            );
+        onLinked();
+    });
+
+    if (!clearance.linked) {
+        const open = (pieces.data ?? []).filter(({ status }) => status !== "ARCHIVED");
+        return (
+            <section className="vm-stack" aria-labelledby="revision-titulo">
+                <h3 id="revision-titulo">Revisión</h3>
+                <p className="muted">
+                    Este mazo no pertenece a ninguna pieza: se exporta sin firma de revisión y el manifiesto
+                    lo deja escrito. Si forma parte de una pieza (por ejemplo, de un carrusel), vincúlalo para
+                    que su contenido entre en la revisión firmada.
+                </p>
+                {open.length > 0 && (
+                    <Select
+                        label="Pieza a la que pertenece"
+                        placeholder="Ninguna (mazo suelto)"
+                        options={open.map(({ id, title }) => ({ value: id, label: title }))}
+                        value=""
+                        disabled={link.busy}
+                        onChange={({ target }) => link.run(target.value)}
+                    />
+                )}
+            </section>
+        );
+    }
+    const { piece_id: piece, piece_title: title } = clearance;
+    return (
+        <section className="vm-stack" aria-labelledby="revision-titulo">
+            <h3 id="revision-titulo">Revisión de la pieza «{title ?? "pieza eliminada"}»</h3>
+            <Clearance clearance={clearance} />
+            <div className="vm-row">
+                {piece && title !== null && (
+                    <Link to={addresses.pieceReview(piece)}>Abrir la revisión de la pieza</Link>
+                )}
+                <Button size="sm" busy={link.busy} onClick={() => link.run()}>
+                    Desvincular de la pieza
+                </Button>
+            </div>
+        </section>
+    );
+}

@@ -1,0 +1,141 @@
+import { expect, test } from "vitest";
+import cases from "../../../../../src/slides/decks/text_case.json";
+import type { ConflictDisclosure, Deck, ElementContent, SourceRecord } from "../../../api/contracts";
+import { noResources, type SlideResources } from "../../../features/slides/context";
+import { fonts } from "../../../features/slides/fontFixture";
+import { type PrivacyResult, preflight } from "./preflight";
+
+const known = cases.deck as unknown as Deck;
+const clean: PrivacyResult = { status: "ok", critical: 0, others: 0 };
+const style = { size: 40, bold: false, align: "LEFT" as const, color: null, shrink: false };
+const inside = { x: 0.1, y: 0.1, w: 0.8, h: 0.3 };
+
+const title = (text = "Tos", more = {}): ElementContent => ({
+    type: "TITLE",
+    text,
+    style: { ...style, ...more },
+});
+const quote = (source: string): ElementContent => ({
+    type: "QUOTE",
+    text: "Cita",
+    attribution: "",
+    source_id: source,
+    style,
+});
+
+function deckOf(...slides: (ElementContent | [ElementContent, Partial<typeof inside>])[][]): Deck {
+    return {
+        ...known,
+        slides: slides.map((contents, index) => ({
+            ...known.slides[2],
+            id: `${index}`,
+            elements: contents.map((part, place) => {
+                const [content, frame] = Array.isArray(part) ? part : [part, {}];
+                return { id: `${index}${place}`, frame: { ...inside, ...frame }, content, locked: false };
+            }),
+        })),
+    };
+}
+
+const source = (fields: Partial<SourceRecord>) =>
+    ({
+        id: "s",
+        title: "F".repeat(71),
+        authors: [],
+        notices: [],
+        validation_status: "VALIDATED",
+        ...fields,
+    }) as SourceRecord;
+const withSource = (fields: Partial<SourceRecord>): SlideResources => ({
+    ...noResources,
+    sources: new Map([["s", source(fields)]]),
+});
+const bibliography: ElementContent = { type: "BIBLIOGRAPHY", title: "", source_ids: ["s"], style };
+
+const found = (deck: Deck, res = noResources, privacy = clean) =>
+    preflight(deck, res, fonts, privacy).items.map(
+        ({ check, severity, message, slide }) =>
+            `${severity[0]} ${check}${slide ? ` ${slide.position + 1}` : ""}: ${message}`,
+    );
+
+const conflict = { id: "c", statement: "x", sponsored_content: true } as ConflictDisclosure;
+
+test.each<[string, string[], string[]]>([
+    ["nothing", found(deckOf([title()])), []],
+    ["no slide", found(deckOf()), ["E structure: El mazo no tiene láminas visibles."]],
+    [
+        "too much text",
+        found(deckOf([title("Tos ".repeat(200))])),
+        [
+            expect.stringMatching(
+                /^E overflow 1: El texto de «título» no cabe en su caja \(sobran \d+ px\)\.$/,
+            ) as never,
+        ],
+    ],
+    [
+        "letters that no font has",
+        found(deckOf([title("Hola 😀😀")])),
+        ["E fonts 1: La tipografía no incluye estos caracteres y no se pueden incrustar: 😀"],
+    ],
+    [
+        "one colour on the same",
+        found(deckOf([title("a", { color: "#FFFFFF" }), title("b", { color: "#999999" })])),
+        [
+            "E contrast 1: Contraste insuficiente (1,0:1; se recomienda 3:1) en «título».",
+            "W contrast 1: Contraste insuficiente (2,8:1; se recomienda 3:1) en «título».",
+        ],
+    ],
+    [
+        "frames",
+        found(
+            deckOf([
+                [title(), { x: -0.1 }],
+                [title("b"), { y: 0.01 }],
+            ]),
+        ),
+        [
+            "E margins 1: «Título» se sale de la lámina y quedaría recortado.",
+            "W margins 1: «Título» queda fuera de la zona segura.",
+        ],
+    ],
+    [
+        "a source that was retracted, told once",
+        found(deckOf([quote("s")], [bibliography]), withSource({ notices: ["PREPRINT", "RETRACTED"] })),
+        [`E references 1: Fuente retractada o retirada: «${"F".repeat(70)}…».`],
+    ],
+    [
+        "a source without a list of them",
+        found(deckOf([quote("s")]), withSource({})),
+        ["W references: Hay citas o gráficos con fuente, pero el mazo no incluye bibliografía."],
+    ],
+    [
+        "declarations that aren't shown",
+        found(deckOf([title()]), { ...noResources, conflicts: [conflict] }),
+        [
+            "W coi: Tu perfil declara conflictos de intereses y el mazo no incluye la lámina de declaración.",
+            "W coi: Hay una relación marcada como contenido patrocinado: puede haber obligaciones de transparencia.",
+        ],
+    ],
+    [
+        "a patient",
+        found(deckOf([title()]), noResources, { status: "ok", critical: 1, others: 2 }),
+        [
+            "E privacy: 1 posible(s) dato(s) personal(es) crítico(s) sin revisar. No se puede exportar.",
+            "W privacy: 2 posible(s) dato(s) personal(es) de menor riesgo.",
+        ],
+    ],
+])("the user is told of %s", (_, items, expected) => {
+    expect(items).toEqual(expected);
+});
+
+test("the summary has a result for each of the checks", () => {
+    const { summary, isBlocked } = preflight(deckOf([title("")]), noResources, fonts, {
+        status: "unavailable",
+    });
+    expect(isBlocked).toBe(false);
+    expect(summary).toMatchObject({ errors: 0, warnings: 1, acknowledged: false });
+    expect(summary.checks).toHaveLength(10);
+    expect(summary.checks.flatMap(({ id, outcome }) => (outcome === "OK" ? [] : `${id} ${outcome}`))).toEqual(
+        ["structure WARNING", "privacy NOT_AVAILABLE"],
+    );
+});

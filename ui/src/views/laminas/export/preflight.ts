@@ -1,0 +1,390 @@
+import type { Deck, PreflightOutcome, PreflightSummary, Slide, SourceRecord } from "../../../api/contracts";
+import { hasData } from "../../../features/slides/chart";
+import { contrastRatio } from "../../../features/slides/colours";
+import type { DeckPlace } from "../../../features/slides/contents";
+import type { SlideResources } from "../../../features/slides/context";
+import type { SlideFonts } from "../../../features/slides/fonts";
+import { elementKinds } from "../../../features/slides/kinds";
+import {
+    type LaidOutSlide,
+    layoutDeck,
+    type SlideIssue,
+    visibleSlides,
+} from "../../../features/slides/layout";
+
+export const checks = {
+    fonts: "Fuentes incrustables",
+    overflow: "Texto que no cabe",
+    references: "Referencias",
+    contrast: "Contraste",
+    margins: "Márgenes y zona segura",
+    figures: "Figuras",
+    charts: "Gráficos y datos",
+    structure: "Orden de lectura y coherencia",
+    coi: "Conflictos de intereses",
+    privacy: "Datos sensibles",
+};
+
+export type CheckId = keyof typeof checks;
+
+// What the detector of patient data said of the texts.
+export type PrivacyResult =
+    { status: "ok"; critical: number; others: number } | { status: "unavailable" } | { status: "not_run" };
+
+export type PreflightItem = DeckPlace & {
+    check: CheckId;
+    severity: "ERROR" | "WARNING";
+    message: string;
+    hint?: string;
+    // Counts hidden slides too.
+    slide?: { position: number };
+};
+
+export type PreflightReport = {
+    items: PreflightItem[];
+    // Nothing leaves, whatever the user says.
+    isBlocked: boolean;
+    summary: PreflightSummary;
+};
+
+type Finding = Omit<PreflightItem, "slide">;
+
+const error = (check: CheckId, message: string, hint?: string, elementId?: string): Finding => ({
+    check,
+    severity: "ERROR",
+    message,
+    hint,
+    elementId,
+});
+const warning = (check: CheckId, message: string, hint?: string, elementId?: string): Finding => ({
+    ...error(check, message, hint, elementId),
+    severity: "WARNING",
+});
+
+const FOOTER = "el pie de lámina";
+
+function nameOf(slide: Slide, elementId: string | null) {
+    const element = slide.elements.find(({ id }) => id === elementId);
+    return element ? elementKinds[element.content.type].label : "componente";
+}
+
+const quoted = (slide: Slide, elementId: string | null) =>
+    elementId === null ? FOOTER : `«${nameOf(slide, elementId).toLowerCase()}»`;
+
+function ofIssue(slide: Slide, { kind, detail, elementId }: SlideIssue): Finding | null {
+    const name = quoted(slide, elementId);
+    switch (kind) {
+        case "OVERFLOW":
+            return error(
+                "overflow",
+                `El texto de ${name} no cabe en su caja (sobran ${detail}).`,
+                "Acorta el texto, amplía la caja o activa «Ajustar tamaño».",
+                elementId,
+            );
+        case "REFERENCES_CUT":
+            return error(
+                "references",
+                `La bibliografía no cabe: quedarían referencias cortadas (sobran ${detail}).`,
+                "Reparte las referencias en otra lámina o amplía la caja.",
+                elementId,
+            );
+        case "MISSING_SOURCE":
+            return error(
+                "references",
+                "Se cita una fuente que ya no está en tu biblioteca. No se exportará ninguna referencia sin su registro real.",
+                "Quita la referencia o vuelve a importar la fuente por DOI o PMID.",
+                elementId,
+            );
+        case "MISSING_IMAGE":
+            return error(
+                "figures",
+                detail ?? "Hay una figura sin imagen.",
+                "Importa una imagen con su licencia o elimina la figura.",
+                elementId,
+            );
+        case "EMPTY_CHART":
+            return error(
+                "charts",
+                "Hay un gráfico sin datos. No se dibujan gráficos con cifras que no hayas aportado.",
+                "Introduce los datos y su procedencia, o elimina el gráfico.",
+                elementId,
+            );
+        case "EMPTY":
+            return warning(
+                "structure",
+                `Hay un componente vacío (${name}) que no aparecerá en la exportación.`,
+                undefined,
+                elementId,
+            );
+        case "NO_COI_DECLARED":
+            return warning(
+                "coi",
+                "Tu perfil no tiene declaraciones de conflicto de intereses: la lámina dirá «Sin conflictos de intereses declarados».",
+                "Confirma que es correcto o añade tus declaraciones en Perfil.",
+                elementId,
+            );
+        case "SHRUNK":
+            return null;
+    }
+}
+
+const MOST_LETTERS = 12;
+
+function unknownLetters({ texts }: LaidOutSlide, fonts: SlideFonts) {
+    const missing = new Map<string | null, Set<string>>();
+    for (const { text, font, elementId } of texts)
+        for (const letter of fonts.missingGlyphs(text, font))
+            missing.set(elementId, (missing.get(elementId) ?? new Set()).add(letter));
+    return [...missing].map(([elementId, letters]) =>
+        error(
+            "fonts",
+            `La tipografía no incluye estos caracteres y no se pueden incrustar: ${[...letters].slice(0, MOST_LETTERS).join(" ")}`,
+            "Sustitúyelos (por ejemplo, emojis o símbolos poco comunes) por texto.",
+            elementId ?? undefined,
+        ),
+    );
+}
+
+const LARGE = 0.033;
+const ILLEGIBLE = 2;
+
+// Rounded down: what is too little never reads like enough.
+const ratioText = (ratio: number) =>
+    (Math.floor(ratio * 10) / 10).toLocaleString("es-ES", { minimumFractionDigits: 1 });
+
+function weakContrasts(slide: Slide, { texts, height }: LaidOutSlide) {
+    const seen = new Set<string>();
+    return texts.flatMap(({ size, color, background, elementId }) => {
+        const ratio = contrastRatio(color, background);
+        const least = size >= LARGE * height ? 3 : 4.5;
+        const key = `${elementId} ${color} ${background}`;
+        if (ratio >= least || seen.has(key)) return [];
+        seen.add(key);
+        const message = `Contraste insuficiente (${ratioText(ratio)}:1; se recomienda ${least.toLocaleString("es-ES")}:1) en ${quoted(slide, elementId)}.`;
+        const hint = "Cambia el color del texto o del fondo.";
+        return (ratio < ILLEGIBLE ? error : warning)("contrast", message, hint, elementId ?? undefined);
+    });
+}
+
+const TOLERANCE = 0.001;
+
+function ofElements({ elements }: Slide, { safe, safe_note: note }: Deck["format"]) {
+    const found: Finding[] = [];
+    for (const { id, frame, content } of elements) {
+        const right = 1 - frame.x - frame.w;
+        const bottom = 1 - frame.y - frame.h;
+        const name = elementKinds[content.type].label;
+        const isBeyond = (top: number, end: number, foot: number, start: number) =>
+            frame.y < top - TOLERANCE ||
+            right < end - TOLERANCE ||
+            bottom < foot - TOLERANCE ||
+            frame.x < start - TOLERANCE;
+        if (content.type !== "SHAPE" && content.type !== "FIGURE") {
+            if (isBeyond(0, 0, 0, 0))
+                found.push(
+                    error("margins", `«${name}» se sale de la lámina y quedaría recortado.`, undefined, id),
+                );
+            else if (isBeyond(safe.top, safe.right, safe.bottom, safe.left))
+                found.push(warning("margins", `«${name}» queda fuera de la zona segura.`, note, id));
+        }
+        if (content.type === "FIGURE" && content.image_path && !content.alt.trim())
+            found.push(
+                warning(
+                    "figures",
+                    "La figura no tiene texto alternativo.",
+                    "Describe la imagen para quien no pueda verla.",
+                    id,
+                ),
+            );
+        if (content.type === "CHART" && hasData(content) && !content.data_source_note.trim())
+            found.push(
+                error(
+                    "charts",
+                    "El gráfico no indica la procedencia de sus datos.",
+                    "Escribe de dónde salen (estudio, registro propio, tabla de un artículo…).",
+                    id,
+                ),
+            );
+    }
+    const read = elements.filter(({ content }) => content.type !== "SHAPE" && content.type !== "FIGURE");
+    const title = read.find(({ content }) => content.type === "TITLE");
+    if (title && read[0] !== title)
+        found.push(
+            warning(
+                "structure",
+                "El título no es el primer elemento en el orden de lectura.",
+                "Súbelo en la lista «Orden de lectura» para lectores de pantalla y para el PPTX.",
+                title.id,
+            ),
+        );
+    return found;
+}
+
+const LONGEST_TITLE = 70;
+
+function ofSource({ title, notices, validation_status: status }: SourceRecord, elementId: string) {
+    const letters = [...title];
+    const name = letters.length > LONGEST_TITLE ? `${letters.slice(0, LONGEST_TITLE).join("")}…` : title;
+    const has = (...wanted: SourceRecord["notices"]) => wanted.some((notice) => notices.includes(notice));
+    if (has("RETRACTED", "WITHDRAWN"))
+        return error(
+            "references",
+            `Fuente retractada o retirada: «${name}».`,
+            "No la uses como respaldo; si la citas, que sea para explicar la retractación.",
+            elementId,
+        );
+    if (status === "NOT_FOUND" || status === "MISMATCH")
+        return error(
+            "references",
+            `La fuente «${name}» no ha superado la validación de su identificador.`,
+            "Revísala en Revisión antes de citarla.",
+            elementId,
+        );
+    const because = (message: string) => warning("references", message, undefined, elementId);
+    if (status === "PENDING" || status === "UNREACHABLE")
+        return because(`La fuente «${name}» aún no se ha validado contra su proveedor.`);
+    if (has("EXPRESSION_OF_CONCERN", "CORRECTED"))
+        return because(`La fuente «${name}» tiene una corrección o expresión de preocupación publicada.`);
+    if (has("PREPRINT")) return because(`«${name}» es un preprint (sin revisión por pares).`);
+    return null;
+}
+
+// Each source once, where it is cited first.
+function citedSources({ elements }: Slide, known: Set<string>, { sources }: SlideResources) {
+    return elements.flatMap(({ id: elementId, content }) => {
+        const cited =
+            content.type === "BIBLIOGRAPHY"
+                ? content.source_ids
+                : "source_id" in content && content.source_id
+                  ? [content.source_id]
+                  : [];
+        return cited.flatMap((id) => {
+            const source = known.has(id) ? undefined : sources.get(id);
+            known.add(id);
+            return (source && ofSource(source, elementId)) ?? [];
+        });
+    });
+}
+
+function ofDeck(slides: Slide[], laidOut: LaidOutSlide[], { conflicts }: SlideResources) {
+    const found: Finding[] = [];
+    const sizes = new Set(
+        slides
+            .slice(1)
+            .flatMap(({ elements }, index) =>
+                elements.flatMap(({ id, content }) =>
+                    content.type === "TITLE" && content.text.trim()
+                        ? Math.round(laidOut[index + 1].sizes[id])
+                        : [],
+                ),
+            ),
+    );
+    if (sizes.size > 2)
+        found.push(
+            warning(
+                "structure",
+                `Los títulos usan ${sizes.size} tamaños distintos entre láminas.`,
+                "Unifica el tamaño para que el mazo sea coherente.",
+            ),
+        );
+    const contents = slides.flatMap(({ elements }) => elements.map(({ content }) => content));
+    const isCited = contents.some((content) => "source_id" in content && content.source_id);
+    const isListed = contents.some(
+        (content) => content.type === "BIBLIOGRAPHY" && content.source_ids.length > 0,
+    );
+    if (isCited && !isListed)
+        found.push(
+            warning(
+                "references",
+                "Hay citas o gráficos con fuente, pero el mazo no incluye bibliografía.",
+                "Añade una lámina de bibliografía con esas fuentes.",
+            ),
+        );
+    if (contents.every(({ type }) => type !== "COI")) {
+        if (conflicts.length > 0)
+            found.push(
+                warning(
+                    "coi",
+                    "Tu perfil declara conflictos de intereses y el mazo no incluye la lámina de declaración.",
+                    "Añade la lámina «Conflictos de intereses».",
+                ),
+            );
+        if (conflicts.some((conflict) => conflict.sponsored_content))
+            found.push(
+                warning(
+                    "coi",
+                    "Hay una relación marcada como contenido patrocinado: puede haber obligaciones de transparencia.",
+                    "Indica el patrocinio de forma visible.",
+                ),
+            );
+    }
+    return found;
+}
+
+function ofPrivacy(privacy: PrivacyResult) {
+    if (privacy.status !== "ok") return [];
+    const { critical, others } = privacy;
+    return [
+        critical > 0 &&
+            error(
+                "privacy",
+                `${critical} posible(s) dato(s) personal(es) crítico(s) sin revisar. No se puede exportar.`,
+                "Corrige el texto o revisa cada hallazgo. El detector no garantiza anonimato.",
+            ),
+        others > 0 &&
+            warning(
+                "privacy",
+                `${others} posible(s) dato(s) personal(es) de menor riesgo.`,
+                "Revísalos antes de exportar.",
+            ),
+    ].filter((finding) => finding !== false);
+}
+
+function outcomeOf(id: CheckId, items: PreflightItem[], privacy: PrivacyResult): PreflightOutcome {
+    if (id === "privacy" && privacy.status !== "ok") return "NOT_AVAILABLE";
+    if (items.some(({ severity }) => severity === "ERROR")) return "ERROR";
+    return items.length > 0 ? "WARNING" : "OK";
+}
+
+// What the user should know of a deck before it leaves: what doesn't fit, can't be read, has lost its source or names a
+// patient.
+export function preflight(
+    deck: Deck,
+    res: SlideResources,
+    fonts: SlideFonts,
+    privacy: PrivacyResult,
+    laidOut = layoutDeck(deck, res, fonts, "export"),
+): PreflightReport {
+    const slides = visibleSlides(deck);
+    const known = new Set<string>();
+    const items: PreflightItem[] = slides.flatMap((slide, index) => {
+        const drawn = laidOut[index];
+        const findings = [
+            ...drawn.issues.flatMap((issue) => ofIssue(slide, issue) ?? []),
+            ...unknownLetters(drawn, fonts),
+            ...weakContrasts(slide, drawn),
+            ...ofElements(slide, deck.format),
+            ...citedSources(slide, known, res),
+        ];
+        const place = { id: slide.id, position: deck.slides.indexOf(slide) };
+        return findings.map((finding) => ({ ...finding, slide: place }));
+    });
+    items.push(...ofDeck(slides, laidOut, res), ...ofPrivacy(privacy));
+    if (slides.length === 0) items.push(error("structure", "El mazo no tiene láminas visibles."));
+
+    const count = (wanted: PreflightItem["severity"]) =>
+        items.filter(({ severity }) => severity === wanted).length;
+    return {
+        items,
+        isBlocked: privacy.status === "ok" && privacy.critical > 0,
+        summary: {
+            errors: count("ERROR"),
+            warnings: count("WARNING"),
+            acknowledged: false,
+            checks: (Object.keys(checks) as CheckId[]).map((id) => {
+                const own = items.filter(({ check }) => check === id);
+                return { id, label: checks[id], outcome: outcomeOf(id, own, privacy), count: own.length };
+            }),
+        },
+    };
+}

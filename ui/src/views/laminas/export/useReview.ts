@@ -1,0 +1,72 @@
+import { useQuery } from "@tanstack/react-query";
+import { useMemo } from "react";
+import type { Deck, PrivacyFinding } from "../../../api/contracts";
+import { RpcError, rpc, toRpcError } from "../../../api/rpc";
+import { isCriticalPending, isPending, useFindings } from "../../../features/privacy/findings";
+import { textToScan } from "../../../features/slides/contents";
+import { useMethod } from "../../../hooks/useMethod";
+import { useEditor } from "../editing/editor";
+import { type PrivacyResult, preflight } from "./preflight";
+
+const subjectOf = ({ id }: Deck) => ({ subject_type: "deck", subject_id: id });
+
+async function scan(deck: Deck) {
+    try {
+        await rpc("privacy.scan_text", { ...subjectOf(deck), text: textToScan(deck), persist: true });
+        return true;
+    } catch (failure) {
+        // There is no detector.
+        if (failure instanceof RpcError && failure.code === "NOT_FOUND") return false;
+        throw failure;
+    }
+}
+
+// The deck as it is stored once everything is saved, looked through for patient data.
+function useStoredDeck() {
+    const { deck, open } = useEditor();
+    const { id } = deck;
+    return useQuery<{ stored: Deck; isScanned: boolean }, RpcError>({
+        queryKey: ["deck to export", id],
+        gcTime: 0,
+        queryFn: async () => {
+            try {
+                await open.flush();
+                const stored = await rpc("slides.deck_get", { id });
+                return { stored, isScanned: await scan(stored) };
+            } catch (failure) {
+                throw toRpcError(failure);
+            }
+        },
+    });
+}
+
+function privacyOf(findings: PrivacyFinding[]): PrivacyResult {
+    const critical = findings.filter(isCriticalPending).length;
+    return { status: "ok", critical, others: findings.filter(isPending).length - critical };
+}
+
+// All that has to be known before a deck leaves. What the user decides about the findings counts at once.
+export function useReview() {
+    const { deck, fonts, resources } = useEditor();
+    const { res } = resources;
+    const saved = useStoredDeck();
+    const { stored, isScanned } = saved.data ?? {};
+    const findings = useFindings(isScanned ? subjectOf(deck) : null);
+    const clearance = useMethod("slides.export_clearance", stored ? { id: deck.id } : null, {
+        changes: ["claim", "deck", "deck_link", "piece", "privacy_finding", "review_event", "source"],
+    });
+    const data = useMemo(() => {
+        if (!stored || !clearance.data || (isScanned && !findings.data)) return;
+        const privacy: PrivacyResult = findings.data ? privacyOf(findings.data) : { status: "unavailable" };
+        const report = preflight(stored, res, fonts, privacy);
+        return { deck: stored, clearance: clearance.data, privacy, report };
+    }, [stored, isScanned, findings.data, clearance.data, res, fonts]);
+    return {
+        data,
+        error: saved.error ?? clearance.error ?? findings.error,
+        isLoading: saved.isFetching,
+        refetch: () => Promise.all([saved.refetch(), clearance.refetch()]),
+    };
+}
+
+export type Review = NonNullable<ReturnType<typeof useReview>["data"]>;
