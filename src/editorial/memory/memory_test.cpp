@@ -21,6 +21,8 @@ public:
         report.critical_pending = text.find("Juana") == text.npos ? 0 : 1;
         return report;
     }
+
+    void keep_findings(const ScanSubject&, std::string_view) override {}
 };
 
 }

@@ -31,6 +31,8 @@ struct Scanner final : TextScanner {
         return {.critical_pending = pending};
     }
 
+    void keep_findings(const ScanSubject&, std::string_view) override {}
+
     std::uint32_t pending = 0;
 };
 
