@@ -24,6 +24,7 @@ async function goTo(path: string) {
     await page.goto(new URL(path, backend.url).href);
     await page.locator("#contenido h1").waitFor();
 }
+const paletteField = () => page.getByRole("combobox", { name: /^Buscar guiones/ });
 
 test("a new user begins with the welcome view, and the way back does not lead there again", async () => {
     await heading("Ideas").waitFor();
@@ -62,7 +63,7 @@ test("G and a letter lead to a section, but not while typing", async () => {
     await page.locator("#contenido :focus").waitFor();
     await page.keyboard.press("Control+k");
     await page.keyboard.type("gm");
-    expect(await page.getByRole("combobox").inputValue()).toBe("gm");
+    expect(await paletteField().inputValue()).toBe("gm");
     await page.keyboard.press("Escape");
     expect(address().pathname).toBe("/ideas");
 });
@@ -72,7 +73,7 @@ test("the palette finds sections and stored projects without regard to accents",
     await page.keyboard.press("Control+k");
     await page.keyboard.type("revision");
     await page.getByRole("option", { name: "Revisión Afirmaciones", selected: true }).waitFor();
-    await page.getByRole("combobox").fill("tension");
+    await paletteField().fill("tension");
     await page.getByRole("option", { name: "Sal y tensión arterial" }).waitFor();
     await expectAccessible(page);
     await page.keyboard.press("ArrowUp");
