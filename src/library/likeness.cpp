@@ -56,9 +56,10 @@ float shared(const std::vector<std::string>& a, const std::vector<std::string>& 
     return static_cast<float>(both.size()) / static_cast<float>(a.size() + b.size() - both.size());
 }
 
-bool has_digit(std::string_view word)
+// "Fase II" is never "fase III".
+bool is_number(std::string_view word)
 {
-    return std::ranges::any_of(word, text::is_digit);
+    return std::ranges::any_of(word, text::is_digit) || word.find_first_not_of("ivx") == word.npos;
 }
 
 std::optional<std::string> none_if_empty(const std::optional<std::string>& text)
@@ -89,7 +90,7 @@ Title::Title(std::string_view title) : words(telling_words(title))
 {
     const std::string normal = normalize(title);
     for (const std::string_view word : text::split_white_space(normal))
-        if (has_digit(word) || (text::length(word) == 1 && !is_small(word)))
+        if (is_number(word) || (text::length(word) == 1 && !is_small(word)))
             marks.emplace_back(word);
     sort_each_once(marks);
 }
