@@ -141,6 +141,7 @@ std::vector<IdeaView> ranked(Queries& database, std::vector<Idea> ideas)
     std::map<std::optional<std::string>, Tendencies> learned;
     const auto now = std::chrono::system_clock::now();
     std::vector<IdeaView> views;
+    views.reserve(ideas.size());
     for (Idea& idea : ideas) {
         if (!learned.contains(idea.line_id))
             learned[idea.line_id] = learned_ranking(database, idea.line_id).tendencies;

@@ -215,7 +215,7 @@ private:
         const SourceRecord source = bibliography.keep(transaction, std::move(work));
         if (is_published_version) {
             add_published_version(transaction, known->id, source);
-            ideas.add_source(*known, source);
+            ideas.add_work(*known, WorkIdentity(source));
         }
         return false;
     }

@@ -1,5 +1,14 @@
 import { useVirtualizer } from "@tanstack/react-virtual";
-import { type ReactNode, type Ref, useImperativeHandle, useLayoutEffect, useRef } from "react";
+import {
+    type ReactNode,
+    type Ref,
+    useCallback,
+    useImperativeHandle,
+    useLayoutEffect,
+    useMemo,
+    useRef,
+    useState,
+} from "react";
 import { useKeptScroll } from "./useKeptScroll";
 import "./data-table.css";
 
@@ -22,16 +31,20 @@ type Props<Item> = {
 export function VirtualList<Item>({ label, items, height, keyOf, steady, handle, children }: Props<Item>) {
     const area = useRef<HTMLElement>(null);
     useKeptScroll(area, label);
+    // While the items are the same, their places needn't be counted again at every step of the scrolling.
+    const [toKey] = useState(() => keyOf);
+    const keys = useMemo(() => items.map(toKey), [items, toKey]);
+    const getItemKey = useCallback((index: number) => keys[index], [keys]);
     const list = useVirtualizer({
         count: items.length,
         getScrollElement: () => area.current,
         estimateSize: () => height,
-        getItemKey: (index) => keyOf(items[index]),
+        getItemKey,
         overscan: 4,
     });
     const last = useRef<{ items: Item[]; steady?: string | null; start?: number }>({ items });
     useLayoutEffect(() => {
-        const index = steady ? items.findIndex((item) => keyOf(item) === steady) : -1;
+        const index = steady ? keys.indexOf(steady) : -1;
         const start = list.measurementsCache[index]?.start;
         const before = last.current;
         last.current = { items, steady, start };
