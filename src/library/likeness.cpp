@@ -56,9 +56,10 @@ float shared(const std::vector<std::string>& a, const std::vector<std::string>& 
     return static_cast<float>(both.size()) / static_cast<float>(a.size() + b.size() - both.size());
 }
 
-bool has_digit(std::string_view word)
+// "Fase II" is never "fase III".
+bool is_number(std::string_view word)
 {
-    return std::ranges::any_of(word, text::is_digit);
+    return std::ranges::any_of(word, text::is_digit) || word.find_first_not_of("ivx") == word.npos;
 }
 
 std::optional<std::string> none_if_empty(const std::optional<std::string>& text)
@@ -89,7 +90,7 @@ Title::Title(std::string_view title) : words(telling_words(title))
 {
     const std::string normal = normalize(title);
     for (const std::string_view word : text::split_white_space(normal))
-        if (has_digit(word) || (text::length(word) == 1 && !is_small(word)))
+        if (is_number(word) || (text::length(word) == 1 && !is_small(word)))
             marks.emplace_back(word);
     sort_each_once(marks);
 }
@@ -99,18 +100,22 @@ bool Title::is_like(const Title& other) const
     return marks == other.marks && shared(words, other.words) >= ALIKE;
 }
 
-std::vector<std::string> Title::marking_words() const
+std::size_t Title::most_missing() const
 {
-    // So many may be missing in the other title, and one more tells.
-    const auto missing = static_cast<std::size_t>(static_cast<float>(words.size()) * (1 - ALIKE) + 0.001F);
-    return {words.begin(), words.begin() + static_cast<std::ptrdiff_t>(std::min(missing + 1, words.size()))};
+    return static_cast<std::size_t>(static_cast<float>(words.size()) * (1 - ALIKE) + 0.001F);
 }
 
 WorkIdentity::WorkIdentity(std::string_view title) : title(title) {}
 
 WorkIdentity::WorkIdentity(const SourceRecord& source)
-    : id(source.id), doi(none_if_empty(source.doi)), pmid(none_if_empty(source.pmid)), title(source.title),
-      is_preprint(std::ranges::find(source.notices, SourceNotice::PREPRINT) != source.notices.end())
+    : WorkIdentity(source.id, source.title, source.doi, source.pmid, source.notices)
+{
+}
+
+WorkIdentity::WorkIdentity(std::string id, std::string_view title, const std::optional<std::string>& doi,
+                           const std::optional<std::string>& pmid, const std::vector<SourceNotice>& notices)
+    : id(std::move(id)), doi(none_if_empty(doi)), pmid(none_if_empty(pmid)), title(title),
+      is_preprint(std::ranges::find(notices, SourceNotice::PREPRINT) != notices.end())
 {
 }
 
@@ -125,39 +130,54 @@ bool WorkIdentity::is_same(const WorkIdentity& other) const
 namespace
 {
 
-// Under what a work is looked up.
-std::vector<std::string> marks_of(const WorkIdentity& work)
+std::vector<std::string> numbers_of(const WorkIdentity& work)
 {
-    std::vector<std::string> marks;
-    for (const std::string& word : work.title.marking_words())
-        marks.push_back("word " + word);
+    std::vector<std::string> numbers;
     if (!work.id.empty())
-        marks.push_back("id " + work.id);
+        numbers.push_back("id " + work.id);
     if (work.doi)
-        marks.push_back("doi " + *work.doi);
+        numbers.push_back("doi " + *work.doi);
     if (work.pmid)
-        marks.push_back("pmid " + *work.pmid);
-    return marks;
+        numbers.push_back("pmid " + *work.pmid);
+    return numbers;
 }
 
 }
 
 void WorkIndex::add(WorkIdentity work, std::size_t owner)
 {
-    for (const std::string& mark : marks_of(work))
-        by_mark[mark].push_back(works.size());
+    for (const std::string& number : numbers_of(work))
+        by_number[number].push_back(works.size());
+    for (const std::string& word : work.title.telling_words())
+        by_word[word].push_back(works.size());
     works.emplace_back(std::move(work), owner);
 }
 
 std::optional<std::size_t> WorkIndex::find(const WorkIdentity& work) const
 {
     std::optional<std::size_t> lowest;
-    for (const std::string& mark : marks_of(work))
-        if (const auto places = by_mark.find(mark); places != by_mark.end())
-            for (const std::size_t place : places->second)
-                if (const auto& [known, owner] = works[place];
-                    owner < lowest.value_or(static_cast<std::size_t>(-1)) && known.is_same(work))
-                    lowest = owner;
+    const auto look_among = [&](const Places& places) {
+        for (const std::size_t place : places)
+            if (const auto& [known, owner] = works[place];
+                owner < lowest.value_or(static_cast<std::size_t>(-1)) && known.is_same(work))
+                lowest = owner;
+    };
+    for (const std::string& number : numbers_of(work))
+        if (const auto places = by_number.find(number); places != by_number.end())
+            look_among(places->second);
+
+    // Of so many words that not all of them may be missing, a title that is like this one has at least one.
+    // The rarest are in the fewest titles.
+    static const Places NOWHERE;
+    std::vector<const Places*> having;
+    for (const std::string& word : work.title.telling_words()) {
+        const auto places = by_word.find(word);
+        having.push_back(places == by_word.end() ? &NOWHERE : &places->second);
+    }
+    std::ranges::sort(having, {}, [](const Places* places) { return places->size(); });
+    having.resize(std::min(having.size(), work.title.most_missing() + 1));
+    for (const Places* places : having)
+        look_among(*places);
     return lowest;
 }
 

@@ -36,11 +36,13 @@ public:
 
     // "Diabetes tipo 1" is never "diabetes tipo 2".
     bool is_like(const Title& other) const;
-    // Two that are alike have one of these in common.
-    std::vector<std::string> marking_words() const;
+
+    const std::vector<std::string>& telling_words() const { return words; }
+
+    // So many of them may be missing in a title that is like this one.
+    std::size_t most_missing() const;
 
 private:
-    // The longest first: those are in the fewest titles.
     std::vector<std::string> words;
     // Numbers and single letters: they tell apart what else sounds the same.
     std::vector<std::string> marks;
@@ -49,6 +51,8 @@ private:
 // What a work is recognised by.
 struct WorkIdentity {
     explicit WorkIdentity(const SourceRecord& source);
+    WorkIdentity(std::string id, std::string_view title, const std::optional<std::string>& doi,
+                 const std::optional<std::string>& pmid, const std::vector<SourceNotice>& notices);
     // Of one of which only the title is known.
     explicit WorkIdentity(std::string_view title);
 
@@ -73,9 +77,12 @@ public:
     std::optional<std::size_t> find(const WorkIdentity& work) const;
 
 private:
+    using Places = std::vector<std::size_t>;
+
     std::vector<std::pair<WorkIdentity, std::size_t>> works;
-    // The places of those that have the number or the word.
-    std::unordered_map<std::string, std::vector<std::size_t>> by_mark;
+    // Where those are that have the number or the word.
+    std::unordered_map<std::string, Places> by_number;
+    std::unordered_map<std::string, Places> by_word;
 };
 
 }

@@ -9,6 +9,7 @@
 #include "domain/projects.h"
 #include "domain/scripts.h"
 #include "domain/sessions/transcripts.h"
+#include "domain/time_ranges.h"
 
 #include <fmt/format.h>
 #include <fmt/ranges.h>
@@ -64,6 +65,23 @@ bool is_same(const DerivedProposal& a, const DerivedProposal& b)
                                      a.provenance[0].range.end_ns == b.provenance[0].range.end_ns));
 }
 
+std::string said_in(const TimecodedTranscript& transcript, const TimeRange& range)
+{
+    std::string text;
+    const auto add = [&](std::string_view said) {
+        text += fmt::format("{}{}", text.empty() ? "" : " ", said);
+    };
+    for (const TranscriptSegment& segment : transcript.segments) {
+        if (segment.words.empty() &&
+            ranges::contains(range, ranges::midpoint({segment.start_ns, segment.end_ns})))
+            add(segment.text);
+        for (const Word& word : segment.words)
+            if (ranges::contains(range, ranges::midpoint({word.start_ns, word.end_ns})))
+                add(word.text);
+    }
+    return text;
+}
+
 KnownRecording known_recording(AppContext& context, const std::string& session_id)
 {
     KnownRecording recording{.session = store::get<RecordingSession>(context, session_id),
@@ -72,9 +90,14 @@ KnownRecording known_recording(AppContext& context, const std::string& session_i
                              .claims = store::list_by<Claim>(context, "session_id", session_id),
                              .conflicts = store::list_all<ConflictDisclosure>(context),
                              .limits = platform_limits(context.database)};
-    if (recording.transcript)
-        recording.transcript = sessions::without_cuts(*std::move(recording.transcript),
-                                                      sessions::accepted_cuts(context.database, session_id));
+    if (!recording.transcript)
+        return recording;
+    const std::vector<TimeRange> cuts = sessions::accepted_cuts(context.database, session_id);
+    recording.transcript = sessions::without_cuts(*std::move(recording.transcript), cuts);
+    // A clip was proposed before the author has cut something out of it.
+    for (ClipCandidate& clip : recording.clips)
+        if (!ranges::clip(cuts, clip.range).empty())
+            clip.source_text = said_in(*recording.transcript, clip.range);
     return recording;
 }
 

@@ -6,6 +6,7 @@
 #include "library/derived/methods.h"
 
 #include <fmt/format.h>
+#include <fmt/ranges.h>
 
 namespace vellamor::library
 {
@@ -61,6 +62,86 @@ TEST(DerivedPieces, SayNothingThatTheSpeakerDidNot)
                                   std::string("uno dos tres cuatro cinco seis siete ocho nueve diez once "
                                               "doce trece sin punto"))}))
             .proposals.empty());
+}
+
+// Nobody may quote the speaker with what he has corrected, denied, or told of others.
+TEST(DerivedPieces, NeverQuoteWhatTheSpeakerTakesBack)
+{
+    const std::string filler =
+        "Os lo cuento despacio porque en la consulta me lo preguntan casi todos los días. ";
+
+    struct Case {
+        std::vector<TranscriptSegment> talk;
+        std::string claim;
+        // Stands beside the claim wherever that is told.
+        std::string truth;
+    };
+
+    const Case cases[] = {
+        {{said(0, 4, "La dosis para los adultos es de 500 mg al día, con el desayuno."),
+          said(5, 8, "Perdón, son 50 mg, que me he liado.")},
+         "500 mg",
+         "50 mg,"},
+        {{said(0, 4, filler + "La vacuna triple vírica causa autismo."),
+          said(5, 8, "Eso es lo que circula por ahí."),
+          said(9, 14,
+               "Es falso, y se ha comprobado en millones de niños de muchos países durante veinte años.")},
+         "causa autismo",
+         "Es falso"},
+        {{said(0, 3, "Hay un bulo que no se muere."),
+          said(3, 8, "El limón cura el cáncer de colon en seis semanas de tratamiento."),
+          said(8, 12, "Ningún estudio lo respalda.")},
+         "cura el cáncer",
+         "Ningún estudio"},
+        {{said(0, 6,
+               "El ayuno intermitente es seguro para todo el mundo, también para las personas mayores."),
+          said(11, 14, "Salvo si tomas insulina, claro.")},
+         "es seguro",
+         "Salvo si"},
+        {{said(0, 3, "Puedes dejar la medicación…"),
+          said(6, 11, "Nunca por tu cuenta, porque el riesgo de un infarto se dobla en un mes.")},
+         "dejar la medicación",
+         "Nunca por"},
+        {{said(0, 4, "Los antibióticos curan el catarro, decía el Dr."),
+          said(8, 14, "López hace cien años, cuando todavía nadie sabía qué era un virus.")},
+         "Los antibióticos",
+         "López"},
+        {{said(0, 5, "reduce el infarto a la mitad en todos los fumadores que lo prueban."),
+          said(6, 12, "Hoy hablamos de los parches de nicotina y de lo que se sabe de ellos hasta ahora.")},
+         "a la mitad",
+         "(nunca)"},
+        {{said(0, 6, "Beber agua antes de comer ayuda a algunas personas a comer algo menos cada día."),
+          said(7, 10, "Y el vino tinto protege el corazón")},
+         "vino tinto",
+         "(nunca)"},
+        {{said(0, 6, "Este jarabe se toma cada dos horas durante una semana entera, también por la noche."),
+          said(12, 18,
+               "Este jarabe se toma cada doce horas durante una semana entera, también por la noche.")},
+         "cada dos horas",
+         "(nunca)"},
+        {{said(0, 4, "¿Se puede tomar ibuprofeno en el embarazo si duele mucho la espalda?"),
+          said(4, 5, "Sí."), said(5, 9, "Hasta la semana veinte, y después está prohibido.")},
+         "ibuprofeno",
+         "prohibido"},
+        {{said(0, 9, filler + filler + "El café provoca infartos en las personas sanas."),
+          said(9, 12, "No lo digo yo, lo decía un titular, y el estudio encontró justo lo contrario.")},
+         "provoca infartos",
+         "un titular"}};
+    std::size_t told = 0;
+    for (const Case& misleading : cases) {
+        for (const DerivedProposal& proposal : propose_pieces(talk(misleading.talk)).proposals) {
+            // The messages of a thread stand below each other.
+            std::vector<std::string> units = proposal.body;
+            if (proposal.kind == PieceKind::THREAD)
+                units = {fmt::format("{}", fmt::join(units, " "))};
+            for (const std::string& unit : units)
+                if (unit.find(misleading.claim) != unit.npos) {
+                    ++told;
+                    EXPECT_NE(unit.find(misleading.truth), unit.npos) << proposal.title << ": " << unit;
+                }
+        }
+    }
+    EXPECT_GT(told, 10);
 }
 
 TEST(DerivedPieces, NewsletterNeverEndsInsideASentence)

@@ -71,24 +71,6 @@ std::vector<std::string> sentences(std::string_view text)
     return found;
 }
 
-std::string joined(const std::vector<std::string>& parts)
-{
-    return text::join({parts.begin(), parts.end()}, " ");
-}
-
-// The first sentences that fit together. What follows one that doesn't is left out too.
-std::string fitting(const std::vector<std::string>& all, std::size_t limit)
-{
-    std::string taken;
-    for (const std::string& sentence : all) {
-        const std::size_t length = text::length(taken) + (taken.empty() ? 0 : 1) + text::length(sentence);
-        if (length > limit)
-            break;
-        taken += (taken.empty() ? "" : " ") + sentence;
-    }
-    return taken;
-}
-
 // A doubt or a condition, without which the sentence would promise more.
 bool is_uncertain(std::string_view sentence)
 {
@@ -98,23 +80,126 @@ bool is_uncertain(std::string_view sentence)
     });
 }
 
-// The talk in stretches that begin and end with a sentence, whatever pause the speaker makes inside one. What
-// was never ended is no sentence.
-std::vector<ProvenanceSpan> whole_sentences(const std::vector<TranscriptSegment>& segments)
+// With what a sentence begins that corrects, denies or limits the one before, or can't be understood without
+// it.
+constexpr std::string_view FOLLOWERS[] = {
+    "pero",         "perdon",       "perdonad",     "no",     "ni",          "o",          "falso",
+    "ningun",       "ninguna",      "nadie",        "nunca",  "jamas",       "tampoco",    "mentira",
+    "bulo",         "mito",         "error",        "eso",    "esto",        "lo cual",    "lo habras",
+    "lo habreis",   "lo dicen",     "es falso",     "es un",  "es una",      "es mentira", "corrijo",
+    "me corrijo",   "me he",        "mejor dicho",  "quiero", "digo",        "sin",        "salvo",
+    "excepto",      "aunque",       "a menos",      "solo",   "siempre que", "siempre y",  "en realidad",
+    "al contrario", "todo lo",      "lo contrario", "nada",   "ahora bien",  "al menos",   "bueno",
+    "pues",         "la verdad es", "lo cierto es", "que"};
+// Whoever says this tells what others say.
+constexpr std::string_view HEARSAY[] = {"dicen",       "dice que", "se cree", "creen",    "hay quien",
+                                        "mito",        "mitos",    "bulo",    "bulos",    "circula",
+                                        "mentira",     "mentiras", "se oye",  "leido",    "he oido",
+                                        "nos cuentan", "creencia", "imagina", "imaginad", "imaginaos"};
+
+// Whether the first sentence would say something else without the second, or the second without the first.
+bool belong_together(std::string_view first, std::string_view second)
 {
-    std::vector<ProvenanceSpan> found;
-    ProvenanceSpan span{.clip_candidate_id = {}};
+    std::string next = spoken::normalize(second) + " ";
+    if (next.starts_with("y "))
+        next.erase(0, 2);
+    const MatchedText told(first);
+    constexpr std::size_t SHORT_ANSWER = 3;
+    return !spoken::ends_sentence(first) || first.ends_with('?') ||
+           text::split_white_space(first).size() <= SHORT_ANSWER ||
+           std::ranges::any_of(HEARSAY, [&](auto phrase) { return told.has_normalized(phrase); }) ||
+           std::ranges::any_of(FOLLOWERS, [&](std::string_view beginning) {
+               return next.starts_with(fmt::format("{} ", beginning));
+           });
+}
+
+std::vector<std::string> uncertain_sentences(std::string_view text)
+{
+    std::vector<std::string> found = sentences(text);
+    std::erase_if(found, [](const std::string& sentence) { return !is_uncertain(sentence); });
+    return found;
+}
+
+// Shows where it breaks off.
+std::string heading(std::string_view sentence)
+{
+    constexpr std::size_t LONGEST = 70;
+    const std::string_view start = text::first_characters(sentence, LONGEST);
+    return start.size() == sentence.size() ? std::string(start)
+                                           : fmt::format("{}…", start.substr(0, start.find_last_of(' ')));
+}
+
+// What can be quoted by itself: a sentence, together with those that correct it. Halves are left out, as the
+// recording has them where it begins and ends.
+struct Statement {
+    std::string text;
+    prose::Place place;
+};
+
+std::vector<Statement> statements(std::string_view text)
+{
+    std::vector<Statement> found;
+    std::string last;
+    for (const prose::Sentence& sentence : prose::sentences(text)) {
+        if (!found.empty() && belong_together(last, sentence.text)) {
+            found.back().text += " " + sentence.text;
+            found.back().place.end = sentence.place.end;
+        } else {
+            found.push_back({sentence.text, sentence.place});
+        }
+        last = sentence.text;
+    }
+    std::erase_if(found, [](const Statement& statement) {
+        const std::u32string characters = text::to_characters(statement.text);
+        const auto first = std::ranges::find_if(characters, text::is_word_character);
+        const bool begins_inside = text::is_letter(*first) && !text::is_upper_case(*first);
+        return begins_inside || !spoken::ends_sentence(statement.text);
+    });
+    return found;
+}
+
+// The first statements that fit together. What follows one that doesn't is left out too.
+std::string fitting(std::string_view text, std::size_t limit)
+{
+    std::string taken;
+    for (const Statement& statement : statements(text)) {
+        const std::size_t length =
+            text::length(taken) + (taken.empty() ? 0 : 1) + text::length(statement.text);
+        if (length > limit)
+            break;
+        taken += (taken.empty() ? "" : " ") + statement.text;
+    }
+    return taken;
+}
+
+// The statements of a talk, whatever pause the speaker makes inside one.
+std::vector<ProvenanceSpan> spoken_statements(const std::vector<TranscriptSegment>& segments)
+{
+    std::string all;
+    // Where each segment ends in it.
+    std::vector<std::pair<std::size_t, const TranscriptSegment*>> ends;
     for (const TranscriptSegment& segment : segments) {
         const std::string_view words = text::trim(segment.text);
         if (words.empty())
             continue;
-        if (span.text.empty())
-            span.range.start_ns = segment.start_ns;
-        span.range.end_ns = segment.end_ns;
-        span.text += fmt::format("{}{}", span.text.empty() ? "" : " ", words);
-        span.transcript_segment_ids.push_back(segment.id);
-        if (spoken::ends_sentence(span.text))
-            found.push_back(std::exchange(span, ProvenanceSpan{.clip_candidate_id = {}}));
+        all += fmt::format("{}{}", all.empty() ? "" : " ", words);
+        ends.emplace_back(text::length(all), &segment);
+    }
+    std::vector<ProvenanceSpan> found;
+    auto segment = ends.begin();
+    for (Statement& statement : statements(all)) {
+        while (segment->first <= statement.place.start)
+            ++segment;
+        ProvenanceSpan span{.range = {segment->second->start_ns, segment->second->end_ns},
+                            .text = std::move(statement.text),
+                            .clip_candidate_id = {}};
+        for (auto shown = segment;; ++shown) {
+            span.range.end_ns = shown->second->end_ns;
+            span.transcript_segment_ids.push_back(shown->second->id);
+            if (shown->first >= statement.place.end)
+                break;
+        }
+        found.push_back(std::move(span));
     }
     return found;
 }
@@ -201,7 +286,7 @@ private:
         constexpr std::int64_t LONGEST_PAUSE = 2'500'000'000;
         constexpr std::int64_t LONGEST_BLOCK = 75'000'000'000;
         std::vector<ProvenanceSpan> blocks;
-        for (ProvenanceSpan& next : whole_sentences(recording.transcript->segments)) {
+        for (ProvenanceSpan& next : spoken_statements(recording.transcript->segments)) {
             const bool goes_on = !blocks.empty() &&
                                  next.range.start_ns <= blocks.back().range.end_ns + LONGEST_PAUSE &&
                                  next.range.end_ns - blocks.back().range.start_ns <= LONGEST_BLOCK;
@@ -212,15 +297,15 @@ private:
             ProvenanceSpan& block = blocks.back();
             block.range.end_ns = next.range.end_ns;
             block.text += " " + next.text;
-            std::ranges::move(next.transcript_segment_ids, std::back_inserter(block.transcript_segment_ids));
+            for (std::string& id : next.transcript_segment_ids)
+                if (id != block.transcript_segment_ids.back())
+                    block.transcript_segment_ids.push_back(std::move(id));
         }
         constexpr std::size_t FEWEST_WORDS = 12;
-        constexpr std::size_t LONGEST_TITLE = 70;
         for (ProvenanceSpan& block : blocks) {
             if (text::split_white_space(block.text).size() < FEWEST_WORDS)
                 continue;
-            const auto first = sentences(block.text);
-            const std::string title(first.empty() ? "" : text::first_characters(first[0], LONGEST_TITLE));
+            const std::string title = heading(statements(block.text).front().text);
             const float score = has_good_take(block.range) ? 50 : 40;
             passages.push_back({.span = std::move(block), .title = title, .score = score});
         }
@@ -234,15 +319,18 @@ private:
         });
         std::vector<Passage> kept;
         for (Passage& passage : passages) {
-            const bool is_repeated = std::ranges::any_of(kept, [&](const Passage& other) {
+            const auto same = std::ranges::find_if(kept, [&](const Passage& other) {
                 const TimeRange& range = passage.span.range;
                 const std::int64_t common = ranges::length(ranges::shared(other.span.range, range));
                 return (common > 0 &&
                         common * 2 >= std::min(ranges::length(other.span.range), ranges::length(range))) ||
                        similarity(other.span.text, passage.span.text) >= TOO_ALIKE;
             });
-            if (!is_repeated)
+            if (same == kept.end())
                 kept.push_back(std::move(passage));
+            // Who says it all again has corrected himself.
+            else if (!passage.from_clip && passage.score == same->score)
+                *same = std::move(passage);
         }
         passages = std::move(kept);
     }
@@ -273,9 +361,7 @@ private:
             said += (said.empty() ? "" : " ") + span.text;
         add_claims(proposal);
         add_conflicts(proposal, said);
-        for (std::string& sentence : sentences(said))
-            if (is_uncertain(sentence))
-                proposal.uncertainty_statements.push_back(std::move(sentence));
+        proposal.uncertainty_statements = uncertain_sentences(said);
         if (uncertain_left_out > 0)
             proposal.warnings.push_back(fmt::format(
                 "El recorte deja fuera {} frase(s) de incertidumbre o condición del pasaje original: "
@@ -352,14 +438,12 @@ private:
             const auto& [label, limit, kind] = networks[index];
             const Passage& passage = passages[index < passages.size() ? index : 0];
             const std::string place = provenance_label({passage.span});
-            const auto all = sentences(passage.span.text);
-            const std::string extract = fitting(all, limit);
+            const std::string extract = fitting(passage.span.text, limit);
             if (extract.empty()) {
                 note(fmt::format("El pasaje {} no cabe en {} sin partir una frase: no se propone.", place,
                                  label));
                 continue;
             }
-            const auto left_out = std::span(all).subspan(sentences(extract).size());
             propose({.kind = kind,
                      .title = fmt::format("{}: {}", label, passage.title),
                      .body = {extract},
@@ -368,7 +452,7 @@ private:
                          "Extracto literal del pasaje {} adaptado al límite de {} ({} caracteres).", place,
                          label, limit),
                      .char_limit = limit},
-                    static_cast<std::size_t>(std::ranges::count_if(left_out, is_uncertain)));
+                    uncertain_sentences(passage.span.text).size() - uncertain_sentences(extract).size());
         }
     }
 
@@ -376,7 +460,8 @@ private:
     {
         std::vector<std::string> all;
         for (const ProvenanceSpan& span : all_spans)
-            std::ranges::move(sentences(span.text), std::back_inserter(all));
+            for (const Statement& statement : statements(span.text))
+                std::ranges::move(sentences(statement.text), std::back_inserter(all));
         return all;
     }
 
@@ -409,14 +494,16 @@ private:
     void propose_newsletter()
     {
         constexpr std::size_t LONGEST_SECTION = 600;
-        if (passages.size() < 2)
-            return note("No se propone newsletter: hace falta más de un pasaje distinto.");
         std::vector<std::string> sections;
         for (const Passage& passage : passages) {
-            const std::string extract = fitting(sentences(passage.span.text), LONGEST_SECTION);
-            sections.push_back(
-                fmt::format("{}\n{}", passage.title, extract.empty() ? passage.span.text : extract));
+            std::string extract = fitting(passage.span.text, LONGEST_SECTION);
+            if (extract.empty())
+                extract = fitting(passage.span.text, std::string::npos);
+            if (!extract.empty())
+                sections.push_back(fmt::format("{}\n{}", passage.title, extract));
         }
+        if (sections.size() < 2)
+            return note("No se propone newsletter: hace falta más de un pasaje distinto.");
         propose({.kind = PieceKind::NEWSLETTER,
                  .title = "Newsletter: " + recording.session.title,
                  .body = std::move(sections),
@@ -441,14 +528,15 @@ private:
                    });
         };
         for (const ProvenanceSpan& span : all_spans) {
-            const auto own = sentences(span.text);
-            if (const auto chosen = std::ranges::find_if(own, fits); chosen != own.end())
-                slides.push_back(*chosen);
+            const auto own = statements(span.text);
+            if (const auto chosen = std::ranges::find_if(own, fits, &Statement::text); chosen != own.end())
+                slides.push_back(chosen->text);
         }
         if (slides.size() < FEWEST)
-            for (const std::string& sentence : all_sentences())
-                if (slides.size() < MOST && fits(sentence))
-                    slides.push_back(sentence);
+            for (const ProvenanceSpan& span : all_spans)
+                for (const Statement& statement : statements(span.text))
+                    if (slides.size() < MOST && fits(statement.text))
+                        slides.push_back(statement.text);
         slides.resize(std::min(slides.size(), MOST));
         if (slides.size() < FEWEST)
             return note("No se propone carrusel: no hay tres frases breves y distintas.");

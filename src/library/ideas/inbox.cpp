@@ -127,6 +127,13 @@ std::vector<IdeaView> ranked(Queries& database, std::vector<Idea> ideas)
          store::list_where<SourceRecord, IdeaSource>(database, "id IN (SELECT value FROM json_each(?))",
                                                      std::vector<std::string>(ids.begin(), ids.end())))
         sources.emplace(source.id, std::move(source));
+    std::vector<std::string> made;
+    for (const Idea& idea : ideas)
+        if (idea.converted_script_id)
+            made.push_back(*idea.converted_script_id);
+    const std::vector<std::string> there = database.query<std::string>(
+        "SELECT id FROM scripts WHERE id IN (SELECT value FROM json_each(?))", made);
+    const std::set<std::string> scripts(there.begin(), there.end());
     std::map<std::string, RankedLine> lines;
     for (const EditorialLine& line : store::list_all<EditorialLine>(database))
         lines.emplace(line.id, line);
@@ -134,6 +141,7 @@ std::vector<IdeaView> ranked(Queries& database, std::vector<Idea> ideas)
     std::map<std::optional<std::string>, Tendencies> learned;
     const auto now = std::chrono::system_clock::now();
     std::vector<IdeaView> views;
+    views.reserve(ideas.size());
     for (Idea& idea : ideas) {
         if (!learned.contains(idea.line_id))
             learned[idea.line_id] = learned_ranking(database, idea.line_id).tendencies;
@@ -148,6 +156,9 @@ std::vector<IdeaView> ranked(Queries& database, std::vector<Idea> ideas)
             view.line_name = own->name;
         view.idea = std::move(idea);
         view.idea.relevance = view.explanation.score;
+        // One whose script was deleted can be decided on again.
+        if (view.idea.converted_script_id && !scripts.contains(*view.idea.converted_script_id))
+            view.idea.converted_script_id.reset();
     }
     std::ranges::stable_sort(views, [](const IdeaView& a, const IdeaView& b) {
         return a.explanation.score != b.explanation.score ? a.explanation.score > b.explanation.score

@@ -8,7 +8,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <map>
+#include <unordered_map>
 
 namespace vellamor::library
 {
@@ -26,6 +26,23 @@ constexpr std::string_view READ[] = {"Solo se han consultado los metadatos.",
                                      "Solo se han consultado título y resumen; la lectura completa no se ha "
                                      "realizado.",
                                      "Texto completo disponible legalmente."};
+
+// What is needed of each to know it again.
+struct CitedWork {
+    std::string id;
+    std::string title;
+    std::optional<std::string> doi;
+    std::optional<std::string> pmid;
+    std::vector<SourceNotice> notices;
+};
+RECORD(CitedWork, id, title, doi, pmid, notices)
+
+struct CitingIdea {
+    std::string id;
+    std::string title;
+    std::vector<std::string> source_ids;
+};
+RECORD(CitingIdea, id, title, source_ids)
 
 std::string citation(const SourceRecord& source)
 {
@@ -50,35 +67,41 @@ bool KnownIdeas::Known::waits_for(const WorkIdentity& work) const
 
 KnownIdeas::KnownIdeas(Queries& database)
 {
-    std::map<std::string, SourceRecord> cited;
-    for (SourceRecord& source : store::list_where<SourceRecord>(
+    std::unordered_map<std::string, CitedWork> cited;
+    for (CitedWork& work : store::list_where<SourceRecord, CitedWork>(
              database,
              "id IN (SELECT source.value FROM ideas, json_each(ideas.data, '$.source_ids') AS source)"))
-        cited.emplace(source.id, std::move(source));
-    for (const Idea& idea :
-         store::list_where<Idea>(database, "true ORDER BY updated_at DESC, id DESC LIMIT ?", MOST)) {
-        std::vector<SourceRecord> sources;
+        cited.emplace(work.id, std::move(work));
+    for (const CitingIdea& idea : store::list_where<Idea, CitingIdea>(
+             database, "true ORDER BY updated_at DESC, id DESC LIMIT ?", MOST)) {
+        std::vector<WorkIdentity> works;
         for (const std::string& id : idea.source_ids)
-            if (const auto source = cited.find(id); source != cited.end())
-                sources.push_back(source->second);
-        add(idea, sources);
+            if (const auto work = cited.find(id); work != cited.end())
+                works.emplace_back(id, work->second.title, work->second.doi, work->second.pmid,
+                                   work->second.notices);
+        add(idea.id, idea.title, std::move(works));
     }
 }
 
 void KnownIdeas::add(const Idea& idea, const std::vector<SourceRecord>& sources)
 {
-    Known& known = ideas.emplace_back(Known{.id = idea.id});
-    for (const SourceRecord& source : sources)
-        add_source(known, source);
-    // Where it cites works, these tell better than its title what it is about.
-    if (sources.empty())
-        index.add(WorkIdentity(idea.title), ideas.size() - 1);
+    add(idea.id, idea.title, {sources.begin(), sources.end()});
 }
 
-void KnownIdeas::add_source(Known& idea, const SourceRecord& source)
+void KnownIdeas::add(std::string id, std::string_view title, std::vector<WorkIdentity> works)
 {
-    idea.works.emplace_back(source);
-    index.add(WorkIdentity(source), static_cast<std::size_t>(&idea - ideas.data()));
+    ideas.push_back({.id = std::move(id)});
+    // Where it cites works, these tell better than its title what it is about.
+    if (works.empty())
+        index.add(WorkIdentity(title), ideas.size() - 1);
+    for (WorkIdentity& work : works)
+        add_work(ideas.back(), std::move(work));
+}
+
+void KnownIdeas::add_work(Known& idea, WorkIdentity work)
+{
+    idea.works.push_back(work);
+    index.add(std::move(work), static_cast<std::size_t>(&idea - ideas.data()));
 }
 
 KnownIdeas::Known* KnownIdeas::find(const WorkIdentity& work)

@@ -23,10 +23,12 @@ public:
     explicit KnownIdeas(Queries& database);
 
     void add(const Idea& idea, const std::vector<SourceRecord>& sources);
-    void add_source(Known& idea, const SourceRecord& source);
+    void add_work(Known& idea, WorkIdentity work);
     Known* find(const WorkIdentity& work);
 
 private:
+    void add(std::string id, std::string_view title, std::vector<WorkIdentity> works);
+
     std::vector<Known> ideas;
     WorkIndex index;
 };

@@ -190,7 +190,7 @@ private:
     }
 
     // One that a service has found. Only what is new, or known by its number, enters the library. Says
-    // whether there is an idea more. Says whether there is an idea more.
+    // whether there is an idea more.
     bool take(Transaction& transaction, Bibliography& bibliography, SourceRecord work, const Feed& feed)
     {
         if (is_unwanted(work, *feed.line))
@@ -215,7 +215,7 @@ private:
         const SourceRecord source = bibliography.keep(transaction, std::move(work));
         if (is_published_version) {
             add_published_version(transaction, known->id, source);
-            ideas.add_source(*known, source);
+            ideas.add_work(*known, WorkIdentity(source));
         }
         return false;
     }
@@ -355,7 +355,8 @@ private:
 
     void finish(const std::vector<Feed>& feeds)
     {
-        result.offline = result.offline || (!unreachable.empty() && result.feeds_ok == 0);
+        result.offline =
+            result.offline || (!unreachable.empty() && result.feeds_ok + result.feeds_failed == 0);
         if (result.offline)
             tell(std::string(NOTE));
         if (lines.empty())

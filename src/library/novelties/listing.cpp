@@ -27,15 +27,6 @@ struct Hit {
 };
 RECORD(Hit, strategy_id, source_id, position, first_seen_at, last_seen_at)
 
-WorkIdentity identity_of(const NoveltySource& source)
-{
-    return WorkIdentity(SourceRecord{.id = source.id,
-                                     .title = source.title,
-                                     .doi = source.doi,
-                                     .pmid = source.pmid,
-                                     .notices = source.notices});
-}
-
 // What an item has in its place: those of the latest answers first, by their place there, then the last seen.
 struct Rank {
     bool is_older = false;
@@ -56,6 +47,7 @@ struct Rank {
 struct RankedItem {
     NoveltyItem item;
     Rank rank;
+    WorkIdentity work;
 };
 
 class Finds
@@ -122,13 +114,13 @@ private:
 
     RankedItem& place_for(const NoveltySource& source, const Rank& rank)
     {
-        const WorkIdentity work = identity_of(source);
+        WorkIdentity work(source.id, source.title, source.doi, source.pmid, source.notices);
         const auto place = index.find(work);
         if (place &&
             (items[*place].item.source.id == source.id || items[*place].item.source.year == source.year))
             return items[*place];
         index.add(work, items.size());
-        return items.emplace_back(RankedItem{{.source = source, .idea_id = {}}, rank});
+        return items.emplace_back(RankedItem{{.source = source, .idea_id = {}}, rank, std::move(work)});
     }
 
     std::unordered_map<std::string, std::pair<const AreaView*, const StrategyView*>> strategies;
@@ -189,7 +181,7 @@ NoveltiesView list_novelties(AppContext& context, const NoveltiesArgs& args)
     finds.read(context.database);
     KnownIdeas ideas(context.database);
     for (RankedItem& found : finds.items) {
-        if (const auto* idea = ideas.find(identity_of(found.item.source)))
+        if (const auto* idea = ideas.find(found.work))
             found.item.idea_id = idea->id;
         (is_guideline(found.item) ? view.guidelines : view.articles).push_back(std::move(found.item));
     }

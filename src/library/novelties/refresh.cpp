@@ -220,9 +220,11 @@ NoveltiesOutcome refresh_novelties(AppContext& context, const JobHandle& job,
                      fmt::format("Consultando {}", provider_label(strategies[index].provider)));
         refresh.ask(strategies[index]);
     }
-    result.offline = result.ok == 0 && std::ranges::any_of(refresh.refused, [](const auto& entry) {
-                         return entry.second.outcome == ProviderOutcome::OFFLINE;
-                     });
+    // Who has refused has answered.
+    result.offline =
+        result.ok + result.rate_limited == 0 && std::ranges::any_of(refresh.refused, [](const auto& entry) {
+            return entry.second.outcome == ProviderOutcome::OFFLINE;
+        });
     if (result.offline)
         result.messages.emplace_back(NOVELTIES_NOTE);
     job.progress(1, "Novedades actualizadas");

@@ -28,7 +28,11 @@ let lastId = 0;
 
 function push(notice: Omit<NoticeItem, "id">, lifetime = lifetimes[notice.tone]) {
     const id = ++lastId;
-    useNotices.setState(({ items }) => ({ items: [...items, { ...notice, id }].slice(-MOST_SHOWN) }));
+    // What is told again takes the place of the first.
+    const isOther = ({ title, body }: NoticeItem) => title !== notice.title || body !== notice.body;
+    useNotices.setState(({ items }) => ({
+        items: [...items.filter(isOther), { ...notice, id }].slice(-MOST_SHOWN),
+    }));
     if (lifetime) setTimeout(() => dismissNotice(id), lifetime);
     return id;
 }

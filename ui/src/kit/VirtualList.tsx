@@ -6,7 +6,9 @@ import {
     useCallback,
     useImperativeHandle,
     useLayoutEffect,
+    useMemo,
     useRef,
+    useState,
 } from "react";
 import { useKeptScroll } from "./useKeptScroll";
 import "./data-table.css";
@@ -37,8 +39,10 @@ const Content = memo(function Content<Item>({ item, index, draw }: ContentProps<
 export function VirtualList<Item>({ label, items, height, keyOf, steady, handle, children }: Props<Item>) {
     const area = useRef<HTMLElement>(null);
     useKeptScroll(area, label);
-    // With a new function, the whole list would be measured anew at each step of the scrolling.
-    const getItemKey = useCallback((index: number) => keyOf(items[index]), [items, keyOf]);
+    // While the items are the same, their places needn't be counted again at every step of the scrolling.
+    const [toKey] = useState(() => keyOf);
+    const keys = useMemo(() => items.map(toKey), [items, toKey]);
+    const getItemKey = useCallback((index: number) => keys[index], [keys]);
     const list = useVirtualizer({
         count: items.length,
         getScrollElement: () => area.current,
@@ -48,7 +52,7 @@ export function VirtualList<Item>({ label, items, height, keyOf, steady, handle,
     });
     const last = useRef<{ items: Item[]; steady?: string | null; start?: number }>({ items });
     useLayoutEffect(() => {
-        const index = steady ? items.findIndex((item) => keyOf(item) === steady) : -1;
+        const index = steady ? keys.indexOf(steady) : -1;
         const start = list.measurementsCache[index]?.start;
         const before = last.current;
         last.current = { items, steady, start };

@@ -71,7 +71,7 @@ function Row({ view, isOpen, onShown, onOpen }: RowProps) {
                 )}
                 {idea.tags
                     .filter(isShown)
-                    .slice(0, 2)
+                    .slice(0, 4)
                     .map((tag) => (
                         <Badge key={tag} tone="outline">
                             {tag}

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { Button } from "../../kit/Button";
 import { DateField } from "../../kit/DateField";
-import { Dialog } from "../../kit/Dialog";
+import { FormDialog } from "../../kit/Dialog";
 import { addDays, today } from "../../kit/days";
 import { Input } from "../../kit/Field";
 
@@ -16,38 +16,27 @@ export function Postpone({ busy, onDecide, onClose }: PostponeProps) {
     const [reason, setReason] = useState("");
     const isPast = until !== null && until < today();
     return (
-        <Dialog
+        <FormDialog
             open
             title="Posponer idea"
+            confirmLabel="Posponer"
+            busy={busy}
+            disabled={!until || isPast}
+            onSubmit={() => until && onDecide(until, reason.trim() || undefined)}
             onClose={onClose}
-            footer={
-                <>
-                    <Button onClick={onClose}>Cancelar</Button>
-                    <Button
-                        variant="primary"
-                        busy={busy}
-                        disabled={!until || isPast}
-                        onClick={() => until && onDecide(until, reason.trim() || undefined)}
-                    >
-                        Posponer
-                    </Button>
-                </>
-            }
         >
-            <div className="vm-stack">
-                <DateField
-                    label="Recordármela el"
-                    error={isPast && "Elige hoy o un día que esté por venir."}
-                    value={until}
-                    onChange={setUntil}
-                />
-                <Input
-                    label="Motivo (opcional)"
-                    value={reason}
-                    onChange={({ target }) => setReason(target.value)}
-                />
-            </div>
-        </Dialog>
+            <DateField
+                label="Recordármela el"
+                error={isPast && "Elige hoy o un día que esté por venir."}
+                value={until}
+                onChange={setUntil}
+            />
+            <Input
+                label="Motivo (opcional)"
+                value={reason}
+                onChange={({ target }) => setReason(target.value)}
+            />
+        </FormDialog>
     );
 }
 
@@ -64,42 +53,31 @@ type DiscardProps = { busy: boolean; onDecide: (reason?: string) => void; onClos
 export function Discard({ busy, onDecide, onClose }: DiscardProps) {
     const [reason, setReason] = useState("");
     return (
-        <Dialog
+        <FormDialog
             open
             title="Descartar idea"
+            confirmLabel="Descartar"
+            busy={busy}
+            onSubmit={() => onDecide(reason.trim() || undefined)}
             onClose={onClose}
-            footer={
-                <>
-                    <Button onClick={onClose}>Cancelar</Button>
-                    <Button
-                        variant="primary"
-                        busy={busy}
-                        onClick={() => onDecide(reason.trim() || undefined)}
-                    >
-                        Descartar
-                    </Button>
-                </>
-            }
         >
-            <div className="vm-stack">
-                <p>
-                    El motivo ayuda al ranking local a proponerte menos ideas parecidas. Puedes deshacerlo
-                    después.
-                </p>
-                <div className="ideas-choices">
-                    {reasons.map((text) => (
-                        <Button
-                            key={text}
-                            size="sm"
-                            aria-pressed={reason === text}
-                            onClick={() => setReason(text)}
-                        >
-                            {text}
-                        </Button>
-                    ))}
-                </div>
-                <Input label="Motivo" value={reason} onChange={({ target }) => setReason(target.value)} />
+            <p>
+                El motivo ayuda al ranking local a proponerte menos ideas parecidas. Puedes deshacerlo
+                después.
+            </p>
+            <div className="ideas-choices">
+                {reasons.map((text) => (
+                    <Button
+                        key={text}
+                        size="sm"
+                        aria-pressed={reason === text}
+                        onClick={() => setReason(text)}
+                    >
+                        {text}
+                    </Button>
+                ))}
             </div>
-        </Dialog>
+            <Input label="Motivo" value={reason} onChange={({ target }) => setReason(target.value)} />
+        </FormDialog>
     );
 }

@@ -68,59 +68,61 @@ export function Feeds() {
                             body={`Vellamor consulta PubMed, OpenAlex y Crossref con las ecuaciones y palabras clave de tus líneas editoriales, solo con la aplicación abierta y a través de la lista de destinos permitidos. ${status.note}`}
                         />
                         <Panel title="Actualización">
-                            <Switch
-                                label="Actualizar al abrir la aplicación y cada 12 horas mientras esté abierta"
-                                description={
-                                    status.offline_mode &&
-                                    "El modo sin conexión está activado en Ajustes: no se consulta ninguna fuente externa."
-                                }
-                                disabled={turn.busy}
-                                checked={status.auto_refresh}
-                                onCheckedChange={turn.run}
-                            />
-                            <p className="muted">
-                                Proveedores bibliográficos disponibles:{" "}
-                                {status.providers.map((name) => labelOf(services, name)).join(", ") ||
-                                    "ninguno en esta instalación"}
-                                .{" "}
-                                {status.last_refresh_at
-                                    ? `Última actualización: ${formatDate(status.last_refresh_at, { time: true })}.`
-                                    : "Aún no se ha actualizado."}
-                            </p>
-                            {status.feeds.length === 0 ? (
+                            <div className="vm-stack">
+                                <Switch
+                                    label="Actualizar al abrir la aplicación y cada 12 horas mientras esté abierta"
+                                    description={
+                                        status.offline_mode &&
+                                        "El modo sin conexión está activado en Ajustes: no se consulta ninguna fuente externa."
+                                    }
+                                    disabled={turn.busy}
+                                    checked={status.auto_refresh}
+                                    onCheckedChange={turn.run}
+                                />
                                 <p className="muted">
-                                    Todavía no hay fuentes consultadas. Define ecuaciones PubMed y palabras
-                                    clave en tus líneas editoriales (
-                                    <Link to={addresses.profile("lineas")}>Perfil</Link>) y pulsa
-                                    «Actualizar».
+                                    Proveedores bibliográficos disponibles:{" "}
+                                    {status.providers.map((name) => labelOf(services, name)).join(", ") ||
+                                        "ninguno en esta instalación"}
+                                    .{" "}
+                                    {status.last_refresh_at
+                                        ? `Última actualización: ${formatDate(status.last_refresh_at, { time: true })}.`
+                                        : "Aún no se ha actualizado."}
                                 </p>
-                            ) : (
-                                <Table
-                                    columns={[
-                                        "Fuente",
-                                        "Consulta",
-                                        "Último control",
-                                        "Último resultado válido",
-                                        "Ideas nuevas",
-                                        "Estado",
-                                    ]}
-                                >
-                                    {status.feeds.map((feed) => (
-                                        <tr key={feed.key}>
-                                            <td>{labelOf(services, feed.kind)}</td>
-                                            <td>{feed.target}</td>
-                                            <td>{formatDate(feed.last_checked_at, { time: true })}</td>
-                                            <td>{formatDate(feed.last_success_at, { time: true })}</td>
-                                            <td className="mono">{feed.last_count}</td>
-                                            <td>
-                                                {feed.last_error
-                                                    ? `${feed.last_error}${feed.next_attempt_at ? ` Reintento a partir del ${formatDate(feed.next_attempt_at, { time: true })}.` : ""}`
-                                                    : "Correcto"}
-                                            </td>
-                                        </tr>
-                                    ))}
-                                </Table>
-                            )}
+                                {status.feeds.length === 0 ? (
+                                    <p className="muted">
+                                        Todavía no hay fuentes consultadas. Define ecuaciones PubMed y
+                                        palabras clave en tus líneas editoriales (
+                                        <Link to={addresses.profile("lineas")}>Perfil</Link>) y pulsa
+                                        «Actualizar».
+                                    </p>
+                                ) : (
+                                    <Table
+                                        columns={[
+                                            "Fuente",
+                                            "Consulta",
+                                            "Último control",
+                                            "Último resultado válido",
+                                            "Ideas nuevas",
+                                            "Estado",
+                                        ]}
+                                    >
+                                        {status.feeds.map((feed) => (
+                                            <tr key={feed.key}>
+                                                <td>{labelOf(services, feed.kind)}</td>
+                                                <td>{feed.target}</td>
+                                                <td>{formatDate(feed.last_checked_at, { time: true })}</td>
+                                                <td>{formatDate(feed.last_success_at, { time: true })}</td>
+                                                <td className="mono">{feed.last_count}</td>
+                                                <td>
+                                                    {feed.last_error
+                                                        ? `${feed.last_error}${feed.next_attempt_at ? ` Reintento a partir del ${formatDate(feed.next_attempt_at, { time: true })}.` : ""}`
+                                                        : "Correcto"}
+                                                </td>
+                                            </tr>
+                                        ))}
+                                    </Table>
+                                )}
+                            </div>
                         </Panel>
                     </>
                 )}

@@ -40,75 +40,77 @@ export function Ranking() {
                             body={`La relevancia es una suma de aportaciones con nombre. «Aprender» significa que los rasgos de las ideas que aceptas suman y los de las que descartas o pospones restan. ${note}`}
                         />
                         <Panel title="Aprendizaje">
-                            <Select
-                                label="Línea editorial"
-                                options={[{ value: "", label: "Todas las líneas" }, ...lines]}
-                                value={line}
-                                onChange={({ target }) =>
-                                    setFilters((last) => ({ ...last, line: target.value }))
-                                }
-                            />
-                            <Switch
-                                label="Usar mis decisiones para ordenar las ideas"
-                                description="Desactivado, las ideas se ordenan solo con reglas fijas (actualidad, palabras clave de la línea, tu prioridad y avisos de la fuente)."
-                                disabled={change.busy}
-                                checked={enabled}
-                                onCheckedChange={(wanted) =>
-                                    change.run(
-                                        () => rpc("library.ranking_set_enabled", { enabled: wanted }),
-                                        wanted ? "Aprendizaje activado" : "Aprendizaje desactivado",
-                                    )
-                                }
-                            />
-                            <div className="vm-row">
-                                <Button
-                                    disabled={!enabled || change.busy}
-                                    onClick={() =>
+                            <div className="vm-stack">
+                                <Select
+                                    label="Línea editorial"
+                                    options={[{ value: "", label: "Todas las líneas" }, ...lines]}
+                                    value={line}
+                                    onChange={({ target }) =>
+                                        setFilters((last) => ({ ...last, line: target.value }))
+                                    }
+                                />
+                                <Switch
+                                    label="Usar mis decisiones para ordenar las ideas"
+                                    description="Desactivado, las ideas se ordenan solo con reglas fijas (actualidad, palabras clave de la línea, tu prioridad y avisos de la fuente)."
+                                    disabled={change.busy}
+                                    checked={enabled}
+                                    onCheckedChange={(wanted) =>
                                         change.run(
-                                            () => rpc("library.ranking_reset", args),
-                                            "Aprendizaje reiniciado",
+                                            () => rpc("library.ranking_set_enabled", { enabled: wanted }),
+                                            wanted ? "Aprendizaje activado" : "Aprendizaje desactivado",
                                         )
                                     }
-                                >
-                                    {`Reiniciar aprendizaje${line ? " de esta línea" : ""}`}
-                                </Button>
-                                {reset && (
+                                />
+                                <div className="vm-row">
                                     <Button
-                                        variant="ghost"
-                                        disabled={change.busy}
+                                        disabled={!enabled || change.busy}
                                         onClick={() =>
                                             change.run(
-                                                () => rpc("library.ranking_restore", args),
-                                                "Señales anteriores recuperadas",
+                                                () => rpc("library.ranking_reset", args),
+                                                "Aprendizaje reiniciado",
                                             )
                                         }
                                     >
-                                        {`Deshacer el reinicio del ${formatDate(reset)}`}
+                                        {`Reiniciar aprendizaje${line ? " de esta línea" : ""}`}
                                     </Button>
+                                    {reset && (
+                                        <Button
+                                            variant="ghost"
+                                            disabled={change.busy}
+                                            onClick={() =>
+                                                change.run(
+                                                    () => rpc("library.ranking_restore", args),
+                                                    "Señales anteriores recuperadas",
+                                                )
+                                            }
+                                        >
+                                            {`Deshacer el reinicio del ${formatDate(reset)}`}
+                                        </Button>
+                                    )}
+                                </div>
+                                <p className="muted">
+                                    Señales en uso: {events}. Vida media de cada señal: {days} días.
+                                </p>
+                                {weights.length === 0 ? (
+                                    <p>
+                                        {enabled
+                                            ? "Aún no hay nada aprendido. Acepta, pospón o descarta ideas y aquí verás qué rasgos pesan y cuánto."
+                                            : "El aprendizaje está desactivado."}
+                                    </p>
+                                ) : (
+                                    <Table columns={["Rasgo", "Peso", "A favor", "En contra", "Efecto"]}>
+                                        {weights.map(({ feature, label, weight, positive, negative }) => (
+                                            <tr key={feature}>
+                                                <td>{label}</td>
+                                                <td className="mono">{decimals(weight, 2)}</td>
+                                                <td className="mono">{decimals(positive, 1)}</td>
+                                                <td className="mono">{decimals(negative, 1)}</td>
+                                                <td>{effectOf(weight)}</td>
+                                            </tr>
+                                        ))}
+                                    </Table>
                                 )}
                             </div>
-                            <p className="muted">
-                                Señales en uso: {events}. Vida media de cada señal: {days} días.
-                            </p>
-                            {weights.length === 0 ? (
-                                <p>
-                                    {enabled
-                                        ? "Aún no hay nada aprendido. Acepta, pospón o descarta ideas y aquí verás qué rasgos pesan y cuánto."
-                                        : "El aprendizaje está desactivado."}
-                                </p>
-                            ) : (
-                                <Table columns={["Rasgo", "Peso", "A favor", "En contra", "Efecto"]}>
-                                    {weights.map(({ feature, label, weight, positive, negative }) => (
-                                        <tr key={feature}>
-                                            <td>{label}</td>
-                                            <td className="mono">{decimals(weight, 2)}</td>
-                                            <td className="mono">{decimals(positive, 1)}</td>
-                                            <td className="mono">{decimals(negative, 1)}</td>
-                                            <td>{effectOf(weight)}</td>
-                                        </tr>
-                                    ))}
-                                </Table>
-                            )}
                         </Panel>
                     </>
                 )}

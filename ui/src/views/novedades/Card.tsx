@@ -83,11 +83,13 @@ function Detail({ item: { source, reasons } }: { item: NoveltyItem }) {
     );
 }
 
+export const useOpenCard = () => useKept<string | null>("ficha abierta", null);
+
 type Props = { item: NoveltyItem; refetch: () => Promise<unknown> };
 
 export function Card({ item, refetch }: Props) {
     const { source, reasons, idea_id: idea } = item;
-    const [open, setOpen] = useKept<string | null>("ficha abierta", null);
+    const [open, setOpen] = useOpenCard();
     const [format, setFormat] = useKept("formato", "linkedin");
     const isOpen = open === source.id;
     const save = useAction(async () => {

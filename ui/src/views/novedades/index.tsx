@@ -20,7 +20,7 @@ import { TabPanel, Tabs } from "../../kit/Tabs";
 import { Switch } from "../../kit/Toggle";
 import { VirtualList } from "../../kit/VirtualList";
 import { Alerts } from "./Alerts";
-import { Card } from "./Card";
+import { Card, useOpenCard } from "./Card";
 import { OpenAlexKey } from "./OpenAlexKey";
 import "./novedades.css";
 
@@ -80,10 +80,11 @@ type BodyProps = { view: NoveltiesView; refetch: () => Promise<unknown> };
 type ItemsProps = BodyProps & { items: NoveltyItem[]; label: string };
 
 function Items({ view, refetch, items, label }: ItemsProps) {
+    const [open] = useOpenCard();
     if (items.length === 0)
         return <Empty icon="book" title="Nada por ahora" body={emptyText(view, items === view.guidelines)} />;
     return (
-        <VirtualList label={label} items={items} height={190} keyOf={({ source }) => source.id}>
+        <VirtualList label={label} items={items} height={190} keyOf={({ source }) => source.id} steady={open}>
             {(item) => <Card item={item} refetch={refetch} />}
         </VirtualList>
     );

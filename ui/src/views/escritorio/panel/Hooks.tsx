@@ -6,7 +6,7 @@ import { useAction } from "../../../hooks/useAction";
 import { useKept } from "../../../hooks/useKept";
 import { Button } from "../../../kit/Button";
 import { Input, TextArea } from "../../../kit/Field";
-import { focusNextEntry } from "../../../kit/focus";
+import { comeIntoView, focusNextEntry } from "../../../kit/focus";
 import { Notice } from "../../../kit/Notice";
 import { Section } from "../../../kit/Section";
 import { originOf } from "../../../labels/proposals";
@@ -177,7 +177,7 @@ export function OwnHook() {
                 Puntuar claridad
             </Button>
             {score && (
-                <ul className="desk-entries" aria-label="Tu gancho puntuado">
+                <ul className="desk-entries" aria-label="Tu gancho puntuado" ref={comeIntoView}>
                     <Hook
                         hook={score}
                         onUse={() => {
