@@ -85,7 +85,7 @@ test("a passage gets its source by keyboard, and the guardian tells when it is r
 test("the library tells what became of each check, and loses nothing that was typed", async () => {
     await literature.add(salt);
     await literature.add({ title: "Solo en PubMed", pmid: "8" });
-    page = await openPage(backend, "/revision");
+    page = await openPage(backend, "/revision?vista=fuentes");
     await button("Añadir fuente").click();
     await field("DOI o PMID").fill("8");
     await literature.set("PUBMED", { status: 400 });
@@ -115,6 +115,10 @@ test("the library tells what became of each check, and loses nothing that was ty
     await page.getByText("No se ha podido comprobar ahora").waitFor();
     await button("Revalidar todas").click();
     await page.getByText("No se ha podido comprobar nada").waitFor();
+    await page.getByLabel("Formato de exportación de referencias").selectOption("BibTeX");
+    await button(/^Generar referencias \(\d\)$/).click();
+    await expect.poll(() => field("Referencias en formato BibTeX").inputValue()).toContain("Solo en PubMed");
+    await expectAccessible(page);
     await field("Filtrar fuentes").fill("nada de eso");
     await page.getByText("Ninguna fuente coincide con «nada de eso».").waitFor();
     await expectAccessible(page);

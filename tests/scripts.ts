@@ -1,7 +1,7 @@
 import { execFileSync } from "node:child_process";
 import { randomUUID } from "node:crypto";
 import { join } from "node:path";
-import type { Script, SourceRecord } from "../ui/src/api/contracts";
+import type { ConflictDisclosure, Script, SourceRecord } from "../ui/src/api/contracts";
 
 // Puts a script into the database of a running program, as if somebody had written it there: one scene for each list
 // of passages.
@@ -81,11 +81,42 @@ export function storeSource(dataDir: string, title: string, family: string): Sou
     return source;
 }
 
+// As if somebody had declared an interest in a topic.
+export function storeInterest(dataDir: string, identity: string, topic: string) {
+    const now = new Date().toISOString();
+    const interest: ConflictDisclosure = {
+        id: randomUUID(),
+        identity_id: identity,
+        entity: "Laboratorios Ejemplo",
+        relationship: "Asesoría",
+        products: [],
+        topics: [topic],
+        period_start: null,
+        period_end: null,
+        statement: "Asesoro a Laboratorios Ejemplo",
+        sponsored_content: false,
+        created_at: now,
+        updated_at: now,
+    };
+    insert(dataDir, "conflicts", {
+        id: interest.id,
+        identity_id: identity,
+        data: JSON.stringify(interest),
+    });
+}
+
+// As if the piece had been recorded with the script.
+export function giveScript(dataDir: string, piece: string, script: string) {
+    run(dataDir, `UPDATE content_pieces SET script_id = '${script}' WHERE id = '${piece}'`);
+}
+
 function insert(dataDir: string, table: string, columns: Record<string, string>) {
     const now = new Date().toISOString();
     const row = { ...columns, created_at: now, updated_at: now };
     const values = Object.values(row).map((value) => `'${value.replaceAll("'", "''")}'`);
-    execFileSync("sqlite3", [join(dataDir, "vellamor.sqlite")], {
-        input: `.timeout 5000\nINSERT INTO ${table} (${Object.keys(row)}) VALUES (${values});`,
-    });
+    run(dataDir, `INSERT INTO ${table} (${Object.keys(row)}) VALUES (${values})`);
+}
+
+function run(dataDir: string, statement: string) {
+    execFileSync("sqlite3", [join(dataDir, "vellamor.sqlite")], { input: `.timeout 5000\n${statement};` });
 }

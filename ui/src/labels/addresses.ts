@@ -9,7 +9,7 @@ export type AddressKeys = {
     montaje: "sesion" | "pieza" | "vista";
     plato: "sesion" | "guion" | "preparar";
     publicaciones: "pieza" | "nueva" | "fuente" | "idea" | "guion" | "transcripcion";
-    revision: "vista" | "pieza" | "fuente" | "afirmacion";
+    revision: "vista" | "pieza" | "guion" | "fuente" | "afirmacion";
 };
 
 export type ViewName = keyof AddressKeys;

@@ -1,4 +1,4 @@
-import type { ReviewStatus } from "../api/contracts";
+import type { ReviewDecision, ReviewSeverity, ReviewStatus } from "../api/contracts";
 import type { IconName } from "../kit/icons";
 
 export const reviewStatuses: Record<ReviewStatus, { label: string; icon: IconName; help: string }> = {
@@ -23,4 +23,16 @@ export const reviewStatuses: Record<ReviewStatus, { label: string; icon: IconNam
         icon: "octagon",
         help: "Riesgo bloqueante: exige corrección o exclusión.",
     },
+};
+
+export const reviewSeverities: Record<ReviewSeverity, { label: string; icon: IconName }> = {
+    BLOCKING: { label: "Bloqueante", icon: "octagon" },
+    REVIEW: { label: "Por revisar", icon: "eye" },
+    INFO: { label: "Información", icon: "info" },
+};
+
+export const reviewDecisions: Record<ReviewDecision, string> = {
+    APPROVED: "Aprobada",
+    CHANGES_REQUESTED: "Cambios pedidos",
+    EXCLUDED: "Excluida",
 };

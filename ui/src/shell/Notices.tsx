@@ -1,4 +1,4 @@
-import { type FocusEvent, useEffect, useRef } from "react";
+import { useEffect, useRef } from "react";
 import { createPortal } from "react-dom";
 import { dismissNotice, type NoticeItem, useNotices } from "../hooks/notify";
 import { Button, IconButton } from "../kit/Button";
@@ -32,35 +32,34 @@ function Toast({ id, tone, title, body, action }: NoticeItem) {
 
 // Whoever has gone to a notice by keyboard and closed it goes on with the next one, and after the last where he was.
 function useWayBack(items: NoticeItem[]) {
-    const list = useRef<HTMLDivElement>(null);
+    const list = useRef<HTMLElement>(null);
     const cameFrom = useRef<EventTarget | null>(null);
     const isInside = useRef(false);
 
+    // What is removed gives the focus to nobody, and so is still inside.
+    useEffect(() => {
+        function onFocusIn({ target, relatedTarget }: FocusEvent) {
+            const isHere = list.current?.contains(target as Node) ?? false;
+            if (isHere && !isInside.current) cameFrom.current = relatedTarget;
+            isInside.current = isHere;
+        }
+        document.addEventListener("focusin", onFocusIn);
+        return () => document.removeEventListener("focusin", onFocusIn);
+    }, []);
     // biome-ignore lint/correctness/useExhaustiveDependencies: once for each notice that goes
     useEffect(() => {
         if (!isInside.current || document.activeElement !== document.body) return;
         const next = list.current?.querySelector("button") ?? cameFrom.current;
         if (next instanceof HTMLElement) next.focus({ preventScroll: true });
     }, [items]);
-
-    function onFocus({ relatedTarget, currentTarget }: FocusEvent) {
-        if (relatedTarget && !currentTarget.contains(relatedTarget as Node)) cameFrom.current = relatedTarget;
-        isInside.current = true;
-    }
-
-    // What is removed leaves for nowhere.
-    function onBlur({ relatedTarget, currentTarget }: FocusEvent) {
-        if (relatedTarget && !currentTarget.contains(relatedTarget as Node)) isInside.current = false;
-    }
-
-    return { ref: list, onFocus, onBlur };
+    return list;
 }
 
 export function Notices() {
     const items = useNotices((state) => state.items);
     return createPortal(
         <section
-            {...useWayBack(items)}
+            ref={useWayBack(items)}
             className="vm-toasts"
             aria-label="Avisos"
             aria-live="polite"

@@ -81,7 +81,7 @@ function RiskForm({ scope, busy, onSubmit }: RiskFormProps) {
 }
 
 type Ways = {
-    // Hides what is seen on the screen. Where nobody can, the user says that it is hidden already.
+    // Hides what is seen on the screen. What one piece hides, others may show: so nobody just says that it is hidden.
     onMask?: (finding: PrivacyFinding) => Promise<unknown>;
     // Why there is nothing to hide, such as that it is hidden already.
     whyNoMask?: (finding: PrivacyFinding) => string | null;
@@ -117,7 +117,6 @@ function choicesFor(
         isPending(finding)
             ? resolve("No es un dato personal", "DISMISSED_FALSE_POSITIVE")
             : resolve("Reabrir", "PENDING", "undo"),
-        isPending(finding) && isMaskable && !onMask && resolve("Ya está enmascarado", "REDACTED"),
     ].filter((choice) => !!choice);
 }
 

@@ -35,7 +35,7 @@ export function SourceCard({ source, compact, onOpen, isOpen }: Props) {
                 {onOpen ? (
                     <button
                         type="button"
-                        className="source-card__open"
+                        className="vm-opener"
                         aria-current={isOpen || undefined}
                         onClick={onOpen}
                     >

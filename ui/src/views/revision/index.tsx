@@ -4,9 +4,11 @@ import { TabPanel, Tabs } from "../../kit/Tabs";
 import { Sources } from "./fuentes/Sources";
 import { Guardian } from "./guardian/Guardian";
 import { usePendingAlerts } from "./guardian/overview";
+import { Pieces } from "./piezas/Pieces";
 import "./revision.css";
 
 const tabs = [
+    { value: "revision", label: "Piezas y guiones", Body: Pieces },
     { value: "fuentes", label: "Fuentes", Body: Sources },
     { value: "guardian", label: "Guardian", Body: Guardian },
 ];

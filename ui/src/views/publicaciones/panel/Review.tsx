@@ -1,8 +1,16 @@
+import { useRef, useState } from "react";
 import { Link } from "react-router";
 import type { PublicationGate } from "../../../api/contracts";
+import { rpc } from "../../../api/rpc";
+import { ClaimsPanel } from "../../../features/claims/ClaimsPanel";
 import { FindingsPanel } from "../../../features/privacy/FindingsPanel";
+import { useFindings } from "../../../features/privacy/findings";
+import { Signature } from "../../../features/review/Signature";
 import { StatusChip } from "../../../features/review/StatusChip";
+import { usePieceReview } from "../../../features/review/usePieceReview";
 import { Certainty } from "../../../features/writing/Certainty";
+import { notify } from "../../../hooks/notify";
+import { useKept } from "../../../hooks/useKept";
 import { useMethod } from "../../../hooks/useMethod";
 import { Button } from "../../../kit/Button";
 import { Loaded } from "../../../kit/Loaded";
@@ -65,42 +73,102 @@ function AgainstOriginal({ id }: { id: string }) {
     );
 }
 
-// Speaks of the text as it is stored, so it waits until that is what the author has written.
+function Claims({ id }: { id: string }) {
+    const [open, setOpen] = useKept<string | null>(`afirmación ${id}`, null);
+    return (
+        <Section title="Afirmaciones">
+            <ClaimsPanel scope={{ piece_id: id }} open={open} onOpen={setOpen} />
+        </Section>
+    );
+}
+
+type SigningProps = { id: string; isSaved: boolean; onSigned: () => void };
+
+function Signing({ id, isSaved, onSigned }: SigningProps) {
+    const { replace } = useDesk();
+    const review = usePieceReview(id);
+    async function approve() {
+        await replace("Cambiar el estado", () =>
+            rpc("editorial.publication_set_status", { piece_id: id, status: "APPROVED" }),
+        );
+        notify.ok("Revisión firmada", "La publicación queda aprobada para este texto.");
+        onSigned();
+    }
+    return (
+        <Section
+            title="Firma de revisión"
+            help="Firmar exige cero hallazgos pendientes y todas las afirmaciones confirmadas por una persona. La firma vale para el texto actual: si lo cambias, hay que volver a firmar."
+        >
+            <Loaded from={review} label="Revisando la pieza…">
+                {(known) => (
+                    <Signature
+                        review={known}
+                        isReading={review.isFetching || !isSaved}
+                        approvesOnly
+                        onSigned={approve}
+                    />
+                )}
+            </Loaded>
+        </Section>
+    );
+}
+
+// The title becomes the name of files. Most often there is nothing to say of it.
+function TitleData({ id }: { id: string }) {
+    const subject = { subject_type: "piece", subject_id: id };
+    const { data } = useFindings(subject);
+    return data?.length ? <FindingsPanel {...subject} /> : null;
+}
+
+// The state is that of the text as it is stored, so it waits until that is what the author has written. The rest stays
+// in its place meanwhile.
 export function Review() {
     const { draft, save, isReadOnly } = useDesk();
     const { id } = draft.stored.piece;
-    const gate = useMethod("editorial.publication_gate", save.state === "saved" ? { piece_id: id } : null, {
+    const isSaved = save.state === "saved";
+    const gate = useMethod("editorial.publication_gate", isSaved ? { piece_id: id } : null, {
         changes: ["piece", "script", "source", "conflict", "claim", "review_event"],
     });
-    if (save.state !== "saved" && !gate.data)
-        return <p className="pub-note muted">Guardando antes de revisar…</p>;
+    const [known, setKnown] = useState(gate.data);
+    if (gate.data && gate.data !== known) setKnown(gate.data);
+    const state = useRef<HTMLDivElement>(null);
     return (
         <>
             <Section title="Estado de revisión">
-                <Loaded from={gate} label="Consultando la revisión…">
-                    {(known) => (
-                        <>
-                            <div className="vm-row">
-                                <StatusChip status={known.review_status} />
-                                <span>
-                                    {known.human_approved
-                                        ? "Firma de revisión vigente"
-                                        : "Sin firma de revisión"}
-                                </span>
-                            </div>
-                            <Standing gate={known} />
-                            {!isReadOnly && <Steps gate={known} />}
-                        </>
-                    )}
-                </Loaded>
+                {isSaved ? (
+                    <Loaded from={gate} label="Consultando la revisión…">
+                        {(now) => (
+                            <>
+                                <div className="vm-row" ref={state} tabIndex={-1}>
+                                    <StatusChip status={now.review_status} />
+                                    <span>
+                                        {now.human_approved
+                                            ? "Firma de revisión vigente"
+                                            : "Sin firma de revisión"}
+                                    </span>
+                                </div>
+                                <Standing gate={now} />
+                                {!isReadOnly && <Steps gate={now} />}
+                            </>
+                        )}
+                    </Loaded>
+                ) : (
+                    <p className="muted">Guardando antes de revisar…</p>
+                )}
             </Section>
             <AgainstOriginal id={id} />
             {/* Only the review looks for patients' data: without it, nothing found would mean nothing. */}
-            {gate.data?.available && (
-                <Section title="Privacidad">
-                    <FindingsPanel subject_type="script" subject_id={draft.stored.script_id} />
-                    <FindingsPanel subject_type="piece" subject_id={id} />
-                </Section>
+            {known?.available && (
+                <>
+                    <Section title="Privacidad">
+                        <FindingsPanel subject_type="script" subject_id={draft.stored.script_id} />
+                        <TitleData id={id} />
+                    </Section>
+                    <Claims id={id} />
+                    {!isReadOnly && !known.human_approved && (
+                        <Signing id={id} isSaved={isSaved} onSigned={() => state.current?.focus()} />
+                    )}
+                </>
             )}
         </>
     );

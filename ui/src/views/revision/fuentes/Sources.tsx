@@ -12,16 +12,24 @@ import { Empty } from "../../../kit/Page";
 import { SearchField } from "../../../kit/SearchField";
 import { SplitPane } from "../../../kit/SplitPane";
 import { VirtualList } from "../../../kit/VirtualList";
+import { useReferences } from "./References";
 import { Sheet } from "./Sheet";
 import { useRevalidation } from "./useRevalidation";
 import "./fuentes.css";
 
-type ListProps = { sources: SourceSummary[]; open: string | null; onOpen: (id: string) => void };
+type ListProps = {
+    sources: SourceSummary[];
+    // Those that the filter lets through.
+    matching: SourceSummary[];
+    open: string | null;
+    onOpen: (id: string) => void;
+};
 
-function List({ sources, open, onOpen }: ListProps) {
-    const [search, setSearch] = useKept("filtro de fuentes", "");
+const useFilter = () => useKept("filtro de fuentes", "");
+
+function List({ sources, matching, open, onOpen }: ListProps) {
+    const [search, setSearch] = useFilter();
     const area = useRef<HTMLDivElement>(null);
-    const matching = useMemo(() => filterSources(sources, search), [sources, search]);
     useEffect(() => prepareFilter(sources), [sources]);
 
     // From one source to the next, which is always there, just out of sight.
@@ -74,7 +82,9 @@ function List({ sources, open, onOpen }: ListProps) {
     );
 }
 
-function Library({ sources, onAdd }: { sources: SourceSummary[]; onAdd: () => void }) {
+type LibraryProps = Pick<ListProps, "sources" | "matching"> & { onAdd: () => void };
+
+function Library({ sources, matching, onAdd }: LibraryProps) {
     const address = useAddress("revision");
     const open = address.get("fuente");
     const isThere = sources.some(({ id }) => id === open);
@@ -101,7 +111,7 @@ function Library({ sources, onAdd }: { sources: SourceSummary[]; onAdd: () => vo
             max={720}
             pane={
                 <List
-                    sources={sources}
+                    {...{ sources, matching }}
                     open={open}
                     onOpen={(id) => address.put({ vista: "fuentes", fuente: id }, { replace: true })}
                 />
@@ -126,6 +136,9 @@ export function Sources() {
     const [isAdding, setIsAdding] = useState(false);
     const revalidation = useRevalidation();
     const isRevalidating = useIsRunning("evidence.revalidate_all");
+    const [search] = useFilter();
+    const matching = useMemo(() => filterSources(library.data ?? [], search), [library.data, search]);
+    const references = useReferences(matching);
     return (
         <div className="fuentes">
             <div className="vm-toolbar">
@@ -140,10 +153,12 @@ export function Sources() {
                 >
                     Revalidar todas
                 </Button>
+                {references.controls}
             </div>
+            {references.result}
             <div className="fuentes-body">
                 <Loaded from={library} label="Cargando tu biblioteca…">
-                    {(sources) => <Library sources={sources} onAdd={() => setIsAdding(true)} />}
+                    {(sources) => <Library {...{ sources, matching }} onAdd={() => setIsAdding(true)} />}
                 </Loaded>
             </div>
             {isAdding && (

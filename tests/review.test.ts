@@ -1,0 +1,184 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { Backend } from "./backend";
+import { closeBrowser, expectAccessible, openPage } from "./browser";
+import { Literature } from "./literature";
+import { giveScript, storeInterest, storeScript } from "./scripts";
+
+let backend: Backend;
+let literature: Literature;
+let page: Page;
+beforeAll(async () => {
+    backend = await Backend.start({ environment: { VELLAMOR_EGRESS_ALLOW_LOOPBACK: "1" } });
+    literature = await Literature.start(backend);
+});
+afterAll(async () => {
+    await closeBrowser();
+    await literature.stop();
+    await backend.stop();
+});
+
+const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });
+const press = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key);
+};
+const focused = () => page.evaluate(() => document.activeElement?.textContent);
+// Moves on with Tab to what is called like this.
+async function tabTo(name: string | RegExp) {
+    for (let step = 0; step < 40; step++) {
+        await press("Tab");
+        const label = await page.evaluate(() => {
+            const element = document.activeElement as HTMLInputElement | null;
+            return element?.ariaLabel ?? element?.labels?.[0]?.textContent ?? element?.textContent ?? "";
+        });
+        if (typeof name === "string" ? label === name : name.test(label)) return;
+    }
+    throw new Error(`Tab doesn't lead to ${name}`);
+}
+
+// The whole abstract becomes the passage.
+async function linkSource() {
+    await tabTo("Enlazar una fuente");
+    await press("Enter");
+    await tabTo(/^Elegir Mobile health/);
+    await press("Enter");
+    await tabTo("Resumen de la fuente");
+    await press("Control+a");
+    await expectAccessible(page);
+    await tabTo("Enlazar");
+    await press("Enter");
+    await expect.poll(focused).toBe("Enlazar una fuente");
+}
+
+const abstract =
+    "METHODS: We randomized 1,299 patients with stroke. RESULTS: At 12 months, systolic blood pressure fell more in the intervention group: mean difference 2.8 mm Hg (95% CI 0.9 to 4.8).";
+
+test("the claims of a script are worked through by keyboard alone, and stay so", {
+    timeout: 120_000,
+}, async () => {
+    await literature.add({
+        title: "Mobile health after stroke",
+        doi: "10.1000/ictus",
+        abstract_text: abstract,
+    });
+    await backend.call("evidence.source_resolve", { identifier: "10.1000/ictus" });
+    const script = storeScript(backend.dataDir, "Tras un ictus", [
+        [
+            "A los 12 meses, la presión arterial bajó 2,8 mm Hg más en los pacientes con ictus. Consulta a tu médico antes de cambiar nada.",
+            "La presión arterial siempre es un riesgo tras un ictus. Aquí no se afirma nada.",
+        ],
+    ]);
+    page = await openPage(backend, `/revision?guion=${script.id}`);
+    await page.getByText("Todavía no hay afirmaciones").waitFor();
+    await expectAccessible(page);
+    await tabTo("Detectar afirmaciones");
+    await press("Enter");
+    await page.getByText("0 de 3 confirmadas").waitFor();
+    await expectAccessible(page);
+
+    await tabTo(/^A los 12 meses/);
+    await press("Enter");
+    await linkSource();
+    await expectAccessible(page);
+    await tabTo("Quién confirma");
+    await page.keyboard.type("Dra. Gil");
+    await press("Enter");
+    // The next one that needs something is open.
+    await expect.poll(focused).toMatch(/^Consulta a tu médico/);
+    await tabTo("Excluir");
+    await press("Enter");
+    await expect.poll(focused).toMatch(/^La presión arterial siempre/);
+    await tabTo("Dar por resuelto…");
+    await press("Enter");
+    await page.keyboard.type("Lo dice así la guía.");
+    await expectAccessible(page);
+    await tabTo("Dar por resuelto");
+    await press("Enter");
+    await page.getByText("Tu nota: Lo dice así la guía.").waitFor();
+    await linkSource();
+    await tabTo("Confirmar");
+    await press("Enter");
+    await expect.poll(focused).toBe("2 de 2 confirmadas");
+
+    await tabTo("Añadir afirmación");
+    await press("Enter");
+    await page.keyboard.type("Aquí no se afirma nada.");
+    await expectAccessible(page);
+    await tabTo("Añadir");
+    await press("Enter");
+    await expect.poll(focused).toBe("Aquí no se afirma nada.");
+    await tabTo("Tipo de afirmación");
+    await page.keyboard.type("Opi");
+    await page.getByText("Falta tu confirmación.").waitFor();
+    await tabTo("Confirmar");
+    await press("Enter");
+    await expect.poll(focused).toBe("3 de 3 confirmadas");
+
+    await page.reload();
+    await page.getByText("3 de 3 confirmadas").waitFor();
+    await page.getByRole("button", { name: /^La presión arterial siempre/ }).click();
+    await page.getByText("Tu nota: Lo dice así la guía.").waitFor();
+    await page.getByRole("blockquote").getByText("mean difference 2.8 mm Hg").waitFor();
+    await expectAccessible(page);
+});
+
+test("a recorded talk is put right and signed, until a word of its script changes", {
+    timeout: 120_000,
+}, async () => {
+    const script = storeScript(backend.dataDir, "Menos sal", [
+        ["Menos sal para todos.", "Me lo contó la paciente con DNI 12345678Z."],
+    ]);
+    const { id: identity } = await backend.call("identity.get");
+    storeInterest(backend.dataDir, identity, "sal");
+    const session = await backend.call("media.dev_fixture_session", { seconds: 5 });
+    const { piece } = await backend.call("media.edl_create", {
+        session_id: session.id,
+        range: { start_ns: 0, end_ns: 5_000_000_000 },
+        aspect: "SQUARE1X1",
+        title: "Menos sal",
+    });
+    giveScript(backend.dataDir, piece.id, script.id);
+    page = await openPage(backend, `/revision?pieza=${piece.id}`);
+
+    await button("1 bloqueante").click();
+    await expect.poll(focused).toContain("dato(s) personal(es) crítico(s)");
+    await expectAccessible(page);
+    await button("No es un dato personal").click();
+    await button("0 bloqueantes").waitFor();
+    await button("2 por revisar").click();
+    await expect.poll(focused).toContain("conflicto de intereses declarado");
+    await tabTo("Dar por resuelto…");
+    await press("Enter");
+    await page.keyboard.type("Lo digo al empezar.");
+    await button("Dar por resuelto").click();
+    await button("1 por revisar").waitFor();
+    await button("1 sin confirmar").click();
+    await expect.poll(focused).toContain("La hipertensión arterial afecta");
+    // As an opinion it needs no source.
+    await page.getByLabel("Tipo de afirmación").selectOption("Opinión");
+    await page.getByLabel("Quién confirma").fill("Dra. Gil");
+    await button("Confirmar").click();
+    await button("0 sin confirmar").waitFor();
+
+    await press("f");
+    await tabTo("Quién firma la revisión");
+    await page.keyboard.type("Dra. Gil");
+    await tabTo("Nota");
+    await page.keyboard.type("Vista con el equipo.");
+    await expectAccessible(page);
+    await tabTo("Aprobar y firmar");
+    await press("Enter");
+    await page.getByText("Aprobada por una persona").waitFor();
+    await page.getByText("Vista con el equipo.").waitFor();
+    await expectAccessible(page);
+    const clearance = await backend.call("media.export_clearance", { piece_id: piece.id });
+    expect(clearance).toMatchObject({ human_approved: true, blocking: [], draft_only_reasons: [] });
+
+    script.scenes[0].blocks[0].text = "Menos sal para casi todos.";
+    await backend.call("editorial.script_save", { script });
+    await page.getByText("La aprobación anterior ya no es válida", { exact: true }).waitFor();
+    await page.getByText("Ha cambiado el guion del que depende la pieza.").waitFor();
+    await page.getByText("Sin aprobación humana vigente").waitFor();
+    await expectAccessible(page);
+    await page.close();
+});

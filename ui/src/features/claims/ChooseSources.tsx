@@ -1,0 +1,72 @@
+import { useState } from "react";
+import type { Claim } from "../../api/contracts";
+import { useKept } from "../../hooks/useKept";
+import { Button } from "../../kit/Button";
+import { Dialog } from "../../kit/Dialog";
+import { count } from "../../kit/format";
+import { Checkbox } from "../../kit/Toggle";
+import { LibraryList } from "../sources/LibraryList";
+import { useLibrary } from "../sources/library";
+import { shortReference } from "../sources/references";
+
+const MOST_SOURCES = 12;
+
+type Props = { claims: Claim[]; onAsk: (sources: string[]) => void; onClose: () => void };
+
+// Which sources of the library an AI may propose. Those that are linked take part in any case.
+export function ChooseSources({ claims, onAsk, onClose }: Props) {
+    const library = useLibrary();
+    const [search, setSearch] = useState("");
+    const [chosen, setChosen] = useKept<string[]>("fuentes para la IA", []);
+    const linked = [...new Set(claims.flatMap(({ links }) => links.map((link) => link.source_id)))];
+    const room = Math.max(0, MOST_SOURCES - linked.length);
+    const isThere = (id: string) => library.data?.some((source) => source.id === id);
+    const wanted = chosen.filter((id) => isThere(id) && !linked.includes(id)).slice(0, room);
+    const taken = MOST_SOURCES - room + wanted.length;
+    function ask() {
+        onClose();
+        onAsk(wanted);
+    }
+    return (
+        <Dialog
+            open
+            wide
+            title="Proponer fuentes"
+            onClose={onClose}
+            footer={
+                <>
+                    <Button onClick={onClose}>Cancelar</Button>
+                    <Button variant="primary" disabled={taken === 0} onClick={ask}>
+                        Proponer
+                    </Button>
+                </>
+            }
+        >
+            <div className="claim-choice">
+                <p>
+                    La IA lee las frases y el título y el resumen de las fuentes que elijas, y propone cuáles
+                    respaldan cada frase. Antes de enviar nada verás el texto completo.
+                </p>
+                <p role="status">
+                    {taken} de {MOST_SOURCES} fuentes
+                    {linked.length > 0 && `, con ${count(linked.length, "ya enlazada", "ya enlazadas")}`}
+                </p>
+                <LibraryList {...{ linked, search }} onSearch={setSearch}>
+                    {(source) => (
+                        <Checkbox
+                            label={source.title || "(sin título)"}
+                            description={shortReference(source)}
+                            checked={wanted.includes(source.id)}
+                            disabled={wanted.length >= room && !wanted.includes(source.id)}
+                            onCheckedChange={(on) =>
+                                setChosen(
+                                    on ? [...wanted, source.id] : wanted.filter((id) => id !== source.id),
+                                )
+                            }
+                        />
+                    )}
+                </LibraryList>
+            </div>
+        </Dialog>
+    );
+}

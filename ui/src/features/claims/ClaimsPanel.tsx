@@ -1,0 +1,193 @@
+import { useRef, useState } from "react";
+import type { Claim } from "../../api/contracts";
+import { rpc } from "../../api/rpc";
+import { notify } from "../../hooks/notify";
+import { useAction } from "../../hooks/useAction";
+import { useKept } from "../../hooks/useKept";
+import { Button } from "../../kit/Button";
+import { count } from "../../kit/format";
+import { Loaded } from "../../kit/Loaded";
+import { Empty } from "../../kit/Page";
+import { Segmented } from "../../kit/Segmented";
+import { tooltip } from "../../kit/Tooltip";
+import { AddClaim } from "./AddClaim";
+import { ChooseSources } from "./ChooseSources";
+import { type ClaimScope, isConfirmed, useClaims } from "./claims";
+import { Entry } from "./Entry";
+import { useProposals } from "./proposals";
+import "./claims.css";
+
+type Props = {
+    scope: ClaimScope;
+    // The claim that is open.
+    open: string | null;
+    onOpen: (id: string | null) => void;
+};
+
+// The arrows lead from one claim to the next.
+function onKeyDown(event: React.KeyboardEvent<HTMLElement>) {
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    const heads = [...event.currentTarget.querySelectorAll<HTMLElement>(".vm-opener")];
+    const at = heads.indexOf(event.target as HTMLElement);
+    if (!step || at < 0) return;
+    event.preventDefault();
+    heads[at + step]?.focus();
+}
+
+// What a script or a piece claims, to be worked through: each sentence with what speaks for it and against it, until a
+// person confirms it.
+export function ClaimsPanel({ scope, open, onOpen }: Props) {
+    const claims = useClaims(scope);
+    const proposals = useProposals(scope);
+    const [shown, setShown] = useKept<"all" | "open">("afirmaciones que se muestran", "all");
+    const [dialog, setDialog] = useState<"add" | "propose" | null>(null);
+    const [isSearched, setIsSearched] = useState(false);
+    const tally = useRef<HTMLParagraphElement>(null);
+    // To which the user is led, wherever the focus is.
+    const wanted = useRef<string>(null);
+    const needsSomething = (claim: Claim) => !isConfirmed(claim) || proposals.of(claim).length > 0;
+
+    const detect = useAction(async () => {
+        const known = new Set(claims.list.data?.map(({ id }) => id));
+        const found = await rpc("evidence.claims_extract", scope);
+        claims.replaceAll(found);
+        setIsSearched(true);
+        const added = found.filter(({ id }) => !known.has(id)).length;
+        notify.info(
+            added > 0 ? count(added, "afirmación nueva", "afirmaciones nuevas") : "Ninguna afirmación nueva",
+        );
+    });
+
+    function lead(id: string | null) {
+        wanted.current = id;
+        onOpen(id);
+    }
+
+    // The next one after it that needs something, from the top again after the last.
+    function goOn(id: string) {
+        const all = claims.list.data ?? [];
+        const at = all.findIndex((claim) => claim.id === id);
+        const next = [...all.slice(at + 1), ...all.slice(0, at)].find(needsSomething);
+        if (!next) tally.current?.focus();
+        lead(next?.id ?? null);
+    }
+
+    const detection = (variant?: "primary") => (
+        <Button variant={variant} icon="search" busy={detect.busy} onClick={detect.run}>
+            Detectar afirmaciones
+        </Button>
+    );
+    const addition = (
+        <Button icon="plus" onClick={() => setDialog("add")}>
+            Añadir afirmación
+        </Button>
+    );
+
+    function toolbar(all: Claim[]) {
+        return (
+            <>
+                <p ref={tally} tabIndex={-1} role="status">
+                    {all.filter(isConfirmed).length} de {count(all.length, "confirmada", "confirmadas")}
+                </p>
+                <Segmented
+                    label="Afirmaciones que se muestran"
+                    options={[
+                        { value: "all", label: "Todas" },
+                        { value: "open", label: `Pendientes (${all.filter(needsSomething).length})` },
+                    ]}
+                    value={shown}
+                    onChange={setShown}
+                />
+                {detection()}
+                {addition}
+                {proposals.status?.available && (
+                    <Button
+                        icon="book"
+                        busy={proposals.isBusy}
+                        {...tooltip(proposals.status.note)}
+                        aria-description={proposals.status.note}
+                        onClick={() => setDialog("propose")}
+                    >
+                        Proponer fuentes
+                    </Button>
+                )}
+            </>
+        );
+    }
+
+    function list(all: Claim[]) {
+        // The one that is open stays in its place, whatever becomes of it.
+        const visible =
+            shown === "all" ? all : all.filter((claim) => claim.id === open || needsSomething(claim));
+        if (visible.length === 0) return <p className="muted">Todas las afirmaciones están confirmadas.</p>;
+        return (
+            <ul className="claims__list" aria-label="Afirmaciones" onKeyDown={onKeyDown}>
+                {visible.map((claim) => (
+                    <Entry
+                        key={claim.id}
+                        claim={claim}
+                        all={all}
+                        proposals={proposals}
+                        isOpen={claim.id === open}
+                        wanted={wanted}
+                        onToggle={() => onOpen(claim.id === open ? null : claim.id)}
+                        onChange={claims.change}
+                        onConfirmed={() => goOn(claim.id)}
+                        onExcluded={() => {
+                            goOn(claim.id);
+                            claims.remove(claim.id);
+                        }}
+                    />
+                ))}
+            </ul>
+        );
+    }
+
+    return (
+        <div className="claims">
+            <Loaded from={claims.list} label="Cargando las afirmaciones…">
+                {(all) =>
+                    all.length === 0 ? (
+                        <Empty
+                            icon="quote"
+                            title={
+                                isSearched
+                                    ? "No se ha detectado ninguna afirmación"
+                                    : "Todavía no hay afirmaciones"
+                            }
+                            body="Una afirmación es una frase que se puede comprobar: una cifra, un efecto, una recomendación. Vellamor las busca en el texto, y tú enlazas a cada una la fuente que la respalda y la confirmas."
+                            action={
+                                <>
+                                    {detection("primary")}
+                                    {isSearched && addition}
+                                </>
+                            }
+                        />
+                    ) : (
+                        <>
+                            <div className="vm-row">{toolbar(all)}</div>
+                            {list(all)}
+                        </>
+                    )
+                }
+            </Loaded>
+            {dialog === "add" && (
+                <AddClaim
+                    scope={scope}
+                    onClose={() => setDialog(null)}
+                    onAdded={(claim) => {
+                        claims.add(claim);
+                        lead(claim.id);
+                    }}
+                />
+            )}
+            {dialog === "propose" && (
+                <ChooseSources
+                    claims={claims.list.data ?? []}
+                    onAsk={proposals.ask}
+                    onClose={() => setDialog(null)}
+                />
+            )}
+        </div>
+    );
+}

@@ -1,0 +1,53 @@
+import type { SyntheticEvent } from "react";
+import type { Claim } from "../../api/contracts";
+import { rpc } from "../../api/rpc";
+import { useAction } from "../../hooks/useAction";
+import { useKept } from "../../hooks/useKept";
+import { Button } from "../../kit/Button";
+import { Select, TextArea } from "../../kit/Field";
+import { isConfirmed, isGone } from "./claims";
+
+type Props = { claim: Claim; all: Claim[]; onChange: (claim: Claim) => void };
+
+// For a claim whose sentence is gone: with the new one it keeps its evidence.
+export function Wording({ claim, all, onChange }: Props) {
+    const { id, script_block_id: block } = claim;
+    const [text, setText] = useKept(`frase ${id}`, claim.text);
+    const save = useAction(async () => onChange(await rpc("evidence.claim_update", { id, patch: { text } })));
+    // What the text says instead was found later. Most often it stands where the old sentence stood.
+    const isNear = (other: Claim) => block !== null && other.script_block_id === block;
+    const sentences = all
+        .filter((other) => other.created_at > claim.created_at && !isGone(other) && !isConfirmed(other))
+        .sort((one, other) => Number(isNear(other)) - Number(isNear(one)));
+    function submit(event: SyntheticEvent) {
+        event.preventDefault();
+        void save.run();
+    }
+    return (
+        <form className="vm-stack" onSubmit={submit}>
+            {sentences.length > 0 && (
+                <Select
+                    label="La frase nueva"
+                    hint="La afirmación conserva sus fuentes y tus notas."
+                    placeholder="Elige la frase que la sustituye…"
+                    options={sentences.map(({ id, text }) => ({ value: id, label: text }))}
+                    value={sentences.find((other) => other.text === text)?.id ?? ""}
+                    onChange={({ target }) =>
+                        setText(sentences.find((other) => other.id === target.value)?.text ?? text)
+                    }
+                />
+            )}
+            <TextArea
+                label="Texto de la afirmación"
+                rows={2}
+                value={text}
+                onChange={({ target }) => setText(target.value)}
+            />
+            <div className="vm-row">
+                <Button type="submit" busy={save.busy} disabled={!text.trim() || text.trim() === claim.text}>
+                    Guardar la frase nueva
+                </Button>
+            </div>
+        </form>
+    );
+}

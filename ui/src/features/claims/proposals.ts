@@ -1,0 +1,58 @@
+import type { AiLinkProposal, Claim } from "../../api/contracts";
+import { rpc } from "../../api/rpc";
+import { notify } from "../../hooks/notify";
+import { useAiRequest } from "../../hooks/useAiRequest";
+import { useKept } from "../../hooks/useKept";
+import { useMethod } from "../../hooks/useMethod";
+import { count } from "../../kit/format";
+import { type ClaimScope, idOf } from "./claims";
+
+const isSame = (one: AiLinkProposal, other: AiLinkProposal) =>
+    one.claim_id === other.claim_id && one.source_id === other.source_id;
+
+// The sources that an AI has proposed for claims. They wait until each is accepted or discarded, also while the user is
+// elsewhere.
+export function useProposals(scope: ClaimScope) {
+    const status = useMethod("evidence.ai_status", {}, { changes: ["connection", "ai_provider"] });
+    const [proposals, setProposals] = useKept<AiLinkProposal[]>(`propuestas ${idOf(scope)}`, []);
+    const request = useAiRequest(
+        (sources: string[]) => rpc("evidence.ai_links_prepare", { ...scope, extra_source_ids: sources }),
+        (token) => rpc("evidence.ai_links_run", { token }),
+    );
+
+    async function ask(sources: string[]) {
+        const found = await request.run(sources);
+        if (!found) return;
+        setProposals((known) => [
+            ...known.filter((one) => !found.some((other) => isSame(one, other))),
+            ...found,
+        ]);
+        if (found.length > 0)
+            notify.ok(
+                count(found.length, "fuente propuesta", "fuentes propuestas"),
+                "Están en su afirmación. No se enlaza ninguna hasta que la aceptes.",
+            );
+        else
+            notify.info(
+                "Ninguna fuente propuesta",
+                "La IA no ha encontrado ninguna que corresponda a estas frases.",
+            );
+    }
+
+    return {
+        status: status.data,
+        isBusy: request.busy,
+        ask,
+        // Without those that have been linked like this meanwhile.
+        of: ({ id, links }: Claim) =>
+            proposals.filter(
+                ({ claim_id: claim, source_id: source, relation }) =>
+                    claim === id &&
+                    !links.some((link) => link.source_id === source && link.relation === relation),
+            ),
+        drop: (proposal: AiLinkProposal) =>
+            setProposals((known) => known.filter((one) => !isSame(one, proposal))),
+    };
+}
+
+export type Proposals = ReturnType<typeof useProposals>;

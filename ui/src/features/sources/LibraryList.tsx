@@ -1,0 +1,60 @@
+import type { ReactNode } from "react";
+import type { SourceSummary } from "../../api/contracts";
+import { Loaded } from "../../kit/Loaded";
+import { SearchField } from "../../kit/SearchField";
+import { filterSources, useLibrary } from "./library";
+
+const MOST_SHOWN = 60;
+
+type Props = {
+    // Those that are linked already, which are not offered again.
+    linked: string[];
+    search: string;
+    onSearch: (search: string) => void;
+    // What a source is shown with, to be chosen.
+    children: (source: SourceSummary) => ReactNode;
+};
+
+// Offers the sources of the library.
+export function LibraryList({ linked, search, onSearch, children }: Props) {
+    const library = useLibrary();
+    const linkedIds = new Set(linked);
+    return (
+        <>
+            <SearchField label="Filtrar por título, autor, DOI o PMID" value={search} onChange={onSearch} />
+            <Loaded from={library} label="Cargando tu biblioteca…">
+                {(all) => {
+                    if (all.length === 0)
+                        return (
+                            <p className="muted">
+                                Tu biblioteca está vacía. Importa la primera fuente por DOI o PMID.
+                            </p>
+                        );
+                    const matching = filterSources(all, search).filter(({ id }) => !linkedIds.has(id));
+                    return (
+                        <>
+                            {matching.length === 0 && (
+                                <p className="muted">
+                                    {search.trim()
+                                        ? `Ninguna fuente coincide con «${search.trim()}».`
+                                        : "Todas las fuentes de tu biblioteca están enlazadas ya."}
+                                </p>
+                            )}
+                            <ul aria-label="Fuentes de tu biblioteca">
+                                {matching.slice(0, MOST_SHOWN).map((source) => (
+                                    <li key={source.id}>{children(source)}</li>
+                                ))}
+                            </ul>
+                            {matching.length > MOST_SHOWN && (
+                                <p className="muted">
+                                    Se muestran {MOST_SHOWN} de {matching.length}. Escribe en el filtro para
+                                    encontrar las demás.
+                                </p>
+                            )}
+                        </>
+                    );
+                }}
+            </Loaded>
+        </>
+    );
+}

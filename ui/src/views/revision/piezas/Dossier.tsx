@@ -1,0 +1,72 @@
+import { useId } from "react";
+import type { DossierExportResult, DossierFormat } from "../../../api/contracts";
+import { rpc } from "../../../api/rpc";
+import { ShowFile } from "../../../features/files/ShowFile";
+import { useAction } from "../../../hooks/useAction";
+import { useKept } from "../../../hooks/useKept";
+import { Button } from "../../../kit/Button";
+import { Notice } from "../../../kit/Notice";
+import { Panel } from "../../../kit/Page";
+import { Checkbox } from "../../../kit/Toggle";
+
+const formats: Record<DossierFormat, string> = { PDF: "PDF", DOCX: "DOCX", RIS: "RIS", BIBTEX: "BibTeX" };
+const all = Object.keys(formats) as DossierFormat[];
+
+// What was checked, for others to read.
+export function Dossier({ piece }: { piece: string }) {
+    const noteId = useId();
+    const [chosen, setChosen] = useKept<DossierFormat[]>("formatos del dossier", ["PDF", "RIS"]);
+    const [saved, setSaved] = useKept<DossierExportResult | null>(`dossier ${piece}`, null);
+    const save = useAction(async () =>
+        setSaved(await rpc("evidence.dossier_export", { piece_id: piece, formats: chosen })),
+    );
+    return (
+        <Panel title="Dossier de evidencia">
+            <div className="vm-stack">
+                <fieldset className="vm-row pieza-formats" aria-label="Formatos del dossier">
+                    {all.map((format) => (
+                        <Checkbox
+                            key={format}
+                            label={formats[format]}
+                            checked={chosen.includes(format)}
+                            onCheckedChange={(on) =>
+                                setChosen(all.filter((one) => (one === format ? on : chosen.includes(one))))
+                            }
+                        />
+                    ))}
+                </fieldset>
+                <div className="vm-row">
+                    <Button
+                        icon="download"
+                        busy={save.busy}
+                        disabled={chosen.length === 0}
+                        aria-describedby={noteId}
+                        onClick={() => save.run()}
+                    >
+                        Exportar dossier
+                    </Button>
+                    <span id={noteId} className="muted">
+                        Se construye solo con registros reales: afirmaciones, nivel de comprobación,
+                        referencias con fecha de consulta y limitaciones.
+                    </span>
+                </div>
+                {saved && (
+                    <Notice
+                        tone="ok"
+                        title={`Dossier guardado (${saved.references} referencias, ${saved.claims} afirmaciones)`}
+                        body={
+                            <ul>
+                                {saved.files.map(({ path }) => (
+                                    <li key={path} className="mono">
+                                        {path}
+                                    </li>
+                                ))}
+                            </ul>
+                        }
+                        action={saved.files[0] && <ShowFile path={saved.files[0].path} />}
+                    />
+                )}
+            </div>
+        </Panel>
+    );
+}

@@ -1,0 +1,44 @@
+import type { PieceReview, ReviewDecision, ReviewEvent } from "../../../api/contracts";
+import { Signature } from "../../../features/review/Signature";
+import { notify } from "../../../hooks/notify";
+import { useMethod } from "../../../hooks/useMethod";
+import { formatDate } from "../../../kit/format";
+import { Panel } from "../../../kit/Page";
+import { reviewDecisions } from "../../../labels/review";
+
+function LastDecision({ event }: { event: ReviewEvent }) {
+    const { decision, reviewer_name: name, signed_at: at, note } = event;
+    return (
+        <div>
+            <p>
+                <strong>Última decisión:</strong> {reviewDecisions[decision]}, por {name}, el{" "}
+                {formatDate(at, { time: true })}.
+            </p>
+            {note && <blockquote className="pieza-note">{note}</blockquote>}
+        </div>
+    );
+}
+
+type Props = { review: PieceReview; isReading: boolean; onSigned: () => void };
+
+export function HumanReview({ review, isReading, onSigned }: Props) {
+    const { last_review_event_id: id } = review;
+    const last = useMethod("store.review_event", id ? { id } : null, { changes: ["review_event"] });
+    function tell(decision: ReviewDecision) {
+        notify.ok(decision === "APPROVED" ? "Revisión aprobada y firmada" : "Decisión registrada");
+        onSigned();
+    }
+    return (
+        <div data-entry="sign" tabIndex={-1}>
+            <Panel
+                title="Revisión humana"
+                description="Tu firma queda guardada en este equipo junto con la versión de cada fuente y un hash del contenido. Si después cambia el guion, el montaje o una fuente, habrá que revisar de nuevo. Vellamor no sustituye la revisión por pares, la evaluación clínica ni la revisión legal."
+            >
+                <div className="vm-stack">
+                    {last.data && <LastDecision event={last.data} />}
+                    <Signature review={review} isReading={isReading} onSigned={tell} />
+                </div>
+            </Panel>
+        </div>
+    );
+}

@@ -1,0 +1,90 @@
+import { type ReactNode, type RefObject, useState } from "react";
+import { ClaimsPanel } from "../../../features/claims/ClaimsPanel";
+import { usePieceReview } from "../../../features/review/usePieceReview";
+import { useCommands } from "../../../hooks/commands";
+import { useAppEvent } from "../../../hooks/useAppEvent";
+import { useMethod } from "../../../hooks/useMethod";
+import { formatDatesIn } from "../../../kit/format";
+import { Loaded } from "../../../kit/Loaded";
+import { Notice } from "../../../kit/Notice";
+import { Panel } from "../../../kit/Page";
+import { useKeptScroll } from "../../../kit/useKeptScroll";
+import { commands } from "../commands";
+import { Decks } from "./Decks";
+import { Dossier } from "./Dossier";
+import { Gone } from "./Gone";
+import { HumanReview } from "./HumanReview";
+import { PersonalData } from "./PersonalData";
+import { PieceFindings } from "./PieceFindings";
+import { Summary } from "./Summary";
+import { useOpenClaim } from "./useOpenClaim";
+import { useWay } from "./useWay";
+
+type BodyProps = { area: RefObject<HTMLDivElement | null>; children: ReactNode };
+
+// Scrolls below the summary.
+function Body({ area, children }: BodyProps) {
+    useKeptScroll(area, "revisión de la pieza");
+    return (
+        <div ref={area} className="pieza-body">
+            <div className="piezas-body">{children}</div>
+        </div>
+    );
+}
+
+export function PieceReview({ id }: { id: string }) {
+    const piece = useMethod("store.piece", { id }, { changes: ["piece"] });
+    const review = usePieceReview(id);
+    const decks = useMethod("evidence.piece_decks", review.data ? { piece_id: id } : null, {
+        changes: ["deck", "deck_link", "review_event", "claim", "piece"],
+    });
+    const [claim, openClaim] = useOpenClaim();
+    const way = useWay();
+    const { sign } = useCommands(commands, { sign: () => way.toEntry("sign") });
+    // Why the last approval no longer holds.
+    const [reason, setReason] = useState<string | null>(null);
+    useAppEvent("REVIEW_INVALIDATED", (invalidated) => {
+        if (invalidated.piece_ids.includes(id)) setReason(invalidated.reason);
+    });
+    if (review.error?.code === "NOT_FOUND") return <Gone title="Esta pieza ya no está" />;
+    return (
+        <Loaded from={review} label="Revisando la pieza…">
+            {(known) => (
+                <div className="pieza">
+                    <Summary title={piece.data?.title ?? ""} review={known} {...{ way, sign, reason }} />
+                    <Body area={way.area}>
+                        {known.blocking_count > 0 && (
+                            <Notice
+                                tone="block"
+                                role="status"
+                                title="Esta pieza no se puede exportar todavía"
+                                recovery="Corrige cada hallazgo bloqueante o excluye la afirmación. No hay forma de saltárselo."
+                            />
+                        )}
+                        <Panel title="Limitaciones de esta revisión">
+                            <ul className="pieza-limitations">
+                                {known.limitations.map((limitation) => (
+                                    <li key={limitation}>{formatDatesIn(limitation)}</li>
+                                ))}
+                            </ul>
+                        </Panel>
+                        <Decks decks={decks} isApproved={known.human_approved} />
+                        <PieceFindings review={known} />
+                        {piece.data && (
+                            <PersonalData piece={piece.data} review={known} decks={decks.data ?? []} />
+                        )}
+                        <Panel title="Afirmaciones y evidencia">
+                            <ClaimsPanel scope={{ piece_id: id }} open={claim} onOpen={openClaim} />
+                        </Panel>
+                        <HumanReview
+                            review={known}
+                            isReading={review.isFetching}
+                            onSigned={() => setReason(null)}
+                        />
+                        <Dossier piece={id} />
+                    </Body>
+                </div>
+            )}
+        </Loaded>
+    );
+}
