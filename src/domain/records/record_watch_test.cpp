@@ -49,4 +49,29 @@ TEST(RecordWatch, LooksLaterAtWhatWasSavedJustBeforeTheEnd)
     EXPECT_EQ(looked_at(folder.path(), {}, 1), std::vector<std::string>{"una"});
 }
 
+TEST(RecordWatch, LooksAtAllChangesTogether)
+{
+    const TemporaryFolder folder;
+    std::promise<std::vector<EntityChanged>> looked_at;
+    std::once_flag first;
+    AppContext context({.data_dir = folder.path(), .secrets = std::make_shared<MemoryStore>()});
+    store::save(context, Idea{.id = "before"});
+    context.database.execute("UPDATE ideas SET updated_at = '2020-01-01T00:00:00Z'");
+    watch(context, {.name = "test",
+                    .kinds = {&kind_of<Idea>()},
+                    .look_at_all =
+                        [&](auto&, const auto& changes) {
+                            std::call_once(first, [&] { looked_at.set_value(changes); });
+                        },
+                    .announced = {EntityKind::DECK_LINK},
+                    .is_for_changes_only = true});
+    // Until the watch listens.
+    auto changes = looked_at.get_future();
+    while (changes.wait_for(std::chrono::milliseconds(50)) != std::future_status::ready) {
+        entity_changed(context.events, EntityKind::DECK_LINK, "p");
+        entity_changed(context.events, EntityKind::DECK_LINK, "q");
+    }
+    EXPECT_EQ(to_json(changes.get()), R"([{"entity":"deck_link","id":"p"},{"entity":"deck_link","id":"q"}])");
+}
+
 }

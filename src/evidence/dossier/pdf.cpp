@@ -95,8 +95,10 @@ public:
         const double line_height = 1.38 * style.size;
         PangoLayout* const layout = lay_out(block.text, style);
         pen += style.before;
-        // A heading doesn't stay behind alone.
-        if (block.kind == BlockKind::HEADING && pen + 3 * line_height > LOWEST_LINE)
+        // A heading doesn't stay behind alone, and short paragraphs stay together.
+        constexpr int TOGETHER = 3;
+        const int lines = block.kind == BlockKind::HEADING ? TOGETHER : pango_layout_get_line_count(layout);
+        if (pen + std::min(lines, TOGETHER) * line_height > LOWEST_LINE)
             turn_page();
         for (GSList* line = pango_layout_get_lines_readonly(layout); line; line = line->next) {
             if (pen + line_height > LOWEST_LINE)

@@ -131,8 +131,7 @@ private:
     {
         switch (kind) {
         case EntityKind::SCRIPT:
-            update_script(id);
-            add(Reason::SCRIPT, pieces_by(context, "script_id", id));
+            note_script(id);
             break;
         case EntityKind::EDL:
             add(Reason::EDIT, pieces_of_edit(context, id));
@@ -155,13 +154,16 @@ private:
         }
     }
 
-    // Of a script for which nobody has looked for claims yet, nobody wants any.
-    void update_script(const std::string& id)
+    // The review of a piece brings the claims of its script up to date as well.
+    void note_script(const std::string& id)
     {
+        const Ids ids = pieces_by(context, "script_id", id);
+        add(Reason::SCRIPT, ids);
+        if (!ids.empty())
+            return;
         context.database.write([&](Transaction& transaction) {
-            if (transaction.query_first<int>(
-                    "SELECT 1 FROM claims WHERE script_id = ? AND piece_id IS NULL LIMIT 1", id) &&
-                store::find<Script>(transaction, id))
+            // Until somebody looks for claims in it, nobody wants any.
+            if (!claims_of_script(transaction, id).empty() && store::find<Script>(transaction, id))
                 update_claims(context, transaction, id);
         });
     }
