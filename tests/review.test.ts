@@ -1,5 +1,7 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import type { SourceRecord } from "../ui/src/api/contracts";
+import { AiProvider } from "./ai_provider";
 import { Backend } from "./backend";
 import { closeBrowser, expectAccessible, openPage } from "./browser";
 import { Literature } from "./literature";
@@ -7,10 +9,18 @@ import { giveScript, storeInterest, storeScript } from "./scripts";
 
 let backend: Backend;
 let literature: Literature;
+let source: SourceRecord;
 let page: Page;
 beforeAll(async () => {
     backend = await Backend.start({ environment: { VELLAMOR_EGRESS_ALLOW_LOOPBACK: "1" } });
     literature = await Literature.start(backend);
+    await literature.add({
+        title: "Mobile health after stroke",
+        doi: "10.1000/ictus",
+        abstract_text:
+            "METHODS: We randomized 1,299 patients with stroke. RESULTS: At 12 months, systolic blood pressure fell more in the intervention group: mean difference 2.8 mm Hg (95% CI 0.9 to 4.8).",
+    });
+    source = await backend.call("evidence.source_resolve", { identifier: "10.1000/ictus" });
 });
 afterAll(async () => {
     await closeBrowser();
@@ -50,18 +60,9 @@ async function linkSource() {
     await expect.poll(focused).toBe("Enlazar una fuente");
 }
 
-const abstract =
-    "METHODS: We randomized 1,299 patients with stroke. RESULTS: At 12 months, systolic blood pressure fell more in the intervention group: mean difference 2.8 mm Hg (95% CI 0.9 to 4.8).";
-
 test("the claims of a script are worked through by keyboard alone, and stay so", {
     timeout: 120_000,
 }, async () => {
-    await literature.add({
-        title: "Mobile health after stroke",
-        doi: "10.1000/ictus",
-        abstract_text: abstract,
-    });
-    await backend.call("evidence.source_resolve", { identifier: "10.1000/ictus" });
     const script = storeScript(backend.dataDir, "Tras un ictus", [
         [
             "A los 12 meses, la presión arterial bajó 2,8 mm Hg más en los pacientes con ictus. Consulta a tu médico antes de cambiar nada.",
@@ -181,4 +182,52 @@ test("a recorded talk is put right and signed, until a word of its script change
     await page.getByText("Sin aprobación humana vigente").waitFor();
     await expectAccessible(page);
     await page.close();
+});
+
+test("a publication takes proposed sources, and is signed beside its text", {
+    timeout: 120_000,
+}, async () => {
+    const provider = await AiProvider.start();
+    const [{ config, task_models }] = await backend.call("ai.providers");
+    await backend.call("ai.provider_save", { ...config, task_models, base_url: provider.url });
+    await backend.call("ai.key_set", { provider_id: config.id, key: "clave-de-prueba" });
+    const links = [
+        { claim_index: 1, source_id: source.id, relation: "SUPPORTS", rationale: "Da esa cifra." },
+    ];
+    provider.answer = { text: JSON.stringify({ links }) };
+
+    page = await openPage(backend, "/publicaciones?nueva=POST_LINKEDIN");
+    await page
+        .getByRole("textbox", { name: /^Texto/ })
+        .fill("A los 12 meses, la presión arterial bajó 2,8 mm Hg más en los pacientes con ictus.");
+    await page.getByRole("tab", { name: "Revisión" }).click();
+    await page.getByText("0 de 1 confirmada").waitFor();
+    await expectAccessible(page);
+    await button("Proponer fuentes").click();
+    await page.getByRole("checkbox", { name: "Mobile health after stroke" }).check();
+    await expectAccessible(page);
+    await button("Proponer").click();
+    await button("Autorizar y enviar").click();
+    await page.locator(".claim").getByText("1 fuente propuesta").waitFor();
+
+    // It waits while the user is elsewhere.
+    await page.getByRole("link", { name: "Archivo" }).click();
+    await page.getByRole("heading", { name: "Archivo" }).waitFor();
+    await page.goBack();
+    await page.getByRole("tab", { name: "Revisión" }).click();
+    await button(/^A los 12 meses/).click();
+    await page.getByText("Da esa cifra.").waitFor();
+    await expectAccessible(page);
+    await button("Aceptar Mobile health after stroke").click();
+    await page.getByRole("list", { name: "Fuentes enlazadas" }).waitFor();
+    await page.getByLabel("Quién confirma").fill("Dra. Gil");
+    await button("Confirmar").click();
+    await page.getByText("1 de 1 confirmada").waitFor();
+    await page.getByLabel("Quién firma").fill("Dra. Gil");
+    await button("Aprobar y firmar").click();
+    await page.getByText("Firma de revisión vigente").waitFor();
+    await page.getByText("Aprobada", { exact: true }).waitFor();
+    await expectAccessible(page);
+    await page.close();
+    await provider.stop();
 });

@@ -72,7 +72,10 @@ const Bench review_bench("review: an hour's talk with 300 claims, in which nothi
     const auto call = [&](std::string_view method) {
         return backend.router.dispatch(backend.context, method, {{"piece_id", "p"}});
     };
+    const auto begin = std::chrono::steady_clock::now();
     const Json review = parse_json(call("evidence.review_piece"));
+    report("the first, which finds them",
+           std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - begin).count(), "ms");
     report("claims", static_cast<double>(review.at("claims").as_array().size()), "");
     auto events = backend.context.events.subscribe();
     // The watch looks at what was saved just now.

@@ -10,6 +10,7 @@ namespace vellamor::evidence
 // How far the claims of a piece can be trusted now, what else stands in its way, and whether its last
 // approval still holds.
 struct PieceReview {
+    // The same as long as the piece and its sources are.
     std::string id;
     std::string piece_id;
     ReviewStatus status{};

@@ -141,6 +141,21 @@ TEST_F(Reviews, OfAnApprovedPieceChangeNothingUntilItsTextDoes)
     EXPECT_TRUE(review().human_approved);
 }
 
+TEST_F(Reviews, AreSignedAsTheyWereSeen)
+{
+    const auto sign_seen = [&](const PieceReview& seen) {
+        return failure_of([&] {
+                   call("evidence.sign",
+                        to_json(SignArgs{"p", ReviewDecision::APPROVED, "", "Ana", seen.id}));
+               })
+            .message;
+    };
+    const PieceReview seen = review();
+    write("Otra cosa.");
+    EXPECT_EQ(sign_seen(seen), "La pieza ha cambiado desde que la revisaste.");
+    EXPECT_EQ(sign_seen(review()), "");
+}
+
 TEST_F(Reviews, FindPatientsInWhateverLeaves)
 {
     write("DNI 12345678Z");

@@ -1,7 +1,6 @@
 #include "evidence/review/reviewing.h"
 
 #include "core/hash.h"
-#include "core/id.h"
 #include "core/text.h"
 #include "core/time.h"
 #include "domain/pieces.h"
@@ -166,6 +165,18 @@ void add_limitations(Reviewed& reviewed)
         "Este informe no sustituye la revisión por pares, la evaluación clínica ni la revisión legal.");
 }
 
+// In the form that all ids have.
+std::string id_of(const Reviewed& reviewed)
+{
+    std::string reviewed_text = reviewed.content_hash;
+    for (const auto& [id, source] : reviewed.sources)
+        reviewed_text += fmt::format(" {} {}", id, source.version);
+    const std::string digits = sha256(reviewed_text);
+    const std::string_view part = digits;
+    return fmt::format("{}-{}-8{}-8{}-{}", part.substr(0, 8), part.substr(8, 4), part.substr(12, 3),
+                       part.substr(15, 3), part.substr(18, 12));
+}
+
 std::map<std::string, SourceRecord> stored_sources(Queries& database, const std::set<std::string>& ids)
 {
     std::map<std::string, SourceRecord> sources;
@@ -206,9 +217,9 @@ std::optional<Reviewed> open_gathered(Transaction& transaction, const std::strin
     Reviewed reviewed = {.content = read_content(transaction, piece_id),
                          .decks = material.decks.value_or(std::vector<DeckText>()),
                          .last_event = latest_event(transaction, piece_id)};
-    const auto id_of = [](const auto& event) { return event ? event->id : ""; };
+    const auto name = [](const auto& event) { return event ? event->id : ""; };
     const bool is_same = leaving_texts(reviewed.content) == material.texts &&
-                         id_of(reviewed.last_event) == id_of(material.last_event);
+                         name(reviewed.last_event) == name(material.last_event);
     return is_same ? std::optional(std::move(reviewed)) : std::nullopt;
 }
 
@@ -217,7 +228,6 @@ void review(AppContext& context, Transaction& transaction, const ReviewMaterial&
 {
     const ContentPiece& piece = reviewed.content.piece;
     PieceReview& result = reviewed.result;
-    result.id = new_id();
     result.piece_id = piece.id;
     result.generated_at = now_rfc3339();
     result.claims = work == ClaimsWork::BRING_UP_TO_DATE
@@ -238,6 +248,7 @@ void review(AppContext& context, Transaction& transaction, const ReviewMaterial&
                                                         .claims = result.claims,
                                                         .piece_findings = result.piece_findings,
                                                         .decks = reviewed.decks}));
+    result.id = id_of(reviewed);
     const auto count = [&](ReviewSeverity severity) {
         std::uint32_t open = count_open(result.piece_findings, severity);
         for (const Claim& claim : result.claims)

@@ -33,6 +33,12 @@ void require_nothing_open(const PieceReview& review)
                            "respaldarse.");
 }
 
+AppError changed_error()
+{
+    return AppError::conflict("La pieza ha cambiado desde que la revisaste.")
+        .with_recovery("Comprueba qué dice ahora la revisión y vuelve a firmar.");
+}
+
 struct ReviewDeckRow {
     std::string review_event_id;
     std::string deck_id;
@@ -74,24 +80,33 @@ ReviewEvent sign(SigningKeys& keys, const SignArgs& args)
     if (args.decision != ReviewDecision::APPROVED && text::length(note) < SHORTEST_NOTE)
         throw AppError::invalid_input("Añade una nota que explique la decisión.");
     const std::string key = keys.get();
-    return with_review(keys, args.piece_id, ClaimsWork::BRING_UP_TO_DATE,
-                       [&](Transaction& transaction, Reviewed& reviewed) {
-                           if (args.decision == ReviewDecision::APPROVED)
-                               require_nothing_open(reviewed.result);
-                           ReviewEvent event{.id = new_id(),
-                                             .piece_id = args.piece_id,
-                                             .reviewer_name = reviewer,
-                                             .decision = args.decision,
-                                             .note = note,
-                                             .content_hash = reviewed.content_hash,
-                                             .signed_at = now_rfc3339()};
-                           for (const auto& [id, source] : reviewed.sources)
-                               event.source_versions.push_back({id, source.version});
-                           event.signature = review_signature(key, event);
-                           decide(reviewed, event);
-                           store_event(keys.context, transaction, event, reviewed);
-                           return event;
-                       });
+    const auto sign_it = [&](Transaction& transaction, Reviewed& reviewed) {
+        if (args.review_id && *args.review_id != reviewed.result.id)
+            throw changed_error();
+        if (args.decision == ReviewDecision::APPROVED)
+            require_nothing_open(reviewed.result);
+        ReviewEvent event{.id = new_id(),
+                          .piece_id = args.piece_id,
+                          .reviewer_name = reviewer,
+                          .decision = args.decision,
+                          .note = note,
+                          .content_hash = reviewed.content_hash,
+                          .signed_at = now_rfc3339()};
+        for (const auto& [id, source] : reviewed.sources)
+            event.source_versions.push_back({id, source.version});
+        event.signature = review_signature(key, event);
+        decide(reviewed, event);
+        store_event(keys.context, transaction, event, reviewed);
+        return event;
+    };
+    try {
+        return with_review(keys, args.piece_id, ClaimsWork::BRING_UP_TO_DATE, sign_it);
+    } catch (const AppError& error) {
+        // Whoever shows the piece reads its review again.
+        if (error.code == ErrorCode::CONFLICT)
+            entity_changed(keys.context.events, EntityKind::PIECE, args.piece_id);
+        throw;
+    }
 }
 
 std::vector<PieceDeckRow> piece_decks(AppContext& context, const PieceArg& args)

@@ -12,8 +12,10 @@ struct SignArgs {
     ReviewDecision decision{};
     std::string note;
     std::string reviewer_name;
+    // That which the signer has before him. A piece that has become another is not signed.
+    std::optional<std::string> review_id;
 };
-RECORD(SignArgs, piece_id, decision, DEFAULTED(note), reviewer_name)
+RECORD(SignArgs, piece_id, decision, DEFAULTED(note), reviewer_name, review_id)
 
 // Reviews the piece, and signs it as it is found then. Approves nothing in whose way something stands.
 ReviewEvent sign(SigningKeys& keys, const SignArgs& args);

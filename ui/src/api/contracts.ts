@@ -4323,6 +4323,7 @@ export type SignArgs = {
     decision: ReviewDecision;
     note?: string;
     reviewer_name: string;
+    review_id?: string | null;
 };
 
 export type Slide = {

@@ -121,7 +121,7 @@ export function ClaimsPanel({ scope, open, onOpen }: Props) {
             shown === "all" ? all : all.filter((claim) => claim.id === open || needsSomething(claim));
         if (visible.length === 0) return <p className="muted">Todas las afirmaciones están confirmadas.</p>;
         return (
-            <ul className="claims__list" aria-label="Afirmaciones" onKeyDown={onKeyDown}>
+            <ul aria-label="Afirmaciones" onKeyDown={onKeyDown}>
                 {visible.map((claim) => (
                     <Entry
                         key={claim.id}

@@ -11,16 +11,19 @@ type Props = { claim: Claim; all: Claim[]; onChange: (claim: Claim) => void };
 
 // For a claim whose sentence is gone: with the new one it keeps its evidence.
 export function Wording({ claim, all, onChange }: Props) {
-    const { id, script_block_id: block } = claim;
+    const { id } = claim;
     const [text, setText] = useKept(`frase ${id}`, claim.text);
     const save = useAction(async () => onChange(await rpc("evidence.claim_update", { id, patch: { text } })));
-    // What the text says instead was found later. Most often it stands where the old sentence stood.
-    const isNear = (other: Claim) => block !== null && other.script_block_id === block;
+    // What the text says instead was found later. Most often it has many of the same words.
+    const words = new Set(claim.text.split(" "));
+    const likeness = (other: Claim) => other.text.split(" ").filter((word) => words.has(word)).length;
     const sentences = all
         .filter((other) => other.created_at > claim.created_at && !isGone(other) && !isConfirmed(other))
-        .sort((one, other) => Number(isNear(other)) - Number(isNear(one)));
-    function submit(event: SyntheticEvent) {
+        .sort((one, other) => likeness(other) - likeness(one));
+    function submit(event: SyntheticEvent<HTMLElement>) {
         event.preventDefault();
+        // This form goes; the claim stays.
+        event.currentTarget.closest("li")?.querySelector("button")?.focus();
         void save.run();
     }
     return (

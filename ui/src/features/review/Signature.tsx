@@ -38,7 +38,13 @@ export function Signature({ review, isReading, approvesOnly, onSigned }: Props) 
                 "La revisión se está actualizando",
                 "Comprueba qué dice ahora y vuelve a firmar.",
             );
-        await rpc("evidence.sign", { piece_id: piece, decision, note, reviewer_name: name });
+        await rpc("evidence.sign", {
+            piece_id: piece,
+            decision,
+            note,
+            reviewer_name: name,
+            review_id: review.id,
+        });
         setNote("");
         await onSigned(decision);
     });

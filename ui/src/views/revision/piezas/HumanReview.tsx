@@ -1,3 +1,4 @@
+import { useRef } from "react";
 import type { PieceReview, ReviewDecision, ReviewEvent } from "../../../api/contracts";
 import { Signature } from "../../../features/review/Signature";
 import { notify } from "../../../hooks/notify";
@@ -24,12 +25,15 @@ type Props = { review: PieceReview; isReading: boolean; onSigned: () => void };
 export function HumanReview({ review, isReading, onSigned }: Props) {
     const { last_review_event_id: id } = review;
     const last = useMethod("store.review_event", id ? { id } : null, { changes: ["review_event"] });
+    const panel = useRef<HTMLDivElement>(null);
     function tell(decision: ReviewDecision) {
+        // The note is gone, and with it the button that was pressed.
+        panel.current?.focus({ preventScroll: true });
         notify.ok(decision === "APPROVED" ? "Revisión aprobada y firmada" : "Decisión registrada");
         onSigned();
     }
     return (
-        <div data-entry="sign" tabIndex={-1}>
+        <div ref={panel} data-entry="sign" tabIndex={-1}>
             <Panel
                 title="Revisión humana"
                 description="Tu firma queda guardada en este equipo junto con la versión de cada fuente y un hash del contenido. Si después cambia el guion, el montaje o una fuente, habrá que revisar de nuevo. Vellamor no sustituye la revisión por pares, la evaluación clínica ni la revisión legal."
