@@ -1,3 +1,4 @@
+import { execFileSync } from "node:child_process";
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -175,4 +176,67 @@ test("a carousel's text becomes a deck of its piece", { timeout: 120_000 }, asyn
     const deck = await stored();
     expect(deck.piece_id).toBe(piece.id);
     expect(deck.slides.map(({ name }) => name)).toEqual(["Portada"]);
+});
+
+// As grey levels, row by row.
+const greys = (path: string) =>
+    execFileSync("ffmpeg", ["-v", "error", "-i", path, "-f", "rawvideo", "-pix_fmt", "gray", "-"], {
+        maxBuffer: 2 ** 26,
+    });
+
+// How many black pixels of one picture have nothing but white beside them in the other.
+function strayInk(one: Buffer, other: Buffer, width: number) {
+    const steps = [-1, 0, 1].flatMap((down) => [-1, 0, 1].map((right) => down * width + right));
+    return one.filter((grey, at) => grey < 60 && steps.every((step) => !(other[at + step] < 225))).length;
+}
+
+test("a deck leaves by keyboard, its letters where they are, and a stop says what there is", {
+    timeout: 180_000,
+}, async () => {
+    const { id, format } = await backend.call("slides.deck_create", {
+        title: "Sal",
+        format_id: "CAROUSEL_4X5",
+        theme_id: "papel",
+    });
+    page = await openPage(backend, `/laminas?mazo=${id}`);
+    await button("Añadir la primera lámina").press("Enter");
+    await page.getByRole("dialog").getByRole("button", { name: "En blanco" }).press("Enter");
+    await add("Título");
+    await page.keyboard.type("¿Ωmega-3? Más de 5 años");
+
+    await button("Exportar").press("Enter");
+    const dialog = page.getByRole("dialog", { name: "Exportar láminas" });
+    const start = dialog.getByRole("button", { name: "Exportar 1 lámina" });
+    await start.waitFor();
+    await expectAccessible(page);
+    await dialog.getByLabel("Resolución del PNG").selectOption("1");
+    await start.press("Enter");
+    await dialog.getByText("Exportación verificada").waitFor();
+    await expectAccessible(page);
+    const files = await backend.call("slides.exports", { id });
+    expect(files.map(({ file_name: name }) => name).sort()).toEqual([
+        "01 En blanco.png",
+        "Sal.pdf",
+        "Sal.pptx",
+        "manifiesto.json",
+    ]);
+    const [picture, document] = ["PNG", "PDF"].map(
+        (wanted) => files.find((file) => file.format === wanted)?.path ?? "",
+    );
+    execFileSync("pdftoppm", ["-r", "96", "-png", "-singlefile", document, join(folder, "pagina")]);
+    const [drawn, printed] = [picture, join(folder, "pagina.png")].map(greys);
+    expect(drawn.length).toBe(format.width * format.height);
+    expect(strayInk(drawn, printed, format.width)).toBe(0);
+    expect(strayInk(printed, drawn, format.width)).toBe(0);
+
+    await press("Enter");
+    await dialog.waitFor({ state: "detached" });
+    await page.route("**/rpc/**", async (route) => {
+        if (route.request().postData()?.includes("slides.export_file_commit")) await press("Escape");
+        await route.continue();
+    });
+    await button("Exportar").press("Enter");
+    await start.press("Enter");
+    await dialog.getByText("hay 1 archivo de una exportación incompleta").waitFor();
+    await expectAccessible(page);
 });

@@ -17,7 +17,7 @@ export function Formats({ format, wanted, onChange }: Props) {
     return (
         <fieldset className="formats">
             <legend>Formatos</legend>
-            <div>
+            <div className="formats__images">
                 <Checkbox
                     label="PNG (una imagen por lámina)"
                     checked={png}

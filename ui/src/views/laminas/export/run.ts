@@ -51,6 +51,9 @@ function pause() {
 
 const PRESENTATION = "application/vnd.openxmlformats-officedocument.presentationml.presentation";
 
+// While the next images are drawn. With fewer, drawing would wait.
+const MOST_ON_THEIR_WAY = 4;
+
 // "03 Portada"
 function nameOf(name: string, index: number, count: number) {
     const digits = Math.max(2, String(count).length);
@@ -101,20 +104,21 @@ export async function exportDeck(
     const laidOut = layoutDeck(deck, resources.res, fonts, "export");
     const pictures = new ExportedPictures(resources.images);
     if (wanted.png) {
-        // One is on its way while the next is drawn.
-        let sending = Promise.resolve();
+        const sent: Promise<void>[] = [];
         try {
             for (const [index, slide] of laidOut.entries()) {
                 await begin(`Lámina ${index + 1} de ${slides.length} (PNG)`);
                 const shown = await pictures.ofSlide(slide, wanted.pngScale);
                 const file = await renderSlidePng(slide, wanted.pngScale, fonts, shown);
-                await sending;
-                sending = send("PNG", nameOf(slides[index].name, index, slides.length), file);
+                await sent.at(-MOST_ON_THEIR_WAY);
+                const sending = send("PNG", nameOf(slides[index].name, index, slides.length), file);
                 // It is awaited later, which is no reason to call its failure unheard.
                 sending.catch(() => {});
+                sent.push(sending);
             }
+            await Promise.all(sent);
         } finally {
-            await sending;
+            await Promise.allSettled(sent);
         }
     }
     if (wanted.pdf) {

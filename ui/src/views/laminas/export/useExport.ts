@@ -40,12 +40,13 @@ export function useExport() {
         const stop = new AbortController();
         running.current = stop;
         let last = beginning;
+        // What the user sees changes with each step, and not with each file that arrives meanwhile.
         const tell = (now: Progress) => {
+            if (now.step !== last.step) setProgress(now);
             last = now;
-            setProgress(now);
         };
         setStopped(null);
-        tell(beginning);
+        setProgress(beginning);
         try {
             const done = await exportDeck(order, stop.signal, tell);
             const { draft, files } = done.manifest;
