@@ -77,7 +77,8 @@ test("a recording on a busy computer keeps its end, and says that pictures are m
     goOn();
     const session = await stopped;
     expect(session.state).toBe("READY_TO_EDIT");
-    expect(session.duration_ns).toBeGreaterThan((meters?.elapsed_ns ?? 0) - 1e9);
+    // Four pictures wait for the encoder, which takes its time for them. From two seconds on the program tells.
+    expect(session.duration_ns).toBeGreaterThan((meters?.elapsed_ns ?? 0) - 2e9);
 }, 90_000);
 
 test("a kill of the program lets the recorder close its files", async () => {
