@@ -200,8 +200,8 @@ private:
                (match.rule->category == PrivacyCategory::PERSON_NAME && is_public_person(data));
     }
 
-    // Only what has neither a label nor a form of its own may be doubted. A labelled landline or address may
-    // be that of an institution which is named before it.
+    // Only what has neither a label nor a form of its own may be doubted. But a labelled landline may be that
+    // of an institution which is named before it.
     double least_odds(const DetectorMatch& match) const
     {
         static constexpr const Rule* UNSURE[] = {
