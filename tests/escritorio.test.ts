@@ -90,7 +90,7 @@ test("a script is written, sourced, versioned, approved and exported", { timeout
     ]) {
         await button(format).click();
         const path = `${backend.dataDir}/exportaciones/guiones/Sal y tensión${ending}`;
-        await page.locator(".desk-panel").getByText(path, { exact: true }).waitFor();
+        await page.locator(".vm-tools").getByText(path, { exact: true }).waitFor();
         expect(readFileSync(path).length).toBeGreaterThan(20);
     }
     for (const tab of ["Bloque", "Análisis", "Salidas", "Comentarios"]) {

@@ -28,11 +28,26 @@ constexpr const char* BRIDGE = R"(
 window.vellamor = (() => {
     const { rpc } = window.webkit.messageHandlers;
     const unanswered = new Set();
+    let asked = 0;
+    let ended = 0;
+    let check = () => {};
+    addEventListener("keydown", (event) => {
+        if (event.key !== "F20") return;
+        event.stopImmediatePropagation();
+        event.preventDefault();
+        ended++;
+        check();
+    }, true);
     return {
         call(request) {
             const answer = rpc.postMessage(request);
             unanswered.add(answer);
             return answer.finally(() => unanswered.delete(answer));
+        },
+        // Waits for the key that end_typing() presses behind all others.
+        async typed() {
+            const wanted = ++asked;
+            while (ended < wanted) await new Promise((goOn) => (check = goOn));
         },
         // Waits for all answers, and for those to what the page asks for because of them.
         async settle() {
@@ -51,6 +66,7 @@ window.vellamor = (() => {
 constexpr const char* QUESTIONS_BEFORE_LEAVING = R"(
 const saving = [];
 const questions = [];
+await Promise.race([vellamor.typed(), new Promise((goOn) => setTimeout(goOn, 5000))]);
 dispatchEvent(new CustomEvent("vellamor://closing", { detail: saving }));
 await Promise.race([Promise.allSettled(saving), new Promise((goOn) => setTimeout(goOn, 3000))]);
 dispatchEvent(new CustomEvent("vellamor://leaving", { detail: questions }));
@@ -249,6 +265,7 @@ struct Window::Parts {
     void make_view();
     void make_window();
     void ask_to_leave();
+    void end_typing() const;
     void ask(const char* questions);
     void leave_page() const;
 
@@ -345,6 +362,7 @@ void Window::Parts::ask_to_leave()
     // Who tries again has a page that doesn't answer.
     if (std::exchange(waits_for_consent, true))
         return handlers.on_close_wanted();
+    end_typing();
     const auto take_answer = [](GObject* view, GAsyncResult* result, gpointer data) {
         auto* parts = static_cast<Parts*>(data);
         g_autoptr(JSCValue) answer =
@@ -358,6 +376,19 @@ void Window::Parts::ask_to_leave()
     };
     webkit_web_view_call_async_javascript_function(view, QUESTIONS_BEFORE_LEAVING, -1, nullptr, nullptr,
                                                    nullptr, nullptr, take_answer, this);
+}
+
+// The view hands a key on only once the page is done with the last one, and a script overtakes them all. What
+// was typed just before is therefore there when this key has come, which nobody presses.
+void Window::Parts::end_typing() const
+{
+    GtkWidget* widget = GTK_WIDGET(view);
+    GdkSeat* seat = gdk_display_get_default_seat(gtk_widget_get_display(widget));
+    g_autoptr(GdkEvent) key = gdk_event_new(GDK_KEY_PRESS);
+    key->key.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(widget)));
+    key->key.keyval = GDK_KEY_F20;
+    gdk_event_set_device(key, gdk_seat_get_keyboard(seat));
+    gtk_widget_event(widget, key);
 }
 
 void Window::Parts::ask(const char* questions)

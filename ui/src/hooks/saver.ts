@@ -133,8 +133,6 @@ export function flushAll() {
 }
 
 const TYPING_PAUSE = 150;
-// Who typed a moment ago may have letters on their way.
-const A_MOMENT = 2000;
 
 // Before the program closes: it saves what it can, and objects if anything stays unsaved.
 export function guardUnsaved() {
@@ -143,15 +141,10 @@ export function guardUnsaved() {
         lastKey = Date.now();
     };
     window.addEventListener("keydown", onKey, true);
-    // On a busy computer, the last letters arrive after the wish to close, and far from each other. How late this page is
-    // woken tells how busy it is.
+    // The letters are all there, but what they are written in may still take them in.
     async function finishTyping() {
-        let isBusy = Date.now() - lastKey < A_MOMENT;
-        while (isBusy || Date.now() - lastKey < TYPING_PAUSE) {
-            const asleep = Date.now();
+        while (Date.now() - lastKey < TYPING_PAUSE)
             await new Promise((goOn) => setTimeout(goOn, TYPING_PAUSE));
-            isBusy = Date.now() - asleep > 1.5 * TYPING_PAUSE;
-        }
         settleField();
         await flushAll();
     }

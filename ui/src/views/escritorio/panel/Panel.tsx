@@ -1,5 +1,4 @@
-import type { ComponentType } from "react";
-import { TabPanel, Tabs } from "../../../kit/Tabs";
+import { type Tool, ToolPanel } from "../../../kit/ToolPanel";
 import type { TabName } from "../desk";
 import { Adaptation } from "./Adaptation";
 import { FoundData, Privacy, TextAnalysis } from "./Analysis";
@@ -18,8 +17,7 @@ import { Speech } from "./Speech";
 import { Variants } from "./Variants";
 import { KeepVersion, Versions } from "./Versions";
 
-// What stands beside the sheet, from top to bottom. A section that has nothing to say shows nothing.
-const tabs: { value: TabName; label: string; sections: ComponentType[] }[] = [
+const tools: Tool<TabName>[] = [
     {
         value: "bloque",
         label: "Bloque",
@@ -46,24 +44,5 @@ const tabs: { value: TabName; label: string; sections: ComponentType[] }[] = [
 type Props = { tab: TabName; onChange: (tab: TabName) => void };
 
 export function Panel({ tab, onChange }: Props) {
-    const shown = tabs.find(({ value }) => value === tab) ?? tabs[0];
-    return (
-        <section className="desk-panel" aria-label="Panel de herramientas">
-            <Tabs
-                label="Herramientas"
-                idPrefix="escritorio"
-                tabs={tabs}
-                value={shown.value}
-                onChange={onChange}
-            />
-            {/* biome-ignore lint/a11y/noNoninteractiveTabindex: without the focus the keys would not scroll it */}
-            <div className="desk-panel__body" key={shown.value} tabIndex={0}>
-                <TabPanel idPrefix="escritorio" value={shown.value}>
-                    {shown.sections.map((Section) => (
-                        <Section key={Section.name} />
-                    ))}
-                </TabPanel>
-            </div>
-        </section>
-    );
+    return <ToolPanel idPrefix="escritorio" tools={tools} value={tab} onChange={onChange} />;
 }
