@@ -216,8 +216,7 @@ void sort_hooks(std::vector<HookScore>& hooks)
 std::vector<HookScore> generate_hooks(AppContext& context, const EditorialHooksArgs& args)
 {
     return propose_hooks(args.topic, args.thesis.value_or(""),
-                         args.audience.value_or(Audience::GENERAL_PUBLIC),
-                         profiles::current(context).voice);
+                         args.audience.value_or(Audience::GENERAL_PUBLIC), profiles::current(context).voice);
 }
 
 }
