@@ -36,7 +36,7 @@ void sort_each_once(std::vector<std::string>& words)
     words.erase(repeated.begin(), repeated.end());
 }
 
-std::vector<std::string> telling_words(std::string_view text)
+std::vector<std::string> words_that_tell(std::string_view text)
 {
     const std::string normal = normalize(text);
     std::vector<std::string> words;
@@ -83,10 +83,10 @@ bool MatchedText::has_normalized(std::string_view phrase) const
 
 float similarity(std::string_view a, std::string_view b)
 {
-    return shared(telling_words(a), telling_words(b));
+    return shared(words_that_tell(a), words_that_tell(b));
 }
 
-Title::Title(std::string_view title) : words(telling_words(title))
+Title::Title(std::string_view title) : words(words_that_tell(title))
 {
     const std::string normal = normalize(title);
     for (const std::string_view word : text::split_white_space(normal))

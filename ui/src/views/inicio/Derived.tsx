@@ -86,6 +86,8 @@ type Props = { session: string; onClose: () => void };
 export function Derived({ session, onClose }: Props) {
     const [plan, setPlan] = useState<DerivedPlan | null>(null);
     const [chosen, setChosen] = useState<string[]>([]);
+    // Whoever has just made pieces sees where they are.
+    const [hasMade, setHasMade] = useState(false);
     const load = useAction(
         async () => {
             setPlan(await rpc("library.onetake_plan", { session_id: session }));
@@ -104,6 +106,7 @@ export function Derived({ session, onClose }: Props) {
             pieces.length === 1 ? "Pieza creada" : `${pieces.length} piezas creadas`,
             "Quedan enlazadas a la sesión, sin aprobar. Pásalas por Revisión antes de exportar.",
         );
+        setHasMade(true);
         await load.run();
     });
     const discard = useAction(async (id: string) => {
@@ -149,32 +152,6 @@ export function Derived({ session, onClose }: Props) {
                             extractos literales de tu transcripción, recortados por frases; nada se inventa y
                             nada se publica.
                         </p>
-                        {made.length > 0 && (
-                            <section aria-label="Ya creadas" ref={comeIntoView}>
-                                <h3>Ya creadas</h3>
-                                <ul>
-                                    {made.map((proposal) => (
-                                        <li key={proposal.id}>
-                                            {proposal.title}{" "}
-                                            <span className="muted">
-                                                {pieceKinds[proposal.kind].label} · {placeOf(proposal)}
-                                            </span>{" "}
-                                            {proposal.piece_id && (
-                                                <Link
-                                                    to={
-                                                        pieceKinds[proposal.kind].medium === "video"
-                                                            ? addresses.pieceEditing(proposal.piece_id)
-                                                            : addresses.publication(proposal.piece_id)
-                                                    }
-                                                >
-                                                    Abrir pieza
-                                                </Link>
-                                            )}
-                                        </li>
-                                    ))}
-                                </ul>
-                            </section>
-                        )}
                         {plan.notes.map((note) => (
                             <Notice key={note} title={note} />
                         ))}
@@ -199,6 +176,36 @@ export function Derived({ session, onClose }: Props) {
                                 />
                             ))}
                         </ul>
+                        {made.length > 0 && (
+                            <section
+                                aria-label="Ya creadas"
+                                key={made.length}
+                                ref={hasMade ? comeIntoView : undefined}
+                            >
+                                <h3>Ya creadas</h3>
+                                <ul>
+                                    {made.map((proposal) => (
+                                        <li key={proposal.id}>
+                                            {proposal.title}{" "}
+                                            <span className="muted">
+                                                {pieceKinds[proposal.kind].label} · {placeOf(proposal)}
+                                            </span>{" "}
+                                            {proposal.piece_id && (
+                                                <Link
+                                                    to={
+                                                        pieceKinds[proposal.kind].medium === "video"
+                                                            ? addresses.pieceEditing(proposal.piece_id)
+                                                            : addresses.publication(proposal.piece_id)
+                                                    }
+                                                >
+                                                    Abrir pieza
+                                                </Link>
+                                            )}
+                                        </li>
+                                    ))}
+                                </ul>
+                            </section>
+                        )}
                     </>
                 )}
             </div>

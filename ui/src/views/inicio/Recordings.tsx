@@ -40,6 +40,8 @@ function Row({ session, onDerive }: { session: SessionSummary; onDerive: () => v
                     {(pipeline.data && runningStep(pipeline.data)) ?? sessionStates[session.state]} ·{" "}
                     {facts.filter(Boolean).join(" · ")}
                 </p>
+                {session.recovered && <Badge icon="history">Recuperada</Badge>}
+                {session.synthetic && <Badge tone="outline">Fuente sintética de pruebas</Badge>}
             </div>
             <Button
                 size="sm"
@@ -50,8 +52,6 @@ function Row({ session, onDerive }: { session: SessionSummary; onDerive: () => v
             >
                 Piezas derivadas
             </Button>
-            {session.recovered && <Badge icon="history">Recuperada</Badge>}
-            {session.synthetic && <Badge tone="outline">Fuente sintética de pruebas</Badge>}
         </li>
     );
 }
