@@ -42,6 +42,8 @@ class BareScripts
 public:
     explicit BareScripts(sqlite3* database)
         : begin(database, "BEGIN IMMEDIATE"), commit(database, "COMMIT"),
+          keep(database, "INSERT OR REPLACE INTO replaced_states SELECT 'script', id, updated_at, data, "
+                         "updated_at FROM scripts WHERE id = ?"),
           write(database,
                 "INSERT INTO scripts (id, status, data, created_at, updated_at) VALUES (?, 'DRAFT', ?, "
                 "?, ?) ON CONFLICT (id) DO UPDATE SET data = excluded.data"),
@@ -53,6 +55,7 @@ public:
     void save(const Script& script, const std::string& data, const std::string& text)
     {
         begin.run();
+        keep.run({script.id});
         write.run({script.id, data, script.created_at, script.updated_at});
         index.run({script.id, script.title, text});
         commit.run();
@@ -61,6 +64,7 @@ public:
 private:
     BareStatement begin;
     BareStatement commit;
+    BareStatement keep;
     BareStatement write;
     BareStatement index;
 };
@@ -80,11 +84,13 @@ const Bench saving("scripts: 10,000 words, saved while somebody writes", [] {
     Json args = parse_json(fmt::format(R"({{"script": {}}})", json));
     int letters = 0;
     compare(
-        "beside the same text and index entry through bare sqlite3",
+        "beside the same text, what it replaces and its index entry through bare sqlite3",
         [&] {
             args.at("script").at("scenes").at(0).at("blocks").at(0).at("text") =
                 std::string(static_cast<std::size_t>(++letters), 'a');
-            router.dispatch(data.context, "editorial.script_save", args);
+            // As the page does: a text that began from an older one would be put together with the newest.
+            args.at("script").at("updated_at") =
+                parse_json(router.dispatch(data.context, "editorial.script_save", args)).at("updated_at");
         },
         [&] { bare.save(script, json, text); }, 3, 20);
 });
