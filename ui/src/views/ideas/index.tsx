@@ -83,7 +83,7 @@ export default function Ideas() {
                 </>
             }
         >
-            <div className="ideas">
+            <div className="vm-tabbed">
                 <Tabs
                     label="Secciones de Ideas"
                     idPrefix="ideas"

@@ -78,7 +78,7 @@ export default function Perfil() {
             }
             actions={isOfForm && <Saving form={form} />}
         >
-            <div className="perfil">
+            <div className="vm-tabbed perfil">
                 <Tabs
                     label="Secciones del perfil"
                     idPrefix="perfil"

@@ -5,7 +5,6 @@ import { Sources } from "./fuentes/Sources";
 import { Guardian } from "./guardian/Guardian";
 import { usePendingAlerts } from "./guardian/overview";
 import { Pieces } from "./piezas/Pieces";
-import "./revision.css";
 
 const tabs = [
     { value: "revision", label: "Piezas y guiones", Body: Pieces },
@@ -24,7 +23,7 @@ export default function Revision() {
             title="Revisión"
             description="Cada afirmación, con su fuente real, su nivel de comprobación y tu confirmación. Nada figura como verificado sin una persona."
         >
-            <div className="revision">
+            <div className="vm-tabbed">
                 <Tabs
                     label="Secciones de revisión"
                     idPrefix="revision"
