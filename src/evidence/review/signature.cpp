@@ -46,10 +46,9 @@ std::string review_signature(const std::string& key, const ReviewEvent& event)
                                         event.content_hash, event.signed_at, event.reviewer_name));
 }
 
-struct SigningKeys::Stored {
-    std::optional<std::string> in_keychain;
-    std::optional<std::string> in_file;
-    std::optional<AppError> unreadable;
+struct SigningKeys::Keychain {
+    std::optional<std::string> key;
+    std::optional<AppError> failure;
 };
 
 Patience SigningKeys::patience() const
@@ -58,21 +57,18 @@ Patience SigningKeys::patience() const
     return {.stop = context.closing, .until = std::chrono::steady_clock::now() + LONGEST_WAIT};
 }
 
-SigningKeys::Stored SigningKeys::read() const
+SigningKeys::Keychain SigningKeys::read_keychain() const
 {
-    Stored stored = {.in_keychain = {}, .in_file = key_in_file(context), .unreadable = {}};
     try {
-        stored.in_keychain = usable(context.secrets->get(NAME, patience()).value_or(""));
+        return {.key = usable(context.secrets->get(NAME, patience()).value_or("")), .failure = {}};
     } catch (const AppError& failure) {
-        if (context.closing.stop_requested())
+        // A locked keychain is no empty one: with another key, all that was ever signed would be void.
+        if (context.closing.stop_requested() ||
+            (!key_in_file(context) &&
+             context.database.query_first<int>("SELECT 1 FROM review_events LIMIT 1")))
             throw;
-        stored.unreadable = failure;
+        return {.key = {}, .failure = failure};
     }
-    // A locked keychain is no empty one: with another key, all that was ever signed would be void.
-    if (stored.unreadable && !stored.in_file &&
-        context.database.query_first<int>("SELECT 1 FROM review_events LIMIT 1"))
-        throw AppError(*stored.unreadable);
-    return stored;
 }
 
 bool SigningKeys::have_signed(const ReviewEvent& event) const
@@ -89,7 +85,7 @@ bool SigningKeys::have_signed(const ReviewEvent& event) const
         return key && review_signature(*key, event) == event.signature;
     };
     try {
-        const bool is_valid = is_right(key_in_file(context)) || is_right(read().in_keychain);
+        const bool is_valid = is_right(key_in_file(context)) || is_right(read_keychain().key);
         const std::lock_guard lock(mutex);
         if (is_valid)
             valid_signatures.insert(seen);
@@ -105,15 +101,17 @@ bool SigningKeys::have_signed(const ReviewEvent& event) const
 std::string SigningKeys::get()
 {
     const WriterQueue::Turn turn(making);
-    const Stored stored = read();
-    // The file goes first: what it signs can be checked while the keychain is locked.
-    return stored.in_file ? *stored.in_file : stored.in_keychain ? *stored.in_keychain : make(stored);
+    // What the file's key has signed can be checked while the keychain is locked.
+    if (const auto key = key_in_file(context))
+        return *key;
+    const Keychain keychain = read_keychain();
+    return keychain.key ? *keychain.key : make(!keychain.failure);
 }
 
-std::string SigningKeys::make(const Stored& stored) const
+std::string SigningKeys::make(bool is_keychain_open) const
 {
     const std::string key = random_hex(32);
-    if (!stored.unreadable) {
+    if (is_keychain_open) {
         try {
             context.secrets->set(NAME, key, patience());
             if (context.secrets->backend_id() == "os-keychain")

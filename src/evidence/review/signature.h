@@ -31,11 +31,11 @@ public:
     AppContext& context;
 
 private:
-    struct Stored;
+    struct Keychain;
 
     Patience patience() const;
-    Stored read() const;
-    std::string make(const Stored& stored) const;
+    Keychain read_keychain() const;
+    std::string make(bool is_keychain_open) const;
 
     const std::chrono::seconds pause;
     // Two first signatures at once get one key.

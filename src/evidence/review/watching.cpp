@@ -58,8 +58,8 @@ Ids pieces_citing(Queries& database, const std::string& source_id)
         "SELECT piece_id FROM claims WHERE piece_id IS NOT NULL AND instr(data, ?1) "
         "UNION SELECT piece_id FROM edls WHERE instr(data, ?1) "
         "UNION SELECT piece_id FROM decks WHERE piece_id IS NOT NULL AND instr(data, ?1) "
-        "UNION SELECT id FROM content_pieces WHERE script_id IN (SELECT id FROM scripts WHERE instr(data, "
-        "?1) "
+        "UNION SELECT id FROM content_pieces WHERE script_id IN "
+        "(SELECT id FROM scripts WHERE instr(data, ?1) "
         "UNION SELECT script_id FROM claims WHERE script_id IS NOT NULL AND instr(data, ?1))",
         source_id);
 }
@@ -97,23 +97,22 @@ public:
             });
         for (const auto& [reason, ids] : ended)
             publish(context.events, ReviewInvalidated{ids, std::string(sentence_of(reason))});
-        for (const auto& [source, version] : sources)
-            context.database.execute(
-                "INSERT INTO evidence_source_meta (source_id, reviewed_version, updated_at) VALUES (?, ?, ?) "
-                "ON "
-                "CONFLICT (source_id) DO UPDATE SET reviewed_version = excluded.reviewed_version",
-                source, version, now_rfc3339());
+        if (!has_failed)
+            remember_sources();
     }
 
 private:
     // Of many pieces one may be gone by now, or fail. The others are looked at all the same.
-    void guard(const std::string& subject, const std::function<void()>& work) const
+    void guard(const std::string& subject, const std::function<void()>& work)
     {
         try {
             work();
         } catch (const std::exception& failure) {
             const AppError error = to_app_error(failure);
-            if (error.code != ErrorCode::NOT_FOUND && !context.closing.stop_requested())
+            if (error.code == ErrorCode::NOT_FOUND)
+                return;
+            has_failed = true;
+            if (!context.closing.stop_requested())
                 spdlog::warn("no se pudo reevaluar tras un cambio de dependencia: {}: {}", subject,
                              error.text());
         }
@@ -182,6 +181,16 @@ private:
         add(Reason::SOURCE, pieces_citing(context, id));
     }
 
+    void remember_sources()
+    {
+        for (const auto& [source, version] : sources)
+            context.database.execute(
+                "INSERT INTO evidence_source_meta (source_id, reviewed_version, updated_at) "
+                "SELECT id, ?2, ?3 FROM sources WHERE id = ?1 "
+                "ON CONFLICT (source_id) DO UPDATE SET reviewed_version = excluded.reviewed_version",
+                source, version, now_rfc3339());
+    }
+
     // Says so once for each approval, whoever was the first to find out.
     bool has_ended(const std::string& piece_id)
     {
@@ -204,6 +213,7 @@ private:
     const std::vector<EntityChanged>& changes;
     std::map<std::string, Reason> pieces;
     std::map<std::string, std::uint32_t> sources;
+    bool has_failed = false;
 };
 
 }
