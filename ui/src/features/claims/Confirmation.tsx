@@ -42,14 +42,14 @@ export function Confirmation({ claim, onChange, onConfirmed, children }: Props) 
         <form className="claim-confirmation" onSubmit={submit}>
             {isDone ? (
                 <p>
-                    La has comprobado y confirmado. Si cambia la frase o una de sus fuentes, dejará de valer.
+                    Una persona la ha comprobado y confirmado. Si cambia la frase o una de sus fuentes, dejará
+                    de valer.
                 </p>
             ) : (
                 <>
                     <div className="vm-fields">
                         <Input
                             label="Quién confirma"
-                            autoComplete="name"
                             value={name}
                             onChange={({ target }) => setName(target.value)}
                         />

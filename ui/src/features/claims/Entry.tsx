@@ -81,11 +81,11 @@ export function Entry({
     const head = useRef<HTMLButtonElement>(null);
     const proposed = proposals.of(claim).length;
 
-    // Whoever has come for this claim has the focus nowhere yet. What was open above it has just closed.
+    // Whoever has come for this claim has the focus nowhere yet, or on what it stands in. What was open above it has just
+    // closed.
     useLayoutEffect(() => {
-        const focused = document.activeElement;
-        const isWanted = wanted.current === claim.id || focused === document.body || focused === head.current;
-        if (!isOpen || !head.current || !isWanted) return;
+        if (!isOpen || !head.current) return;
+        if (wanted.current !== claim.id && !document.activeElement?.contains(head.current)) return;
         wanted.current = null;
         head.current.focus({ preventScroll: true });
         head.current.closest("li")?.scrollIntoView({ block: "nearest" });

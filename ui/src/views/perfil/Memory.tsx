@@ -45,42 +45,46 @@ function Adding() {
     return (
         <Panel title="Añadir a la memoria">
             <form
-                className="vm-fields"
+                className="vm-stack"
                 onSubmit={(event) => {
                     event.preventDefault();
                     if (key.trim()) void add.run();
                 }}
             >
-                <Select
-                    label="Tipo"
-                    options={optionsOf(written)}
-                    value={kind}
-                    onChange={({ target }) => setKind(target.value as EditorialMemoryKind)}
-                />
-                <Select
-                    label="Ámbito"
-                    options={[
-                        { value: "", label: "Todas las líneas" },
-                        ...lines
-                            .filter(({ archived }) => !archived)
-                            .map(({ id, name }) => ({ value: id, label: name })),
-                    ]}
-                    value={line}
-                    onChange={({ target }) => setLine(target.value)}
-                />
-                <Input
-                    label={isTerm ? "Término" : "Texto"}
-                    value={key}
-                    onChange={({ target }) => setKey(target.value)}
-                />
-                <Input
-                    label={isTerm ? "Explicación o forma preferida (opcional)" : "Detalle (opcional)"}
-                    value={value}
-                    onChange={({ target }) => setValue(target.value)}
-                />
-                <Button type="submit" icon="plus" busy={add.busy} disabled={!key.trim()}>
-                    Añadir
-                </Button>
+                <div className="vm-fields">
+                    <Select
+                        label="Tipo"
+                        options={optionsOf(written)}
+                        value={kind}
+                        onChange={({ target }) => setKind(target.value as EditorialMemoryKind)}
+                    />
+                    <Select
+                        label="Ámbito"
+                        options={[
+                            { value: "", label: "Todas las líneas" },
+                            ...lines
+                                .filter(({ archived }) => !archived)
+                                .map(({ id, name }) => ({ value: id, label: name })),
+                        ]}
+                        value={line}
+                        onChange={({ target }) => setLine(target.value)}
+                    />
+                </div>
+                <div className="vm-fields">
+                    <Input
+                        label={isTerm ? "Término" : "Texto"}
+                        value={key}
+                        onChange={({ target }) => setKey(target.value)}
+                    />
+                    <Input
+                        label={isTerm ? "Explicación o forma preferida (opcional)" : "Detalle (opcional)"}
+                        value={value}
+                        onChange={({ target }) => setValue(target.value)}
+                    />
+                    <Button type="submit" icon="plus" busy={add.busy} disabled={!key.trim()}>
+                        Añadir
+                    </Button>
+                </div>
             </form>
         </Panel>
     );
