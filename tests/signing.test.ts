@@ -61,6 +61,7 @@ test("a thread for patients leaves as it was signed, and is a draft after one ch
     await expect.poll(opened).not.toBe(piece.id);
 
     await button("Enviar a revisión").click();
+    expect(await page.evaluate(() => document.activeElement?.textContent)).toBe("Revisión");
     await button(/^A los 12 meses/).click();
     await page.getByRole("list", { name: "Fuentes enlazadas" }).waitFor();
     await page.getByLabel("Quién confirma").fill("Dra. Gil");

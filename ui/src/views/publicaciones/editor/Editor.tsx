@@ -1,4 +1,5 @@
 import { memo, useCallback, useDeferredValue, useMemo, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import type { SourceRecord } from "../../../api/contracts";
 import { AddSource } from "../../../features/sources/adding/AddSource";
 import { shortReference } from "../../../features/sources/references";
@@ -15,7 +16,7 @@ import { textCommands } from "../commands";
 import { Export } from "../dialogs/Export";
 import { Proposals } from "../dialogs/Proposals";
 import { Variant } from "../dialogs/Variant";
-import { Panel, type TabName } from "../panel/Panel";
+import { Panel, REVIEW_TAB, type TabName } from "../panel/Panel";
 import { measure } from "../text/measure";
 import {
     addUnit,
@@ -169,9 +170,13 @@ function Writing({ open, draft, onOpen, onBack }: WritingProps) {
         notify.ok("Cita insertada", "Edítala como cualquier otro texto: la referencia completa va aparte.");
     }
 
+    // The button that leads there is gone afterwards, so the focus goes along.
     function showReview() {
-        setTab("revision");
-        setShowsTools(true);
+        flushSync(() => {
+            setTab("revision");
+            setShowsTools(true);
+        });
+        window.document.getElementById(REVIEW_TAB)?.focus();
     }
 
     const desk: Desk = {

@@ -8,6 +8,9 @@ import { BrandVoice, Clarity, Opening } from "./Voice";
 
 export type TabName = "plataforma" | "voz" | "referencias" | "revision" | "versiones";
 
+const ID = "publicacion";
+export const REVIEW_TAB = `${ID}-tab-revision`;
+
 const tools: Tool<TabName>[] = [
     {
         value: "plataforma",
@@ -23,5 +26,5 @@ const tools: Tool<TabName>[] = [
 type Props = { tab: TabName; onChange: (tab: TabName) => void };
 
 export function Panel({ tab, onChange }: Props) {
-    return <ToolPanel idPrefix="publicacion" tools={tools} value={tab} onChange={onChange} />;
+    return <ToolPanel idPrefix={ID} tools={tools} value={tab} onChange={onChange} />;
 }
