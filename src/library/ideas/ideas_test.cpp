@@ -72,6 +72,9 @@ TEST(Likeness, WorksAreOneByNumberOrByTitle)
         {work("Sal y tensión en mayores", {}), work("La sal y la tensión en mayores", {}), true},
         {work("Diabetes tipo 1 en mayores", {}), work("Diabetes tipo 2 en mayores", {}), false},
         {work("Hepatitis B en la cárcel", {}), work("Hepatitis C en la cárcel", {}), false},
+        {work("Ensayo en fase II de un fármaco nuevo contra el asma grave de niños y adultos jóvenes", {}),
+         work("Ensayo en fase III de un fármaco nuevo contra el asma grave de niños y adultos jóvenes", {}),
+         false},
         {work("Sal y tensión", "10.1/a"), work("Sal y tensión", "10.1/b"), false},
         {work("Sal y tensión", "10.1/a", {PREPRINT}), work("Sal y tensión", "10.1/b"), true},
     };
@@ -180,6 +183,8 @@ TEST_F(Ideas, BecomesOneScriptAndAnotherOnceThatIsGone)
     EXPECT_EQ(count("scripts"), 1);
 
     store::remove<Script>(context, script.id);
+    // Its link would lead nowhere.
+    EXPECT_FALSE(list_ideas(context, {})[0].idea.converted_script_id);
     EXPECT_NE(convert_idea(context, {id}).script_id, script.id);
 }
 

@@ -28,7 +28,8 @@ const description =
     "Artículos y guías recientes de tus áreas, traídos por estrategias de búsqueda que puedes ver y cambiar.";
 const LONGEST_SEARCH = 10 * 60_000;
 
-function tell({ offline, ok, failed, rate_limited: limited, new_items: found }: NoveltiesOutcome) {
+// Of a search that leaves out nothing but services that can't be reached.
+function tell({ offline, ok, failed, skipped, rate_limited: limited, new_items: found }: NoveltiesOutcome) {
     if (offline)
         return notify.warn(
             "Sin conexión",
@@ -39,7 +40,7 @@ function tell({ offline, ok, failed, rate_limited: limited, new_items: found }: 
             "No se ha podido consultar ninguna fuente",
             "Mira los avisos de esta pantalla. Se muestra lo último guardado.",
         );
-    const silent = limited + failed;
+    const silent = limited + failed + skipped;
     const asked = count(ok, "estrategia consultada", "estrategias consultadas");
     const missing = count(silent, "estrategia no obtuvo respuesta", "estrategias no obtuvieron respuesta");
     notify.ok(
