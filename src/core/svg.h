@@ -2,7 +2,7 @@
 
 #include <string_view>
 
-namespace vellamor::editorial
+namespace vellamor
 {
 
 enum class SvgContent {

@@ -1,4 +1,4 @@
-#include "editorial/profile/svg.h"
+#include "core/svg.h"
 
 #include "core/text.h"
 
@@ -6,7 +6,7 @@
 
 #include <algorithm>
 
-namespace vellamor::editorial
+namespace vellamor
 {
 
 namespace
