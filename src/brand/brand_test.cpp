@@ -33,9 +33,8 @@ protected:
     {
         register_component(context, router);
         context.database.write([&](Transaction& transaction) {
-            profiles::update(context, transaction, [](BrandProfile& profile) {
-                profile.full_name = "Dra. María de la Cruz";
-            });
+            profiles::update(context, transaction,
+                             [](BrandProfile& profile) { profile.full_name = "Dra. María de la Cruz"; });
         });
     }
 
@@ -59,14 +58,13 @@ protected:
     template <class Result>
     Result import(std::string_view what, std::string_view bytes, std::string_view name = "a.ttf")
     {
-        const Json ticket =
-            call(fmt::format("brand.{}_begin", what),
-                 fmt::format(R"({{"original_name":"{}","license":" Propia "}})", name));
+        const Json ticket = call(fmt::format("brand.{}_begin", what),
+                                 fmt::format(R"({{"original_name":"{}","license":" Propia "}})", name));
         const std::string id(ticket.at("upload_id").as_string());
         constexpr std::size_t CHUNK = 720 << 10;
         for (std::size_t index = 0; index * CHUNK < bytes.size(); ++index)
-            call("brand.upload_chunk", fmt::format(R"({{"upload_id":"{}","index":{},"data_b64":"{}"}})", id, index,
-                                                   to_base64(bytes.substr(index * CHUNK, CHUNK))));
+            call("brand.upload_chunk", fmt::format(R"({{"upload_id":"{}","index":{},"data_b64":"{}"}})", id,
+                                                   index, to_base64(bytes.substr(index * CHUNK, CHUNK))));
         return call<Result>(fmt::format("brand.{}_commit", what),
                             fmt::format(R"({{"upload_id":"{}","sha256":"{}"}})", id, sha256(bytes)));
     }
@@ -156,8 +154,8 @@ TEST_F(Brand, WhatOthersHaveSavedMeanwhileStays)
     save(theirs);
     BrandKit mine = before;
     mine.public_name = "María Cruz";
-    const BrandKit both = call<BrandState>("brand.save", fmt::format(R"({{"kit":{},"before":{}}})", to_json(mine),
-                                                                     to_json(before)))
+    const BrandKit both = call<BrandState>("brand.save", fmt::format(R"({{"kit":{},"before":{}}})",
+                                                                     to_json(mine), to_json(before)))
                               .kit;
     EXPECT_EQ(both.public_name, "María Cruz");
     EXPECT_EQ(both.tagline, "Cardióloga");
@@ -181,7 +179,8 @@ TEST_F(Brand, AFailedSaveChangesNothing)
     const std::string profile = to_json(profiles::current(context));
     BrandKit other = kit;
     other.public_name = "Otra";
-    context.database.execute("CREATE TRIGGER full BEFORE UPDATE ON brand_kits BEGIN SELECT RAISE(ABORT, 'x'); END");
+    context.database.execute(
+        "CREATE TRIGGER full BEFORE UPDATE ON brand_kits BEGIN SELECT RAISE(ABORT, 'x'); END");
     EXPECT_EQ(failure_of([&] { save(other); }).code, ErrorCode::DATABASE);
     EXPECT_EQ(to_json(profiles::current(context)), profile);
     EXPECT_EQ(history().size(), 2);
@@ -264,36 +263,38 @@ TEST_F(Brand, LongNamesAreDrawnAsTheyAreInVideos)
 TEST_F(Brand, ALostFontGoesBackToWhereKitsLookForIt)
 {
     const std::string bytes(packed_fonts()[0].contents);
-    const ImportedFont font = import<ImportedFont>("font", bytes);
+    const ImportedFont font = import <ImportedFont>("font", bytes);
     EXPECT_EQ(font.family, "IBM Plex Sans");
     EXPECT_TRUE(font.present && font.usage.pdf);
     EXPECT_EQ(font.license, "Propia");
     BrandKit kit = state().kit;
     kit.typography.heading = ImportedFontChoice{font.id};
     save(kit);
-    EXPECT_EQ(failure_of([&] { call("brand.font_delete", fmt::format(R"({{"id":"{}"}})", font.id)); }).message,
-              "La marca guardada usa esta tipografía.");
+    EXPECT_EQ(
+        failure_of([&] { call("brand.font_delete", fmt::format(R"({{"id":"{}"}})", font.id)); }).message,
+        "La marca guardada usa esta tipografía.");
 
     std::filesystem::remove(font.path);
     EXPECT_EQ(failure_of([&] { save(kit); }).code, ErrorCode::NOT_FOUND);
-    EXPECT_EQ(to_json(import<ImportedFont>("font", bytes)), to_json(font));
+    EXPECT_EQ(to_json(import <ImportedFont>("font", bytes)), to_json(font));
     save(kit);
 
     call("brand.undo");
     call("brand.undo");
     call("brand.font_delete", fmt::format(R"({{"id":"{}"}})", font.id));
     EXPECT_EQ(count_files(marca / "fuentes"), 0);
-    EXPECT_EQ(import<ImportedFont>("font", bytes).id, font.id);
+    EXPECT_EQ(import <ImportedFont>("font", bytes).id, font.id);
 }
 
 TEST_F(Brand, WhatIsNoFontIsRefused)
 {
     const auto refusal = [&](std::string_view bytes) {
-        return failure_of([&] { import<ImportedFont>("font", bytes); }).message;
+        return failure_of([&] { import <ImportedFont>("font", bytes); }).message;
     };
     using namespace std::string_view_literals;
     EXPECT_EQ(refusal("\0\1\0\0\0\0\0"sv), "El archivo está vacío o incompleto.");
-    EXPECT_EQ(refusal("\0\1\0\0\0\0\0\0\0\0\0\0"sv), "La fuente está dañada: no se han podido leer sus tablas.");
+    EXPECT_EQ(refusal("\0\1\0\0\0\0\0\0\0\0\0\0"sv),
+              "La fuente está dañada: no se han podido leer sus tablas.");
     EXPECT_EQ(refusal("wOFFxxxxxxxxxx"), "El archivo es WOFF (versión 1), que Vellamor no importa.");
     EXPECT_EQ(refusal("wOF2xxxxxxxxxxxxxxxxxxxxxxxxxxxx"), "El archivo WOFF2 está dañado o no es íntegro.");
     EXPECT_EQ(count_files(marca / "fuentes"), 0);
@@ -311,10 +312,11 @@ std::string svg(std::string_view inside)
 
 TEST_F(Brand, OfALogoOnlyTheDrawingIsKept)
 {
-    const LogoAsset logo = import<LogoAsset>(
+    const LogoAsset logo = import <LogoAsset>(
         "logo",
         svg("<style>.a{fill:url(#g)}</style><linearGradient id='g'/><script>alert(1)</script>"
-            "<path class='a' onclick='x()' d='M0 0'/><image href='a.png'/><a href='https://x.org'><path/></a>"),
+            "<path class='a' onclick='x()' d='M0 0'/><image href='a.png'/><a "
+            "href='https://x.org'><path/></a>"),
         "logo.svg");
     const std::string kept = read_file(logo.path);
     EXPECT_NE(kept.find("fill:url(#g)"), kept.npos);
@@ -329,7 +331,7 @@ TEST_F(Brand, OfALogoOnlyTheDrawingIsKept)
     EXPECT_EQ(profiles::current(context).visual.logo_asset_id, logo.asset_id);
     std::filesystem::remove(logo.path);
     EXPECT_TRUE(derive(kit).logo_error);
-    EXPECT_EQ(import<LogoAsset>("logo", kept, "logo.svg").asset_id, logo.asset_id);
+    EXPECT_EQ(import <LogoAsset>("logo", kept, "logo.svg").asset_id, logo.asset_id);
     EXPECT_FALSE(derive(kit).logo_error);
 }
 
@@ -342,10 +344,11 @@ TEST_F(Brand, DrawingsThatWouldFreezeTheWindowAreRefused)
             nested += fmt::format("<use href='#a{}'/>", level - 1);
         nested += "</g>";
     }
-    EXPECT_EQ(failure_of([&] { import<LogoAsset>("logo", svg(nested), "l.svg"); }).message,
+    EXPECT_EQ(failure_of([&] { import <LogoAsset>("logo", svg(nested), "l.svg"); }).message,
               "El SVG es demasiado complejo y no se importa.");
-    const LogoAsset logo = import<LogoAsset>(
-        "logo", svg("<filter id='f'><feTurbulence numOctaves='100000'/></filter><path filter='url(#f)'/>"), "l.svg");
+    const LogoAsset logo = import <LogoAsset>(
+        "logo", svg("<filter id='f'><feTurbulence numOctaves='100000'/></filter><path filter='url(#f)'/>"),
+        "l.svg");
     EXPECT_EQ(read_file(logo.path).find("100000"), std::string::npos);
 }
 

@@ -29,8 +29,9 @@ std::vector<Capability> capabilities()
             .id = "brand.identity",
             .label = "Identidad de marca",
             .availability = Availability::AVAILABLE,
-            .note = "Paleta con contraste WCAG medido, parejas IBM Plex, monograma SVG generado en este equipo y "
-                    "hoja de marca (PDF, SVG, PNG y tokens). No se comprueba la disponibilidad registral.",
+            .note =
+                "Paleta con contraste WCAG medido, parejas IBM Plex, monograma SVG generado en este equipo y "
+                "hoja de marca (PDF, SVG, PNG y tokens). No se comprueba la disponibilidad registral.",
             .implementation = "FreeType + pdf-lib",
         },
         {

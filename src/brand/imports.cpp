@@ -95,8 +95,7 @@ ImportedFont import_font(AppContext& context, BrandChanges& changes, const Recei
         return get_font(context, known->id);
     }
     const std::string id = id_of(file.sha256);
-    const auto folder =
-        facts.format == FontFormat::WOFF2 ? web_fonts_folder(context) : fonts_folder(context);
+    const auto folder = facts.format == FontFormat::WOFF2 ? web_fonts_folder(context) : fonts_folder(context);
     const auto path = folder / fmt::format("{}.{}", id, text::lower(to_text(facts.format)));
     ArrivingFile arriving(context, path, bytes);
     context.database.write([&](Transaction& transaction) {
@@ -139,22 +138,21 @@ LogoAsset import_logo(AppContext& context, BrandChanges& changes, const Received
         if (!known->present)
             put_back(context, known->path, checked.contents);
     } else {
-        const NewLogo logo = {
-            .id = id,
-            .origin = "IMPORTED",
-            .format = checked.format,
-            .path = logos_folder(context) / fmt::format("{}.{}", id, text::lower(checked.format)),
-            .sha256 = hash,
-            .size_bytes = checked.contents.size(),
-            .width = checked.width,
-            .height = checked.height,
-            .original_name = terms->original_name,
-            .license = terms->license,
-            .source_url = terms->source_url,
-            .notes = std::move(checked.notes)};
+        const NewLogo logo = {.id = id,
+                              .origin = "IMPORTED",
+                              .format = checked.format,
+                              .path = logos_folder(context) /
+                                      fmt::format("{}.{}", id, text::lower(checked.format)),
+                              .sha256 = hash,
+                              .size_bytes = checked.contents.size(),
+                              .width = checked.width,
+                              .height = checked.height,
+                              .original_name = terms->original_name,
+                              .license = terms->license,
+                              .source_url = terms->source_url,
+                              .notes = std::move(checked.notes)};
         ArrivingFile arriving(context, logo.path, checked.contents);
-        context.database.write(
-            [&](Transaction& transaction) { enter_logo(context, transaction, logo); });
+        context.database.write([&](Transaction& transaction) { enter_logo(context, transaction, logo); });
         arriving.put_in_place();
     }
     entity_changed(context.events, EntityKind::BRAND_LOGO, id);

@@ -25,11 +25,11 @@ enum class SvgContent {
 
 SvgContent judge_svg(std::string_view bytes);
 
-// With comments, instructions and declarations. Null for what is no XML that all programs read alike, and for what
-// is no SVG.
+// With comments, instructions and declarations. Null for what is no XML that all programs read alike, and for
+// what is no SVG.
 std::unique_ptr<pugi::xml_document> read_svg(std::string_view bytes);
-// A value as whoever follows an address or reads a style sheet takes it: blanks between the letters don't count, nor
-// does their case.
+// A value as whoever follows an address or reads a style sheet takes it: blanks between the letters don't
+// count, nor does their case.
 std::string condensed(std::string_view value);
 
 }

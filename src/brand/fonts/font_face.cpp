@@ -22,9 +22,8 @@ void require(FT_Error error, const char* what)
 FontFace::FontFace(std::string_view contents)
 {
     require(FT_Init_FreeType(&library), "no memory");
-    const FT_Error error =
-        FT_New_Memory_Face(library, reinterpret_cast<const FT_Byte*>(contents.data()),
-                           static_cast<FT_Long>(contents.size()), 0, &face);
+    const FT_Error error = FT_New_Memory_Face(library, reinterpret_cast<const FT_Byte*>(contents.data()),
+                                              static_cast<FT_Long>(contents.size()), 0, &face);
     if (error != 0 || !FT_IS_SCALABLE(face)) {
         FT_Done_FreeType(library);
         throw std::runtime_error(error == FT_Err_Unknown_File_Format ? "unknown magic" : "malformed font");

@@ -14,12 +14,14 @@ namespace vellamor::brand
 struct Glyph {
     FT_UInt index = 0;
     double advance = 0;
+
     // From left to right and upwards. Nothing for one that leaves no ink.
     struct Box {
         double left = 0;
         double right = 0;
         double top = 0;
     };
+
     std::optional<Box> ink;
 };
 

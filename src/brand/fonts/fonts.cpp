@@ -76,7 +76,8 @@ std::string_view pdf_note(FontEmbedding embedding)
     case FontEmbedding::PREVIEW_AND_PRINT:
         return "La fuente permite incrustarse solo para ver e imprimir: es suficiente para un PDF.";
     case FontEmbedding::RESTRICTED:
-        return "La propia fuente prohíbe incrustarse (permiso «restringido»): no se incrustará en los PDF; en "
+        return "La propia fuente prohíbe incrustarse (permiso «restringido»): no se incrustará en los PDF; "
+               "en "
                "su lugar se usará IBM Plex Sans.";
     case FontEmbedding::UNKNOWN:
         return "La fuente no declara permisos de incrustación: se incrustará en los PDF bajo la licencia que "
@@ -92,10 +93,10 @@ UsedFont packed(FontFamily family, FontRole role)
     constexpr std::string_view NAMES[] = {"IBM Plex Sans", "IBM Plex Serif", "IBM Plex Mono"};
     const std::string_view name = NAMES[static_cast<std::size_t>(family)];
     const int weight = role == FontRole::HEADING && family != FontFamily::PLEX_MONO ? 600 : 400;
-    const auto font = std::ranges::find_if(packed_fonts(), [&](const FontFile& file) {
-        return file.family == name && file.weight == weight;
-    });
-    return {.shown = {.family = std::string(name), .builtin = family}, .contents = std::string(font->contents)};
+    const auto font = std::ranges::find_if(
+        packed_fonts(), [&](const FontFile& file) { return file.family == name && file.weight == weight; });
+    return {.shown = {.family = std::string(name), .builtin = family},
+            .contents = std::string(font->contents)};
 }
 
 UsedFont imported(AppContext& context, const std::string& id)
@@ -106,8 +107,9 @@ UsedFont imported(AppContext& context, const std::string& id)
                                                   font.display_name, to_text(font.format)))
             .with_recovery("Importa la versión TTF u OTF de la fuente.");
     if (!font.present)
-        throw AppError(ErrorCode::NOT_FOUND, fmt::format("El archivo de la tipografía «{}» ya no está en disco.",
-                                                         font.display_name))
+        throw AppError(
+            ErrorCode::NOT_FOUND,
+            fmt::format("El archivo de la tipografía «{}» ya no está en disco.", font.display_name))
             .with_recovery("Vuelve a importarla o elige otra tipografía.");
     return {.shown = {.family = font.family,
                       .builtin = {},
@@ -134,8 +136,8 @@ const std::vector<FontPairing>& font_pairings()
 {
     using enum FontFamily;
     static const std::vector<FontPairing> pairings = {
-        {"CLARA", "Clara", "Sans en titulares y en texto. Neutra y muy legible en pantalla y en vídeo.", PLEX_SANS,
-         PLEX_SANS},
+        {"CLARA", "Clara", "Sans en titulares y en texto. Neutra y muy legible en pantalla y en vídeo.",
+         PLEX_SANS, PLEX_SANS},
         {"EDITORIAL", "Editorial",
          "Titulares con serifa y texto sans. Tono de revista científica sin perder legibilidad.", PLEX_SERIF,
          PLEX_SANS},
@@ -154,9 +156,10 @@ const std::vector<FontPairing>& font_pairings()
 FontUsage font_usage(FontFormat format, FontEmbedding embedding, std::string_view missing_glyphs)
 {
     if (format == FontFormat::WOFF2)
-        return {.notes = {"WOFF2 es un formato web comprimido: queda guardada con su licencia, pero Vellamor no "
-                          "puede incrustarla en PDF ni usarla en vídeo. Importa la versión TTF u OTF para "
-                          "usarla en tus contenidos."}};
+        return {
+            .notes = {"WOFF2 es un formato web comprimido: queda guardada con su licencia, pero Vellamor no "
+                      "puede incrustarla en PDF ni usarla en vídeo. Importa la versión TTF u OTF para "
+                      "usarla en tus contenidos."}};
     FontUsage usage = {
         .selectable = true,
         .pdf = embedding != FontEmbedding::RESTRICTED,
@@ -170,9 +173,10 @@ FontUsage font_usage(FontFormat format, FontEmbedding embedding, std::string_vie
         std::string signs;
         for (const char32_t sign : text::to_characters(missing_glyphs))
             signs += (signs.empty() ? "" : " ") + text::from_characters({&sign, 1});
-        usage.notes.push_back(fmt::format("Le faltan caracteres del español: {}. Esos signos se verán con otra "
-                                          "fuente o no se verán.",
-                                          signs));
+        usage.notes.push_back(
+            fmt::format("Le faltan caracteres del español: {}. Esos signos se verán con otra "
+                        "fuente o no se verán.",
+                        signs));
     }
     return usage;
 }
@@ -208,10 +212,11 @@ KitFonts fonts_of(AppContext& context, const Typography& typography)
 
 bool uses(const Typography& typography, const std::string& font_id)
 {
-    return std::ranges::any_of(std::array{&typography.heading, &typography.body}, [&](const FontChoice* choice) {
-        const auto* imported = std::get_if<ImportedFontChoice>(choice);
-        return imported && imported->font_id == font_id;
-    });
+    return std::ranges::any_of(std::array{&typography.heading, &typography.body},
+                               [&](const FontChoice* choice) {
+                                   const auto* imported = std::get_if<ImportedFontChoice>(choice);
+                                   return imported && imported->font_id == font_id;
+                               });
 }
 
 }

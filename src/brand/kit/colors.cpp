@@ -65,15 +65,13 @@ Light light_of(const Lch& lch)
 
 bool can_be_shown(const Light& light)
 {
-    return std::ranges::all_of(light,
-                               [](double channel) { return channel >= -0.0005 && channel <= 1.0005; });
+    return std::ranges::all_of(light, [](double channel) { return channel >= -0.0005 && channel <= 1.0005; });
 }
 
 std::uint8_t encoded(double light)
 {
     const double clamped = std::clamp(light, 0.0, 1.0);
-    const double share =
-        clamped <= 0.0031308 ? 12.92 * clamped : 1.055 * std::pow(clamped, 1 / 2.4) - 0.055;
+    const double share = clamped <= 0.0031308 ? 12.92 * clamped : 1.055 * std::pow(clamped, 1 / 2.4) - 0.055;
     return static_cast<std::uint8_t>(std::clamp(std::round(share * 255), 0.0, 255.0));
 }
 
@@ -201,10 +199,10 @@ bool looks_like_recording(std::string_view color)
 {
     const Lch one = to_lch(color_or_black(color));
     const Lch red = to_lch(color_or_black("#E33A37"));
-    const double distance = std::hypot(
-        one.lightness - red.lightness,
-        one.chroma * std::cos(radians(one.hue)) - red.chroma * std::cos(radians(red.hue)),
-        one.chroma * std::sin(radians(one.hue)) - red.chroma * std::sin(radians(red.hue)));
+    const double distance =
+        std::hypot(one.lightness - red.lightness,
+                   one.chroma * std::cos(radians(one.hue)) - red.chroma * std::cos(radians(red.hue)),
+                   one.chroma * std::sin(radians(one.hue)) - red.chroma * std::sin(radians(red.hue)));
     const double turn = std::abs(one.hue - red.hue);
     return distance < 0.1 || (std::min(turn, 360 - turn) <= 18 && one.lightness >= 0.4 &&
                               one.lightness <= 0.8 && one.chroma >= 0.13);

@@ -87,8 +87,8 @@ std::vector<ContrastCheck> contrast_checks(const BrandKit& kit, const VisualIden
     std::vector<Pair> pairs = {
         {"text_on_background", "Texto sobre fondo", "Texto de láminas y publicaciones", colors.text,
          colors.background, TEXT, Mended::FOREGROUND, PaletteToken::TEXT},
-        {"text_on_secondary", "Texto sobre secundario", "Tablas, llamadas y cajas de las láminas", colors.text,
-         colors.secondary, TEXT, Mended::BACKGROUND, PaletteToken::SECONDARY},
+        {"text_on_secondary", "Texto sobre secundario", "Tablas, llamadas y cajas de las láminas",
+         colors.text, colors.secondary, TEXT, Mended::BACKGROUND, PaletteToken::SECONDARY},
         {"primary_on_background", "Primario sobre fondo", "Logotipo, titulares destacados y formas",
          colors.primary, colors.background, GRAPHIC, Mended::FOREGROUND, PaletteToken::PRIMARY},
         {"accent_on_background", "Acento sobre fondo", "Cifras destacadas, enlaces y detalles", colors.accent,
@@ -116,8 +116,10 @@ std::optional<std::string> recording_warning(const BrandKit& kit)
     if (!looks_like_recording(kit.palette.primary))
         return std::nullopt;
     return "Tu color principal se parece al rojo que Vellamor reserva para REC. En tus contenidos (láminas, "
-           "vídeos, hoja de marca) se usa tal cual: no hay que cambiarlo. Solo afecta a la interfaz: dentro de "
-           "la aplicación tu color aparece únicamente en las vistas previas, nunca en botones ni estados, para "
+           "vídeos, hoja de marca) se usa tal cual: no hay que cambiarlo. Solo afecta a la interfaz: dentro "
+           "de "
+           "la aplicación tu color aparece únicamente en las vistas previas, nunca en botones ni estados, "
+           "para "
            "que nada se confunda con «estoy grabando».";
 }
 

@@ -71,8 +71,7 @@ Palette palette_of(const VisualIdentity& look)
     Palette palette = {.primary = color_or(look.primary_color, "#1F5FA8"),
                        .text = color_or(look.text_color, "#16171A"),
                        .background = color_or(look.background_color, "#FBFBF9")};
-    palette.secondary =
-        color_or(look.secondary_color, mixed(palette.background, palette.text, PART_OF_TEXT));
+    palette.secondary = color_or(look.secondary_color, mixed(palette.background, palette.text, PART_OF_TEXT));
     palette.accent = with_contrast(palette.primary, palette.background, 3).value_or(palette.primary);
     return palette;
 }
@@ -101,13 +100,13 @@ LogoChoice logo_of(const VisualIdentity& look, std::string_view name)
 SubtitleStyle subtitle_style(const BrandKit& kit, const KitFonts& fonts, const DerivedColors& colors)
 {
     const SubtitleOptions& options = kit.subtitles;
-    SubtitleStyle style = {
-        .font = (options.font == FontRole::HEADING ? fonts.heading : fonts.body).shown.family,
-        .size_rel = options.size_rel,
-        .max_chars_per_line = options.max_chars_per_line,
-        .max_lines = options.max_lines,
-        .position = options.position,
-        .uppercase = options.uppercase};
+    SubtitleStyle style = {.font =
+                               (options.font == FontRole::HEADING ? fonts.heading : fonts.body).shown.family,
+                           .size_rel = options.size_rel,
+                           .max_chars_per_line = options.max_chars_per_line,
+                           .max_lines = options.max_lines,
+                           .position = options.position,
+                           .uppercase = options.uppercase};
     const double on_white = contrast(colors.darkest, "#FFFFFF");
     if (options.look == SubtitleLook::OUTLINE) {
         style.color = "#FFFFFF";

@@ -74,7 +74,8 @@ BrandState apply(AppContext& context, NewState state)
             profile.visual = look_of(state.kit, fonts, logo.chosen(), profile.visual.asset_licenses);
         });
         store_kit(transaction, id, state);
-        transaction.after_commit([&context, id] { entity_changed(context.events, EntityKind::BRAND_KIT, id); });
+        transaction.after_commit(
+            [&context, id] { entity_changed(context.events, EntityKind::BRAND_KIT, id); });
     });
     logo.put_in_place();
     return brand_state(context);
@@ -146,10 +147,10 @@ BrandState save(AppContext& context, BrandChanges& changes, const SaveArgs& args
 {
     const WriterQueue::Turn turn(changes.queue);
     const auto stored = stored_kit(context, projects::current_identity(context).id);
-    return apply(context,
-                 {.kit = stored && args.before ? with_newer_changes(*args.before, args.kit, stored->kit)
-                                               : args.kit,
-                  .summary = args.summary.value_or("Marca guardada")});
+    return apply(
+        context,
+        {.kit = stored && args.before ? with_newer_changes(*args.before, args.kit, stored->kit) : args.kit,
+         .summary = args.summary.value_or("Marca guardada")});
 }
 
 BrandState undo(AppContext& context, BrandChanges& changes)

@@ -6,7 +6,8 @@
 namespace vellamor::brand
 {
 
-// One after the other changes the brand, its fonts and its logos: each is files and rows that belong together.
+// One after the other changes the brand, its fonts and its logos: each is files and rows that belong
+// together.
 struct BrandChanges {
     WriterQueue queue;
 };
@@ -42,7 +43,8 @@ RECORD(BrandState, kit, saved, revision, updated_at, profile_differs, name_conse
 
 inline constexpr std::string_view REGISTRY_NOTICE =
     "Vellamor no comprueba si el nombre o el logotipo se parecen a una marca registrada ni su disponibilidad "
-    "registral. Antes de un uso comercial, consulta la OEPM y la EUIPO o a un agente de propiedad industrial.";
+    "registral. Antes de un uso comercial, consulta la OEPM y la EUIPO o a un agente de propiedad "
+    "industrial.";
 
 BrandState brand_state(AppContext& context);
 

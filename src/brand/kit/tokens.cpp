@@ -67,7 +67,8 @@ boost::json::array contrasts(const std::vector<ContrastCheck>& checks)
 object subtitles(const SubtitleStyle& style)
 {
     return {
-        {"caja", style.background_color ? Json(color(*style.background_color, "Caja del subtítulo")) : Json()},
+        {"caja",
+         style.background_color ? Json(color(*style.background_color, "Caja del subtítulo")) : Json()},
         {"caracteres-por-linea", token("number", Json(style.max_chars_per_line))},
         {"color", color(style.color, "Texto del subtítulo")},
         {"contorno", color(style.outline_color, "Contorno del subtítulo")},
@@ -97,8 +98,8 @@ Json design_tokens(const BrandKit& kit, const VisualIdentity& look, const std::v
         {"$schema", "https://www.designtokens.org/tr/drafts/format/"},
         {"color", colors(kit)},
         {"contraste", contrasts(checks)},
-        {"marca",
-         object{{"lema", token("string", Json(kit.tagline))}, {"nombre", token("string", Json(kit.public_name))}}},
+        {"marca", object{{"lema", token("string", Json(kit.tagline))},
+                         {"nombre", token("string", Json(kit.public_name))}}},
         {"tipografia", object{{"texto", token("fontFamily", Json(look.body_font))},
                               {"titulares", token("fontFamily", Json(look.heading_font))}}},
         {"video", object{{"margen-seguro", number(look.safe_margin_pct, "Porcentaje del lado corto")},

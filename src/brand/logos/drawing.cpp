@@ -215,8 +215,7 @@ private:
             layers.push_back({LogoLayerRole::SHAPE, shape_path(design.shape, x)});
             left += (SIDE - initials.width() * scale) / 2;
         }
-        layers.push_back(
-            {LogoLayerRole::INITIALS, initials.path(scale, left, MIDDLE + capital * scale / 2)});
+        layers.push_back({LogoLayerRole::INITIALS, initials.path(scale, left, MIDDLE + capital * scale / 2)});
         return layers;
     }
 
@@ -256,11 +255,10 @@ private:
         Artwork art = {.width = width + 2 * CLEAR,
                        .height = tagline ? 515.84 : 473.6,
                        .layers = mark(centred(mark_width))};
-        art.layers.push_back(
-            {LogoLayerRole::NAME, name.path(size, centred(name.width() * size), 409.6)});
+        art.layers.push_back({LogoLayerRole::NAME, name.path(size, centred(name.width() * size), 409.6)});
         if (tagline)
-            art.layers.push_back({LogoLayerRole::TAGLINE,
-                                  tagline->path(small, centred(tagline->width() * small), 451.84)});
+            art.layers.push_back(
+                {LogoLayerRole::TAGLINE, tagline->path(small, centred(tagline->width() * small), 451.84)});
         return art;
     }
 
@@ -303,10 +301,9 @@ std::string svg_of(const LogoVariant& logo, std::string_view title)
             holes += fmt::format("<path d=\"{}\" fill=\"#000\"/>", layer.d);
     for (const LogoLayer& layer : logo.layers)
         if (!layer.knockout)
-            paths += fmt::format("<path d=\"{}\" fill=\"{}\"{}/>\n", layer.d, layer.fill,
-                                 layer.role == LogoLayerRole::SHAPE && !holes.empty()
-                                     ? " mask=\"url(#calado)\""
-                                     : "");
+            paths += fmt::format(
+                "<path d=\"{}\" fill=\"{}\"{}/>\n", layer.d, layer.fill,
+                layer.role == LogoLayerRole::SHAPE && !holes.empty() ? " mask=\"url(#calado)\"" : "");
     if (!holes.empty())
         holes = fmt::format("<defs><mask id=\"calado\" maskUnits=\"userSpaceOnUse\" x=\"0\" y=\"0\" "
                             "width=\"{0}\" height=\"{1}\"><rect width=\"{0}\" height=\"{1}\" "
@@ -324,7 +321,8 @@ std::string fill_of(LogoLayerRole role, const BrandKit& kit, const LogoDesign& d
     case LogoLayerRole::SHAPE:
         return logo_color(design, palette);
     case LogoLayerRole::INITIALS:
-        return design.shape == LogoShape::NONE ? logo_color(design, palette) : initials_color(design, palette);
+        return design.shape == LogoShape::NONE ? logo_color(design, palette)
+                                               : initials_color(design, palette);
     case LogoLayerRole::NAME:
         return palette.text;
     default:

@@ -26,28 +26,50 @@ constexpr int MOST_LEVELS = 64;
 constexpr std::uint64_t MOST_ELEMENTS = 50000;
 
 constexpr std::string_view ALLOWED[] = {
-    "svg",           "g",
-    "defs",          "symbol",
-    "use",           "path",
-    "rect",          "circle",
-    "ellipse",       "line",
-    "polyline",      "polygon",
-    "text",          "tspan",
-    "linearGradient", "radialGradient",
-    "stop",          "clipPath",
-    "mask",          "pattern",
-    "title",         "desc",
-    "style",         "filter",
-    "feGaussianBlur", "feOffset",
-    "feMerge",       "feMergeNode",
-    "feColorMatrix", "feComposite",
-    "feFlood",       "feBlend",
-    "feDropShadow",  "feComponentTransfer",
-    "feFuncR",       "feFuncG",
-    "feFuncB",       "feFuncA",
-    "feMorphology",  "marker",
-    "a",             "switch",
-    "feTurbulence",  "feDisplacementMap",
+    "svg",
+    "g",
+    "defs",
+    "symbol",
+    "use",
+    "path",
+    "rect",
+    "circle",
+    "ellipse",
+    "line",
+    "polyline",
+    "polygon",
+    "text",
+    "tspan",
+    "linearGradient",
+    "radialGradient",
+    "stop",
+    "clipPath",
+    "mask",
+    "pattern",
+    "title",
+    "desc",
+    "style",
+    "filter",
+    "feGaussianBlur",
+    "feOffset",
+    "feMerge",
+    "feMergeNode",
+    "feColorMatrix",
+    "feComposite",
+    "feFlood",
+    "feBlend",
+    "feDropShadow",
+    "feComponentTransfer",
+    "feFuncR",
+    "feFuncG",
+    "feFuncB",
+    "feFuncA",
+    "feMorphology",
+    "marker",
+    "a",
+    "switch",
+    "feTurbulence",
+    "feDisplacementMap",
 };
 constexpr std::string_view DRAWN[] = {"use",   "path",   "rect",    "line",    "text",
                                       "tspan", "circle", "ellipse", "polygon", "polyline"};
@@ -104,8 +126,8 @@ bool is_svg(const pugi::xml_node& element)
 // Nothing that runs, and no address outside the file. A backslash can stand for any letter.
 bool is_safe(std::string_view value)
 {
-    constexpr std::string_view FORBIDDEN[] = {"javascript:", "vbscript:", "data:", "expression(", "@import",
-                                              "\\"};
+    constexpr std::string_view FORBIDDEN[] = {
+        "javascript:", "vbscript:", "data:", "expression(", "@import", "\\"};
     constexpr std::string_view ADDRESS = "url(";
     const std::string text = condensed(value);
     if (std::ranges::any_of(FORBIDDEN, [&](std::string_view part) { return text.find(part) != text.npos; }))
@@ -136,8 +158,8 @@ std::string escaped(std::string_view text)
     return result;
 }
 
-// How many elements are drawn in the end: what is defined once can be used again and again, also by what is used
-// itself.
+// How many elements are drawn in the end: what is defined once can be used again and again, also by what is
+// used itself.
 class DrawnElements
 {
 public:
@@ -183,6 +205,7 @@ private:
                 return true;
             }
         } walker;
+
         walker.found = &by_id;
         pugi::xml_node(root).traverse(walker);
     }
@@ -279,9 +302,11 @@ public:
         tell(addresses, "enlace o recurso externo", "enlaces o recursos externos");
         tell(images, "imagen incrustada", "imágenes incrustadas", ": un logotipo SVG debe ser vectorial.");
         if (has_lost_styles)
-            notes.emplace_back("Se ha quitado una hoja de estilos con referencias externas; revisa los colores.");
+            notes.emplace_back(
+                "Se ha quitado una hoja de estilos con referencias externas; revisa los colores.");
         if (!others.empty())
-            notes.push_back(fmt::format("Elementos no admitidos que se han quitado: {}.", fmt::join(others, ", ")));
+            notes.push_back(
+                fmt::format("Elementos no admitidos que se han quitado: {}.", fmt::join(others, ", ")));
         return notes;
     }
 

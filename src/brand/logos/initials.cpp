@@ -12,8 +12,8 @@ namespace
 {
 
 // What people put before and between their names.
-constexpr std::string_view NO_NAMES[] = {"dr", "dra", "prof", "profa", "d",   "dña", "de", "del",
-                                         "la", "las", "los",  "el",    "y",   "e"};
+constexpr std::string_view NO_NAMES[] = {"dr",  "dra", "prof", "profa", "d",  "dña", "de",
+                                         "del", "la",  "las",  "los",   "el", "y",   "e"};
 
 }
 

@@ -156,21 +156,22 @@ KitLogo::KitLogo(AppContext& context, const BrandKit& kit, const KitFonts& fonts
         const std::string hash = sha256(variant.svg);
         // Two variants may be alike, and an author may import the very same drawing.
         const std::string id = id_of(sha256(fmt::format("{} {}", logo_name(variant.variant), hash)));
-        drawn.emplace_back(NewLogo{.id = id,
-                                   .origin = GENERATED,
-                                   .format = "SVG",
-                                   .path = logos_folder(context) /
-                                           fmt::format("{}.{}.svg", id, logo_name(variant.variant)),
-                                   .sha256 = hash,
-                                   .size_bytes = variant.svg.size(),
-                                   .width = whole(variant.width),
-                                   .height = whole(variant.height),
-                                   .original_name = "monograma generado",
-                                   .license = license},
-                           variant.svg);
+        drawn.emplace_back(
+            NewLogo{.id = id,
+                    .origin = GENERATED,
+                    .format = "SVG",
+                    .path = logos_folder(context) / fmt::format("{}.{}.svg", id, logo_name(variant.variant)),
+                    .sha256 = hash,
+                    .size_bytes = variant.svg.size(),
+                    .width = whole(variant.width),
+                    .height = whole(variant.height),
+                    .original_name = "monograma generado",
+                    .license = license},
+            variant.svg);
     }
     logo = {.asset_id = drawn.front().first.id,
-            .license = AssetLicense{.resource = "Logotipo (monograma generado en Vellamor)", .license = license}};
+            .license =
+                AssetLicense{.resource = "Logotipo (monograma generado en Vellamor)", .license = license}};
 }
 
 void KitLogo::use_imported(const std::string& id)

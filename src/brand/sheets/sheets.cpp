@@ -36,7 +36,8 @@ struct BrandExport {
     // Whether it is still there.
     bool present = false;
 };
-RECORD(BrandExport, id, batch_id, kit_revision, kind, file_name, path, size_bytes, sha256, created_at, present)
+RECORD(BrandExport, id, batch_id, kit_revision, kind, file_name, path, size_bytes, sha256, created_at,
+       present)
 
 struct OpenSheet {
     BatchFolder folder;
@@ -124,7 +125,8 @@ SheetBatchOpened begin(AppContext& context, Sheets& sheets, const SheetBeginArgs
         args.project_id ? projects::get(context, *args.project_id) : projects::default_project(context);
     const KitDerivation derived = derive(context, stored->kit);
     if (std::holds_alternative<GeneratedLogo>(stored->kit.logo) && derived.logo_error)
-        throw AppError::invalid_input("No se ha podido dibujar el logotipo.").with_recovery(*derived.logo_error);
+        throw AppError::invalid_input("No se ha podido dibujar el logotipo.")
+            .with_recovery(*derived.logo_error);
     const OpenSheet sheet = {.folder = {context, RULES, project.root_dir,
                                         batch_name(static_cast<std::uint32_t>(stored->revision))},
                              .revision = stored->revision,
@@ -133,8 +135,8 @@ SheetBatchOpened begin(AppContext& context, Sheets& sheets, const SheetBeginArgs
                                .kit_revision = sheet.revision,
                                .dir = sheet.folder.path,
                                .kit = sheet.kit};
-    opened.files.push_back(add(sheet, BrandExportKind::TOKENS, "tokens",
-                               std::string_view(to_indented_json(derived.tokens))));
+    opened.files.push_back(
+        add(sheet, BrandExportKind::TOKENS, "tokens", std::string_view(to_indented_json(derived.tokens))));
     for (const auto& [name, svg] : vector_logos(derived))
         opened.files.push_back(add(sheet, BrandExportKind::SVG, name, std::string_view(svg)));
     if (derived.imported_logo)
@@ -266,8 +268,7 @@ void register_sheets(AppContext& context, Router& router, const std::shared_ptr<
         return receive(*sheets, *uploads->finish(args));
     });
     router.add("brand.sheet_finish", [sheets](AppContext& context, const SheetFinishArgs& args) {
-        return sheets->close(args.batch_id,
-                             [&](const OpenSheet& sheet) { return finish(context, sheet); });
+        return sheets->close(args.batch_id, [&](const OpenSheet& sheet) { return finish(context, sheet); });
     });
     router.add("brand.sheet_latest", latest);
 }

@@ -26,8 +26,9 @@ void require_ffmpeg()
         throw AppError(ErrorCode::EXTERNAL_TOOL,
                        "No se puede generar el fotograma real: FFmpeg no está disponible.")
             .with_detail(failure.message)
-            .with_recovery("La vista previa aproximada sigue funcionando. Instala FFmpeg para ver el resultado "
-                           "exacto.");
+            .with_recovery(
+                "La vista previa aproximada sigue funcionando. Instala FFmpeg para ver el resultado "
+                "exacto.");
     }
 }
 
@@ -52,16 +53,17 @@ std::string draw(AppContext& context, const VideoFrameLayout& sample, const std:
 {
     write_file_atomic(folder / SCRIPT, sample.script);
     write_fonts(context.paths, folder / FONTS);
-    run_ffmpeg({.arguments = {"-y", "-f", "lavfi", "-i",
-                              fmt::format("gradients=s={0}x{1}:c0=0x9AA3AD:c1=0x3F464F:x0=0:y0=0:x1={0}:y1={1}"
-                                          ":d=1:r=1",
-                                          sample.width, sample.height),
-                              "-vf",
-                              fmt::format("subtitles={}:fontsdir={},scale={}:{}", SCRIPT, FONTS,
-                                          sample.width / 2, sample.height / 2),
-                              "-frames:v", "1", "-update", "1", std::string(PICTURE)},
-                .folder = folder,
-                .job = JobHandle(context.closing)});
+    run_ffmpeg(
+        {.arguments = {"-y", "-f", "lavfi", "-i",
+                       fmt::format("gradients=s={0}x{1}:c0=0x9AA3AD:c1=0x3F464F:x0=0:y0=0:x1={0}:y1={1}"
+                                   ":d=1:r=1",
+                                   sample.width, sample.height),
+                       "-vf",
+                       fmt::format("subtitles={}:fontsdir={},scale={}:{}", SCRIPT, FONTS, sample.width / 2,
+                                   sample.height / 2),
+                       "-frames:v", "1", "-update", "1", std::string(PICTURE)},
+         .folder = folder,
+         .job = JobHandle(context.closing)});
     return read_file(folder / PICTURE);
 }
 
@@ -96,10 +98,7 @@ VideoFrameImage video_frame(AppContext& context, const FrameArgs& args)
         write_file_atomic(place, draw(context, sample, work.path));
         remove_older(folder, begin, place);
     }
-    return {.path = place,
-            .width = sample.width / 2,
-            .height = sample.height / 2,
-            .aspect = args.aspect};
+    return {.path = place, .width = sample.width / 2, .height = sample.height / 2, .aspect = args.aspect};
 }
 
 }

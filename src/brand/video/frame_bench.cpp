@@ -28,13 +28,14 @@ const Bench drawing("The real frame of a video, beside ffmpeg alone", [] {
             video_frame(context, {kit, AspectPreset::HORIZONTAL16X9});
         },
         [&] {
-            run_tool({.program = ffmpeg_path(),
-                      .arguments = {"-nostdin", "-loglevel", "error", "-y", "-f", "lavfi", "-i",
-                                    "gradients=s=1920x1080:c0=0x9AA3AD:c1=0x3F464F:x0=0:y0=0:x1=1920:y1=1080:d="
-                                    "1:r=1",
-                                    "-vf", "subtitles=textos.ass:fontsdir=fuentes,scale=960:540", "-frames:v",
-                                    "1", "-update", "1", "salida.png"},
-                      .folder = folder.path()});
+            run_tool(
+                {.program = ffmpeg_path(),
+                 .arguments = {"-nostdin", "-loglevel", "error", "-y", "-f", "lavfi", "-i",
+                               "gradients=s=1920x1080:c0=0x9AA3AD:c1=0x3F464F:x0=0:y0=0:x1=1920:y1=1080:d="
+                               "1:r=1",
+                               "-vf", "subtitles=textos.ass:fontsdir=fuentes,scale=960:540", "-frames:v", "1",
+                               "-update", "1", "salida.png"},
+                 .folder = folder.path()});
         },
         1.1, 10);
 });

@@ -33,19 +33,20 @@ EditDecisionList sample_list(const VideoFrameLayout& sample)
                         .name = name,
                         .items = {{.id = name + "-1", .timeline = ALWAYS, .kind = std::move(content)}}};
     };
-    return {.id = "marca-muestra",
-            .piece_id = "marca-muestra",
-            .session_id = "marca-muestra",
-            .title = "Muestra de marca",
-            .aspect = sample.aspect,
-            .width = sample.width,
-            .height = sample.height,
-            .duration_ns = ALWAYS.end_ns,
-            .tracks = {track(EdlTrackKind::SUBTITLES, "subtitulos", SubtitleItem{.text = std::string(SUBTITLE)}),
-                       track(EdlTrackKind::TITLES, "titulos",
-                             TitleItem{.text = sample.lower_third_title,
-                                       .subtitle = sample.lower_third_subtitle,
-                                       .style = "LOWER_THIRD"})}};
+    return {
+        .id = "marca-muestra",
+        .piece_id = "marca-muestra",
+        .session_id = "marca-muestra",
+        .title = "Muestra de marca",
+        .aspect = sample.aspect,
+        .width = sample.width,
+        .height = sample.height,
+        .duration_ns = ALWAYS.end_ns,
+        .tracks = {track(EdlTrackKind::SUBTITLES, "subtitulos", SubtitleItem{.text = std::string(SUBTITLE)}),
+                   track(EdlTrackKind::TITLES, "titulos",
+                         TitleItem{.text = sample.lower_third_title,
+                                   .subtitle = sample.lower_third_subtitle,
+                                   .style = "LOWER_THIRD"})}};
 }
 
 // "&H30FF8800": how transparent it is, and the colour backwards.

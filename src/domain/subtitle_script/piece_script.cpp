@@ -284,8 +284,8 @@ private:
 
 SafeMargins safe_margins(AspectPreset aspect, const Frame& frame, const VisualIdentity& visual)
 {
-    const double margin = std::round(
-        std::max(std::clamp(visual.safe_margin_pct, 3.0, 20.0) / 100, 0.06) * frame.shorter_side());
+    const double margin = std::round(std::max(std::clamp(visual.safe_margin_pct, 3.0, 20.0) / 100, 0.06) *
+                                     frame.shorter_side());
     if (aspect != AspectPreset::VERTICAL9X16)
         return {margin, margin, margin};
     return {margin, std::round(0.10 * frame.height), std::round(0.16 * frame.height)};

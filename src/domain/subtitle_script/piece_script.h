@@ -7,7 +7,8 @@
 namespace vellamor::subtitle_script
 {
 
-// How far texts stay from the edges, in pixels. Upright videos leave room for what their platforms write over them.
+// How far texts stay from the edges, in pixels. Upright videos leave room for what their platforms write over
+// them.
 struct SafeMargins {
     double side = 0;
     double top = 0;
