@@ -31,6 +31,7 @@ test("a brand is chosen once, and kept over a visit elsewhere until it is saved"
     }
 
     await goTo("Color");
+    await page.getByRole("radio", { name: "Fondo claro" }).click();
     await page.getByRole("radio", { name: /^Triádica · fondo claro/ }).check();
     await field("Texto").fill("#bbbbbb");
     await field("Texto").press("Enter");

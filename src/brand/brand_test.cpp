@@ -187,6 +187,20 @@ TEST_F(Brand, AFailedSaveChangesNothing)
     EXPECT_EQ(count_files(marca / "logotipos"), 3);
 }
 
+TEST_F(Brand, AKillLeavesNoHalfFileAndNoneWithoutItsRow)
+{
+    save(state().kit);
+    const std::filesystem::path folder = marca / "logotipos";
+    const std::filesystem::path logo = std::filesystem::directory_iterator(folder)->path();
+    const auto arriving = [](std::filesystem::path path) { return path += ".recibiendo"; };
+    std::filesystem::rename(logo, arriving(logo));
+    write_file_atomic(arriving(folder / fmt::format("{}.svg", id_of(sha256("x")))), "half");
+    write_file_atomic(folder / "Mi logo.svg", "of the author");
+    tidy_files(context);
+    EXPECT_TRUE(std::filesystem::exists(logo));
+    EXPECT_EQ(count_files(folder), 4);
+}
+
 TEST_F(Brand, KitsAreTidiedAndChecked)
 {
     BrandKit kit = state().kit;

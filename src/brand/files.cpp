@@ -30,7 +30,8 @@ void tidy(AppContext& context, const std::filesystem::path& folder, std::string_
         const bool is_arriving = file.extension() == ARRIVING;
         const bool is_drawn = name.find(".logotipo-") != name.npos;
         // What somebody else has put there stays.
-        if (name.size() <= ID_LENGTH || name[ID_LENGTH] != '.' || std::ranges::count(name, '-') != 4)
+        if (name.size() <= ID_LENGTH || name[ID_LENGTH] != '.' ||
+            std::ranges::count(name.substr(0, ID_LENGTH), '-') != 4)
             continue;
         const bool is_known =
             context.database

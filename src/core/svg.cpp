@@ -107,6 +107,24 @@ std::string condensed(std::string_view value)
     return letters;
 }
 
+std::string escape_xml(std::string_view text)
+{
+    std::string result;
+    for (const char letter : text) {
+        if (letter == '&')
+            result += "&amp;";
+        else if (letter == '<')
+            result += "&lt;";
+        else if (letter == '>')
+            result += "&gt;";
+        else if (letter == '"')
+            result += "&quot;";
+        else
+            result += letter;
+    }
+    return result;
+}
+
 std::unique_ptr<pugi::xml_document> read_svg(std::string_view bytes)
 {
     auto document = std::make_unique<pugi::xml_document>();

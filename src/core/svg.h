@@ -31,5 +31,7 @@ std::unique_ptr<pugi::xml_document> read_svg(std::string_view bytes);
 // A value as whoever follows an address or reads a style sheet takes it: blanks between the letters don't
 // count, nor does their case.
 std::string condensed(std::string_view value);
+// A text as it stands in an XML file, also between quotes.
+std::string escape_xml(std::string_view text);
 
 }

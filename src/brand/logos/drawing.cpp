@@ -3,6 +3,7 @@
 #include "brand/fonts/font_face.h"
 #include "brand/kit/colors.h"
 #include "brand/kit/rules.h"
+#include "core/svg.h"
 #include "core/text.h"
 
 #include FT_OUTLINE_H
@@ -272,24 +273,6 @@ private:
     double mark_width = SIDE;
 };
 
-std::string escaped(std::string_view text)
-{
-    std::string result;
-    for (const char letter : text) {
-        if (letter == '&')
-            result += "&amp;";
-        else if (letter == '<')
-            result += "&lt;";
-        else if (letter == '>')
-            result += "&gt;";
-        else if (letter == '"')
-            result += "&quot;";
-        else
-            result += letter;
-    }
-    return result;
-}
-
 std::string svg_of(const LogoVariant& logo, std::string_view title)
 {
     const std::string width = number(logo.width);
@@ -311,7 +294,7 @@ std::string svg_of(const LogoVariant& logo, std::string_view title)
                             width, height, holes);
     return fmt::format("<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"0 0 {0} {1}\" width=\"{0}\" "
                        "height=\"{1}\" role=\"img\" aria-label=\"{2}\">\n<title>{2}</title>\n{3}{4}</svg>\n",
-                       width, height, escaped(title), holes, paths);
+                       width, height, escape_xml(title), holes, paths);
 }
 
 std::string fill_of(LogoLayerRole role, const BrandKit& kit, const LogoDesign& design)

@@ -140,24 +140,6 @@ bool is_safe(std::string_view value)
     return true;
 }
 
-std::string escaped(std::string_view text)
-{
-    std::string result;
-    for (const char letter : text) {
-        if (letter == '&')
-            result += "&amp;";
-        else if (letter == '<')
-            result += "&lt;";
-        else if (letter == '>')
-            result += "&gt;";
-        else if (letter == '"')
-            result += "&quot;";
-        else
-            result += letter;
-    }
-    return result;
-}
-
 // How many elements are drawn in the end: what is defined once can be used again and again, also by what is
 // used itself.
 class DrawnElements
@@ -366,7 +348,7 @@ private:
                 write_element(child, level + 1, inside);
             else if ((child.type() == pugi::node_pcdata || child.type() == pugi::node_cdata) &&
                      is_one_of(WITH_TEXT, name))
-                inside += escaped(child.value());
+                inside += escape_xml(child.value());
         }
         svg += inside.empty() ? "/>" : fmt::format(">{}</{}>", inside, name);
     }
@@ -390,7 +372,7 @@ private:
             return;
         }
         svg += fmt::format(" {}=\"{}\"", is_link ? "xlink:href"sv : std::string_view(attribute.name()),
-                           escaped(bounded(split_name(element.name()).local, local, value)));
+                           escape_xml(bounded(split_name(element.name()).local, local, value)));
     }
 
     // What would keep a program busy for minutes.

@@ -20,48 +20,23 @@ namespace
 
 constexpr std::string_view GENERATED = "GENERATED";
 
-struct LogoRow {
-    std::string id;
-    std::string format;
-    std::string path;
-    std::string sha256;
-    std::uint32_t width = 0;
-    std::uint32_t height = 0;
-    std::string original_name;
-    std::string license;
-    std::optional<std::string> source_url;
-    std::string notes;
-};
-RECORD(LogoRow, id, format, path, sha256, width, height, original_name, license, source_url, notes)
-
 bool is_file(const std::string& path)
 {
     std::error_code unreachable;
     return std::filesystem::is_regular_file(path, unreachable);
 }
 
-std::vector<std::string> read_notes(const std::string& text)
+std::vector<LogoAsset> read_logos(Queries& database, std::string_view condition, std::string_view value)
 {
-    try {
-        return from_json<std::vector<std::string>>(text);
-    } catch (const std::exception&) {
-        return {};
-    }
-}
-
-LogoAsset to_logo(LogoRow row)
-{
-    return {.asset_id = std::move(row.id),
-            .format = std::move(row.format),
-            .path = row.path,
-            .sha256 = std::move(row.sha256),
-            .width = row.width,
-            .height = row.height,
-            .original_name = std::move(row.original_name),
-            .license = std::move(row.license),
-            .source_url = std::move(row.source_url),
-            .notes = read_notes(row.notes),
-            .present = is_file(row.path)};
+    auto logos = database.query<LogoAsset>(
+        fmt::format("SELECT id AS asset_id, format, path, sha256, width, height, original_name, license, "
+                    "source_url, iif(json_valid(notes), notes, '[]') AS notes, 0 AS present "
+                    "FROM brand_logos WHERE {}",
+                    condition),
+        value);
+    for (LogoAsset& logo : logos)
+        logo.present = is_file(logo.path);
+    return logos;
 }
 
 std::string format_of(std::string_view mime)
@@ -87,12 +62,6 @@ LogoAsset of_profile(const Asset& asset)
             .present = is_file(asset.path)};
 }
 
-std::optional<LogoAsset> find_own_logo(Queries& database, const std::string& id)
-{
-    auto row = database.query_first<LogoRow>("SELECT * FROM brand_logos WHERE id = ?", id);
-    return row ? std::optional(to_logo(*std::move(row))) : std::nullopt;
-}
-
 std::uint32_t whole(double size)
 {
     return static_cast<std::uint32_t>(std::clamp(std::round(size), 0.0, 4294967295.0));
@@ -102,19 +71,16 @@ std::uint32_t whole(double size)
 
 std::optional<LogoAsset> find_logo(Queries& database, const std::string& id)
 {
-    if (auto logo = find_own_logo(database, id))
-        return logo;
+    if (auto own = read_logos(database, "id = ?", id); !own.empty())
+        return std::move(own.front());
     const auto asset = store::find<Asset>(database, id);
     return asset ? std::optional(of_profile(*asset)) : std::nullopt;
 }
 
 std::vector<LogoAsset> list_logos(Queries& database, const std::optional<std::string>& of_profile)
 {
-    std::vector<LogoAsset> logos;
-    for (LogoRow& row : database.query<LogoRow>(
-             "SELECT * FROM brand_logos WHERE origin = 'IMPORTED' ORDER BY created_at DESC, id"))
-        logos.push_back(to_logo(std::move(row)));
-    if (of_profile && !find_own_logo(database, *of_profile))
+    auto logos = read_logos(database, "origin = ? ORDER BY created_at DESC, id", "IMPORTED");
+    if (of_profile && read_logos(database, "id = ?", *of_profile).empty())
         if (auto logo = find_logo(database, *of_profile))
             logos.push_back(*std::move(logo));
     return logos;
@@ -203,12 +169,11 @@ void KitLogo::enter(Transaction& transaction)
         enter_logo(context, transaction, file);
         wanted.insert(file.id);
     }
-    for (const LogoRow& old :
-         transaction.query<LogoRow>("SELECT * FROM brand_logos WHERE origin = ?", GENERATED)) {
-        if (wanted.contains(old.id))
+    for (const LogoAsset& old : read_logos(transaction, "origin = ?", GENERATED)) {
+        if (wanted.contains(old.asset_id))
             continue;
-        transaction.execute("DELETE FROM brand_logos WHERE id = ?", old.id);
-        store::remove<Asset>(context, transaction, old.id);
+        transaction.execute("DELETE FROM brand_logos WHERE id = ?", old.asset_id);
+        store::remove<Asset>(context, transaction, old.asset_id);
         replaced.push_back(old.path);
     }
 }
