@@ -2,6 +2,8 @@
 
 #include "core/text.h"
 
+#include <fcntl.h>
+
 namespace vellamor
 {
 
@@ -34,7 +36,8 @@ void write_fonts(const DataPaths& paths, const std::filesystem::path& folder)
     std::filesystem::create_directories(folder);
     for (const FontFile& font : packed_fonts())
         if (is_for_videos(font))
-            write_file_atomic(folder / font.name, font.contents);
+            // Only needed while ffmpeg runs: nobody waits until the storage device has it.
+            FileHandle(folder / font.name, O_WRONLY | O_CREAT | O_TRUNC).write(font.contents);
     // A video without one of the brand's fonts is better than none.
     std::error_code ignored;
     std::size_t copied = 0;

@@ -6,6 +6,7 @@
 #include "core/process/ffmpeg.h"
 #include "core/unfinished_folder.h"
 
+#include <fcntl.h>
 #include <fmt/format.h>
 
 namespace vellamor::brand
@@ -51,7 +52,7 @@ std::string hash_of(AppContext& context, const std::string& script)
 
 std::string draw(AppContext& context, const VideoFrameLayout& sample, const std::filesystem::path& folder)
 {
-    write_file_atomic(folder / SCRIPT, sample.script);
+    FileHandle(folder / SCRIPT, O_WRONLY | O_CREAT | O_TRUNC).write(sample.script);
     write_fonts(context.paths, folder / FONTS);
     run_ffmpeg(
         {.arguments = {"-y", "-f", "lavfi", "-i",
