@@ -39,7 +39,9 @@ test("a brand is chosen once, and kept over a visit elsewhere until it is saved"
     await fix.click();
     await fix.waitFor({ state: "detached" });
 
-    await page.getByRole("link", { name: "Inicio" }).first().click();
+    await goTo("Nombre y lema");
+    await page.getByRole("link", { name: "Abrir Perfil" }).click();
+    await page.getByRole("tab", { name: "Tu marca" }).click();
     await page.getByRole("link", { name: "Crear mi marca" }).click();
     expect(await backend.call("brand.get")).toMatchObject({ saved: false });
     await page.keyboard.press("Control+s");
