@@ -18,6 +18,9 @@ RECORD(HistoryEntry, version, summary, created_at)
 // The record as it is stored now becomes its next version.
 void keep_version(Transaction& transaction, const DocumentKind& kind, const std::string& id,
                   std::string_view summary);
+// For what is stored otherwise than as a document. The snapshot is JSON text.
+void keep_version(Transaction& transaction, EntityKind entity, const std::string& id,
+                  std::string_view summary, std::string_view snapshot);
 // Newest first.
 std::vector<HistoryEntry> history(Queries& database, std::string_view entity_type, const std::string& id);
 std::optional<HistoryEntry> newest_version(Queries& database, std::string_view entity_type,
