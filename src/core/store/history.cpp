@@ -83,14 +83,15 @@ void keep_replaced(Transaction& transaction, const DocumentKind& kind, const std
         keep_version(transaction, kind, id, summary);
 }
 
-void remember_replaced(Transaction& transaction, const DocumentKind& kind, const std::string& id)
+void remember_replaced(Transaction& transaction, const DocumentKind& kind, const std::string& id,
+                       const std::optional<std::string>& updated_at)
 {
     const std::string_view type = to_text(kind.entity);
     transaction.execute(
-        fmt::format(
-            "INSERT OR REPLACE INTO replaced_states SELECT ?, id, updated_at, {}, ? FROM {} WHERE id = ?",
-            kind.body, kind.table),
-        type, now_rfc3339(), id);
+        fmt::format("INSERT OR REPLACE INTO replaced_states "
+                    "SELECT ?, id, coalesce(?, {0} ->> 'updated_at'), {0}, ? FROM {1} WHERE id = ?",
+                    kind.body, kind.table),
+        type, updated_at, now_rfc3339(), id);
     transaction.execute("DELETE FROM replaced_states WHERE replaced_at < ?",
                         to_rfc3339(std::chrono::system_clock::now() - REMEMBERED));
     transaction.execute(
