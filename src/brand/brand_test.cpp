@@ -3,6 +3,7 @@
 #include "brand/kit/derivation.h"
 #include "brand/kit/proposals.h"
 #include "brand/kit/storage.h"
+#include "brand/video/frame.h"
 #include "core/context_fixture.h"
 #include "core/fonts.h"
 #include "core/hash.h"
@@ -196,8 +197,10 @@ TEST_F(Brand, AKillLeavesNoHalfFileAndNoneWithoutItsRow)
     std::filesystem::rename(logo, arriving(logo));
     write_file_atomic(arriving(folder / fmt::format("{}.svg", id_of(sha256("x")))), "half");
     write_file_atomic(folder / "Mi logo.svg", "of the author");
+    std::filesystem::create_directories(marca / ".trabajo-1" / "fuentes");
     tidy_files(context);
     EXPECT_TRUE(std::filesystem::exists(logo));
+    EXPECT_FALSE(std::filesystem::exists(marca / ".trabajo-1"));
     EXPECT_EQ(count_files(folder), 4);
 }
 
@@ -272,6 +275,26 @@ TEST_F(Brand, LongNamesAreDrawnAsTheyAreInVideos)
     const auto begin = upright.script.find(",Lower,,");
     const std::string texts = upright.script.substr(begin, upright.script.find('\n', begin) - begin);
     EXPECT_GE(std::ranges::count(texts, 'N'), 3) << texts;
+}
+
+TEST_F(Brand, ARealFrameIsDrawnOnce)
+{
+    const BrandKit kit = state().kit;
+    const auto draw = [&](const BrandKit& kit) {
+        return call<VideoFrameImage>("brand.video_frame",
+                                     fmt::format(R"({{"kit":{},"aspect":"HORIZONTAL16X9"}})", to_json(kit)));
+    };
+    const VideoFrameImage frame = draw(kit);
+    EXPECT_EQ(frame.width, 960);
+    EXPECT_TRUE(read_file(frame.path).starts_with("\x89PNG"));
+    const auto drawn = std::filesystem::last_write_time(frame.path);
+    EXPECT_EQ(draw(kit).path, frame.path);
+    EXPECT_EQ(std::filesystem::last_write_time(frame.path), drawn);
+    BrandKit other = kit;
+    other.tagline = "Otra";
+    EXPECT_NE(draw(other).path, frame.path);
+    // The one before it and the folder of the work are gone.
+    EXPECT_EQ(count_files(marca), 1);
 }
 
 TEST_F(Brand, ALostFontGoesBackToWhereKitsLookForIt)

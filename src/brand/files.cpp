@@ -122,6 +122,13 @@ void tidy_files(AppContext& context)
         tidy(context, fonts_folder(context), "brand_fonts");
         tidy(context, web_fonts_folder(context), "brand_fonts");
         tidy(context, logos_folder(context), "brand_logos");
+        std::error_code none_yet;
+        std::vector<std::filesystem::path> in_work;
+        for (const auto& entry : std::filesystem::directory_iterator(context.paths.root / "marca", none_yet))
+            if (entry.path().filename().string().starts_with(FRAME_IN_WORK))
+                in_work.push_back(entry.path());
+        for (const std::filesystem::path& folder : in_work)
+            std::filesystem::remove_all(folder);
     } catch (const std::exception& failure) {
         spdlog::warn("quedan archivos a medio recibir de la marca: {}", failure.what());
     }

@@ -50,6 +50,9 @@ private:
     const std::filesystem::path departure;
 };
 
+// Begins the names of the folders in which frames of videos are drawn, beside those above.
+inline constexpr std::string_view FRAME_IN_WORK = ".trabajo-";
+
 // What a kill has left behind there. Only to be called while nothing comes.
 void tidy_files(AppContext& context);
 

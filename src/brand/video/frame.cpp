@@ -3,8 +3,8 @@
 #include "brand/kit/derivation.h"
 #include "core/fonts.h"
 #include "core/hash.h"
+#include "core/id.h"
 #include "core/process/ffmpeg.h"
-#include "core/unfinished_folder.h"
 
 #include <fcntl.h>
 #include <fmt/format.h>
@@ -50,7 +50,7 @@ std::string hash_of(AppContext& context, const std::string& script)
     return hash.digest().substr(0, 16);
 }
 
-std::string draw(AppContext& context, const VideoFrameLayout& sample, const std::filesystem::path& folder)
+void draw(AppContext& context, const VideoFrameLayout& sample, const std::filesystem::path& folder)
 {
     FileHandle(folder / SCRIPT, O_WRONLY | O_CREAT | O_TRUNC).write(sample.script);
     write_fonts(context.paths, folder / FONTS);
@@ -65,7 +65,6 @@ std::string draw(AppContext& context, const VideoFrameLayout& sample, const std:
                        "-frames:v", "1", "-update", "1", std::string(PICTURE)},
          .folder = folder,
          .job = JobHandle(context.closing)});
-    return read_file(folder / PICTURE);
 }
 
 void remove_older(const std::filesystem::path& folder, const std::string& begin,
@@ -94,9 +93,14 @@ VideoFrameImage video_frame(AppContext& context, const FrameArgs& args)
         folder / fmt::format("{}{}.png", begin, hash_of(context, sample.script));
     std::error_code missing;
     if (const auto size = std::filesystem::file_size(place, missing); missing || size == 0) {
-        const UnfinishedFolder work(context, folder / fmt::format(".trabajo-{}", new_id()));
-        std::filesystem::create_directories(work.path);
-        write_file_atomic(place, draw(context, sample, work.path));
+        const std::filesystem::path work = folder / fmt::format("{}{}", FRAME_IN_WORK, new_id());
+        const auto tidy_up = std::shared_ptr<void>(nullptr, [&](void*) {
+            std::error_code ignored;
+            std::filesystem::remove_all(work, ignored);
+        });
+        std::filesystem::create_directories(work);
+        draw(context, sample, work);
+        std::filesystem::rename(work / PICTURE, place);
         remove_older(folder, begin, place);
     }
     return {.path = place, .width = sample.width / 2, .height = sample.height / 2, .aspect = args.aspect};
