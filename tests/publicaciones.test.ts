@@ -151,6 +151,7 @@ test("an AI proposes, and the author decides", { timeout: 120_000 }, async () =>
     const send = async () => {
         const dialog = page.getByRole("dialog", { name: /¿Enviar este texto/ });
         await dialog.getByRole("button", { name: "Autorizar y enviar" }).click();
+        await dialog.waitFor({ state: "detached" });
     };
     const answer = (value: unknown) => {
         provider.answer = { text: JSON.stringify(value) };
@@ -183,15 +184,16 @@ test("an AI proposes, and the author decides", { timeout: 120_000 }, async () =>
     await page.getByRole("dialog", { name: "Propuesta de reescritura" }).waitFor();
     await expectAccessible(page);
     await button("Sustituir el texto").click();
-    await expect.poll(async () => (await texts())[2]).toBe("La tensión puede subir con la sal.");
+    // He does so behind what he has taken.
+    await page.keyboard.type(" Much");
+    await expect.poll(async () => (await texts())[2]).toBe("La tensión puede subir con la sal. Much");
     let goOn = () => {};
     provider.answer.after = new Promise((resolve) => {
         goOn = resolve;
     });
     await press("Alt+r");
     await send();
-    await section.press("Control+End");
-    await page.keyboard.type(" Mucho.");
+    await page.keyboard.type("o.");
     goOn();
     await button("Sustituir el texto").click();
     await page.getByText("No se ha sustituido nada").waitFor();

@@ -283,8 +283,7 @@ void store_outcome(AppContext& context, Transaction& transaction, Reviewed& revi
     ContentPiece& piece = reviewed.content.piece;
     const auto stored = store::get<ContentPiece>(transaction, piece.id);
     piece.review_status = reviewed.result.status;
-    if (piece.status == WorkflowStatus::APPROVED && !reviewed.result.human_approved &&
-        !pieces::is_publication(piece.kind))
+    if (piece.status == WorkflowStatus::APPROVED && !reviewed.result.human_approved)
         piece.status = WorkflowStatus::REVIEW;
     if (piece.review_status != stored.review_status || piece.status != stored.status)
         store::save(context, transaction, piece);

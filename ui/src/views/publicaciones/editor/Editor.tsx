@@ -194,10 +194,13 @@ function Writing({ open, draft, onOpen, onBack }: WritingProps) {
     };
 
     // A letter shows at once, and what stands around the text follows. Whatever else is changed there shows at once too.
+    // So does the end of a proposal: while its dialog is open, the text can't take the caret.
     const later = useDeferredValue(desk);
-    const isWriting = Object.entries(draft).every(
-        ([name, value]) => texts.includes(name) || value === later.draft[name as keyof Draft],
-    );
+    const isWriting =
+        ai.proposal === later.ai.proposal &&
+        Object.entries(draft).every(
+            ([name, value]) => texts.includes(name) || value === later.draft[name as keyof Draft],
+        );
 
     return (
         <DeskContext value={isWriting ? later : desk}>

@@ -127,7 +127,17 @@ export function Review() {
     const { id } = draft.stored.piece;
     const isSaved = save.state === "saved";
     const gate = useMethod("editorial.publication_gate", isSaved ? { piece_id: id } : null, {
-        changes: ["piece", "script", "source", "conflict", "claim", "review_event"],
+        changes: [
+            "piece",
+            "script",
+            "source",
+            "conflict",
+            "claim",
+            "privacy_finding",
+            "review_event",
+            "deck",
+            "deck_link",
+        ],
     });
     const [known, setKnown] = useState(gate.data);
     if (gate.data && gate.data !== known) setKnown(gate.data);
