@@ -169,7 +169,7 @@ private:
             idea.audience = line->audience;
         }
         store::save(context, transaction, idea);
-        ideas.add(idea, {source});
+        ideas.read_new(transaction);
         ++result.created;
     }
 
@@ -329,6 +329,8 @@ private:
                 bibliography->search(*searched_service(feed.service),
                                      {.query = feed.query, .from_year = since, .max_results = 10}, job);
             context.database.write([&](Transaction& transaction) {
+                // The author may have made some while the service was asked.
+                ideas.read_new(transaction);
                 std::uint32_t count = 0;
                 for (const SourceRecord& work : found)
                     count += take(transaction, *bibliography, work, feed) ? 1 : 0;
