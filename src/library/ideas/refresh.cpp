@@ -311,7 +311,7 @@ private:
     {
         const FeedState state = stored_feed(context.database, feed);
         const auto next = from_rfc3339(state.next_attempt_at.value_or(""));
-        return args.force || !next || *next <= context.clock.now();
+        return args.force || !next || !is_to_come(*next, context.clock.now());
     }
 
     void ask(const Feed& feed)
@@ -414,7 +414,7 @@ void refresh_if_due(AppContext& context)
     if (!settings::get_or_default(context.database, AUTO, true) || context.egress.is_offline())
         return;
     const auto last = from_rfc3339(settings::get<std::string>(context.database, LAST).value_or(""));
-    if (!last || context.clock.now() - *last >= PAUSE)
+    if (!last || has_passed(PAUSE, *last, context.clock.now()))
         queue_refresh(context, {});
 }
 
