@@ -33,6 +33,7 @@ public:
                                      const JobHandle& job) override
     {
         asked.push_back(service);
+        while_asking();
         if (service == unreachable)
             throw AppError(ErrorCode::EGRESS_BLOCKED, "No se puede.");
         return FixedBibliography::search(service, search, job);
@@ -50,6 +51,7 @@ public:
 
     std::vector<SourceProvider> asked;
     std::optional<SourceProvider> unreachable;
+    std::function<void()> while_asking = [] {};
 
 private:
     AppContext& context;
@@ -218,6 +220,21 @@ TEST_F(Ideas, RefreshBringsEachWorkOnceAndAsksWhoeverCanBeReached)
     const IdeasRefreshResult none = refresh({.line_id = {}, .today = {}, .force = true});
     EXPECT_TRUE(none.offline);
     EXPECT_EQ(call("library.feeds_status").at("last_refresh_at"), Json());
+}
+
+TEST_F(Ideas, OneMadeDuringARefreshIsNotMadeAgain)
+{
+    shelf->answer.works = {work("Ictus en mayores", "10.1/a")};
+    shelf->while_asking = [&] {
+        if (count("sources") > 0)
+            return;
+        store::save(context, shelf->answer.works[0]);
+        create({{"title", "Para el lunes"},
+                {"origin", "MANUAL"},
+                {"source_ids", boost::json::array{shelf->answer.works[0].id}}});
+    };
+    // All three services find it.
+    EXPECT_EQ(refresh().duplicates_skipped, 3);
 }
 
 }

@@ -169,7 +169,7 @@ private:
             idea.audience = line->audience;
         }
         store::save(context, transaction, idea);
-        ideas.add(idea, {source});
+        ideas.read_new(transaction);
         ++result.created;
     }
 
@@ -311,7 +311,7 @@ private:
     {
         const FeedState state = stored_feed(context.database, feed);
         const auto next = from_rfc3339(state.next_attempt_at.value_or(""));
-        return args.force || !next || *next <= context.clock.now();
+        return args.force || !next || !is_to_come(*next, context.clock.now());
     }
 
     void ask(const Feed& feed)
@@ -329,6 +329,8 @@ private:
                 bibliography->search(*searched_service(feed.service),
                                      {.query = feed.query, .from_year = since, .max_results = 10}, job);
             context.database.write([&](Transaction& transaction) {
+                // The author may have made some while the service was asked.
+                ideas.read_new(transaction);
                 std::uint32_t count = 0;
                 for (const SourceRecord& work : found)
                     count += take(transaction, *bibliography, work, feed) ? 1 : 0;
@@ -412,7 +414,7 @@ void refresh_if_due(AppContext& context)
     if (!settings::get_or_default(context.database, AUTO, true) || context.egress.is_offline())
         return;
     const auto last = from_rfc3339(settings::get<std::string>(context.database, LAST).value_or(""));
-    if (!last || context.clock.now() - *last >= PAUSE)
+    if (!last || has_passed(PAUSE, *last, context.clock.now()))
         queue_refresh(context, {});
 }
 
