@@ -35,8 +35,8 @@ void keep_replaced(Transaction& transaction, const DocumentKind& kind, const std
                    std::string_view summary);
 
 // To be called before a record with a member updated_at is changed. Whoever was editing it finds for some
-// time what he had before him, by that member, whether or not it became a version. Who knows it already spares a
-// long text being read for it.
+// time what he had before him, by that member, whether or not it became a version. Who knows it already
+// spares a long text being read for it.
 void remember_replaced(Transaction& transaction, const DocumentKind& kind, const std::string& id,
                        const std::optional<std::string>& updated_at = std::nullopt);
 std::optional<Json> replaced_state(Queries& database, const DocumentKind& kind, const std::string& id,
