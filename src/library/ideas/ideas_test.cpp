@@ -237,4 +237,13 @@ TEST_F(Ideas, OneMadeDuringARefreshIsNotMadeAgain)
     EXPECT_EQ(refresh().duplicates_skipped, 3);
 }
 
+TEST_F(Ideas, NobodyIsAskedForALineThatWasArchivedMeanwhile)
+{
+    shelf->while_asking = [&] {
+        store::update<EditorialLine>(context, "l", [](EditorialLine& line) { line.archived = true; });
+    };
+    refresh();
+    EXPECT_EQ(shelf->asked.size(), 1);
+}
+
 }

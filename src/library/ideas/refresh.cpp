@@ -139,7 +139,8 @@ public:
             job.check_cancelled();
             job.progress(0.15 + 0.85 * static_cast<double>(index) / static_cast<double>(feeds.size()),
                          fmt::format("Consultando {}", provider_label(feeds[index].service)));
-            ask(feeds[index]);
+            if (is_still_wanted(feeds[index]))
+                ask(feeds[index]);
         }
         finish(feeds);
         return std::move(result);
@@ -312,6 +313,15 @@ private:
         const FeedState state = stored_feed(context.database, feed);
         const auto next = from_rfc3339(state.next_attempt_at.value_or(""));
         return args.force || !next || !is_to_come(*next, context.clock.now());
+    }
+
+    // The author may have changed the line while others were asked.
+    bool is_still_wanted(const Feed& feed)
+    {
+        const auto line = store::find<EditorialLine>(context, feed.line->id);
+        return line && !line->archived && std::ranges::any_of(feeds_of({*line}), [&](const Feed& other) {
+                   return other.key() == feed.key();
+               });
     }
 
     void ask(const Feed& feed)

@@ -6,7 +6,7 @@
 #include "library/novelties/listing.h"
 #include "library/novelties/methods.h"
 #include "library/novelties/refresh.h"
-#include "library/novelties/runs.h"
+#include "library/strategy_runs.h"
 
 namespace vellamor::library
 {

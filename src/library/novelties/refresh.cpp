@@ -5,7 +5,7 @@
 #include "core/store/store.h"
 #include "core/time.h"
 #include "library/areas/areas.h"
-#include "library/novelties/runs.h"
+#include "library/strategy_runs.h"
 
 #include <fmt/format.h>
 

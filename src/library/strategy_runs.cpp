@@ -1,4 +1,4 @@
-#include "library/novelties/runs.h"
+#include "library/strategy_runs.h"
 
 #include "core/time.h"
 #include "library/backoff.h"
