@@ -68,6 +68,7 @@ test("a query is tried, changed and given back, and waits while the search is pa
         include_guidelines: false,
     });
     page = await openPage(backend, "/novedades");
+    await page.getByRole("tab", { name: "Mis áreas" }).click();
     const card = page.getByRole("article", { name: "Corazón" });
     await card.locator("summary").click();
     const search = card.getByRole("article", { name: "OpenAlex · Artículos" });

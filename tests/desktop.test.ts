@@ -309,6 +309,25 @@ test("asks before it closes over a form, wherever the user is by then", async ()
     expect(await desktop.close()).toBe(0);
 });
 
+test("stores the last letters too when it is closed at once", async () => {
+    let backend = await Backend.start({ dataDir: join(folder, "prisa") });
+    const { dataDir } = backend;
+    const { id } = storeScript(dataDir, "Con prisa", [[""]]);
+    await backend.stop();
+    const desktop = new Desktop({ DISPLAY: screen.name, VELLAMOR_DATA_DIR: dataDir });
+    await desktop.run(async (id) => {
+        while (!document.querySelector("#contenido h1")) await new Promise(requestAnimationFrame);
+        history.pushState({}, "", `/escritorio?guion=${id}`);
+        dispatchEvent(new PopStateEvent("popstate", { state: {} }));
+        while (!document.activeElement?.matches(".sheet")) await new Promise(requestAnimationFrame);
+    }, id);
+    await desktop.press("c o n space p r i s a");
+    expect(await desktop.close()).toBe(0);
+    backend = await Backend.start({ dataDir });
+    expect((await backend.call("store.script", { id })).scenes[0].blocks[0].text).toBe("con prisa");
+    await backend.stop();
+});
+
 test("a second start shows the window of the first", async () => {
     const dataDir = join(folder, "dos-veces");
     const environment = { DISPLAY: screen.name, VELLAMOR_DATA_DIR: dataDir };

@@ -157,7 +157,7 @@ test("what two windows write into one deck stays, as does the last word before o
         .toEqual(["En Cita", "En Portada a tiempo"]);
 });
 
-test("a carousel's text becomes a deck of its piece", { timeout: 120_000 }, async () => {
+test("a carousel's text becomes a deck of its piece, which needs its signature", { timeout: 120_000 }, async () => {
     const made = await backend.call("editorial.publication_create", { kind: "CAROUSEL", title: "Sal" });
     const { piece, audience, length_goal, units } = made;
     await backend.call("editorial.publication_save", {
@@ -176,6 +176,40 @@ test("a carousel's text becomes a deck of its piece", { timeout: 120_000 }, asyn
     const deck = await stored();
     expect(deck.piece_id).toBe(piece.id);
     expect(deck.slides.map(({ name }) => name)).toEqual(["Portada"]);
+
+    // Until somebody has signed, and again once a slide has changed, it leaves as a draft only.
+    const dialog = page.getByRole("dialog", { name: "Exportar láminas" });
+    const final = dialog.getByRole("button", { name: "Exportar versión final" });
+    const leave = async (name: string) => {
+        await dialog.getByRole("button", { name }).press("Enter");
+        await dialog.getByText("Exportación verificada").waitFor();
+        await expectAccessible(page);
+        const files = await dialog.getByRole("list", { name: "Archivos exportados" }).innerText();
+        await press("Enter");
+        await dialog.waitFor({ state: "detached" });
+        return files;
+    };
+    await button("Exportar").press("Enter");
+    await dialog.getByText("Solo se puede exportar un borrador de trabajo").waitFor();
+    expect(await final.isDisabled()).toBe(true);
+    await expectAccessible(page);
+    expect(await leave("Exportar borrador")).toContain("01 Portada-BORRADOR.png");
+
+    await button("Exportar").press("Enter");
+    await dialog.getByRole("link", { name: "Abrir la revisión de la pieza" }).press("Enter");
+    await page.getByLabel("Quién firma la revisión").fill("Dra. Gil");
+    await button("Aprobar y firmar").press("Enter");
+    await page.getByText("Aprobada por una persona").waitFor();
+    await page.goBack();
+    await button("Exportar").press("Enter");
+    await dialog.getByText("La revisión firmada de la pieza cubre este mazo").waitFor();
+    expect(await leave("Exportar versión final")).not.toContain("BORRADOR");
+
+    await add("Texto");
+    await page.keyboard.type("Y menos azúcar");
+    await button("Exportar").press("Enter");
+    await dialog.getByText("Solo se puede exportar un borrador de trabajo").waitFor();
+    expect(await final.isDisabled()).toBe(true);
 });
 
 // As grey levels, row by row.

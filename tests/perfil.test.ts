@@ -40,7 +40,7 @@ test("the profile keeps what was typed, and what others have stored meanwhile", 
             visual: { ...before.visual, primary_color: "#112233" },
         },
     });
-    await page.getByRole("link", { name: "Perfil" }).click();
+    await page.getByRole("link", { name: "Perfil", exact: true }).click();
     await expect.poll(() => field("Especialidad").inputValue()).toBe("Cardiología");
     expect(await field("Nombre y apellidos").inputValue()).toBe(" Ana Ruiz ");
 

@@ -64,7 +64,10 @@ std::optional<std::chrono::sys_time<std::chrono::nanoseconds>> from_rfc3339(std:
     const std::chrono::year_month_day date(std::chrono::year(*year),
                                            std::chrono::month(static_cast<unsigned>(*month)),
                                            std::chrono::day(static_cast<unsigned>(*day)));
-    if (!date.ok())
+    // Nanoseconds don't count further.
+    constexpr int FIRST_YEAR = 1678;
+    constexpr int LAST_YEAR = 2261;
+    if (!date.ok() || *year < FIRST_YEAR || *year > LAST_YEAR)
         return std::nullopt;
     std::chrono::nanoseconds fraction{0};
     if (text.starts_with('.')) {

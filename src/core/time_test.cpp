@@ -15,4 +15,13 @@ TEST(Time, StampHasOnlyTheFractionDigitsItNeeds)
     EXPECT_EQ(to_rfc3339(sys_time<nanoseconds>(-1500ms)), "1969-12-31T23:59:58.5Z");
 }
 
+TEST(Time, StampsOfOthersAreReadIfTheyCanBeCounted)
+{
+    using namespace std::chrono;
+    EXPECT_EQ(from_rfc3339("2026-03-01T14:00:00.5+02:00"), sys_days(2026y / March / 1) + 12h + 500ms);
+    for (const char* text :
+         {"2026-03-01", "2026-02-30T12:00:00Z", "9999-12-31T23:59:59Z", "0001-01-01T00:00:00Z"})
+        EXPECT_FALSE(from_rfc3339(text)) << text;
+}
+
 }

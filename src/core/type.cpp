@@ -452,8 +452,13 @@ void ListType::write(std::string& text, const void* source) const
 {
     const auto [first, count] = elements(source);
     const auto* element_at = static_cast<const char*>(first);
+    // A list of thousands isn't copied over and over while it grows: the first ones tell how long it will be.
+    constexpr std::size_t FIRST = 32;
+    const std::size_t start = text.size();
     text += '[';
     for (std::size_t index = 0; index < count; ++index, element_at += element_size()) {
+        if (index == FIRST && count > 4 * FIRST)
+            text.reserve(text.size() + (text.size() - start) * (count - FIRST) / FIRST * 9 / 8);
         if (index > 0)
             text += ',';
         element().write(text, element_at);

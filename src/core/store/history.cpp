@@ -19,21 +19,36 @@ constexpr int MOST_REMEMBERED = 20;
 constexpr std::string_view NEWEST_FIRST = "SELECT version, summary, created_at FROM entity_history WHERE "
                                           "entity_type = ? AND entity_id = ? ORDER BY version DESC";
 
+std::int64_t next_version(Transaction& transaction, std::string_view type, const std::string& id)
+{
+    return 1 + *transaction.query_first<std::int64_t>("SELECT COALESCE(MAX(version), 0) FROM entity_history "
+                                                      "WHERE entity_type = ? AND entity_id = ?",
+                                                      type, id);
+}
+
 }
 
 void keep_version(Transaction& transaction, const DocumentKind& kind, const std::string& id,
                   std::string_view summary)
 {
     const std::string_view type = to_text(kind.entity);
-    const auto last = transaction.query_first<std::int64_t>(
-        "SELECT COALESCE(MAX(version), 0) FROM entity_history WHERE entity_type = ? AND entity_id = ?", type,
-        id);
     if (transaction.execute(fmt::format("INSERT INTO entity_history (id, entity_type, entity_id, version, "
                                         "summary, snapshot, created_at) "
                                         "SELECT ?, ?, id, ?, ?, {}, ? FROM {} WHERE id = ?",
                                         kind.body, kind.table),
-                            new_id(), type, *last + 1, summary, now_rfc3339(), id) == 0)
+                            new_id(), type, next_version(transaction, type, id), summary, now_rfc3339(),
+                            id) == 0)
         throw AppError::not_found(type);
+}
+
+void keep_version(Transaction& transaction, EntityKind entity, const std::string& id,
+                  std::string_view summary, std::string_view snapshot)
+{
+    const std::string_view type = to_text(entity);
+    transaction.execute("INSERT INTO entity_history (id, entity_type, entity_id, version, summary, snapshot, "
+                        "created_at) VALUES (?, ?, ?, ?, ?, ?, ?)",
+                        new_id(), type, id, next_version(transaction, type, id), summary, snapshot,
+                        now_rfc3339());
 }
 
 std::vector<HistoryEntry> history(Queries& database, std::string_view entity_type, const std::string& id)
@@ -68,14 +83,15 @@ void keep_replaced(Transaction& transaction, const DocumentKind& kind, const std
         keep_version(transaction, kind, id, summary);
 }
 
-void remember_replaced(Transaction& transaction, const DocumentKind& kind, const std::string& id)
+void remember_replaced(Transaction& transaction, const DocumentKind& kind, const std::string& id,
+                       const std::optional<std::string>& updated_at)
 {
     const std::string_view type = to_text(kind.entity);
     transaction.execute(
-        fmt::format(
-            "INSERT OR REPLACE INTO replaced_states SELECT ?, id, updated_at, {}, ? FROM {} WHERE id = ?",
-            kind.body, kind.table),
-        type, now_rfc3339(), id);
+        fmt::format("INSERT OR REPLACE INTO replaced_states "
+                    "SELECT ?, id, coalesce(?, {0} ->> 'updated_at'), {0}, ? FROM {1} WHERE id = ?",
+                    kind.body, kind.table),
+        type, updated_at, now_rfc3339(), id);
     transaction.execute("DELETE FROM replaced_states WHERE replaced_at < ?",
                         to_rfc3339(std::chrono::system_clock::now() - REMEMBERED));
     transaction.execute(

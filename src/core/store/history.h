@@ -18,6 +18,9 @@ RECORD(HistoryEntry, version, summary, created_at)
 // The record as it is stored now becomes its next version.
 void keep_version(Transaction& transaction, const DocumentKind& kind, const std::string& id,
                   std::string_view summary);
+// For what is stored otherwise than as a document. The snapshot is JSON text.
+void keep_version(Transaction& transaction, EntityKind entity, const std::string& id,
+                  std::string_view summary, std::string_view snapshot);
 // Newest first.
 std::vector<HistoryEntry> history(Queries& database, std::string_view entity_type, const std::string& id);
 std::optional<HistoryEntry> newest_version(Queries& database, std::string_view entity_type,
@@ -32,8 +35,10 @@ void keep_replaced(Transaction& transaction, const DocumentKind& kind, const std
                    std::string_view summary);
 
 // To be called before a record with a member updated_at is changed. Whoever was editing it finds for some
-// time what he had before him, by that member, whether or not it became a version.
-void remember_replaced(Transaction& transaction, const DocumentKind& kind, const std::string& id);
+// time what he had before him, by that member, whether or not it became a version. Who knows it already
+// spares a long text being read for it.
+void remember_replaced(Transaction& transaction, const DocumentKind& kind, const std::string& id,
+                       const std::optional<std::string>& updated_at = std::nullopt);
 std::optional<Json> replaced_state(Queries& database, const DocumentKind& kind, const std::string& id,
                                    const std::string& updated_at);
 

@@ -28,11 +28,10 @@ public:
         : edl(edl), frame(frame), visual(visual), subtitles(visual.subtitle_style), width(frame.width),
           height(frame.height)
     {
-        margin = std::round(std::max(std::clamp(visual.safe_margin_pct, 3.0, 20.0) / 100, 0.06) *
-                            frame.shorter_side());
-        const bool is_tall = edl.aspect == AspectPreset::VERTICAL9X16;
-        top = is_tall ? std::round(0.10 * height) : margin;
-        bottom = is_tall ? std::round(0.16 * height) : margin;
+        const SafeMargins margins = safe_margins(edl.aspect, frame, visual);
+        margin = margins.side;
+        top = margins.top;
+        bottom = margins.bottom;
         usable = std::max(width - 2 * margin, 0.0);
         const double fitting = usable / (std::max<int>(subtitles.max_chars_per_line, 8) *
                                          (subtitles.uppercase ? CAPITAL_WIDTH : LETTER_WIDTH));
@@ -281,6 +280,15 @@ private:
     std::string script;
 };
 
+}
+
+SafeMargins safe_margins(AspectPreset aspect, const Frame& frame, const VisualIdentity& visual)
+{
+    const double margin = std::round(std::max(std::clamp(visual.safe_margin_pct, 3.0, 20.0) / 100, 0.06) *
+                                     frame.shorter_side());
+    if (aspect != AspectPreset::VERTICAL9X16)
+        return {margin, margin, margin};
+    return {margin, std::round(0.10 * frame.height), std::round(0.16 * frame.height)};
 }
 
 std::string piece_script(const EditDecisionList& edl, const Frame& frame, const VisualIdentity& visual,

@@ -4,12 +4,12 @@
 #include "core/hash.h"
 #include "core/id.h"
 #include "core/store/store.h"
+#include "core/svg.h"
 #include "core/text.h"
 #include "core/time.h"
 #include "domain/profiles.h"
 #include "domain/projects.h"
 #include "domain/records/assets.h"
-#include "editorial/profile/svg.h"
 
 #include <fmt/format.h>
 

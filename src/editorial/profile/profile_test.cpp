@@ -9,7 +9,6 @@
 #include "editorial/profile/lines.h"
 #include "editorial/profile/logo.h"
 #include "editorial/profile/methods.h"
-#include "editorial/profile/svg.h"
 
 #include <fmt/format.h>
 
@@ -176,46 +175,6 @@ TEST_F(Profile, DisclosureNeedsARelationshipAndAPeriodThatCanBe)
     EXPECT_EQ(message(R"("period_start": "", "period_end": "  ")"), "");
     EXPECT_EQ(refusal("editorial.conflict_save", R"({"entity": "Acme", "relationship": " "})").message,
               "Indica la entidad y el tipo de relación (honorarios, asesoría, financiación…).");
-}
-
-TEST(Svg, WhatRunsOrAsksForMoreIsFound)
-{
-    const auto judge = [](std::string_view inside) {
-        return judge_svg(fmt::format("<svg xmlns='http://www.w3.org/2000/svg'>{}</svg>", inside));
-    };
-    for (const char* drawing : {
-             "<linearGradient id='a'/><path fill='url(#a)' style='stroke: url( \"#a\" )'/>",
-             "<g xmlns:k='http://example.org/k' k:export-filename='C:\\\\logo.png' k:one='1'/>",
-             "<a href='#x'/><image href='data:image/png;base64,AAAA'/>",
-             "<style>path { fill: url(#a) }</style><text>href='http://no'</text>",
-         })
-        EXPECT_EQ(judge(drawing), SvgContent::DRAWING) << drawing;
-    for (const char* active : {
-             "<x:script xmlns:x='http://www.w3.org/2000/svg'>alert(1)</x:script>",
-             "<SCRIPT/>",
-             "<g><g onload = 'alert(1)'/></g>",
-             "<a href='java&#x73;cript:alert(1)'/>",
-             "<a href='java&#10;script:alert(1)'/>",
-             "<animate attributeName='href' to='javascript:alert(1)'/>",
-             "<image x:href=' https://ejemplo.org/a.png'/>",
-             "<use href='data:image/svg+xml,x'/>",
-             "<h:img xmlns:h='http://www.w3.org/1999/xhtml'/>",
-             "<foreignObject/>",
-             "<path style='fill:url(//ejemplo.org/a)'/>",
-             "<style>@import 'a.css';</style>",
-             "<style><![CDATA[p{fill:u\\72l(a)}]]></style>",
-         })
-        EXPECT_EQ(judge(active), SvgContent::ACTIVE) << active;
-
-    const std::string svg = "<svg xmlns='http://www.w3.org/2000/svg'/>";
-    EXPECT_EQ(judge_svg("<?xml version='1.0'?><!DOCTYPE svg PUBLIC 'a' 'b'><!-- " + std::string(700, 'x') +
-                        " -->" + svg),
-              SvgContent::DRAWING);
-    EXPECT_EQ(judge_svg("<!DOCTYPE svg [<!ENTITY a 'b'>]>" + svg), SvgContent::ACTIVE);
-    EXPECT_EQ(judge_svg("<?xml-stylesheet href='a.xsl'?>" + svg), SvgContent::ACTIVE);
-    EXPECT_EQ(judge_svg("<svg><g></svg>"), SvgContent::NONE);
-    EXPECT_EQ(judge_svg("<html/>"), SvgContent::NONE);
-    EXPECT_EQ(judge_svg(std::string_view("<svg>\0</svg>", 12)), SvgContent::NONE);
 }
 
 TEST_F(Profile, LogoIsKeptWithItsLicense)

@@ -170,4 +170,10 @@ std::vector<DossierBlock> dossier_blocks(Queries& database, const Reviewed& revi
     return Dossier(database, reviewed).write();
 }
 
+bool leads_to_next(const std::vector<DossierBlock>& blocks, std::size_t index)
+{
+    const BlockKind kind = blocks[index].kind;
+    return index + 1 < blocks.size() && (kind == HEADING || (kind == BODY && blocks[index + 1].kind == NOTE));
+}
+
 }

@@ -16,6 +16,9 @@ struct DossierBlock {
 
 std::vector<DossierBlock> dossier_blocks(Queries& database, const Reviewed& reviewed);
 
+// Whether it would make no sense at the end of a page: a heading, or a claim without its state.
+bool leads_to_next(const std::vector<DossierBlock>& blocks, std::size_t index);
+
 std::string to_pdf(const std::vector<DossierBlock>& blocks, const std::string& title,
                    const std::string& made_at);
 std::string to_docx(const std::vector<DossierBlock>& blocks);

@@ -51,11 +51,14 @@ pugi::xml_node add(pugi::xml_node parent, std::string_view name,
     return node;
 }
 
-void add_paragraph(pugi::xml_node body, const DossierBlock& block)
+void add_paragraph(pugi::xml_node body, const DossierBlock& block, bool leads_to_next)
 {
     const Style& style = style_of(block.kind);
     const pugi::xml_node paragraph = add(body, "w:p");
     const pugi::xml_node place = add(paragraph, "w:pPr");
+    if (leads_to_next)
+        add(place, "w:keepNext");
+    add(place, "w:keepLines");
     add(place, "w:spacing", {{"w:before", std::to_string(style.before)}, {"w:after", "40"}});
     add(place, "w:ind", {{"w:left", std::to_string(style.indent)}});
     const pugi::xml_node run = add(paragraph, "w:r");
@@ -91,8 +94,8 @@ std::string document_xml(const std::vector<DossierBlock>& blocks)
         add(add(document, "w:document",
                 {{"xmlns:w", "http://schemas.openxmlformats.org/wordprocessingml/2006/main"}}),
             "w:body");
-    for (const DossierBlock& block : blocks)
-        add_paragraph(body, block);
+    for (std::size_t index = 0; index < blocks.size(); ++index)
+        add_paragraph(body, blocks[index], leads_to_next(blocks, index));
     const pugi::xml_node section = add(body, "w:sectPr");
     add(section, "w:pgSz", {{"w:w", "11906"}, {"w:h", "16838"}});
     add(section, "w:pgMar",

@@ -56,6 +56,19 @@ TEST_F(DossierTest, PdfShowsEveryLetterAndAllPages)
     EXPECT_NE(about.find("CreationDate"), std::string::npos) << about;
 }
 
+TEST_F(DossierTest, NoPageEndsBetweenAClaimAndItsState)
+{
+    std::vector<DossierBlock> blocks;
+    for (int count = 0; count < 50; ++count) {
+        blocks.push_back({BlockKind::BODY, "Afirmación"});
+        blocks.push_back({BlockKind::NOTE, "Estado"});
+    }
+    const auto file = write("b.pdf", to_pdf(blocks, "Dossier", "2026-03-01T09:30:00Z"));
+    const std::string text = output_of("pdftotext", {file, "-"});
+    const std::string first_page = text.substr(0, text.find('\f'));
+    EXPECT_LT(first_page.rfind("Afirmación"), first_page.rfind("Estado")) << first_page;
+}
+
 TEST_F(DossierTest, WordFileHoldsWhatXmlAllows)
 {
     const auto file = write("a.docx", to_docx({{BlockKind::BODY, "Uno & <dos>\x01\u0085\uFFFF \"tres\""}}));

@@ -81,6 +81,7 @@ public:
         cairo_font_options_set_hint_style(options.get(), CAIRO_HINT_STYLE_NONE);
         cairo_font_options_set_hint_metrics(options.get(), CAIRO_HINT_METRICS_OFF);
         pango_cairo_context_set_font_options(letters.get(), options.get());
+        pango_context_set_round_glyph_positions(letters.get(), false);
         pango_context_set_language(letters.get(), pango_language_from_string("es"));
         cairo_pdf_surface_set_metadata(surface.get(), CAIRO_PDF_METADATA_TITLE, title.c_str());
         cairo_pdf_surface_set_metadata(surface.get(), CAIRO_PDF_METADATA_CREATOR, "Vellamor");
@@ -89,16 +90,15 @@ public:
                                        (made_at.substr(0, made_at.find_first_of(".Z")) + "Z").c_str());
     }
 
-    void add(const DossierBlock& block)
+    void add(const DossierBlock& block, bool leads_to_next)
     {
         const Style& style = style_of(block.kind);
         const double line_height = 1.38 * style.size;
         PangoLayout* const layout = lay_out(block.text, style);
         pen += style.before;
-        // A heading doesn't stay behind alone, and short paragraphs stay together.
-        constexpr int TOGETHER = 3;
-        const int lines = block.kind == BlockKind::HEADING ? TOGETHER : pango_layout_get_line_count(layout);
-        if (pen + std::min(lines, TOGETHER) * line_height > LOWEST_LINE)
+        // Short paragraphs stay together, with the first lines of what they lead to.
+        const int lines = std::min(pango_layout_get_line_count(layout), 3) + (leads_to_next ? 2 : 0);
+        if (pen + lines * line_height > LOWEST_LINE)
             turn_page();
         for (GSList* line = pango_layout_get_lines_readonly(layout); line; line = line->next) {
             if (pen + line_height > LOWEST_LINE)
@@ -177,8 +177,8 @@ std::string to_pdf(const std::vector<DossierBlock>& blocks, const std::string& t
                    const std::string& made_at)
 {
     Pdf pdf(title, made_at);
-    for (const DossierBlock& block : blocks)
-        pdf.add(block);
+    for (std::size_t index = 0; index < blocks.size(); ++index)
+        pdf.add(blocks[index], leads_to_next(blocks, index));
     return pdf.finish();
 }
 

@@ -177,6 +177,11 @@ private:
                     *version))
                 return;
             sources.emplace(id, *version);
+            // It has just come, and nothing cites what isn't there. A long list of references would otherwise
+            // have all pieces searched for each of its works.
+            if (context.database.query_first<int>(
+                    "SELECT 1 FROM sources WHERE id = ? AND created_at = updated_at", id))
+                return;
         }
         add(Reason::SOURCE, pieces_citing(context, id));
     }

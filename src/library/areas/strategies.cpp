@@ -7,6 +7,7 @@
 #include "domain/services/bibliography.h"
 #include "domain/strategies.h"
 #include "library/areas/headings.h"
+#include "library/strategy_runs.h"
 
 #include <fmt/format.h>
 
@@ -21,18 +22,6 @@ namespace
 constexpr std::string_view EDITED =
     "Consulta editada a mano: se envía tal cual la has escrito. Pulsa «Probar consulta» para ver cómo la "
     "interpreta el proveedor.";
-
-struct RunState {
-    std::string strategy_id;
-    std::optional<std::string> next_attempt_at;
-    std::optional<std::string> last_error;
-    std::optional<std::string> last_success_at;
-    std::optional<std::uint32_t> last_total;
-    std::optional<std::string> last_translation;
-    std::vector<std::string> warnings;
-};
-RECORD(RunState, strategy_id, next_attempt_at, last_error, last_success_at, last_total, last_translation,
-       warnings)
 
 std::chrono::sys_days today(const AppContext& context)
 {
@@ -51,7 +40,7 @@ std::string query_of_today(const SearchStrategy& strategy, std::chrono::sys_days
     return std::string(text::trim(strategy.query));
 }
 
-StrategyView view_of(SearchStrategy strategy, const std::vector<RuleStrategy>& rules, RunState run,
+StrategyView view_of(SearchStrategy strategy, const std::vector<RuleStrategy>& rules, StrategyRun run,
                      std::chrono::sys_days day)
 {
     StrategyView view = {
@@ -173,13 +162,13 @@ std::map<std::string, std::vector<StrategyView>> strategy_views(AppContext& cont
     std::vector<std::string> area_ids;
     for (const auto& [id, built] : rules)
         area_ids.push_back(id);
-    std::map<std::string, RunState> runs;
-    for (RunState& run : database.query<RunState>("SELECT * FROM novelty_strategy_state"))
+    std::map<std::string, StrategyRun> runs;
+    for (StrategyRun& run : database.query<StrategyRun>("SELECT * FROM novelty_strategy_state"))
         runs[run.strategy_id] = std::move(run);
     std::map<std::string, std::vector<StrategyView>> views;
     for (SearchStrategy& strategy : strategies_of(database, area_ids)) {
         const std::string area = strategy.focus_area_id;
-        RunState& run = runs[strategy.id];
+        StrategyRun& run = runs[strategy.id];
         views[area].push_back(view_of(std::move(strategy), rules.at(area), std::move(run), today(context)));
     }
     return views;
@@ -214,10 +203,9 @@ void follow_rules(AppContext& context, Transaction& transaction, const std::stri
 StrategyView save_strategy(AppContext& context, Transaction& transaction, SearchStrategy strategy)
 {
     store_changed(context, transaction, strategy);
-    auto run = transaction.query_first<RunState>("SELECT * FROM novelty_strategy_state WHERE strategy_id = ?",
-                                                 strategy.id);
     const auto rules = current_rules(transaction, strategy);
-    return view_of(std::move(strategy), rules, std::move(run).value_or(RunState()), today(context));
+    StrategyRun run = run_of(transaction, strategy.id);
+    return view_of(std::move(strategy), rules, std::move(run), today(context));
 }
 
 FocusArea area_of(const BrandProfile& profile, const SearchStrategy& strategy)

@@ -121,7 +121,8 @@ void Restoring::restore_brand()
     // On another computer they were stored with the path of its data folder.
     std::set<std::string> before;
     for (const std::string& path : context.database.query<std::string>(
-             "SELECT path FROM brand_fonts UNION SELECT path FROM brand_logos"))
+             "SELECT path FROM brand_fonts UNION SELECT path FROM brand_logos UNION "
+             "SELECT path FROM assets WHERE project_id IS NULL"))
         if (const auto end = path.rfind("/" + brand + "/"); end != path.npos)
             before.insert(path.substr(0, end + 1) + brand);
     context.database.write([&](Transaction& transaction) {

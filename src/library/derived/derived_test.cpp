@@ -197,6 +197,13 @@ TEST_F(Derived, WhatWasCutOutStaysOut)
         "data, created_at, updated_at) VALUES ('c', 's', 'BAD_TAKE', 'manual', ?, ?, 1, '{}', '', '')",
         5 * SECOND, 6 * SECOND);
     EXPECT_EQ(find(plan(), PieceKind::POST_LINKEDIN)->body[0].find("Perdón"), std::string::npos);
+    // Nor does it come back with a clip that was proposed before.
+    store::save(context, ClipCandidate{.id = "k",
+                                       .session_id = "s",
+                                       .range = {0, 9 * SECOND},
+                                       .source_text = "Comer menos sal baja la tensión. Perdón, no es así.",
+                                       .editorial_safety = {.passed = true}});
+    EXPECT_EQ(find(plan(), PieceKind::SHORT_VIDEO_VERTICAL)->body[0].find("Perdón"), std::string::npos);
 }
 
 TEST_F(Derived, BecomesPiecesOnceAllTogetherOrNotAtAll)

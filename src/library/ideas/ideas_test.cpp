@@ -33,6 +33,7 @@ public:
                                      const JobHandle& job) override
     {
         asked.push_back(service);
+        while_asking();
         if (service == unreachable)
             throw AppError(ErrorCode::EGRESS_BLOCKED, "No se puede.");
         return FixedBibliography::search(service, search, job);
@@ -50,6 +51,7 @@ public:
 
     std::vector<SourceProvider> asked;
     std::optional<SourceProvider> unreachable;
+    std::function<void()> while_asking = [] {};
 
 private:
     AppContext& context;
@@ -72,6 +74,9 @@ TEST(Likeness, WorksAreOneByNumberOrByTitle)
         {work("Sal y tensión en mayores", {}), work("La sal y la tensión en mayores", {}), true},
         {work("Diabetes tipo 1 en mayores", {}), work("Diabetes tipo 2 en mayores", {}), false},
         {work("Hepatitis B en la cárcel", {}), work("Hepatitis C en la cárcel", {}), false},
+        {work("Ensayo en fase II de un fármaco nuevo contra el asma grave de niños y adultos jóvenes", {}),
+         work("Ensayo en fase III de un fármaco nuevo contra el asma grave de niños y adultos jóvenes", {}),
+         false},
         {work("Sal y tensión", "10.1/a"), work("Sal y tensión", "10.1/b"), false},
         {work("Sal y tensión", "10.1/a", {PREPRINT}), work("Sal y tensión", "10.1/b"), true},
     };
@@ -180,6 +185,8 @@ TEST_F(Ideas, BecomesOneScriptAndAnotherOnceThatIsGone)
     EXPECT_EQ(count("scripts"), 1);
 
     store::remove<Script>(context, script.id);
+    // Its link would lead nowhere.
+    EXPECT_FALSE(list_ideas(context, {})[0].idea.converted_script_id);
     EXPECT_NE(convert_idea(context, {id}).script_id, script.id);
 }
 
@@ -213,6 +220,30 @@ TEST_F(Ideas, RefreshBringsEachWorkOnceAndAsksWhoeverCanBeReached)
     const IdeasRefreshResult none = refresh({.line_id = {}, .today = {}, .force = true});
     EXPECT_TRUE(none.offline);
     EXPECT_EQ(call("library.feeds_status").at("last_refresh_at"), Json());
+}
+
+TEST_F(Ideas, OneMadeDuringARefreshIsNotMadeAgain)
+{
+    shelf->answer.works = {work("Ictus en mayores", "10.1/a")};
+    shelf->while_asking = [&] {
+        if (count("sources") > 0)
+            return;
+        store::save(context, shelf->answer.works[0]);
+        create({{"title", "Para el lunes"},
+                {"origin", "MANUAL"},
+                {"source_ids", boost::json::array{shelf->answer.works[0].id}}});
+    };
+    // All three services find it.
+    EXPECT_EQ(refresh().duplicates_skipped, 3);
+}
+
+TEST_F(Ideas, NobodyIsAskedForALineThatWasArchivedMeanwhile)
+{
+    shelf->while_asking = [&] {
+        store::update<EditorialLine>(context, "l", [](EditorialLine& line) { line.archived = true; });
+    };
+    refresh();
+    EXPECT_EQ(shelf->asked.size(), 1);
 }
 
 }

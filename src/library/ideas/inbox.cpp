@@ -138,13 +138,14 @@ std::vector<IdeaView> ranked(Queries& database, std::vector<Idea> ideas)
     for (const EditorialLine& line : store::list_all<EditorialLine>(database))
         lines.emplace(line.id, line);
 
+    const RankingHistory history(database);
     std::map<std::optional<std::string>, Tendencies> learned;
     const auto now = std::chrono::system_clock::now();
     std::vector<IdeaView> views;
     views.reserve(ideas.size());
     for (Idea& idea : ideas) {
         if (!learned.contains(idea.line_id))
-            learned[idea.line_id] = learned_ranking(database, idea.line_id).tendencies;
+            learned[idea.line_id] = history.model(idea.line_id).tendencies;
         const auto line = lines.find(idea.line_id.value_or(""));
         const RankedLine* own = line == lines.end() ? nullptr : &line->second;
         IdeaView& view = views.emplace_back();

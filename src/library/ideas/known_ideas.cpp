@@ -67,13 +67,24 @@ bool KnownIdeas::Known::waits_for(const WorkIdentity& work) const
 
 KnownIdeas::KnownIdeas(Queries& database)
 {
+    read_new(database);
+}
+
+void KnownIdeas::read_new(Queries& database)
+{
+    const std::int64_t read_until = std::exchange(
+        last_row, *database.query_first<std::int64_t>("SELECT IFNULL(max(rowid), 0) FROM ideas"));
+    if (last_row == read_until)
+        return;
     std::unordered_map<std::string, CitedWork> cited;
     for (CitedWork& work : store::list_where<SourceRecord, CitedWork>(
              database,
-             "id IN (SELECT source.value FROM ideas, json_each(ideas.data, '$.source_ids') AS source)"))
+             "id IN (SELECT source.value FROM ideas, json_each(ideas.data, '$.source_ids') AS source "
+             "WHERE ideas.rowid > ?)",
+             read_until))
         cited.emplace(work.id, std::move(work));
     for (const CitingIdea& idea : store::list_where<Idea, CitingIdea>(
-             database, "true ORDER BY updated_at DESC, id DESC LIMIT ?", MOST)) {
+             database, "rowid > ? ORDER BY updated_at DESC, id DESC LIMIT ?", read_until, MOST)) {
         std::vector<WorkIdentity> works;
         for (const std::string& id : idea.source_ids)
             if (const auto work = cited.find(id); work != cited.end())
@@ -81,11 +92,6 @@ KnownIdeas::KnownIdeas(Queries& database)
                                    work->second.notices);
         add(idea.id, idea.title, std::move(works));
     }
-}
-
-void KnownIdeas::add(const Idea& idea, const std::vector<SourceRecord>& sources)
-{
-    add(idea.id, idea.title, {sources.begin(), sources.end()});
 }
 
 void KnownIdeas::add(std::string id, std::string_view title, std::vector<WorkIdentity> works)

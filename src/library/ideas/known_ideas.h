@@ -22,7 +22,8 @@ public:
     // The newest 5,000.
     explicit KnownIdeas(Queries& database);
 
-    void add(const Idea& idea, const std::vector<SourceRecord>& sources);
+    // Those that were added since it last read, by whomever.
+    void read_new(Queries& database);
     void add_work(Known& idea, WorkIdentity work);
     Known* find(const WorkIdentity& work);
 
@@ -31,6 +32,7 @@ private:
 
     std::vector<Known> ideas;
     WorkIndex index;
+    std::int64_t last_row = 0;
 };
 
 // An idea about a work that somebody else has found. What it is for, and why it is proposed, the caller

@@ -53,76 +53,78 @@ struct MadePiece {
 };
 RECORD(MadePiece, idea, updated_at)
 
-// Decisions of one line, or of all, as far as nobody has forgotten them.
-class Learning
+std::vector<std::string> features_of(const std::string& json)
 {
-public:
-    Learning(std::optional<std::string> line, std::string all_reset,
-             std::map<std::string, std::string> line_resets)
-        : line(std::move(line)), all_reset(std::move(all_reset)), line_resets(std::move(line_resets))
-    {
+    try {
+        return from_json<std::vector<std::string>>(json);
+    } catch (const JsonError&) {
+        return {};
     }
+}
 
-    void read(Queries& database)
-    {
-        for (const Decision& decision : database.query<Decision>(
-                 "SELECT signal, IFNULL(line_id, '') AS line_id, features, created_at FROM feedback_events "
-                 "WHERE subject_type = 'idea'")) {
-            const auto signal = SIGNALS.find(decision.signal);
-            if (signal != SIGNALS.end() && counts(decision.line_id, decision.created_at))
-                add(signal->second, decision.created_at, features_of(decision.features));
-        }
-        // Whose piece was signed or has left the studio was worth it.
-        for (const MadePiece& made : database.query<MadePiece>(
-                 "SELECT ideas.data AS idea, content_pieces.updated_at AS updated_at FROM ideas "
-                 "JOIN content_pieces ON content_pieces.script_id = ideas.data ->> 'converted_script_id' "
-                 "WHERE ideas.status = 'CONVERTED' AND content_pieces.status IN ('APPROVED', 'EXPORTED')")) {
-            const auto idea = from_json<Idea>(made.idea);
-            if (counts(idea.line_id.value_or(""), made.updated_at))
-                add(SIGNALS.at("APPROVED"), made.updated_at, idea_features(idea, {}, nullptr));
-        }
+}
+
+RankingHistory::RankingHistory(Queries& database)
+    : is_on(settings::get_or_default(database, SWITCH, true)),
+      resets(settings::get_or_default<std::map<std::string, std::string>>(database, RESETS, {}))
+{
+    if (!is_on)
+        return;
+    for (const Decision& decision : database.query<Decision>(
+             "SELECT signal, IFNULL(line_id, '') AS line_id, features, created_at FROM feedback_events "
+             "WHERE subject_type = 'idea'"))
+        if (const auto signal = SIGNALS.find(decision.signal); signal != SIGNALS.end())
+            signals.push_back(
+                {decision.line_id, decision.created_at, signal->second, features_of(decision.features)});
+    // Whose piece was signed or has left the studio was worth it.
+    for (const MadePiece& made : database.query<MadePiece>(
+             "SELECT ideas.data AS idea, content_pieces.updated_at AS updated_at FROM ideas "
+             "JOIN content_pieces ON content_pieces.script_id = ideas.data ->> 'converted_script_id' "
+             "WHERE ideas.status = 'CONVERTED' AND content_pieces.status IN ('APPROVED', 'EXPORTED')")) {
+        const auto idea = from_json<Idea>(made.idea);
+        signals.push_back({idea.line_id.value_or(""), made.updated_at, SIGNALS.at("APPROVED"),
+                           idea_features(idea, {}, nullptr)});
     }
+}
 
-    Tendencies tendencies;
-    std::uint32_t events = 0;
+RankingModel RankingHistory::model(const std::optional<std::string>& line_id) const
+{
+    constexpr std::uint32_t ENOUGH = 3;
+    if (!is_on)
+        return {.line_id = line_id, .tendencies = {}, .enabled = false};
+    if (line_id)
+        if (RankingModel own = learn(line_id, true); own.events_used >= ENOUGH)
+            return own;
+    return learn(line_id, false);
+}
 
-private:
-    bool counts(const std::string& of, const std::string& at) const
-    {
-        if (line && of != *line)
-            return false;
-        const auto forgotten = line_resets.find(of);
-        return at > all_reset && (forgotten == line_resets.end() || at > forgotten->second);
-    }
-
-    static std::vector<std::string> features_of(const std::string& json)
-    {
-        try {
-            return from_json<std::vector<std::string>>(json);
-        } catch (const JsonError&) {
-            return {};
-        }
-    }
-
-    void add(const Tendency& signal, const std::string& at, const std::vector<std::string>& features)
-    {
-        using Days = std::chrono::duration<double, std::ratio<86'400>>;
-        const auto date = from_rfc3339(at);
+// What this line has forgotten counts for it nowhere, among the decisions of all lines neither.
+RankingModel RankingHistory::learn(const std::optional<std::string>& line_id, bool only_own) const
+{
+    using Days = std::chrono::duration<double, std::ratio<86'400>>;
+    const auto now = std::chrono::system_clock::now();
+    const std::string general = reset_of(resets, ALL_LINES);
+    const std::string own = line_id ? reset_of(resets, *line_id) : "";
+    RankingModel model{.line_id = only_own ? line_id : std::nullopt, .tendencies = {}};
+    for (const Signal& signal : signals) {
+        const bool is_own = signal.line_id == line_id;
+        if ((only_own && !is_own) || signal.at <= general || (is_own && signal.at <= own))
+            continue;
+        const auto date = from_rfc3339(signal.at);
         const double age = date ? std::max(Days(now - *date).count(), 0.0) : 0;
         const double share = std::exp2(-age / HALF_LIFE_DAYS);
-        for (const std::string& feature : features) {
-            Tendency& tendency = tendencies[feature];
-            tendency.positive += share * signal.positive;
-            tendency.negative += share * signal.negative;
+        for (const std::string& feature : signal.features) {
+            Tendency& tendency = model.tendencies[feature];
+            tendency.positive += share * signal.mass.positive;
+            tendency.negative += share * signal.mass.negative;
         }
-        ++events;
+        ++model.events_used;
     }
+    return model;
+}
 
-    const std::optional<std::string> line;
-    const std::string all_reset;
-    const std::map<std::string, std::string> line_resets;
-    const std::chrono::system_clock::time_point now = std::chrono::system_clock::now();
-};
+namespace
+{
 
 void announce(AppContext& context)
 {
@@ -143,30 +145,9 @@ RankingState change_resets(AppContext& context, const RankingArgs& args,
 
 }
 
-RankingModel learned_ranking(Queries& database, const std::optional<std::string>& line_id)
-{
-    constexpr std::uint32_t ENOUGH = 3;
-    if (!settings::get_or_default(database, SWITCH, true))
-        return {.line_id = line_id, .tendencies = {}, .enabled = false};
-    const Resets all = resets(database);
-    const std::string general = reset_of(all, ALL_LINES);
-    std::map<std::string, std::string> own;
-    if (line_id) {
-        // What this line has forgotten counts for it nowhere, among the decisions of all lines neither.
-        own[*line_id] = reset_of(all, *line_id);
-        Learning learning(line_id, general, own);
-        learning.read(database);
-        if (learning.events >= ENOUGH)
-            return {line_id, std::move(learning.tendencies), learning.events};
-    }
-    Learning learning({}, general, own);
-    learning.read(database);
-    return {{}, std::move(learning.tendencies), learning.events};
-}
-
 RankingState ranking_state(AppContext& context, const RankingArgs& args)
 {
-    const RankingModel model = learned_ranking(context.database, args.line_id);
+    const RankingModel model = RankingHistory(context.database).model(args.line_id);
     const std::string reset = reset_of(resets(context.database), args.line_id.value_or(ALL_LINES));
     RankingState state{.enabled = model.enabled,
                        .line_id = model.line_id,

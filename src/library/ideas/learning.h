@@ -16,7 +16,28 @@ struct RankingModel {
     bool enabled = true;
 };
 
-RankingModel learned_ranking(Queries& database, const std::optional<std::string>& line_id);
+// All decisions on ideas, read once for however many lines.
+class RankingHistory
+{
+public:
+    explicit RankingHistory(Queries& database);
+
+    RankingModel model(const std::optional<std::string>& line_id) const;
+
+private:
+    struct Signal {
+        std::string line_id;
+        std::string at;
+        Tendency mass;
+        std::vector<std::string> features;
+    };
+
+    RankingModel learn(const std::optional<std::string>& line_id, bool only_own) const;
+
+    bool is_on = true;
+    std::map<std::string, std::string> resets;
+    std::vector<Signal> signals;
+};
 
 struct RankingWeight {
     std::string feature;

@@ -139,7 +139,8 @@ public:
             job.check_cancelled();
             job.progress(0.15 + 0.85 * static_cast<double>(index) / static_cast<double>(feeds.size()),
                          fmt::format("Consultando {}", provider_label(feeds[index].service)));
-            ask(feeds[index]);
+            if (is_still_wanted(feeds[index]))
+                ask(feeds[index]);
         }
         finish(feeds);
         return std::move(result);
@@ -169,7 +170,7 @@ private:
             idea.audience = line->audience;
         }
         store::save(context, transaction, idea);
-        ideas.add(idea, {source});
+        ideas.read_new(transaction);
         ++result.created;
     }
 
@@ -311,7 +312,16 @@ private:
     {
         const FeedState state = stored_feed(context.database, feed);
         const auto next = from_rfc3339(state.next_attempt_at.value_or(""));
-        return args.force || !next || *next <= context.clock.now();
+        return args.force || !next || !is_to_come(*next, context.clock.now());
+    }
+
+    // The author may have changed the line while others were asked.
+    bool is_still_wanted(const Feed& feed)
+    {
+        const auto line = store::find<EditorialLine>(context, feed.line->id);
+        return line && !line->archived && std::ranges::any_of(feeds_of({*line}), [&](const Feed& other) {
+                   return other.key() == feed.key();
+               });
     }
 
     void ask(const Feed& feed)
@@ -329,6 +339,8 @@ private:
                 bibliography->search(*searched_service(feed.service),
                                      {.query = feed.query, .from_year = since, .max_results = 10}, job);
             context.database.write([&](Transaction& transaction) {
+                // The author may have made some while the service was asked.
+                ideas.read_new(transaction);
                 std::uint32_t count = 0;
                 for (const SourceRecord& work : found)
                     count += take(transaction, *bibliography, work, feed) ? 1 : 0;
@@ -412,7 +424,7 @@ void refresh_if_due(AppContext& context)
     if (!settings::get_or_default(context.database, AUTO, true) || context.egress.is_offline())
         return;
     const auto last = from_rfc3339(settings::get<std::string>(context.database, LAST).value_or(""));
-    if (!last || context.clock.now() - *last >= PAUSE)
+    if (!last || has_passed(PAUSE, *last, context.clock.now()))
         queue_refresh(context, {});
 }
 

@@ -75,14 +75,15 @@ public:
             if (strategy != strategies.end() && source != sources.end())
                 add(hit, source->second, *strategy->second.first, *strategy->second.second);
         }
-        std::ranges::stable_sort(items, [](const RankedItem& a, const RankedItem& b) {
-            if (a.rank.comes_before(b.rank) || b.rank.comes_before(a.rank))
-                return a.rank.comes_before(b.rank);
-            return a.item.source.id < b.item.source.id;
+        std::ranges::stable_sort(items, [](const auto& a, const auto& b) {
+            if (a->rank.comes_before(b->rank) || b->rank.comes_before(a->rank))
+                return a->rank.comes_before(b->rank);
+            return a->item.source.id < b->item.source.id;
         });
     }
 
-    std::vector<RankedItem> items;
+    // Thousands are put in order, and each is large.
+    std::vector<std::unique_ptr<RankedItem>> items;
 
 private:
     void add(const Hit& hit, const NoveltySource& source, const AreaView& area, const StrategyView& view)
@@ -117,10 +118,12 @@ private:
         WorkIdentity work(source.id, source.title, source.doi, source.pmid, source.notices);
         const auto place = index.find(work);
         if (place &&
-            (items[*place].item.source.id == source.id || items[*place].item.source.year == source.year))
-            return items[*place];
+            (items[*place]->item.source.id == source.id || items[*place]->item.source.year == source.year))
+            return *items[*place];
         index.add(work, items.size());
-        return items.emplace_back(RankedItem{{.source = source, .idea_id = {}}, rank, std::move(work)});
+        items.push_back(std::make_unique<RankedItem>(
+            RankedItem{{.source = source, .idea_id = {}}, rank, std::move(work)}));
+        return *items.back();
     }
 
     std::unordered_map<std::string, std::pair<const AreaView*, const StrategyView*>> strategies;
@@ -180,10 +183,10 @@ NoveltiesView list_novelties(AppContext& context, const NoveltiesArgs& args)
     Finds finds(state.areas);
     finds.read(context.database);
     KnownIdeas ideas(context.database);
-    for (RankedItem& found : finds.items) {
-        if (const auto* idea = ideas.find(found.work))
-            found.item.idea_id = idea->id;
-        (is_guideline(found.item) ? view.guidelines : view.articles).push_back(std::move(found.item));
+    for (const auto& found : finds.items) {
+        if (const auto* idea = ideas.find(found->work))
+            found->item.idea_id = idea->id;
+        (is_guideline(found->item) ? view.guidelines : view.articles).push_back(std::move(found->item));
     }
     for (AreaView& area : state.areas)
         std::ranges::move(area.strategies, std::back_inserter(view.strategies));
@@ -235,8 +238,8 @@ NoveltiesSummary summarize_novelties(AppContext& context)
         summary.areas.push_back(area.area.label);
     Finds finds(state.areas);
     finds.read(context.database);
-    for (const RankedItem& found : finds.items)
-        ++(is_guideline(found.item) ? summary.guidelines : summary.articles);
+    for (const auto& found : finds.items)
+        ++(is_guideline(found->item) ? summary.guidelines : summary.articles);
     return summary;
 }
 

@@ -6,7 +6,7 @@
 #include "library/novelties/listing.h"
 #include "library/novelties/methods.h"
 #include "library/novelties/refresh.h"
-#include "library/novelties/runs.h"
+#include "library/strategy_runs.h"
 
 namespace vellamor::library
 {
@@ -116,6 +116,20 @@ TEST_F(Novelties, AStrategyThatChangesMeanwhileStaysAsItIs)
     EXPECT_FALSE(strategy.last_outcome);
 }
 
+TEST_F(Novelties, NobodyIsAskedWhatIsNoLongerWanted)
+{
+    int asked = 0;
+    shelf->while_asking = [&] {
+        ++asked;
+        const AreasState state = areas_state(context);
+        for (const StrategyView& view : state.areas[0].strategies)
+            update_strategy(context,
+                            {.id = view.strategy.id, .query = {}, .enabled = false, .recency_days = {}});
+    };
+    refresh();
+    EXPECT_EQ(asked, 1);
+}
+
 TEST_F(Novelties, AWorkBecomesOneIdea)
 {
     refresh();
@@ -147,6 +161,16 @@ TEST(StrategyRuns, WaitLongerAfterEachFailure)
     strategy.provider = "openalex";
     note_failure(run, strategy, {ProviderOutcome::RATE_LIMITED, "Cuota"}, now);
     EXPECT_EQ(run.next_attempt_at, "2027-01-01T00:05:00Z");
+}
+
+TEST(StrategyRuns, DontWaitForAClockThatWasAhead)
+{
+    const std::chrono::sys_days now = std::chrono::year(2026) / 12 / 31;
+    SearchStrategy strategy{.provider = "pubmed"};
+    strategy.last_outcome = "OK";
+    strategy.last_run_at = "2031-01-01T00:00:00Z";
+    EXPECT_TRUE(is_due(strategy, {}, now));
+    EXPECT_TRUE(is_due(strategy, {.next_attempt_at = "2031-01-01T00:00:00Z"}, now));
 }
 
 }

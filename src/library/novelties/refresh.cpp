@@ -5,7 +5,7 @@
 #include "core/store/store.h"
 #include "core/time.h"
 #include "library/areas/areas.h"
-#include "library/novelties/runs.h"
+#include "library/strategy_runs.h"
 
 #include <fmt/format.h>
 
@@ -218,7 +218,10 @@ NoveltiesOutcome refresh_novelties(AppContext& context, const JobHandle& job,
         job.check_cancelled();
         job.progress(static_cast<double>(index) / static_cast<double>(strategies.size()),
                      fmt::format("Consultando {}", provider_label(strategies[index].provider)));
-        refresh.ask(strategies[index]);
+        // The author may have changed it or switched it off while the others were asked.
+        if (const auto strategy = store::find<SearchStrategy>(context, strategies[index].id);
+            strategy && strategy->enabled)
+            refresh.ask(*strategy);
     }
     // Who has refused has answered.
     result.offline =

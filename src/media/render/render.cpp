@@ -1,5 +1,6 @@
 #include "media/render/render.h"
 
+#include "core/fonts.h"
 #include "core/id.h"
 #include "core/process/ffmpeg.h"
 #include "core/process/probed_file.h"
@@ -13,7 +14,6 @@
 #include "domain/time_ranges.h"
 #include "domain/timeline/reading.h"
 #include "media/edls/validation.h"
-#include "media/render/fonts.h"
 #include "media/render/graph.h"
 #include "media/sessions/session_media.h"
 #include "media/sessions/track_input.h"

@@ -391,6 +391,8 @@ export type BackupVerifyResult = {
     note: string;
 };
 
+export type BarColor = "PRIMARY" | "ACCENT" | "DARK";
+
 export type BatchAction = "ARCHIVE" | "RESTORE" | "ADD_TAG" | "REMOVE_TAG" | "SET_STATUS";
 
 export type BatchArgs = {
@@ -464,6 +466,35 @@ export type Bootstrap = {
     interrupted_jobs: number;
 };
 
+export type BrandExport = {
+    id: string;
+    batch_id: string;
+    kit_revision: number;
+    kind: BrandExportKind;
+    file_name: string;
+    path: string;
+    size_bytes: number;
+    sha256: string;
+    created_at: string;
+    present: boolean;
+};
+
+export type BrandExportKind = "PDF" | "SVG" | "PNG" | "TOKENS" | "MANIFEST";
+
+export type BrandKit = {
+    schema_version: number;
+    public_name: string;
+    tagline: string;
+    palette: Palette;
+    seed_color?: string | null;
+    typography: Typography;
+    logo: LogoChoice;
+    subtitles: SubtitleOptions;
+    lower_third: LowerThirdOptions;
+    safe_margin_pct: number;
+    slide: SlideOptions;
+};
+
 export type BrandProfile = {
     identity_id: string;
     full_name: string;
@@ -498,6 +529,22 @@ export type BrandProfileInput = {
     updated_at: string;
 };
 
+export type BrandState = {
+    kit: BrandKit;
+    saved: boolean;
+    revision: number;
+    updated_at: string | null;
+    profile_differs: boolean;
+    name_consent: boolean;
+    can_undo: boolean;
+    fonts: ImportedFont[];
+    logos: LogoAsset[];
+    pairs: FontPairing[];
+    exact_frame_available: boolean;
+    registry_notice: string;
+    max_chunk_bytes: number;
+};
+
 export type BrandVoice = {
     formality: number;
     technical_level: number;
@@ -516,6 +563,10 @@ export type BrokenReference = {
     entity_id: string;
     title: string;
     path: string;
+};
+
+export type BuiltinFont = {
+    family: FontFamily;
 };
 
 export type BulletsElement = {
@@ -1052,6 +1103,27 @@ export type ContextCardParams = {
 
 export type ContextCardVariant = "FULL" | "SIDE";
 
+export type ContrastCheck = {
+    id: string;
+    label: string;
+    usage: string;
+    foreground: string;
+    background: string;
+    ratio: number;
+    required: number;
+    kind: ContrastKind;
+    passes: boolean;
+    fix: ContrastFix | null;
+};
+
+export type ContrastFix = {
+    token: PaletteToken;
+    color: string;
+    ratio: number;
+};
+
+export type ContrastKind = "TEXT" | "GRAPHIC";
+
 export type CursorHighlightItem = {
     radius_rel: number;
     color: string;
@@ -1304,6 +1376,14 @@ export type Derivatives = {
     waveforms: WaveformRef[];
     thumbs: ThumbsRef[];
     fingerprint: string;
+};
+
+export type DerivedColors = {
+    on_primary: string;
+    on_accent: string;
+    muted: string;
+    darkest: string;
+    lightest: string;
 };
 
 export type DerivedPlan = {
@@ -2069,7 +2149,39 @@ export type FocusAreaSaveArgs = {
     search_term?: string | null;
 };
 
+export type FontChoice = 
+    | { source: "BUILTIN" } & BuiltinFont
+    | { source: "IMPORTED" } & ImportedFontChoice;
+
+export type FontEmbedding = "INSTALLABLE" | "EDITABLE" | "PREVIEW_AND_PRINT" | "RESTRICTED" | "UNKNOWN";
+
 export type FontFamily = "PLEX_SANS" | "PLEX_SERIF" | "PLEX_MONO";
+
+export type FontFormat = "TTF" | "OTF" | "WOFF2";
+
+export type FontPairing = {
+    id: string;
+    label: string;
+    description: string;
+    heading: FontFamily;
+    body: FontFamily;
+};
+
+export type FontRole = "HEADING" | "BODY";
+
+export type FontUsage = {
+    selectable: boolean;
+    pdf: boolean;
+    video: boolean;
+    notes: string[];
+};
+
+export type FooterMode = "NONE" | "NAME" | "NAME_AND_TAGLINE";
+
+export type FrameArgs = {
+    kit: BrandKit;
+    aspect: AspectPreset;
+};
 
 export type FrameLocation = {
     range: TimeRange;
@@ -2091,6 +2203,10 @@ export type FulltextSetArgs = {
     text: string;
     origin: string;
     license?: string | null;
+};
+
+export type GeneratedLogo = {
+    design: LogoDesign;
 };
 
 export type GrammaticalPerson = "FIRST" | "THIRD";
@@ -2373,6 +2489,12 @@ export type ImageUploadBeginArgs = {
     source_url?: string | null;
 };
 
+export type ImportBeginArgs = {
+    original_name: string;
+    license: string;
+    source_url?: string | null;
+};
+
 export type ImportDocumentArgs = {
     format: DocumentImportFormat;
     file_name: string;
@@ -2394,6 +2516,35 @@ export type ImportTalkArgs = {
     path: string;
     project_id?: string | null;
     title?: string | null;
+};
+
+export type ImportedFont = {
+    id: string;
+    family: string;
+    style: string;
+    display_name: string;
+    weight: number;
+    italic: boolean;
+    format: FontFormat;
+    path: string;
+    sha256: string;
+    size_bytes: number;
+    original_name: string;
+    license: string;
+    source_url: string | null;
+    embedding: FontEmbedding;
+    subsetting: boolean;
+    usage: FontUsage;
+    present: boolean;
+    created_at: string;
+};
+
+export type ImportedFontChoice = {
+    font_id: string;
+};
+
+export type ImportedLogo = {
+    asset_id: string;
 };
 
 export type IncidentKind = "DEVICE_DISCONNECTED" | "DEVICE_CHANGED" | "DEVICE_BUSY" | "PERMISSION_REVOKED" | "DROPPED_FRAMES" | "ENCODER_OVERLOAD" | "DISK_LOW" | "DISK_FULL" | "PROCESS_CRASHED" | "SYSTEM_SUSPEND" | "DISPLAY_CHANGED" | "BATTERY_LOW" | "PROTECTED_WINDOW" | "OTHER";
@@ -2483,6 +2634,27 @@ export type KindArg = {
     kind: AiProviderKind;
 };
 
+export type KitArg = {
+    kit: BrandKit;
+};
+
+export type KitDerivation = {
+    kit: BrandKit;
+    visual: VisualIdentity;
+    colors: DerivedColors;
+    checks: ContrastCheck[];
+    failing: number;
+    rec_warning: string | null;
+    logos: LogoSet | null;
+    logo_error: string | null;
+    imported_logo: LogoAsset | null;
+    video: VideoFrameLayout[];
+    heading_font: ResolvedFont;
+    body_font: ResolvedFont;
+    footer_text: string;
+    tokens: unknown;
+};
+
 export type LengthGoal = "SHORT" | "LONG";
 
 export type LibrarySearchArgs = {
@@ -2522,6 +2694,35 @@ export type LineNode = {
     projects: ProjectNode[];
 };
 
+export type LogoAsset = {
+    asset_id: string;
+    format: string;
+    path: string;
+    sha256: string;
+    width: number;
+    height: number;
+    original_name: string;
+    license: string;
+    source_url: string | null;
+    notes: string[];
+    present: boolean;
+};
+
+export type LogoChoice = 
+    | { kind: "NONE" }
+    | { kind: "GENERATED" } & GeneratedLogo
+    | { kind: "IMPORTED" } & ImportedLogo;
+
+export type LogoColor = "PRIMARY" | "ACCENT" | "TEXT";
+
+export type LogoDesign = {
+    initials: string;
+    shape: LogoShape;
+    layout: LogoLayout;
+    color: LogoColor;
+    show_tagline: boolean;
+};
+
 export type LogoImportArgs = {
     file_name: string;
     content_b64: string;
@@ -2529,17 +2730,53 @@ export type LogoImportArgs = {
     source_url?: string | null;
 };
 
+export type LogoLayer = {
+    role: LogoLayerRole;
+    d: string;
+    fill: string;
+    knockout: boolean;
+};
+
+export type LogoLayerRole = "SHAPE" | "INITIALS" | "NAME" | "TAGLINE";
+
+export type LogoLayout = "MARK" | "HORIZONTAL" | "STACKED";
+
 export type LogoRef = {
     asset_id: string;
     path: string;
     sha256: string;
 };
 
+export type LogoSet = {
+    variants: LogoVariant[];
+    mark: LogoVariant;
+    notes: string[];
+};
+
+export type LogoShape = "CIRCLE" | "ROUNDED_SQUARE" | "NONE";
+
+export type LogoVariant = {
+    variant: LogoVariantKind;
+    width: number;
+    height: number;
+    clear_space: number;
+    layers: LogoLayer[];
+    svg: string;
+    backdrop: string;
+};
+
+export type LogoVariantKind = "COLOR" | "MONO" | "NEGATIVE";
+
 export type LongSentence = {
     text: string;
     words: number;
     char_start: number;
     char_end: number;
+};
+
+export type LowerThirdOptions = {
+    bar: BarColor;
+    show_logo: boolean;
 };
 
 export type LowerThirdParams = {
@@ -2899,6 +3136,30 @@ export type OrcidImportInput = {
     unresolved_titles: string[];
     fetched_at: string;
 };
+
+export type Palette = {
+    primary: string;
+    secondary: string;
+    accent: string;
+    text: string;
+    background: string;
+};
+
+export type PaletteHarmony = "MONOCHROME" | "ANALOGOUS" | "COMPLEMENTARY" | "SPLIT_COMPLEMENTARY" | "TRIADIC";
+
+export type PaletteProposal = {
+    id: string;
+    harmony: PaletteHarmony;
+    scheme: PaletteScheme;
+    label: string;
+    description: string;
+    palette: Palette;
+    primary_adjusted: boolean;
+};
+
+export type PaletteScheme = "LIGHT" | "DARK";
+
+export type PaletteToken = "PRIMARY" | "SECONDARY" | "ACCENT" | "TEXT" | "BACKGROUND";
 
 export type PauseArgs = {
     title: string;
@@ -3781,6 +4042,14 @@ export type Replacement = {
     to: string;
 };
 
+export type ResolvedFont = {
+    family: string;
+    builtin: FontFamily | null;
+    path: string | null;
+    pdf: boolean;
+    subset: boolean;
+};
+
 export type ReuseResult = {
     script: Script;
     provenance: ScriptProvenanceRow[];
@@ -3867,6 +4136,12 @@ export type SafetyIssue = {
     message: string;
     range: TimeRange | null;
     blocking: boolean;
+};
+
+export type SaveArgs = {
+    kit: BrandKit;
+    summary?: string | null;
+    before?: BrandKit | null;
 };
 
 export type ScanExportArgs = {
@@ -4205,6 +4480,10 @@ export type SectionFrameParams = {
     element: string;
 };
 
+export type SeedArg = {
+    seed: string;
+};
+
 export type Segment = {
     index: number;
     file: string;
@@ -4314,6 +4593,34 @@ export type ShapeElementInput = {
 
 export type ShapeKind = "RECTANGLE" | "ELLIPSE" | "LINE";
 
+export type SheetBatch = {
+    batch_id: string;
+    dir: string;
+    files: BrandExport[];
+};
+
+export type SheetBatchOpened = {
+    batch_id: string;
+    kit_revision: number;
+    dir: string;
+    files: BrandExport[];
+    kit: BrandKit;
+};
+
+export type SheetBeginArgs = {
+    project_id?: string | null;
+};
+
+export type SheetFileBeginArgs = {
+    batch_id: string;
+    kind: BrandExportKind;
+    file_name: string;
+};
+
+export type SheetFinishArgs = {
+    batch_id: string;
+};
+
 export type ShowFileArgs = {
     path: string;
 };
@@ -4366,6 +4673,12 @@ export type SlideInput = {
     elements: SlideElementInput[];
     notes: string;
     hidden: boolean;
+};
+
+export type SlideOptions = {
+    show_logo: boolean;
+    show_page_number: boolean;
+    footer: FooterMode;
 };
 
 export type SlidePresets = {
@@ -4631,6 +4944,18 @@ export type SubtitleEmphasisParams = {
 
 export type SubtitleItem = {
     text: string;
+};
+
+export type SubtitleLook = "OUTLINE" | "BRAND_BOX" | "DARK_BOX";
+
+export type SubtitleOptions = {
+    look: SubtitleLook;
+    font: FontRole;
+    size_rel: number;
+    position: VerticalPosition;
+    uppercase: boolean;
+    max_chars_per_line: number;
+    max_lines: number;
 };
 
 export type SubtitleStyle = {
@@ -4953,6 +5278,11 @@ export type TreeArgs = {
     include_archived?: boolean;
 };
 
+export type Typography = {
+    heading: FontChoice;
+    body: FontChoice;
+};
+
 export type UnitRole = "BODY" | "ITEM" | "SLIDE" | "SUBJECT" | "PREHEADER" | "SECTION";
 
 export type UnreadExport = {
@@ -5006,7 +5336,33 @@ export type VariantWarning = {
     blocking: boolean;
 };
 
+export type VersionArg = {
+    version: number;
+};
+
 export type VerticalPosition = "TOP" | "MIDDLE" | "BOTTOM";
+
+export type VideoFrameImage = {
+    path: string;
+    width: number;
+    height: number;
+    aspect: AspectPreset;
+};
+
+export type VideoFrameLayout = {
+    aspect: AspectPreset;
+    width: number;
+    height: number;
+    safe_side: number;
+    safe_top: number;
+    safe_bottom: number;
+    subtitle: VideoTextStyle;
+    lower_third: VideoTextStyle;
+    subtitle_lines: string[];
+    lower_third_title: string;
+    lower_third_subtitle: string;
+    script: string;
+};
 
 export type VideoMode = {
     width: number;
@@ -5033,6 +5389,20 @@ export type VideoPalette = {
     subtitle_background: string | null;
     lower_third_text: string;
     lower_third_bar: string;
+};
+
+export type VideoTextStyle = {
+    font: string;
+    size: number;
+    color: string;
+    outline_color: string;
+    outline_opacity: number;
+    boxed: boolean;
+    outline: number;
+    bold: boolean;
+    alignment: number;
+    margin_side: number;
+    margin_v: number;
 };
 
 export type VisualIdentity = {
@@ -5189,6 +5559,26 @@ export type Methods = {
     "app.bootstrap": { args: Record<string, never>; result: Bootstrap };
     "app.platform": { args: Record<string, never>; result: PlatformReport };
     "audit.list": { args: AuditListArgs; result: AuditEvent[] };
+    "brand.derive": { args: KitArg; result: KitDerivation };
+    "brand.font_begin": { args: ImportBeginArgs; result: UploadTicket };
+    "brand.font_commit": { args: UploadCommitArgs; result: ImportedFont };
+    "brand.font_delete": { args: IdArg; result: boolean };
+    "brand.get": { args: Record<string, never>; result: BrandState };
+    "brand.history": { args: Record<string, never>; result: HistoryEntry[] };
+    "brand.logo_begin": { args: ImportBeginArgs; result: UploadTicket };
+    "brand.logo_commit": { args: UploadCommitArgs; result: LogoAsset };
+    "brand.proposals": { args: SeedArg; result: PaletteProposal[] };
+    "brand.restore": { args: VersionArg; result: BrandState };
+    "brand.save": { args: SaveArgs; result: BrandState };
+    "brand.sheet_begin": { args: SheetBeginArgs; result: SheetBatchOpened };
+    "brand.sheet_file_begin": { args: SheetFileBeginArgs; result: UploadTicket };
+    "brand.sheet_file_commit": { args: UploadCommitArgs; result: BrandExport };
+    "brand.sheet_finish": { args: SheetFinishArgs; result: SheetBatch };
+    "brand.sheet_latest": { args: Record<string, never>; result: SheetBatch | null };
+    "brand.undo": { args: Record<string, never>; result: BrandState };
+    "brand.upload_abort": { args: UploadIdArg; result: boolean };
+    "brand.upload_chunk": { args: UploadChunkArgs; result: number };
+    "brand.video_frame": { args: FrameArgs; result: VideoFrameImage };
     "capture.cancel": { args: SessionArg; result: null };
     "capture.devices": { args: DevicesArgs; result: CaptureDevice[] };
     "capture.marker": { args: MarkerArgs; result: SessionMarker };

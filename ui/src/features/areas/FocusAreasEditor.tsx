@@ -21,25 +21,27 @@ export const useAreas = () =>
     );
 
 // The subjects that the author follows, with the searches for what is new in them. They stand below a heading of the
-// second or third level.
-export function FocusAreasEditor() {
+// second or third level. It takes the focus if that was lost with the last area.
+export function FocusAreasEditor({ takesFocus = false }: { takesFocus?: boolean }) {
     const areas = useAreas();
     const availability = useMethod("library.strategy_ai_availability", {}, { changes: ["ai_provider"] });
     const add = useRef<HTMLButtonElement>(null);
     const [edited, setEdited] = useState<AreaView | "new" | null>(null);
     const [doomed, setDoomed] = useState<AreaView | null>(null);
     const [saved, setSaved] = useState<string | null>(null);
-    const [deleted, setDeleted] = useState<string | null>(null);
-    // The button that had the focus has gone with the area.
+    // The button that had it has gone with the area.
+    const [isFocusLost, setIsFocusLost] = useState(takesFocus);
     useEffect(() => {
-        if (deleted) add.current?.focus();
-    }, [deleted]);
+        if (!isFocusLost || !add.current) return;
+        add.current.focus();
+        setIsFocusLost(false);
+    });
 
     const remove = useAction(async ({ area }: AreaView) => {
         await rpc("library.focus_area_delete", { id: area.id });
         await areas.refetch();
         setDoomed(null);
-        setDeleted(area.id);
+        setIsFocusLost(true);
         notify.ok(
             "Área eliminada",
             "Sus estrategias dejan de ejecutarse. Las fuentes ya guardadas no se borran.",

@@ -7,7 +7,7 @@ const MOST_CHUNK_BYTES = 720 * 1024;
 
 type Upload<Answer> = {
     // Of the methods that take the chunks.
-    area: "slides";
+    area: "slides" | "brand";
     begin: () => Promise<UploadTicket>;
     commit: (args: UploadCommitArgs) => Promise<Answer>;
 };

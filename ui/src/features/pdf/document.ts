@@ -19,6 +19,7 @@ export type Face = {
     font: PDFFont;
     // Where the parts of a letter with accents stand, in parts of its size.
     placesOf: (letter: string) => { x: number; y: number }[];
+    canDraw: (letter: string) => boolean;
 };
 
 // What is written in a face is as wide as its letters are together, without kerning or ligatures.
@@ -42,6 +43,8 @@ export async function embedFace(
     const customName = `${subset ? subsetTag() : ""}${reader.postscriptName}`;
     return {
         font: await pdf.embedFont(bytes, { subset, customName, features }),
+        canDraw: (letter) =>
+            [...letter].every((part) => reader.hasGlyphForCodePoint(part.codePointAt(0) ?? 0)),
         placesOf(letter) {
             let pen = 0;
             return reader.layout(letter, features).positions.map(({ xOffset, yOffset, xAdvance }) => {

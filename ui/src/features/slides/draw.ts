@@ -99,6 +99,7 @@ export function drawSlide(
     const context = canvas.getContext("2d");
     if (!context) return;
     context.scale(scale, scale);
+    context.imageSmoothingQuality = "high";
     context.fillStyle = slide.background;
     context.fillRect(0, 0, slide.width, slide.height);
     for (const primitive of slide.prims) paint(context, primitive, fonts, pictures);

@@ -32,13 +32,14 @@ function tell({
     created,
     duplicates_skipped: known,
     feeds_failed: failed,
+    feeds_skipped: unreachable,
     offline,
     messages,
 }: IdeasRefreshResult) {
     const found = `${count(created, "idea nueva", "ideas nuevas")} · ${known} ya conocidas`;
     const all = messages.join(". ");
     if (offline) notify.warn("Sin conexión: solo se han revisado fuentes locales", messages.at(-1));
-    else if (failed > 0) notify.warn(found, all);
+    else if (failed + unreachable > 0) notify.warn(found, all);
     else notify.ok("Ideas actualizadas", [found, all].filter(Boolean).join(". "));
 }
 

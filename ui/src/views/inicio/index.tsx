@@ -4,6 +4,7 @@ import { Loaded } from "../../kit/Loaded";
 import { Page } from "../../kit/Page";
 import { Agenda } from "./Agenda";
 import { Alerts } from "./Alerts";
+import { BrandHint } from "./BrandHint";
 import { Counts } from "./Counts";
 import { Create } from "./Create";
 import { Notes } from "./Notes";
@@ -15,7 +16,7 @@ import "./inicio.css";
 
 // What stands on the page, from top to bottom. Those on the right stand beside those on the left where there is room.
 const blocks = {
-    above: [Alerts, Create],
+    above: [Alerts, Create, BrandHint],
     left: [Novelties, Scripts, Notes, Counts],
     right: [Recordings, Pieces, Agenda],
 };

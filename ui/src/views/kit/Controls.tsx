@@ -1,8 +1,10 @@
 import { useState } from "react";
 import { Button, type ButtonVariant, type ControlSize, IconButton } from "../../kit/Button";
+import { CardChoice } from "../../kit/CardChoice";
 import { Choices } from "../../kit/Choices";
 import { Input, Range, Select, TextArea } from "../../kit/Field";
 import { FileField } from "../../kit/FileField";
+import { Icon } from "../../kit/Icon";
 import { Panel } from "../../kit/Page";
 import { Segmented } from "../../kit/Segmented";
 import { TagList } from "../../kit/TagList";
@@ -128,6 +130,22 @@ export function Controls() {
                         onChange={(value) => setOn(value === "on")}
                     />
                     <Segmented label="Formato" options={formats} value={format} onChange={setFormat} />
+                    <CardChoice
+                        label="Formato, por su forma"
+                        value={format}
+                        choices={formats.map(({ value, label, disabled }) => ({
+                            value,
+                            label,
+                            disabled,
+                            children: (
+                                <>
+                                    <Icon name="frame" />
+                                    <strong>{label}</strong>
+                                </>
+                            ),
+                        }))}
+                        onChange={setFormat}
+                    />
                 </div>
             </Panel>
         </>

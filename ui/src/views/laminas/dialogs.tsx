@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { rpc } from "../../api/rpc";
+import { compositions, newSlide } from "../../features/slides/parts";
 import { History } from "../../features/versions/History";
 import { NewVersion } from "../../features/versions/NewVersion";
 import { notify } from "../../hooks/notify";
@@ -8,7 +9,6 @@ import { Button } from "../../kit/Button";
 import { Dialog, FormDialog, firstFocus } from "../../kit/Dialog";
 import { Input } from "../../kit/Field";
 import { keepVersion, useEditor } from "./editing/editor";
-import { compositions, newSlide } from "./editing/parts";
 
 type Props = { onClose: () => void };
 

@@ -28,7 +28,8 @@ const description =
     "Artículos y guías recientes de tus áreas, traídos por estrategias de búsqueda que puedes ver y cambiar.";
 const LONGEST_SEARCH = 10 * 60_000;
 
-function tell({ offline, ok, failed, rate_limited: limited, new_items: found }: NoveltiesOutcome) {
+// Of a search that leaves out nothing but services that can't be reached.
+function tell({ offline, ok, failed, skipped, rate_limited: limited, new_items: found }: NoveltiesOutcome) {
     if (offline)
         return notify.warn(
             "Sin conexión",
@@ -39,7 +40,7 @@ function tell({ offline, ok, failed, rate_limited: limited, new_items: found }: 
             "No se ha podido consultar ninguna fuente",
             "Mira los avisos de esta pantalla. Se muestra lo último guardado.",
         );
-    const silent = limited + failed;
+    const silent = limited + failed + skipped;
     const asked = count(ok, "estrategia consultada", "estrategias consultadas");
     const missing = count(silent, "estrategia no obtuvo respuesta", "estrategias no obtuvieron respuesta");
     notify.ok(
@@ -132,7 +133,14 @@ const tabs = [
     { value: "areas", label: "Mis áreas", count: "areas", Body: Areas },
 ] as const;
 
-function Found({ view, refetch, search }: BodyProps & { search: ReturnType<typeof useSearch> }) {
+type FoundProps = BodyProps & { search: ReturnType<typeof useSearch>; takesFocus: boolean };
+
+function Found({ view, refetch, search, takesFocus }: FoundProps) {
+    const place = useRef<HTMLDivElement>(null);
+    const [isFocusLost] = useState(takesFocus);
+    useEffect(() => {
+        if (isFocusLost) place.current?.focus();
+    }, [isFocusLost]);
     const address = useAddress("novedades");
     const [tab, setTab] = useKept<string>("pestaña", "articulos");
     const [isAskingKey, setIsAskingKey] = useState(false);
@@ -143,7 +151,7 @@ function Found({ view, refetch, search }: BodyProps & { search: ReturnType<typeo
         await refetch();
     });
     return (
-        <div className="novedades">
+        <div ref={place} className="novedades" tabIndex={-1}>
             <div className="novedades-tools">
                 <Select
                     label="Área"
@@ -213,10 +221,15 @@ export default function Novedades() {
         hasSearched.current = true;
         void search.run(false);
     });
+    // With the first area and without the last one the page is another, and what had the focus is gone.
+    const hadAreas = useRef<boolean | null>(null);
+    useEffect(() => {
+        if (view) hadAreas.current = view.areas.length > 0;
+    }, [view]);
     if (view?.areas.length === 0)
         return (
             <Page title="Novedades" description={description}>
-                <FocusAreasEditor />
+                <FocusAreasEditor takesFocus={hadAreas.current === true} />
             </Page>
         );
     const canSearch = view && !view.offline_mode && view.strategies.some(({ strategy }) => strategy.enabled);
@@ -238,7 +251,14 @@ export default function Novedades() {
             }
         >
             <Loaded from={novelties} label="Cargando novedades…">
-                {(data) => <Found view={data} refetch={novelties.refetch} search={search} />}
+                {(data) => (
+                    <Found
+                        view={data}
+                        refetch={novelties.refetch}
+                        search={search}
+                        takesFocus={hadAreas.current === false}
+                    />
+                )}
             </Loaded>
         </Page>
     );

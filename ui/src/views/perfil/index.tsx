@@ -11,6 +11,7 @@ import { SaveMark } from "../../kit/SaveMark";
 import { TabPanel, Tabs } from "../../kit/Tabs";
 import { tooltip } from "../../kit/Tooltip";
 import { Audiences } from "./Audiences";
+import { Brand } from "./Brand";
 import { Conflicts } from "./Conflicts";
 import { commands } from "./commands";
 import { Lines } from "./Lines";
@@ -25,6 +26,7 @@ type Tab = { value: string; label: string; Body: ComponentType<{ form: ProfileFo
 const tabs: Tab[] = [
     { value: "perfil", label: "Perfil profesional", Body: Professional, isOfForm: true },
     { value: "voz", label: "Voz de marca", Body: Voice, isOfForm: true },
+    { value: "identidad", label: "Tu marca", Body: Brand },
     { value: "lineas", label: "Líneas editoriales", Body: Lines },
     { value: "conflictos", label: "Conflictos de intereses", Body: Conflicts },
     { value: "memoria", label: "Memoria editorial", Body: Memory },

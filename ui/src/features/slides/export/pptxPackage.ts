@@ -4,8 +4,8 @@ import { type ChartLook, chartXml, workbookOf } from "./pptxChart";
 import { DRAWING, escaped, HEADER, hexOf, PRESENTATION } from "./xml";
 
 export type PptxParts = {
-    // What the bullets of lists are painted with.
-    accent: string;
+    // What the marks of lists are painted with, by the word that the names of their shapes begin with.
+    marks: Record<string, string>;
     // The speaker's, one text for each slide.
     notes: string[];
     // In the order in which they were added.
@@ -54,16 +54,20 @@ function notesXml(notes: string, page: { width: number; height: number }) {
     );
 }
 
-function slideXml(xml: string, accent: string) {
+function withMarks(shape: string, marks: PptxParts["marks"]) {
+    const colour = marks[/ name="(\D+) \d+"/.exec(shape)?.[1] ?? ""];
+    if (!colour) return shape;
+    const painted = `<a:buClr><a:srgbClr val="${hexOf(colour)}"/></a:buClr>`;
+    return shape.replaceAll("<a:buSzPct", `${painted}<a:buSzPct`);
+}
+
+function slideXml(xml: string, marks: PptxParts["marks"]) {
     let last = 0;
     return xml
         .replace(/<p:bgPr>(<a:solidFill>.*?<\/a:solidFill>)<\/p:bgPr>/, "<p:bgPr>$1<a:effectLst/></p:bgPr>")
         .replaceAll("<a:ln></a:ln>", "")
         .replaceAll("</p:spPr></p:sp>", `</p:spPr>${EMPTY_TEXT}</p:sp>`)
-        .replaceAll(
-            '<a:buSzPct val="100000"/><a:buChar',
-            `<a:buClr><a:srgbClr val="${hexOf(accent)}"/></a:buClr><a:buSzPct val="100000"/><a:buChar`,
-        )
+        .replace(/<p:sp>.*?<\/p:sp>/gs, (shape) => withMarks(shape, marks))
         .replace(/<p:cNvPr id="\d+"/g, () => `<p:cNvPr id="${++last}"`);
 }
 
@@ -85,7 +89,7 @@ function typesXml(xml: string, parts: string[]) {
 // reports that comes from parts that are listed and not there, masters that share a theme, notes masters whose places it
 // rejects, backgrounds without effects, shapes without text, empty outlines, one id for two shapes, and charts whose parts
 // stand in the wrong order. What stands here in their place is what PowerPoint writes itself.
-export async function putRight(file: ArrayBuffer, { accent, notes, charts }: PptxParts) {
+export async function putRight(file: ArrayBuffer, { marks, notes, charts }: PptxParts) {
     const zip = await JSZip.loadAsync(file);
     const change = async (name: string, work: (xml: string) => string) =>
         zip.file(name, work((await zip.file(name)?.async("string")) ?? ""));
@@ -95,7 +99,7 @@ export async function putRight(file: ArrayBuffer, { accent, notes, charts }: Ppt
             .sort((one, other) => Number(one.match(/\d+/)) - Number(other.match(/\d+/)));
 
     for (const name of numbered(/^ppt\/slides\/slide\d+\.xml$/))
-        await change(name, (xml) => slideXml(xml, accent));
+        await change(name, (xml) => slideXml(xml, marks));
 
     let page = { width: 0, height: 0 };
     await change("ppt/presentation.xml", (xml) => {

@@ -4,12 +4,12 @@ import { rpc } from "../../../api/rpc";
 import type { DeckPlace } from "../../../features/slides/contents";
 import type { SlideFonts } from "../../../features/slides/fonts";
 import type { ElementKind } from "../../../features/slides/kinds";
+import { copyOfElement, copyOfSlide, newElement } from "../../../features/slides/parts";
 import type { DeckResources } from "../../../features/slides/useDeckResources";
 import { notify } from "../../../hooks/notify";
 import { useDocument } from "../../../hooks/useDocument";
 import { useKept } from "../../../hooks/useKept";
 import { tidyFrame } from "./frames";
-import { copyOfElement, copyOfSlide, newElement } from "./parts";
 
 // The deck as it is stored now.
 export async function keepVersion(id: string, summary: string) {

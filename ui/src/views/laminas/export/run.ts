@@ -51,8 +51,9 @@ function pause() {
 
 const PRESENTATION = "application/vnd.openxmlformats-officedocument.presentationml.presentation";
 
-// While the next images are drawn. With fewer, drawing would wait.
+// Images that are encoded and sent while the next are drawn. Large ones go one by one: they fill the memory.
 const MOST_ON_THEIR_WAY = 4;
+const LARGE_PIXELS = 2 ** 25;
 
 // "03 Portada"
 function nameOf(name: string, index: number, count: number) {
@@ -104,14 +105,18 @@ export async function exportDeck(
     const laidOut = layoutDeck(deck, resources.res, fonts, "export");
     const pictures = new ExportedPictures(resources.images);
     if (wanted.png) {
+        const { width, height } = deck.format;
+        const most = width * height * wanted.pngScale ** 2 > LARGE_PIXELS ? 1 : MOST_ON_THEIR_WAY;
         const sent: Promise<void>[] = [];
         try {
             for (const [index, slide] of laidOut.entries()) {
                 await begin(`Lámina ${index + 1} de ${slides.length} (PNG)`);
+                await sent.at(-most);
                 const shown = await pictures.ofSlide(slide, wanted.pngScale);
-                const file = await renderSlidePng(slide, wanted.pngScale, fonts, shown);
-                await sent.at(-MOST_ON_THEIR_WAY);
-                const sending = send("PNG", nameOf(slides[index].name, index, slides.length), file);
+                const name = nameOf(slides[index].name, index, slides.length);
+                const sending = renderSlidePng(slide, wanted.pngScale, fonts, shown).then((file) =>
+                    send("PNG", name, file),
+                );
                 // It is awaited later, which is no reason to call its failure unheard.
                 sending.catch(() => {});
                 sent.push(sending);

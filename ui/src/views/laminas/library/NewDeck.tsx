@@ -1,14 +1,18 @@
 import { useState } from "react";
-import type { DeckTemplateSummary, SlideFormat, SlidePresets } from "../../../api/contracts";
+import type { Deck, DeckTemplateSummary, SlideFormat, SlidePresets } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
+import { applyBrandToTheme, loadSlideBrand } from "../../../features/brand/deckTheme";
+import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
 import { useKept } from "../../../hooks/useKept";
+import { useMethod } from "../../../hooks/useMethod";
 import { FormDialog, firstFocus } from "../../../kit/Dialog";
 import { Input, Select } from "../../../kit/Field";
 import { count } from "../../../kit/format";
 import { NumberField } from "../../../kit/NumberField";
 
 const OWN = "CUSTOM";
+const BRAND = "marca";
 const [LEAST, MOST] = [64, 8192];
 
 const empty = { title: "", format: "", width: 1600, height: 1200, template: "", theme: "" };
@@ -25,6 +29,19 @@ function ownFormat(width: number, height: number): SlideFormat {
     };
 }
 
+// A deck that was made already stays, whatever becomes of its look.
+async function applyBrand(deck: Deck) {
+    try {
+        const brand = await loadSlideBrand();
+        if (!brand) return;
+        const { theme, notes } = await applyBrandToTheme(deck, deck.theme, brand);
+        await rpc("slides.deck_save", { deck: { ...deck, theme }, summary: "Marca aplicada" });
+        if (notes.length > 0) notify.info("Marca aplicada con ajustes", notes.join(" "));
+    } catch (failure) {
+        notify.error(failure);
+    }
+}
+
 type Props = {
     presets: SlidePresets;
     templates: DeckTemplateSummary[];
@@ -38,6 +55,9 @@ export function NewDeck({ presets, templates, onCreated, onClose }: Props) {
     const set = (fields: Partial<typeof empty>) => setDraft((last) => ({ ...last, ...fields }));
     const formatId = draft.format || presets.formats[0].id;
     const format = presets.formats.find(({ id }) => id === formatId) ?? ownFormat(draft.width, draft.height);
+    const hasBrand =
+        useMethod("brand.get", {}, { changes: ["brand_kit", "brand_profile"] }).data?.saved ?? false;
+    const theme = draft.theme || (hasBrand ? BRAND : presets.themes[0].id);
     const template = templates.find(({ id }) => id === draft.template);
 
     const create = useAction(
@@ -47,8 +67,9 @@ export function NewDeck({ presets, templates, onCreated, onClose }: Props) {
                 format_id: format.id,
                 custom_format: format.id === OWN ? format : undefined,
                 template_id: template?.id,
-                theme_id: template ? undefined : draft.theme || presets.themes[0].id,
+                theme_id: template ? undefined : theme === BRAND ? presets.themes[0].id : theme,
             });
+            if (!template && theme === BRAND) await applyBrand(deck);
             set({ title: "" });
             onCreated(deck.id);
         },
@@ -117,8 +138,16 @@ export function NewDeck({ presets, templates, onCreated, onClose }: Props) {
             {!template && (
                 <Select
                     label="Tema"
-                    options={presets.themes.map(({ id, name }) => ({ value: id, label: name }))}
-                    value={draft.theme || presets.themes[0].id}
+                    hint={
+                        hasBrand
+                            ? "Los mazos nuevos usan tu marca: colores, tipografías, pie y logotipo."
+                            : "Guarda tu identidad en Marca para que los mazos nuevos la usen."
+                    }
+                    options={[
+                        ...(hasBrand ? [{ value: BRAND, label: "Mi marca (guardada en Marca)" }] : []),
+                        ...presets.themes.map(({ id, name }) => ({ value: id, label: name })),
+                    ]}
+                    value={theme}
                     onChange={({ target }) => set({ theme: target.value })}
                 />
             )}

@@ -1,8 +1,14 @@
 import type { DeckTheme, FontFamily } from "../../../api/contracts";
+import { applyBrandToTheme, loadSlideBrand } from "../../../features/brand/deckTheme";
+import { notify } from "../../../hooks/notify";
+import { useAction } from "../../../hooks/useAction";
+import { useMethod } from "../../../hooks/useMethod";
+import { Button } from "../../../kit/Button";
 import { ColorField } from "../../../kit/ColorField";
 import { Select } from "../../../kit/Field";
 import { Section } from "../../../kit/Section";
 import { Switch } from "../../../kit/Toggle";
+import { fontFamilies } from "../../../labels/brand";
 import { optionsOf } from "../../../labels/codes";
 import { useEditor } from "../editing/editor";
 import { TextControl } from "./fields";
@@ -18,12 +24,6 @@ const colours: { name: Colour; label: string }[] = [
     { name: "surface", label: "Superficie (tablas y llamadas)" },
 ];
 
-const families: Record<FontFamily, string> = {
-    PLEX_SANS: "IBM Plex Sans",
-    PLEX_SERIF: "IBM Plex Serif",
-    PLEX_MONO: "IBM Plex Mono",
-};
-
 export function ThemeForm() {
     const { deck, presets, resources, change } = useEditor();
     const { theme, format } = deck;
@@ -35,6 +35,17 @@ export function ThemeForm() {
         ? presets.formats
         : [...presets.formats, format];
     const isPreset = presets.themes.some(({ id }) => id === theme.id);
+
+    const profile = useMethod("store.brand_profile", {}, { changes: ["brand_profile"] });
+    const applyBrand = useAction(async () => {
+        const brand = await loadSlideBrand();
+        if (!brand) return;
+        const themed = await applyBrandToTheme(deck, theme, brand);
+        await resources.refresh();
+        set("Aplicar mi marca", themed.theme);
+        if (themed.notes.length > 0) notify.info("Marca aplicada con ajustes", themed.notes.join(" "));
+        else notify.ok(brand.derived ? "Marca aplicada" : "Marca del perfil aplicada");
+    });
 
     function chooseTheme(id: string) {
         const chosen = presets.themes.find((preset) => preset.id === id);
@@ -63,6 +74,15 @@ export function ThemeForm() {
                     value={isPreset ? theme.id : ""}
                     onChange={({ target }) => chooseTheme(target.value)}
                 />
+                {profile.data ? (
+                    <Button icon="frame" busy={applyBrand.busy} onClick={() => applyBrand.run()}>
+                        Aplicar mi marca
+                    </Button>
+                ) : (
+                    <p className="vm-field__hint">
+                        Cuando guardes tu identidad visual en Marca podrás aplicarla aquí con un clic.
+                    </p>
+                )}
             </Section>
             <Section title="Colores">
                 {colours.map(({ name, label }) => (
@@ -80,7 +100,7 @@ export function ThemeForm() {
             >
                 <Select
                     label="Títulos"
-                    options={optionsOf(families)}
+                    options={optionsOf(fontFamilies)}
                     value={theme.heading_font}
                     onChange={({ target }) =>
                         set("Cambiar tipografía", { heading_font: target.value as FontFamily })
@@ -88,7 +108,7 @@ export function ThemeForm() {
                 />
                 <Select
                     label="Texto"
-                    options={optionsOf(families)}
+                    options={optionsOf(fontFamilies)}
                     value={theme.body_font}
                     onChange={({ target }) =>
                         set("Cambiar tipografía", { body_font: target.value as FontFamily })

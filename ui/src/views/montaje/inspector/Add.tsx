@@ -3,6 +3,7 @@ import type { EdlItem } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { AddSource } from "../../../features/sources/adding/AddSource";
 import { useAction } from "../../../hooks/useAction";
+import { useMethod } from "../../../hooks/useMethod";
 import { Button } from "../../../kit/Button";
 import { formatDuration } from "../../../kit/format";
 import { select } from "../editing/cursor";
@@ -16,9 +17,13 @@ import type { InspectorProps } from "./props";
 export function Add({ open, player }: InspectorProps) {
     const { list, edit, replace, busy } = open;
     const [isChoosing, setIsChoosing] = useState(false);
+    const brand = useMethod("brand.get", {}, { changes: ["brand_kit", "brand_profile"] }).data?.kit;
 
     function add({ label, track, make }: Addition) {
-        const item = make(list, player.now);
+        const item = make(list, player.now, {
+            name: brand?.public_name ?? "",
+            motto: brand?.tagline ?? "",
+        });
         edit(`Añadir: ${label.toLowerCase()}`, (edl) => withNewItem(edl, track, item));
         if (["SUBTITLE", "TITLE"].includes(item.kind.type)) focusNew();
         select(item.id);

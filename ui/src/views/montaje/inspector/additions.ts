@@ -19,7 +19,10 @@ const key = (at_ns: number, value: number, easing: Keyframe["easing"] = "LINEAR"
     easing,
 });
 
-type Kind = (range: TimeRange) => EdlItemKind;
+// How the author signs what he makes.
+export type Author = { name: string; motto: string };
+
+type Kind = (range: TimeRange, author: Author) => EdlItemKind;
 
 const title =
     (style: string, text: string, subtitle: string | null = null): Kind =>
@@ -54,14 +57,14 @@ export type Addition = {
     label: string;
     icon: IconName;
     track: EdlTrackKind;
-    make: (list: EditDecisionList, at: number) => EdlItem;
+    make: (list: EditDecisionList, at: number, author: Author) => EdlItem;
 };
 
 const lasting =
     (kind: Kind, seconds = 4): Addition["make"] =>
-    (list, at) => {
+    (list, at, author) => {
         const range = stretchFrom(list, at, seconds * SECOND);
-        return newItem(range, kind(range));
+        return newItem(range, kind(range, author));
     };
 
 // At the cut nearest to the play head; the start and the end of the piece fade.
@@ -93,7 +96,12 @@ export const additions: Addition[] = [
         label: "Nombre y cargo",
         icon: "user",
         track: "TITLES",
-        make: lasting(title("LOWER_THIRD", "Nombre", "Especialidad")),
+        make: lasting((_, { name, motto }) => ({
+            type: "TITLE",
+            style: "LOWER_THIRD",
+            text: name || "Nombre",
+            subtitle: motto || "Especialidad",
+        })),
     },
     { label: "Cierre", icon: "flag", track: "TITLES", make: lasting(title("END_CARD", "Gracias por verlo")) },
     {

@@ -10,13 +10,13 @@ import type {
     TimeRange,
     ZoomItem,
 } from "../../../api/contracts";
+import type { ScriptEvent } from "../../../features/videoTexts/subtitleScript";
+import { paintTexts } from "../../../features/videoTexts/textPainter";
 import { framing } from "../list/framing";
 import { clamp, isBesideFrame, maskBox, type PixelBox, regionBox, zoomWindow } from "../list/windows";
 import type { Moment } from "./PieceMedia";
 import { darknessAt, type PictureStretch, picturesAt } from "./plan";
 import { type Ripples, ripplesOf } from "./ripples";
-import type { ScriptEvent } from "./subtitleScript";
-import { paintTexts } from "./textPainter";
 
 type Context = CanvasRenderingContext2D;
 type Timed<Content> = Content & TimeRange;

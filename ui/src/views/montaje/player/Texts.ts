@@ -1,7 +1,7 @@
 import type { EditDecisionList, EdlItemKind } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
-import { readScript, type ScriptEvent } from "./subtitleScript";
-import { loadFonts } from "./textPainter";
+import { readScript, type ScriptEvent } from "../../../features/videoTexts/subtitleScript";
+import { loadFonts } from "../../../features/videoTexts/textPainter";
 
 const TEXTS: EdlItemKind["type"][] = ["SUBTITLE", "SUBTITLE_EMPHASIS", "TITLE", "CITATION"];
 

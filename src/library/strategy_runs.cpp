@@ -1,4 +1,4 @@
-#include "library/novelties/runs.h"
+#include "library/strategy_runs.h"
 
 #include "core/time.h"
 #include "library/backoff.h"
@@ -17,10 +17,10 @@ bool is_due(const SearchStrategy& strategy, const StrategyRun& run, std::chrono:
 {
     constexpr std::chrono::hours PAUSE{6};
     const auto next = from_rfc3339(run.next_attempt_at.value_or(""));
-    if (next && now < *next)
+    if (next && is_to_come(*next, now))
         return false;
     const auto last = from_rfc3339(strategy.last_run_at.value_or(""));
-    return strategy.last_outcome != "OK" || !last || now - *last >= PAUSE;
+    return strategy.last_outcome != "OK" || !last || has_passed(PAUSE, *last, now);
 }
 
 void note_failure(StrategyRun& run, const SearchStrategy& strategy, const RequestFailure& failure,

@@ -1,4 +1,5 @@
-import type { TimeRange } from "../../../api/contracts";
+import type { TimeRange } from "../../api/contracts";
+import { type LineHeight, loadFamilies, ownFaceOf } from "./ownFonts";
 import type { Look, Run, ScriptEvent } from "./subtitleScript";
 import "@fontsource/ibm-plex-sans/700.css";
 import "@fontsource/ibm-plex-serif/400.css";
@@ -7,29 +8,29 @@ import "@fontsource/ibm-plex-mono/700.css";
 
 type Context = CanvasRenderingContext2D;
 
-// A size in a script is the height of the font's line: how much of it lies above and below the letters' foot, in sizes
-// of the letters.
-const METRICS: Record<string, [above: number, below: number]> = {
+// A size in a script is the height of the font's line.
+const METRICS: Record<string, LineHeight> = {
     "IBM Plex Sans": [1.12, 0.275],
     "IBM Plex Serif": [1.15, 0.286],
     "IBM Plex Mono": [1.025, 0.275],
 };
 
-function metricsOf({ font, size }: Look) {
-    const [above, below] = METRICS[font] ?? METRICS["IBM Plex Sans"];
+function metricsOf({ font, isBold, size }: Look) {
+    const [above, below] = ownFaceOf(font, isBold)?.line ?? METRICS[font] ?? METRICS["IBM Plex Sans"];
     const letters = size / (above + below);
     return { letters, above: letters * above };
 }
 
 function fontOf(look: Look) {
-    return `${look.isBold ? 700 : 400} ${metricsOf(look).letters}px "${look.font}", "IBM Plex Sans", sans-serif`;
+    const name = ownFaceOf(look.font, look.isBold)?.name ?? look.font;
+    return `${look.isBold ? 700 : 400} ${metricsOf(look).letters}px "${name}", "IBM Plex Sans", sans-serif`;
 }
 
 // Canvases draw with what is loaded, and load nothing by themselves.
 export async function loadFonts(events: ScriptEvent[]) {
-    const fonts = new Set(
-        events.flatMap(({ lines }) => lines.flat().map((run) => fontOf({ ...run, size: 20 }))),
-    );
+    const runs = events.flatMap(({ lines }) => lines.flat());
+    await loadFamilies(runs.map(({ font }) => font).filter((font) => !(font in METRICS)));
+    const fonts = new Set(runs.map((run) => fontOf({ ...run, size: 20 })));
     await Promise.allSettled([...fonts].map((font) => document.fonts.load(font)));
 }
 
@@ -164,6 +165,42 @@ function paintRows(context: Context, { style }: ScriptEvent, rows: Row[], opacit
                 if (runs.length > 1) x += context.measureText(run.text).width;
             }
         }
+}
+
+export type PlacedText = {
+    style: ScriptEvent["style"];
+    // From the frame's upper left corner; a run's y is the foot of its letters.
+    boxes: { x: number; y: number; width: number; height: number }[];
+    runs: (Run & { x: number; y: number; width: number; letters: number })[];
+};
+
+// Where the texts of a frame stand, for those who paint them elsewhere. Their fonts must be loaded.
+export function placeTexts(events: ScriptEvent[], frame: Size): PlacedText[] {
+    const context = document.createElement("canvas").getContext("2d");
+    if (!context) return [];
+    return events
+        .filter(({ shape }) => !shape)
+        .map((event) => {
+            const { rows } = blockOf(context, event, events, frame);
+            return {
+                style: event.style,
+                boxes: rows.map(({ left, top, width, height }) => ({ x: left, y: top, width, height })),
+                runs: rows.flatMap(({ runs, left, top, above }) => {
+                    let x = left;
+                    return runs.map((run) => {
+                        const width = widthOf(context, [run]);
+                        x += width;
+                        return {
+                            ...run,
+                            x: x - width,
+                            y: top + above,
+                            width,
+                            letters: metricsOf(run).letters,
+                        };
+                    });
+                }),
+            };
+        });
 }
 
 // Scripts round their times to hundredths of a second.

@@ -1,4 +1,4 @@
-#include "editorial/profile/svg.h"
+#include "core/svg.h"
 
 #include "core/text.h"
 
@@ -6,7 +6,7 @@
 
 #include <algorithm>
 
-namespace vellamor::editorial
+namespace vellamor
 {
 
 namespace
@@ -15,14 +15,6 @@ namespace
 std::string local_name(std::string_view name)
 {
     return text::lower(name.substr(name.find(':') + 1));
-}
-
-// As whoever follows an address or reads a style sheet takes it: blanks between the letters don't count.
-std::string condensed(std::string_view value)
-{
-    std::string letters = text::lower(value);
-    std::erase_if(letters, [](char letter) { return static_cast<unsigned char>(letter) <= ' '; });
-    return letters;
 }
 
 bool is_inside(std::string_view address)
@@ -108,15 +100,48 @@ bool has_control_characters(std::string_view text)
 
 }
 
+std::string condensed(std::string_view value)
+{
+    std::string letters = text::lower(value);
+    std::erase_if(letters, [](char letter) { return static_cast<unsigned char>(letter) <= ' '; });
+    return letters;
+}
+
+std::string escape_xml(std::string_view text)
+{
+    std::string result;
+    for (const char letter : text) {
+        if (letter == '&')
+            result += "&amp;";
+        else if (letter == '<')
+            result += "&lt;";
+        else if (letter == '>')
+            result += "&gt;";
+        else if (letter == '"')
+            result += "&quot;";
+        else
+            result += letter;
+    }
+    return result;
+}
+
+std::unique_ptr<pugi::xml_document> read_svg(std::string_view bytes)
+{
+    auto document = std::make_unique<pugi::xml_document>();
+    if (has_control_characters(bytes) || text::valid_utf8(bytes) != bytes ||
+        !document->load_buffer(bytes.data(), bytes.size(), pugi::parse_full, pugi::encoding_utf8) ||
+        local_name(document->document_element().name()) != "svg")
+        return nullptr;
+    return document;
+}
+
 SvgContent judge_svg(std::string_view bytes)
 {
-    pugi::xml_document document;
-    if (has_control_characters(bytes) || text::valid_utf8(bytes) != bytes ||
-        !document.load_buffer(bytes.data(), bytes.size(), pugi::parse_full, pugi::encoding_utf8) ||
-        local_name(document.document_element().name()) != "svg")
+    const auto document = read_svg(bytes);
+    if (!document)
         return SvgContent::NONE;
     Judge judge;
-    return document.traverse(judge) ? SvgContent::DRAWING : SvgContent::ACTIVE;
+    return document->traverse(judge) ? SvgContent::DRAWING : SvgContent::ACTIVE;
 }
 
 }

@@ -5,8 +5,8 @@ import type {
     SlideElement,
     SlideFormat,
     TextStyle,
-} from "../../../api/contracts";
-import type { ElementKind } from "../../../features/slides/kinds";
+} from "../../api/contracts";
+import type { ElementKind } from "./kinds";
 
 // What slides begin with. Everything is born empty: the user brings the content.
 

@@ -1,0 +1,276 @@
+#include "brand/sheets/sheets.h"
+
+#include "brand/kit/derivation.h"
+#include "brand/logos/import_checks.h"
+#include "core/file_batches.h"
+#include "core/time.h"
+#include "core/version.h"
+#include "domain/projects.h"
+
+#include <fcntl.h>
+#include <fmt/format.h>
+
+#include <algorithm>
+
+namespace vellamor::brand
+{
+
+CHOICE(BrandExportKind, PDF, SVG, PNG, TOKENS, MANIFEST)
+
+namespace
+{
+
+constexpr BatchRules RULES = {"brand_exports", "exportaciones/marca"};
+constexpr std::uint64_t MIB = 1 << 20;
+
+struct BrandExport {
+    std::string id;
+    std::string batch_id;
+    std::int64_t kit_revision = 0;
+    BrandExportKind kind{};
+    std::string file_name;
+    std::string path;
+    std::uint64_t size_bytes = 0;
+    std::string sha256;
+    std::string created_at;
+    // Whether it is still there.
+    bool present = false;
+};
+RECORD(BrandExport, id, batch_id, kit_revision, kind, file_name, path, size_bytes, sha256, created_at,
+       present)
+
+struct OpenSheet {
+    BatchFolder folder;
+    std::int64_t revision = 0;
+    BrandKit kit;
+};
+
+using Sheets = OpenBatches<OpenSheet>;
+
+BrandExport add(const OpenSheet& sheet, BrandExportKind kind, std::string title, const auto& contents)
+{
+    constexpr std::string_view ENDINGS[] = {".pdf", ".svg", ".png", ".json", ".json"};
+    BatchFile file = sheet.folder.add(
+        NewBatchFile{.title = std::move(title),
+                     .ending = ENDINGS[static_cast<std::size_t>(kind)],
+                     .own_columns = {{"kit_revision", Json(sheet.revision)}, {"kind", Json(to_text(kind))}}},
+        contents);
+    return {.id = std::move(file.id),
+            .batch_id = std::move(file.batch_id),
+            .kit_revision = sheet.revision,
+            .kind = kind,
+            .file_name = std::move(file.file_name),
+            .path = std::move(file.path),
+            .size_bytes = file.size_bytes,
+            .sha256 = std::move(file.sha256),
+            .created_at = std::move(file.created_at),
+            .present = true};
+}
+
+std::vector<BrandExport> files_of(Queries& database, const std::string& batch_id)
+{
+    auto files = database.query<BrandExport>(
+        "SELECT *, 0 AS present FROM brand_exports WHERE batch_id = ? ORDER BY file_name", batch_id);
+    for (BrandExport& file : files) {
+        std::error_code unreachable;
+        file.present = std::filesystem::is_regular_file(file.path, unreachable);
+    }
+    return files;
+}
+
+struct SheetBeginArgs {
+    std::optional<std::string> project_id;
+};
+RECORD(SheetBeginArgs, project_id)
+
+struct SheetBatchOpened {
+    std::string batch_id;
+    std::int64_t kit_revision = 0;
+    std::string dir;
+    std::vector<BrandExport> files;
+    // That of the revision: the page draws this one, whatever is saved meanwhile.
+    BrandKit kit;
+};
+RECORD(SheetBatchOpened, batch_id, kit_revision, dir, files, kit)
+
+// The logo as others can use it in any size.
+std::vector<std::pair<std::string, std::string>> vector_logos(const KitDerivation& derived)
+{
+    std::vector<std::pair<std::string, std::string>> logos;
+    if (!derived.logos)
+        return logos;
+    for (const LogoVariant& variant : derived.logos->variants)
+        logos.emplace_back(logo_name(variant.variant), variant.svg);
+    logos.emplace_back("monograma", derived.logos->mark.svg);
+    return logos;
+}
+
+void add_imported_logo(AppContext& context, const OpenSheet& sheet, const LogoAsset& logo,
+                       std::vector<BrandExport>& files)
+{
+    if (logo.format != "SVG" && logo.format != "PNG")
+        return;
+    const CheckedLogo checked = check_logo(read_file(context.folders.open(logo.path, O_RDONLY)));
+    files.push_back(add(sheet, checked.format == "SVG" ? BrandExportKind::SVG : BrandExportKind::PNG,
+                        "logotipo", std::string_view(checked.contents)));
+}
+
+SheetBatchOpened begin(AppContext& context, Sheets& sheets, const SheetBeginArgs& args)
+{
+    auto stored = stored_kit(context, projects::current_identity(context).id);
+    if (!stored)
+        throw AppError::invalid_input("Todavía no has guardado la marca: no hay nada que exportar.")
+            .with_recovery("Guarda la marca y vuelve a exportar la hoja.");
+    const Project project =
+        args.project_id ? projects::get(context, *args.project_id) : projects::default_project(context);
+    const KitDerivation derived = derive(context, stored->kit);
+    if (std::holds_alternative<GeneratedLogo>(stored->kit.logo) && derived.logo_error)
+        throw AppError::invalid_input("No se ha podido dibujar el logotipo.")
+            .with_recovery(*derived.logo_error);
+    const OpenSheet sheet = {.folder = {context, RULES, project.root_dir,
+                                        batch_name(static_cast<std::uint32_t>(stored->revision))},
+                             .revision = stored->revision,
+                             .kit = std::move(stored->kit)};
+    SheetBatchOpened opened = {.batch_id = sheet.folder.id,
+                               .kit_revision = sheet.revision,
+                               .dir = sheet.folder.path,
+                               .kit = sheet.kit};
+    opened.files.push_back(
+        add(sheet, BrandExportKind::TOKENS, "tokens", std::string_view(to_indented_json(derived.tokens))));
+    for (const auto& [name, svg] : vector_logos(derived))
+        opened.files.push_back(add(sheet, BrandExportKind::SVG, name, std::string_view(svg)));
+    if (derived.imported_logo)
+        add_imported_logo(context, sheet, *derived.imported_logo, opened.files);
+    sheets.open(sheet.folder.id, sheet);
+    return opened;
+}
+
+struct SheetFileBeginArgs {
+    std::string batch_id;
+    BrandExportKind kind{};
+    std::string file_name;
+};
+RECORD(SheetFileBeginArgs, batch_id, kind, file_name)
+
+UploadTicket begin_file(Sheets& sheets, Uploads& uploads, const SheetFileBeginArgs& args)
+{
+    // Fails when it is closed.
+    sheets.use(args.batch_id, [](const OpenSheet&) { return true; });
+    if (args.kind != BrandExportKind::PDF && args.kind != BrandExportKind::PNG)
+        throw AppError::invalid_input("Solo se reciben el PDF y los PNG; el resto lo escribe Vellamor.");
+    return uploads.begin((args.kind == BrandExportKind::PDF ? 64 : 32) * MIB, args);
+}
+
+bool is_pdf(std::string_view contents)
+{
+    constexpr std::size_t END = 1024;
+    return contents.starts_with("%PDF-") &&
+           contents.substr(contents.size() - std::min(contents.size(), END)).find("%%EOF") != contents.npos;
+}
+
+void check_file(std::string_view contents, BrandExportKind kind)
+{
+    const auto is_png = [&] {
+        try {
+            return check_logo(contents).format == "PNG";
+        } catch (const AppError&) {
+            return false;
+        }
+    };
+    if (!(kind == BrandExportKind::PDF ? is_pdf(contents) : is_png()))
+        throw AppError(ErrorCode::INTEGRITY,
+                       "El archivo recibido no corresponde al formato indicado y se ha descartado.")
+            .with_detail(fmt::format("formato declarado: {}", to_text(kind)));
+}
+
+BrandExport receive(Sheets& sheets, const ReceivedFile& file)
+{
+    const auto* announced = std::any_cast<SheetFileBeginArgs>(&file.details);
+    if (!announced)
+        throw AppError::invalid_input("La transferencia no corresponde a la hoja de marca.");
+    return sheets.use(announced->batch_id, [&](const OpenSheet& sheet) {
+        check_file(read_file(file.path), announced->kind);
+        const std::string stem = std::filesystem::path(announced->file_name).filename().stem();
+        return add(sheet, announced->kind, stem.empty() ? "archivo" : projects::folder_name(stem), file);
+    });
+}
+
+struct SheetFinishArgs {
+    std::string batch_id;
+};
+RECORD(SheetFinishArgs, batch_id)
+
+struct SheetBatch {
+    std::string batch_id;
+    std::string dir;
+    std::vector<BrandExport> files;
+};
+RECORD(SheetBatch, batch_id, dir, files)
+
+Json manifest_of(const OpenSheet& sheet, const std::vector<BrandExport>& files)
+{
+    using boost::json::object;
+    boost::json::array listed;
+    for (const BrandExport& file : files)
+        listed.push_back(object{{"archivo", file.file_name},
+                                {"bytes", file.size_bytes},
+                                {"sha256", file.sha256},
+                                {"tipo", to_text(file.kind)}});
+    return object{{"archivos", listed},
+                  {"avisos", {REGISTRY_NOTICE}},
+                  {"esquema", 1},
+                  {"generado_con", fmt::format("Vellamor {}", APP_VERSION)},
+                  {"generado_el", now_rfc3339()},
+                  {"marca", object{{"lema", sheet.kit.tagline},
+                                   {"nombre", sheet.kit.public_name},
+                                   {"revision", sheet.revision}}}};
+}
+
+SheetBatch finish(AppContext& context, const OpenSheet& sheet)
+{
+    const auto files = files_of(context, sheet.folder.id);
+    if (std::ranges::find(files, BrandExportKind::PDF, &BrandExport::kind) == files.end())
+        throw AppError::invalid_input("La hoja de marca en PDF no ha llegado: el lote no se cierra.")
+            .with_recovery("Vuelve a exportar la hoja de marca.");
+    if (const auto missing = std::ranges::find(files, false, &BrandExport::present); missing != files.end())
+        throw AppError(ErrorCode::INTEGRITY,
+                       fmt::format("Falta en disco «{}»: el lote no se cierra.", missing->file_name));
+    add(sheet, BrandExportKind::MANIFEST, "manifiesto",
+        std::string_view(to_indented_json(manifest_of(sheet, files))));
+    return {sheet.folder.id, sheet.folder.path, files_of(context, sheet.folder.id)};
+}
+
+std::optional<SheetBatch> latest(AppContext& context)
+{
+    const auto manifest = context.database.query_first<BrandExport>(
+        "SELECT *, 0 AS present FROM brand_exports WHERE kind = 'MANIFEST' ORDER BY created_at DESC, id DESC "
+        "LIMIT 1");
+    if (!manifest)
+        return std::nullopt;
+    return SheetBatch{manifest->batch_id, std::filesystem::path(manifest->path).parent_path(),
+                      files_of(context, manifest->batch_id)};
+}
+
+}
+
+void register_sheets(AppContext& context, Router& router, const std::shared_ptr<Uploads>& uploads)
+{
+    for (const auto& root : context.database.query<std::string>("SELECT root_dir FROM projects"))
+        finish_arrivals(context, RULES, root);
+    const auto sheets = std::make_shared<Sheets>();
+    router.add("brand.sheet_begin", [sheets](AppContext& context, const SheetBeginArgs& args) {
+        return begin(context, *sheets, args);
+    });
+    router.add("brand.sheet_file_begin", [sheets, uploads](AppContext&, const SheetFileBeginArgs& args) {
+        return begin_file(*sheets, *uploads, args);
+    });
+    router.add("brand.sheet_file_commit", [sheets, uploads](AppContext&, const UploadCommitArgs& args) {
+        return receive(*sheets, *uploads->finish(args));
+    });
+    router.add("brand.sheet_finish", [sheets](AppContext& context, const SheetFinishArgs& args) {
+        return sheets->close(args.batch_id, [&](const OpenSheet& sheet) { return finish(context, sheet); });
+    });
+    router.add("brand.sheet_latest", latest);
+}
+
+}

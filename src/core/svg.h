@@ -1,0 +1,37 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+
+namespace pugi
+{
+
+class xml_document;
+
+}
+
+namespace vellamor
+{
+
+enum class SvgContent {
+    // It is no picture at all.
+    NONE,
+    // Nothing but a drawing.
+    DRAWING,
+    // Also what runs, or asks for things outside the file.
+    ACTIVE,
+};
+
+SvgContent judge_svg(std::string_view bytes);
+
+// With comments, instructions and declarations. Null for what is no XML that all programs read alike, and for
+// what is no SVG.
+std::unique_ptr<pugi::xml_document> read_svg(std::string_view bytes);
+// A value as whoever follows an address or reads a style sheet takes it: blanks between the letters don't
+// count, nor does their case.
+std::string condensed(std::string_view value);
+// A text as it stands in an XML file, also between quotes.
+std::string escape_xml(std::string_view text);
+
+}
