@@ -181,6 +181,11 @@ test("a recorded talk is put right and signed, until a word of its script change
     await page.getByText("Ha cambiado el guion del que depende la pieza.").waitFor();
     await page.getByText("Sin aprobación humana vigente").waitFor();
     await expectAccessible(page);
+    // Whoever was elsewhere meanwhile, as at the desk, is told too.
+    await page.getByRole("link", { name: "Archivo" }).click();
+    await page.getByRole("heading", { name: "Archivo" }).waitFor();
+    await page.goBack();
+    await page.getByText("Ha cambiado el guion del que depende la pieza.").waitFor();
     await page.close();
 });
 

@@ -10,6 +10,7 @@ import "./kit/tokens.css";
 import "./kit/base.css";
 import "./kit/layout.css";
 import { App } from "./App";
+import { watchApprovals } from "./features/review/endedApprovals";
 import { guardRecording } from "./hooks/program";
 import { guardUnsaved } from "./hooks/saver";
 import { settingsPlaces } from "./labels/addresses";
@@ -24,6 +25,7 @@ for (const weight of [400, 500, 600]) void document.fonts.load(`${weight} 1em "I
 providePlaces(settingsPlaces);
 guardUnsaved();
 guardRecording();
+watchApprovals();
 
 async function openFirstView() {
     if (window.location.pathname === "/" && (await isNewUser())) history.replaceState(null, "", welcome.to);

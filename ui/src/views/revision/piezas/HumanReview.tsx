@@ -1,5 +1,6 @@
 import { useRef } from "react";
 import type { PieceReview, ReviewDecision, ReviewEvent } from "../../../api/contracts";
+import { forgetEndReason } from "../../../features/review/endedApprovals";
 import { Signature } from "../../../features/review/Signature";
 import { notify } from "../../../hooks/notify";
 import { useMethod } from "../../../hooks/useMethod";
@@ -20,9 +21,9 @@ function LastDecision({ event }: { event: ReviewEvent }) {
     );
 }
 
-type Props = { review: PieceReview; isReading: boolean; onSigned: () => void };
+type Props = { review: PieceReview; isReading: boolean };
 
-export function HumanReview({ review, isReading, onSigned }: Props) {
+export function HumanReview({ review, isReading }: Props) {
     const { last_review_event_id: id } = review;
     const last = useMethod("store.review_event", id ? { id } : null, { changes: ["review_event"] });
     const panel = useRef<HTMLDivElement>(null);
@@ -30,7 +31,7 @@ export function HumanReview({ review, isReading, onSigned }: Props) {
         // The note is gone, and with it the button that was pressed.
         panel.current?.focus({ preventScroll: true });
         notify.ok(decision === "APPROVED" ? "Revisión aprobada y firmada" : "Decisión registrada");
-        onSigned();
+        forgetEndReason(review.piece_id);
     }
     return (
         <div ref={panel} data-entry="sign" tabIndex={-1}>

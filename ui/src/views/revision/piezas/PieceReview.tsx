@@ -1,8 +1,8 @@
-import { type ReactNode, type RefObject, useState } from "react";
+import type { ReactNode, RefObject } from "react";
 import { ClaimsPanel } from "../../../features/claims/ClaimsPanel";
+import { useEndReason } from "../../../features/review/endedApprovals";
 import { usePieceReview } from "../../../features/review/usePieceReview";
 import { useCommands } from "../../../hooks/commands";
-import { useAppEvent } from "../../../hooks/useAppEvent";
 import { useMethod } from "../../../hooks/useMethod";
 import { formatDatesIn } from "../../../kit/format";
 import { Loaded } from "../../../kit/Loaded";
@@ -41,17 +41,13 @@ export function PieceReview({ id }: { id: string }) {
     const [claim, openClaim] = useOpenClaim();
     const way = useWay();
     const { sign } = useCommands(commands, { sign: () => way.toEntry("sign") });
-    // Why the last approval no longer holds.
-    const [reason, setReason] = useState<string | null>(null);
-    useAppEvent("REVIEW_INVALIDATED", (invalidated) => {
-        if (invalidated.piece_ids.includes(id)) setReason(invalidated.reason);
-    });
+    const endReason = useEndReason(id);
     if (review.error?.code === "NOT_FOUND") return <Gone title="Esta pieza ya no está" />;
     return (
         <Loaded from={review} label="Revisando la pieza…">
             {(known) => (
                 <div className="pieza">
-                    <Summary title={piece.data?.title ?? ""} review={known} {...{ way, sign, reason }} />
+                    <Summary title={piece.data?.title ?? ""} review={known} {...{ way, sign, endReason }} />
                     <Body area={way.area}>
                         {known.blocking_count > 0 && (
                             <Notice
@@ -76,11 +72,7 @@ export function PieceReview({ id }: { id: string }) {
                         <Panel title="Afirmaciones y evidencia">
                             <ClaimsPanel scope={{ piece_id: id }} open={claim} onOpen={openClaim} />
                         </Panel>
-                        <HumanReview
-                            review={known}
-                            isReading={review.isFetching}
-                            onSigned={() => setReason(null)}
-                        />
+                        <HumanReview review={known} isReading={review.isFetching} />
                         <Dossier piece={id} />
                     </Body>
                 </div>

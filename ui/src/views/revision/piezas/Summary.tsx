@@ -20,20 +20,20 @@ type Props = {
     review: PieceReview;
     way: ReturnType<typeof useWay>;
     sign: BoundCommand;
-    reason: string | null;
+    endReason?: string;
 };
 
 // Stays in sight while the rest scrolls, and leads to whatever it counts.
-export function Summary({ title, review, way, sign, reason }: Props) {
+export function Summary({ title, review, way, sign, endReason }: Props) {
     const { claims, status, human_approved: isApproved } = review;
     const unconfirmed = claims.filter((claim) => claim.status !== "VERIFICADO");
     return (
         <header className="pieza-summary">
-            {reason && (
+            {endReason && !isApproved && (
                 <Notice
                     tone="block"
                     title="La aprobación anterior ya no es válida"
-                    body={reason}
+                    body={endReason}
                     recovery="Revisa los cambios y vuelve a firmar. Vellamor no ha modificado el contenido de la pieza."
                 />
             )}
