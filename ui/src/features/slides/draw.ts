@@ -93,10 +93,11 @@ export function drawSlide(
     scale: number,
     fonts: SlideFonts,
     pictures: Pictures,
+    settings?: CanvasRenderingContext2DSettings,
 ) {
     canvas.width = Math.round(slide.width * scale);
     canvas.height = Math.round(slide.height * scale);
-    const context = canvas.getContext("2d");
+    const context = canvas.getContext("2d", settings);
     if (!context) return;
     context.scale(scale, scale);
     context.imageSmoothingQuality = "high";

@@ -2,7 +2,7 @@ import type { ConflictDisclosure, ElementContent } from "../../api/contracts";
 import { formatReference, shortReference } from "../sources/references";
 import { layoutChart } from "./chart";
 import { mixColor } from "./colours";
-import { colourOf, guide, type Place, type SlideContext } from "./context";
+import { colourOf, guide, type Place } from "./context";
 import { cleanText, wrapText } from "./text";
 
 export const NO_CONFLICTS = "Sin conflictos de intereses declarados.";
@@ -27,24 +27,6 @@ export function coiLines(
                 statement.trim() || `${relationship.trim()} · ${entity.trim()}`,
         )
         .filter((line) => !/^[·\s]*$/.test(line));
-}
-
-// What a cell has around its text, and a row above its lowest line, in sizes of the letters.
-export const CELL_INSET = 0.45;
-const CELL_PITCH = 1.3;
-export const TABLE_CAPTION = { gap: 0.4, size: 0.8 };
-
-export function rowHeights(
-    { header, rows }: Pick<Content<"TABLE">, "header" | "rows">,
-    { fonts, body, bodyBold }: Pick<SlideContext, "fonts" | "body" | "bodyBold">,
-    { w, size }: { w: number; size: number },
-) {
-    return rows.map((row, index) => {
-        const font = header && index === 0 ? bodyBold : body;
-        const width = Math.max(1, w / row.length - 2 * CELL_INSET * size);
-        const lines = row.map((text) => wrapText(fonts, text, font, size, width).length);
-        return (Math.max(1, ...lines) * CELL_PITCH + 2 * CELL_INSET) * size;
-    });
 }
 
 export const layouts: Layouts = {
@@ -160,16 +142,16 @@ export const layouts: Layouts = {
             pen.report("EMPTY");
             if (context.mode === "export") return 0;
         }
-        const inset = CELL_INSET * n;
+        const inset = 0.45 * n;
         const width = w / Math.max(1, columns);
-        const heights = rowHeights({ header, rows }, { ...context, fonts: pen.fonts }, { w, size: n });
         const stroke = mixColor(theme.muted, background, 0.5);
         let cursor = y;
         for (const [index, row] of rows.entries()) {
             const isHeader = header && index === 0;
             const font = isHeader ? bodyBold : body;
             const cell = { w: Math.max(1, width - 2 * inset), font, size: n };
-            const height = heights[index];
+            const lines = row.map((text) => wrapText(pen.fonts, text, font, n, cell.w).length);
+            const height = Math.max(1, ...lines) * 1.3 * n + 2 * inset;
             if (isHeader) pen.draw({ t: "rect", x, y: cursor, w, h: height, fill: theme.surface });
             for (const [column, text] of row.entries())
                 pen.text({
@@ -178,15 +160,15 @@ export const layouts: Layouts = {
                     y: cursor + inset,
                     text,
                     color: colourOf(style, context),
-                    pitch: CELL_PITCH,
+                    pitch: 1.3,
                 });
             cursor += height;
             const strokeWidth = isHeader ? 2 : 1;
             pen.draw({ t: "line", x1: x, y1: cursor, x2: x + w, y2: cursor, stroke, strokeWidth });
         }
         if (!isBlank(caption)) {
-            const look = { font: body, size: TABLE_CAPTION.size * n, color: theme.muted };
-            cursor += TABLE_CAPTION.gap * n;
+            const look = { font: body, size: 0.8 * n, color: theme.muted };
+            cursor += 0.4 * n;
             cursor += pen.text({ x, y: cursor, w, text: caption, ...look });
         }
         return cursor - y;

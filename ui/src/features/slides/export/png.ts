@@ -47,7 +47,8 @@ export async function renderSlidePng(
     pictures: Pictures,
 ) {
     const canvas = document.createElement("canvas");
-    drawSlide(canvas, slide, scale, fonts, pictures);
+    // Nobody looks at it: from a graphics card, it would have to be fetched again.
+    drawSlide(canvas, slide, scale, fonts, pictures, { willReadFrequently: true });
     const picture = isDrawn(canvas) ? await createImageBitmap(canvas).catch(() => null) : null;
     // Its memory is given back now, and not when somebody tidies up.
     canvas.width = canvas.height = 0;

@@ -4,7 +4,7 @@ import { formatReference, shortReference } from "../../sources/references";
 import { hasData, paletteOf } from "../chart";
 import { mixColor } from "../colours";
 import { colourOf, fontsOf, type SlideContext, type SlideResources } from "../context";
-import { CELL_INSET, captionSize, coiLines, NO_CONFLICTS, rowHeights, TABLE_CAPTION } from "../elements";
+import { captionSize, coiLines, NO_CONFLICTS } from "../elements";
 import type { FontKey, SlideFonts } from "../fonts";
 import { elementKinds } from "../kinds";
 import { type LaidOutSlide, layoutSlide, visibleSlides } from "../layout";
@@ -184,30 +184,25 @@ const writers: Writers = {
                 return { text: text.trimEnd(), options };
             });
         });
-        const heights = rowHeights({ header, rows }, context, { w: box.w, size });
         slide.addTable(cells, {
             x: inches(box.x),
             y: inches(box.y),
             w: inches(box.w),
             colW: Array(columns).fill(inches(box.w / columns)),
-            rowH: heights.map(inches),
             fontFace: families[context.body].fontFace,
             fontSize: points(size),
             // Less than a point would be taken for inches.
-            margin: Math.max(1, points(CELL_INSET * size)),
+            margin: Math.max(1, points(0.45 * size)),
             valign: "top",
             objectName: `${kind} ${position}`,
         });
-        if (isBlank(caption)) return;
-        const y = box.y + heights.reduce((sum, height) => sum + height, TABLE_CAPTION.gap * size);
-        const small = TABLE_CAPTION.size * size;
-        const h = wrapText(context.fonts, caption, context.body, small, box.w).length * PITCH * small;
-        addNote(part, {
-            text: caption,
-            box: { ...box, y, h },
-            size: small,
-            name: `Pie de tabla ${position}`,
-        });
+        if (!isBlank(caption))
+            addNote(part, {
+                text: caption,
+                box: { ...box, y: box.y + box.h, h: 1.4 * size },
+                size: 0.8 * size,
+                name: `Pie de tabla ${position}`,
+            });
     },
 
     QUOTE({ text, attribution, source_id: id, style }, part, kind) {
