@@ -36,7 +36,7 @@ type Props = {
 export function Wishes({ pieces, current, reviewStatus, wanted, session, onChange, onPiece }: Props) {
     return (
         <Panel title="Qué exportar">
-            <div className="vm-stack">
+            <div className="export-groups">
                 <fieldset className="export-group">
                     <legend>Piezas</legend>
                     {pieces.map(({ id, title }) => (
