@@ -1,10 +1,12 @@
 #include "core/svg.h"
 
+#include "core/error.h"
 #include "core/text.h"
 
 #include <pugixml.hpp>
 
 #include <algorithm>
+#include <unordered_map>
 
 namespace vellamor
 {
@@ -98,6 +100,82 @@ bool has_control_characters(std::string_view text)
     });
 }
 
+AppError too_complex()
+{
+    return AppError::invalid_input("El SVG es demasiado complejo y no se importa.");
+}
+
+// How many elements are drawn in the end: what is defined once can be used again and again, also by what is
+// used itself.
+class DrawnElements
+{
+public:
+    explicit DrawnElements(const pugi::xml_node& root) { find_ids(root); }
+
+    std::uint64_t count(const pugi::xml_node& element, int level = 0)
+    {
+        constexpr int MOST_LEVELS = 256;
+        constexpr std::uint64_t MOST_ELEMENTS = 50000;
+        constexpr std::uint64_t UNKNOWN = 0;
+        // A filter looks at every pixel.
+        constexpr std::uint64_t FILTER = 500;
+        if (level > MOST_LEVELS)
+            throw too_complex();
+        const auto [known, is_new] = counts.emplace(element.internal_object(), UNKNOWN);
+        // What uses itself is not drawn.
+        if (!is_new)
+            return known->second;
+        std::uint64_t count = std::string_view(element.name()).find("fe") == 0 ? FILTER : 1;
+        const auto add = [&](std::uint64_t more) {
+            count += more;
+            if (count > MOST_ELEMENTS)
+                throw too_complex();
+        };
+        for (const pugi::xml_node child : element.children())
+            if (child.type() == pugi::node_element)
+                add(this->count(child, level + 1));
+        for (const pugi::xml_attribute attribute : element.attributes())
+            if (const auto used = by_id.find(reference(attribute)); used != by_id.end())
+                add(this->count(used->second, level + 1));
+        counts[element.internal_object()] = count;
+        return count;
+    }
+
+private:
+    void find_ids(const pugi::xml_node& root)
+    {
+        struct Walker : pugi::xml_tree_walker {
+            std::unordered_map<std::string, pugi::xml_node>* found = nullptr;
+
+            bool for_each(pugi::xml_node& node) override
+            {
+                if (const auto id = node.attribute("id"))
+                    found->emplace(id.value(), node);
+                return true;
+            }
+        } walker;
+
+        walker.found = &by_id;
+        pugi::xml_node(root).traverse(walker);
+    }
+
+    // The id that "#a" or "url(#a)" names.
+    static std::string reference(const pugi::xml_attribute& attribute)
+    {
+        const std::string_view value = attribute.value();
+        const bool is_address = local_name(attribute.name()) == "href";
+        const auto begin = is_address ? value.find('#') : value.find("url(");
+        const auto hash = begin == value.npos ? begin : value.find('#', begin);
+        if (hash == value.npos)
+            return "";
+        const std::string_view rest = value.substr(hash + 1);
+        return std::string(is_address ? text::trim(rest) : rest.substr(0, rest.find_first_of("\"') ")));
+    }
+
+    std::unordered_map<std::string, pugi::xml_node> by_id;
+    std::unordered_map<const void*, std::uint64_t> counts;
+};
+
 }
 
 std::string condensed(std::string_view value)
@@ -135,13 +213,22 @@ std::unique_ptr<pugi::xml_document> read_svg(std::string_view bytes)
     return document;
 }
 
+void require_drawable(const pugi::xml_document& document)
+{
+    const pugi::xml_node root = document.document_element();
+    DrawnElements(root).count(root);
+}
+
 SvgContent judge_svg(std::string_view bytes)
 {
     const auto document = read_svg(bytes);
     if (!document)
         return SvgContent::NONE;
     Judge judge;
-    return document->traverse(judge) ? SvgContent::DRAWING : SvgContent::ACTIVE;
+    if (!document->traverse(judge))
+        return SvgContent::ACTIVE;
+    require_drawable(*document);
+    return SvgContent::DRAWING;
 }
 
 }

@@ -23,11 +23,15 @@ enum class SvgContent {
     ACTIVE,
 };
 
+// Fails for a drawing that would freeze the window.
 SvgContent judge_svg(std::string_view bytes);
 
 // With comments, instructions and declarations. Null for what is no XML that all programs read alike, and for
 // what is no SVG.
 std::unique_ptr<pugi::xml_document> read_svg(std::string_view bytes);
+// Fails for what is nested too deep, or draws too much in the end: what is defined once can be used again and
+// again.
+void require_drawable(const pugi::xml_document& document);
 // A value as whoever follows an address or reads a style sheet takes it: blanks between the letters don't
 // count, nor does their case.
 std::string condensed(std::string_view value);

@@ -1,5 +1,7 @@
 #include "core/svg.h"
 
+#include "core/error.h"
+
 #include <fmt/format.h>
 #include <gtest/gtest.h>
 
@@ -44,6 +46,20 @@ TEST(Svg, WhatRunsOrAsksForMoreIsFound)
     EXPECT_EQ(judge_svg("<svg><g></svg>"), SvgContent::NONE);
     EXPECT_EQ(judge_svg("<html/>"), SvgContent::NONE);
     EXPECT_EQ(judge_svg(std::string_view("<svg>\0</svg>", 12)), SvgContent::NONE);
+}
+
+TEST(Svg, DrawingsThatWouldFreezeTheWindowAreRefused)
+{
+    std::string deep;
+    for (int level = 0; level < 100'000; ++level)
+        deep += "<g>";
+    for (int level = 0; level < 100'000; ++level)
+        deep += "</g>";
+    std::string reused = "<path id='a0'/>";
+    for (int level = 1; level <= 20; ++level)
+        reused += fmt::format("<g id='a{0}'><use href='#a{1}'/><use href='#a{1}'/></g>", level, level - 1);
+    for (const std::string& inside : {deep, reused})
+        EXPECT_THROW(judge_svg("<svg xmlns='http://www.w3.org/2000/svg'>" + inside + "</svg>"), AppError);
 }
 
 }

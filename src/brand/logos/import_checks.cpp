@@ -10,7 +10,6 @@
 #include <algorithm>
 #include <cmath>
 #include <set>
-#include <unordered_map>
 
 namespace vellamor::brand
 {
@@ -23,7 +22,6 @@ using namespace std::string_view_literals;
 constexpr std::string_view SVG = "http://www.w3.org/2000/svg";
 constexpr std::string_view XLINK = "http://www.w3.org/1999/xlink";
 constexpr int MOST_LEVELS = 64;
-constexpr std::uint64_t MOST_ELEMENTS = 50000;
 
 constexpr std::string_view ALLOWED[] = {
     "svg",
@@ -87,11 +85,6 @@ AppError no_logo()
         .with_recovery("Exporta el logotipo como SVG plano (sin efectos incrustados) o como PNG.");
 }
 
-AppError too_complex()
-{
-    return AppError::invalid_input("El SVG es demasiado complejo y no se importa.");
-}
-
 AppError too_deep()
 {
     return AppError::invalid_input("El SVG tiene demasiados niveles anidados y no se importa.");
@@ -139,75 +132,6 @@ bool is_safe(std::string_view value)
     }
     return true;
 }
-
-// How many elements are drawn in the end: what is defined once can be used again and again, also by what is
-// used itself.
-class DrawnElements
-{
-public:
-    explicit DrawnElements(const pugi::xml_node& root) { find_ids(root); }
-
-    std::uint64_t count(const pugi::xml_node& element, int level = 0)
-    {
-        constexpr std::uint64_t UNKNOWN = 0;
-        // A filter looks at every pixel.
-        constexpr std::uint64_t FILTER = 500;
-        if (level > 4 * MOST_LEVELS)
-            throw too_deep();
-        const auto [known, is_new] = counts.emplace(element.internal_object(), UNKNOWN);
-        // What uses itself is not drawn.
-        if (!is_new)
-            return known->second;
-        std::uint64_t count = std::string_view(element.name()).find("fe") == 0 ? FILTER : 1;
-        const auto add = [&](std::uint64_t more) {
-            count += more;
-            if (count > MOST_ELEMENTS)
-                throw too_complex();
-        };
-        for (const pugi::xml_node child : element.children())
-            if (child.type() == pugi::node_element)
-                add(this->count(child, level + 1));
-        for (const pugi::xml_attribute attribute : element.attributes())
-            if (const auto used = by_id.find(reference(attribute)); used != by_id.end())
-                add(this->count(used->second, level + 1));
-        counts[element.internal_object()] = count;
-        return count;
-    }
-
-private:
-    void find_ids(const pugi::xml_node& root)
-    {
-        struct Walker : pugi::xml_tree_walker {
-            std::unordered_map<std::string, pugi::xml_node>* found = nullptr;
-
-            bool for_each(pugi::xml_node& node) override
-            {
-                if (const auto id = node.attribute("id"))
-                    found->emplace(id.value(), node);
-                return true;
-            }
-        } walker;
-
-        walker.found = &by_id;
-        pugi::xml_node(root).traverse(walker);
-    }
-
-    // The id that "#a" or "url(#a)" names.
-    static std::string reference(const pugi::xml_attribute& attribute)
-    {
-        const std::string_view value = attribute.value();
-        const bool is_address = split_name(attribute.name()).local == "href";
-        const auto begin = is_address ? value.find('#') : value.find("url(");
-        const auto hash = begin == value.npos ? begin : value.find('#', begin);
-        if (hash == value.npos)
-            return "";
-        const std::string_view rest = value.substr(hash + 1);
-        return std::string(is_address ? text::trim(rest) : rest.substr(0, rest.find_first_of("\"') ")));
-    }
-
-    std::unordered_map<std::string, pugi::xml_node> by_id;
-    std::unordered_map<const void*, std::uint64_t> counts;
-};
 
 std::vector<double> numbers_in(std::string_view text)
 {
@@ -424,7 +348,7 @@ CheckedLogo check_svg(std::string_view contents)
     const auto left = read_svg(drawing);
     if (!left)
         throw no_logo();
-    DrawnElements(left->document_element()).count(left->document_element());
+    require_drawable(*left);
     const auto pixels = [](double length) {
         return static_cast<std::uint32_t>(std::clamp(std::round(length), 1.0, 100000.0));
     };
