@@ -93,11 +93,10 @@ export function drawSlide(
     scale: number,
     fonts: SlideFonts,
     pictures: Pictures,
-    settings?: CanvasRenderingContext2DSettings,
 ) {
     canvas.width = Math.round(slide.width * scale);
     canvas.height = Math.round(slide.height * scale);
-    const context = canvas.getContext("2d", settings);
+    const context = canvas.getContext("2d");
     if (!context) return;
     context.scale(scale, scale);
     context.imageSmoothingQuality = "high";

@@ -47,8 +47,7 @@ export async function renderSlidePng(
     pictures: Pictures,
 ) {
     const canvas = document.createElement("canvas");
-    // Nobody looks at it: from a graphics card, it would have to be fetched again.
-    drawSlide(canvas, slide, scale, fonts, pictures, { willReadFrequently: true });
+    drawSlide(canvas, slide, scale, fonts, pictures);
     const picture = isDrawn(canvas) ? await createImageBitmap(canvas).catch(() => null) : null;
     // Its memory is given back now, and not when somebody tidies up.
     canvas.width = canvas.height = 0;
