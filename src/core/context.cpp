@@ -30,12 +30,13 @@ FileHandle lock_folder(const std::filesystem::path& folder)
     throw last_system_error("flock");
 }
 
-// Who writes a long text saves it every few seconds. Given back to the system, the memory for that would have
-// to be fetched again each time, which takes longer than the save itself.
+// Who writes a long text saves it every few seconds, and a list of thousands is read anew after every change.
+// Given back to the system, the memory for that would have to be fetched again each time, which takes longer
+// than the work itself.
 void keep_freed_memory()
 {
-    mallopt(M_MMAP_THRESHOLD, 4 << 20);
-    mallopt(M_TRIM_THRESHOLD, 32 << 20);
+    mallopt(M_MMAP_THRESHOLD, 32 << 20);
+    mallopt(M_TRIM_THRESHOLD, 64 << 20);
 }
 
 const std::string AUTHORIZED_FOLDERS = "core.authorized_roots";

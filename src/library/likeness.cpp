@@ -36,9 +36,8 @@ void sort_each_once(std::vector<std::string>& words)
     words.erase(repeated.begin(), repeated.end());
 }
 
-std::vector<std::string> words_that_tell(std::string_view text)
+std::vector<std::string> words_that_tell(std::string_view normal)
 {
-    const std::string normal = normalize(text);
     std::vector<std::string> words;
     for (const std::string_view word : text::split_white_space(normal))
         if (word.size() > 1 && !is_small(word))
@@ -78,17 +77,23 @@ bool MatchedText::has(std::string_view phrase) const
 
 bool MatchedText::has_normalized(std::string_view phrase) const
 {
-    return !phrase.empty() && padded.find(fmt::format(" {} ", phrase)) != padded.npos;
+    if (phrase.empty())
+        return false;
+    for (std::size_t at = padded.find(phrase, 1); at != padded.npos; at = padded.find(phrase, at + 1))
+        if (padded[at - 1] == ' ' && padded[at + phrase.size()] == ' ')
+            return true;
+    return false;
 }
 
 float similarity(std::string_view a, std::string_view b)
 {
-    return shared(words_that_tell(a), words_that_tell(b));
+    return shared(words_that_tell(normalize(a)), words_that_tell(normalize(b)));
 }
 
-Title::Title(std::string_view title) : words(words_that_tell(title))
+Title::Title(std::string_view title)
 {
     const std::string normal = normalize(title);
+    words = words_that_tell(normal);
     for (const std::string_view word : text::split_white_space(normal))
         if (is_number(word) || (text::length(word) == 1 && !is_small(word)))
             marks.emplace_back(word);
