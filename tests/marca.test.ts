@@ -1,3 +1,6 @@
+import { existsSync, mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { Backend } from "./backend";
@@ -50,6 +53,12 @@ test("a brand is chosen once, and kept over a visit elsewhere until it is saved"
     expect(saved).toBe(true);
     expect(kit.public_name).toBe("Dra. Ana de la Cruz");
     expect((await backend.call("editorial.profile_get")).visual.primary_color).toBe(kit.palette.primary);
+
+    await page.getByText("Guardada · revisión 1").waitFor();
+    await page.keyboard.press("Control+s");
+    await field("Lema").fill("Sin alarmas");
+    await page.keyboard.press("Control+s");
+    await page.getByText("Guardada · revisión 2").waitFor();
 });
 
 test("the sheet holds the brand as it was saved", { timeout: 120_000 }, async () => {
@@ -70,4 +79,18 @@ test("the sheet holds the brand as it was saved", { timeout: 120_000 }, async ()
         "monograma.svg",
         "tokens.json",
     ]);
+});
+
+test("a sheet that was cut short is gone after the next start", async () => {
+    const dataDir = mkdtempSync(join(tmpdir(), "vellamor-test-"));
+    const killed = await Backend.start({ dataDir });
+    const { kit } = await killed.call("brand.get");
+    await killed.call("brand.save", { kit });
+    const { dir } = await killed.call("brand.sheet_begin", {});
+    expect(existsSync(dir)).toBe(true);
+    await killed.stop("SIGKILL");
+    const next = await Backend.start({ dataDir });
+    expect(existsSync(dir)).toBe(false);
+    await next.stop();
+    rmSync(dataDir, { recursive: true });
 });

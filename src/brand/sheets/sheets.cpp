@@ -3,12 +3,14 @@
 #include "brand/kit/derivation.h"
 #include "brand/logos/import_checks.h"
 #include "core/file_batches.h"
+#include "core/hash.h"
 #include "core/time.h"
 #include "core/version.h"
 #include "domain/projects.h"
 
 #include <fcntl.h>
 #include <fmt/format.h>
+#include <spdlog/spdlog.h>
 
 #include <algorithm>
 
@@ -240,6 +242,40 @@ SheetBatch finish(AppContext& context, const OpenSheet& sheet)
     return {sheet.folder.id, sheet.folder.path, files_of(context, sheet.folder.id)};
 }
 
+// Without its manifest an export shows half a brand: it failed, or the program ended in its midst.
+void remove_unfinished(AppContext& context)
+{
+    const auto files = context.database.query<BrandExport>(
+        "SELECT *, 0 AS present FROM brand_exports WHERE batch_id NOT IN (SELECT batch_id FROM brand_exports "
+        "WHERE kind = 'MANIFEST')");
+    for (const BrandExport& file : files)
+        try {
+            const std::filesystem::path path = context.folders.authorize_path(file.path);
+            // Its disk may come back.
+            if (!std::filesystem::exists(path.parent_path()))
+                continue;
+            // What somebody has changed since is his.
+            if (std::filesystem::exists(path) && sha256_file(FileHandle(path, O_RDONLY)) == file.sha256)
+                std::filesystem::remove(path);
+            context.database.execute("DELETE FROM brand_exports WHERE id = ?", file.id);
+        } catch (const std::exception& failure) {
+            spdlog::warn("una hoja de marca a medias se queda hasta el próximo inicio: {}", failure.what());
+        }
+}
+
+void remove_empty_folders(const std::filesystem::path& parent)
+{
+    std::error_code unreachable;
+    std::vector<std::filesystem::path> folders;
+    for (const auto& entry : std::filesystem::directory_iterator(parent, unreachable))
+        if (entry.is_directory(unreachable))
+            folders.push_back(entry.path());
+    for (const std::filesystem::path& folder : folders) {
+        std::error_code not_empty;
+        std::filesystem::remove(folder, not_empty);
+    }
+}
+
 std::optional<SheetBatch> latest(AppContext& context)
 {
     const auto manifest = context.database.query_first<BrandExport>(
@@ -255,8 +291,12 @@ std::optional<SheetBatch> latest(AppContext& context)
 
 void register_sheets(AppContext& context, Router& router, const std::shared_ptr<Uploads>& uploads)
 {
-    for (const auto& root : context.database.query<std::string>("SELECT root_dir FROM projects"))
+    const auto roots = context.database.query<std::string>("SELECT root_dir FROM projects");
+    for (const auto& root : roots)
         finish_arrivals(context, RULES, root);
+    remove_unfinished(context);
+    for (const auto& root : roots)
+        remove_empty_folders(std::filesystem::path(root) / RULES.folder);
     const auto sheets = std::make_shared<Sheets>();
     router.add("brand.sheet_begin", [sheets](AppContext& context, const SheetBeginArgs& args) {
         return begin(context, *sheets, args);

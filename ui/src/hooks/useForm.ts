@@ -60,7 +60,10 @@ export function useForm<Value extends object, Stored>(
 
     return {
         value,
-        isChanged: Boolean(draft()) && !isSame(value, stored),
+        // Asked anew each time: an action may just have settled the field that was being typed in.
+        get isChanged() {
+            return Boolean(draft()) && !isSame(current(), stored);
+        },
         set,
         save,
         discard: () => keep(name, undefined),

@@ -1,5 +1,5 @@
 import fontkit from "@pdf-lib/fontkit";
-import { PDFDocument, type PDFFont } from "pdf-lib";
+import { decodePDFRawStream, PDFDict, PDFDocument, type PDFFont, PDFName, PDFRawStream } from "pdf-lib";
 
 // It is large, and loaded when somebody first writes a PDF: import what needs it with import().
 export async function newPdf(title: string) {
@@ -13,7 +13,31 @@ export async function newPdf(title: string) {
     return pdf;
 }
 
-export const toBytes = (pdf: PDFDocument) => pdf.save({ useObjectStreams: false });
+const named = (name: string) => PDFName.of(name);
+
+// The library takes a whole OTF font for a TrueType one. Printers may refuse a file that isn't what it is called.
+function nameWholeFonts({ context }: PDFDocument) {
+    for (const [, font] of context.enumerateIndirectObjects()) {
+        if (!(font instanceof PDFDict) || font.get(named("Subtype")) !== named("CIDFontType2")) continue;
+        const descriptor = context.lookup(font.get(named("FontDescriptor")), PDFDict);
+        const place = descriptor.get(named("FontFile2"));
+        const file = context.lookup(place);
+        if (!place || !(file instanceof PDFRawStream)) continue;
+        const start = decodePDFRawStream(file).decode().subarray(0, 4);
+        if (String.fromCharCode(...start) !== "OTTO") continue;
+        font.set(named("Subtype"), named("CIDFontType0"));
+        font.delete(named("CIDToGIDMap"));
+        descriptor.delete(named("FontFile2"));
+        descriptor.set(named("FontFile3"), place);
+        file.dict.set(named("Subtype"), named("OpenType"));
+    }
+}
+
+export async function toBytes(pdf: PDFDocument) {
+    await pdf.flush();
+    nameWholeFonts(pdf);
+    return pdf.save({ useObjectStreams: false });
+}
 
 export type Face = {
     font: PDFFont;

@@ -90,9 +90,12 @@ const modes: { value: Mode; label: string }[] = [
 
 function Saving({ brand, state, canSave }: { brand: Brand; state: BrandState; canSave: boolean }) {
     const { form, undo, restore } = brand;
-    const isDirty = form.isChanged || !state.saved;
+    // A brand that the profile no longer has can be applied again as it is.
+    const isDirty = form.isChanged || !state.saved || state.profile_differs;
     const save = useAction(async () => {
         settleField();
+        // The key works at any time, but only a change makes a new version.
+        if (!isDirty && !form.isChanged) return;
         await form.save();
         notify.ok(
             "Marca guardada",
@@ -104,7 +107,7 @@ function Saving({ brand, state, canSave }: { brand: Brand; state: BrandState; ca
     return (
         <>
             <span role="status" className="marca-state">
-                <Badge tone={isDirty ? "accent" : "neutral"}>
+                <Badge tone={form.isChanged || !state.saved ? "accent" : "neutral"}>
                     {!state.saved
                         ? "Sin guardar todavía"
                         : form.isChanged

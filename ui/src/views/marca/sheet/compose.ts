@@ -212,7 +212,8 @@ class Sheet {
             writer.rect(MARGIN, y, 34, 18, { fill: check.background, border: rule });
             writer.text("Aa", 55, y + 3.5, fonts.bodyBold, 10.5, check.foreground);
             writer.text(check.label, 90, y, fonts.bodyBold, 9);
-            writer.text(check.usage, 90, y + 11, fonts.body, 7.5, grey);
+            const small = writer.fitting(check.usage, fonts.body, 7.5, 262);
+            writer.text(check.usage, 90, y + 11, fonts.body, small, grey);
             writer.text(formatRatio(check.ratio), 359.28, y + 3, fonts.bodyBold, 10);
             writer.text(`mín. ${formatRatio(check.required)}`, 421.28, y + 4.5, fonts.body, 8, grey);
             const verdict = check.passes ? "Cumple" : "No llega";

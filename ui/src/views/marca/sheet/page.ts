@@ -90,7 +90,7 @@ export class SheetWriter {
         const number = String(++this.#count);
         const [size, top] = [7.5, HEIGHT - 26 - 0.8 * 7.5];
         const { body } = this.fonts;
-        this.text(this.footer, MARGIN, top, body, size, grey);
+        this.text(this.footer, MARGIN, top, body, this.fitting(this.footer, body, size, ROOM - 24), grey);
         this.text(number, WIDTH - MARGIN - this.faces.measure(number, body, size), top, body, size, grey);
         return this.#page;
     }
@@ -102,6 +102,11 @@ export class SheetWriter {
 
     need(height: number) {
         if (this.y + height > BOTTOM) this.newPage();
+    }
+
+    // The size, or less where the letters of an author's font are too wide.
+    fitting(text: string, font: SheetFont, size: number, width: number) {
+        return Math.min(size, (size * width) / this.faces.measure(text, font, size));
     }
 
     text(text: string, x: number, top: number, font: SheetFont, size: number, colour = ink) {
