@@ -157,7 +157,9 @@ test("what two windows write into one deck stays, as does the last word before o
         .toEqual(["En Cita", "En Portada a tiempo"]);
 });
 
-test("a carousel's text becomes a deck of its piece, which needs its signature", { timeout: 120_000 }, async () => {
+test("a carousel's text becomes a deck of its piece, which needs its signature", {
+    timeout: 120_000,
+}, async () => {
     const made = await backend.call("editorial.publication_create", { kind: "CAROUSEL", title: "Sal" });
     const { piece, audience, length_goal, units } = made;
     await backend.call("editorial.publication_save", {
