@@ -107,7 +107,7 @@ function Check({ check, onFix }: { check: ContrastCheck; onFix: (colour: string)
     const { label, usage, foreground, background, ratio, required, passes, fix } = check;
     const role = roles.find(({ token }) => token === fix?.token);
     return (
-        <li className={names("marca-check", !passes && "marca-check--failing")}>
+        <li className={names("marca-check", !passes && "marca-check--failing")} tabIndex={-1}>
             <span className="marca-pair" style={{ color: foreground, background }} aria-hidden>
                 Aa
             </span>
@@ -136,7 +136,11 @@ function Check({ check, onFix }: { check: ContrastCheck; onFix: (colour: string)
                     <Button
                         size="sm"
                         aria-label={`Aplicar corrección: ${label}`}
-                        onClick={() => onFix(fix.color)}
+                        onClick={({ currentTarget }) => {
+                            // The button goes with what it corrects.
+                            currentTarget.closest("li")?.focus({ preventScroll: true });
+                            onFix(fix.color);
+                        }}
                     >
                         Aplicar corrección
                     </Button>
