@@ -25,7 +25,9 @@ function(vellamor_library name)
         add_executable(${name}_tests ${tests})
         target_link_libraries(${name}_tests PRIVATE ${name} GTest::gtest_main)
         target_precompile_headers(${name}_tests REUSE_FROM core)
-        gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST
+        # Tests name the files they read from the top folder on. __FILE__ may name another checkout, now deleted, from
+        # which the compiler's cache has the object.
+        gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
             PROPERTIES TIMEOUT 120 ENVIRONMENT VELLAMOR_EQUAL_PRIORITY=1)
     endif()
 endfunction()

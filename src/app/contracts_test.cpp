@@ -8,7 +8,7 @@ namespace vellamor::app
 
 TEST(Contracts, PageHasTheTypesOfTheBackend)
 {
-    EXPECT_TRUE(read_file(CONTRACTS_FILE) == page_contracts())
+    EXPECT_TRUE(read_file("ui/src/api/contracts.ts") == page_contracts())
         << "ui/src/api/contracts.ts is old: run ./dev build";
 }
 

@@ -17,8 +17,7 @@ TEST(Text, WhiteSpaceIsThatOfUnicode)
 // The page counts the words of a script too, and its tests read the same cases.
 TEST(Text, WordsAreSplitAsInThePage)
 {
-    const std::filesystem::path file = std::filesystem::path(__FILE__).parent_path() / "split_cases.json";
-    const Json cases = parse_json(read_file(file));
+    const Json cases = parse_json(read_file("src/core/split_cases.json"));
     for (const Json& wanted : cases.as_array()) {
         std::vector<std::string> words;
         for (const auto word : text::split_white_space(std::string_view(wanted.at("text").as_string())))

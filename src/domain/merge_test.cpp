@@ -10,8 +10,7 @@ namespace vellamor
 
 TEST(Merge, PutsTogetherWhatTwoHaveChanged)
 {
-    const Json cases =
-        parse_json(read_file(std::filesystem::path(__FILE__).parent_path() / "merge_cases.json"));
+    const Json cases = parse_json(read_file("src/domain/merge_cases.json"));
     for (const Json& one : cases.as_array()) {
         boost::json::array lost;
         const Json merged = merge_changes(one.at("before"), one.at("mine"), one.at("theirs"),

@@ -10,8 +10,7 @@ namespace vellamor::media
 // The page's tests read the same cases.
 TEST(Formats, AreThoseOfThePage)
 {
-    const Json cases =
-        parse_json(read_file(std::filesystem::path(__FILE__).parent_path() / "format_cases.json"));
+    const Json cases = parse_json(read_file("src/media/format_cases.json"));
     for (const Json& wanted : cases.as_array()) {
         const Format& format = format_of(from_value<AspectPreset>(wanted.at("aspect")));
         EXPECT_EQ(format.ratio(), from_value<std::string>(wanted.at("ratio")));

@@ -59,8 +59,7 @@ EditDecisionList read_list(const Json& items)
 
 TEST(Timeline, ShowsWhatWasFoundInARecording)
 {
-    const Json cases =
-        parse_json(read_file(std::filesystem::path(__FILE__).parent_path() / "finding_cases.json"));
+    const Json cases = parse_json(read_file("src/domain/timeline/finding_cases.json"));
     const Json& seen = cases.at("seen");
     const FrameLocation place = {.range = read_range(seen.at("range")),
                                  .rect = read_rect(seen.at("rect")),

@@ -23,8 +23,7 @@ namespace
 // What the page's tests read too. Times are in milliseconds.
 const Json& cases()
 {
-    static const Json read =
-        parse_json(read_file(std::filesystem::path(__FILE__).parent_path() / "cases.json"));
+    static const Json read = parse_json(read_file("src/domain/timeline/cases.json"));
     return read;
 }
 

@@ -16,8 +16,7 @@ namespace
 // What the page's tests read too.
 const Json& cases()
 {
-    static const Json read =
-        parse_json(read_file(std::filesystem::path(__FILE__).parent_path() / "measuring_cases.json"));
+    static const Json read = parse_json(read_file("src/editorial/publications/measuring_cases.json"));
     return read;
 }
 

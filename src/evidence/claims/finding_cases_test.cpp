@@ -11,8 +11,7 @@ using namespace vellamor;
 // The page says beforehand what stands in the way of a confirmation, and its tests read the same cases.
 TEST(Findings, StandInTheWayAsThePageSays)
 {
-    const auto file = std::filesystem::path(__FILE__).parent_path() / "finding_cases.json";
-    const Json cases = parse_json(read_file(file));
+    const Json cases = parse_json(read_file("src/evidence/claims/finding_cases.json"));
     for (const Json& wanted : cases.as_array()) {
         ReviewFinding finding{.rule = from_value<std::string>(wanted.at("rule")),
                               .severity = from_value<ReviewSeverity>(wanted.at("severity"))};

@@ -254,8 +254,7 @@ TEST_F(DecksTest, OthersReadWhatVisibleSlidesSay)
 
 TEST(DeckContent, ThePageFindsTheSameTextToScan)
 {
-    const Json known =
-        parse_json(read_file(std::filesystem::path(__FILE__).parent_path() / "text_case.json"));
+    const Json known = parse_json(read_file("src/slides/decks/text_case.json"));
     EXPECT_EQ(text_to_scan(from_value<Deck>(known.at("deck"))), known.at("text_to_scan").as_string());
 }
 
