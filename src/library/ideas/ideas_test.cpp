@@ -186,7 +186,7 @@ TEST_F(Ideas, BecomesOneScriptAndAnotherOnceThatIsGone)
 
     store::remove<Script>(context, script.id);
     // Its link would lead nowhere.
-    EXPECT_FALSE(list_ideas(context, {})[0].idea.converted_script_id);
+    EXPECT_FALSE(get_idea(context, {id}).idea.converted_script_id);
     EXPECT_NE(convert_idea(context, {id}).script_id, script.id);
 }
 

@@ -15,7 +15,9 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <cmath>
 #include <set>
+#include <unordered_map>
 
 namespace vellamor::library
 {
@@ -116,61 +118,97 @@ void require_line(Queries& database, const std::string& id)
         throw AppError::not_found("línea editorial");
 }
 
-// Puts ideas in their order. What they have in common is read once.
-std::vector<IdeaView> ranked(Queries& database, std::vector<Idea> ideas)
+// Those that are still there, in the order in which the idea names them.
+template <Record Part>
+std::vector<Part> sources_of(Queries& database, const Idea& idea)
 {
-    std::set<std::string> ids;
-    for (const Idea& idea : ideas)
-        ids.insert(idea.source_ids.begin(), idea.source_ids.end());
-    std::map<std::string, IdeaSource> sources;
-    for (IdeaSource& source :
-         store::list_where<SourceRecord, IdeaSource>(database, "id IN (SELECT value FROM json_each(?))",
-                                                     std::vector<std::string>(ids.begin(), ids.end())))
-        sources.emplace(source.id, std::move(source));
-    std::vector<std::string> made;
-    for (const Idea& idea : ideas)
-        if (idea.converted_script_id)
-            made.push_back(*idea.converted_script_id);
-    const std::vector<std::string> there = database.query<std::string>(
-        "SELECT id FROM scripts WHERE id IN (SELECT value FROM json_each(?))", made);
-    const std::set<std::string> scripts(there.begin(), there.end());
-    std::map<std::string, RankedLine> lines;
-    for (const EditorialLine& line : store::list_all<EditorialLine>(database))
-        lines.emplace(line.id, line);
-
-    const RankingHistory history(database);
-    std::map<std::optional<std::string>, Tendencies> learned;
-    const auto now = std::chrono::system_clock::now();
-    std::vector<IdeaView> views;
-    views.reserve(ideas.size());
-    for (Idea& idea : ideas) {
-        if (!learned.contains(idea.line_id))
-            learned[idea.line_id] = history.model(idea.line_id).tendencies;
-        const auto line = lines.find(idea.line_id.value_or(""));
-        const RankedLine* own = line == lines.end() ? nullptr : &line->second;
-        IdeaView& view = views.emplace_back();
-        for (const std::string& id : idea.source_ids)
-            if (const auto source = sources.find(id); source != sources.end())
-                view.sources.push_back(source->second);
-        view.explanation = rank_idea(idea, view.sources, own, learned[idea.line_id], now);
-        if (own)
-            view.line_name = own->name;
-        view.idea = std::move(idea);
-        view.idea.relevance = view.explanation.score;
-        // One whose script was deleted can be decided on again.
-        if (view.idea.converted_script_id && !scripts.contains(*view.idea.converted_script_id))
-            view.idea.converted_script_id.reset();
-    }
-    std::ranges::stable_sort(views, [](const IdeaView& a, const IdeaView& b) {
-        return a.explanation.score != b.explanation.score ? a.explanation.score > b.explanation.score
-                                                          : a.idea.created_at > b.idea.created_at;
-    });
-    return views;
+    return store::list_where<SourceRecord, Part>(
+        database,
+        "id IN (SELECT value FROM json_each(?1)) ORDER BY (SELECT key FROM json_each(?1) WHERE value = "
+        "sources.id)",
+        idea.source_ids);
 }
 
-IdeaView view_of(AppContext& context, Idea idea)
+// Of all ideas, by their ids.
+std::unordered_map<std::string, RankedSource> sources_of_all(Queries& database, const std::vector<Idea>& ideas)
 {
-    return std::move(ranked(context.database, {std::move(idea)}).front());
+    std::vector<std::string> ids;
+    for (const Idea& idea : ideas)
+        ids.insert(ids.end(), idea.source_ids.begin(), idea.source_ids.end());
+    std::unordered_map<std::string, RankedSource> sources;
+    for (RankedSource& source : store::list_where<SourceRecord, RankedSource>(
+             database, "id IN (SELECT value FROM json_each(?))", ids))
+        sources.emplace(source.id, std::move(source));
+    return sources;
+}
+
+bool is_doubtful(const RankedSource& source)
+{
+    return std::ranges::any_of(source.notices, [](SourceNotice notice) {
+        return notice == SourceNotice::RETRACTED || notice == SourceNotice::WITHDRAWN ||
+               notice == SourceNotice::EXPRESSION_OF_CONCERN;
+    });
+}
+
+struct Place {
+    float score = 0;
+    Idea* idea = nullptr;
+    bool has_warning = false;
+};
+
+// Judges ideas. What they have in common is read once.
+class Ranking
+{
+public:
+    explicit Ranking(Queries& database) : history(database)
+    {
+        for (const EditorialLine& line : store::list_all<EditorialLine>(database))
+            lines.emplace(line.id, line);
+    }
+
+    const RankedLine* line_of(const Idea& idea) const
+    {
+        const auto line = lines.find(idea.line_id.value_or(""));
+        return line == lines.end() ? nullptr : &line->second;
+    }
+
+    std::optional<std::string> line_name(const Idea& idea) const
+    {
+        const RankedLine* line = line_of(idea);
+        return line ? std::optional(line->name) : std::nullopt;
+    }
+
+    RankingExplanation judge(const Idea& idea, const std::vector<RankedSource>& sources)
+    {
+        if (!learned.contains(idea.line_id))
+            learned[idea.line_id] = history.model(idea.line_id).tendencies;
+        return rank_idea(idea, sources, line_of(idea), learned[idea.line_id], now);
+    }
+
+private:
+    const RankingHistory history;
+    const std::chrono::system_clock::time_point now = std::chrono::system_clock::now();
+    std::map<std::string, RankedLine> lines;
+    std::map<std::optional<std::string>, Tendencies> learned;
+};
+
+bool has_script(Queries& database, const Idea& idea)
+{
+    return idea.converted_script_id && store::find<Script>(database, *idea.converted_script_id);
+}
+
+IdeaView view_of(Queries& database, Idea idea)
+{
+    Ranking ranking(database);
+    IdeaView view{.line_name = ranking.line_name(idea),
+                  .sources = sources_of<IdeaSource>(database, idea),
+                  .explanation = ranking.judge(idea, sources_of<RankedSource>(database, idea))};
+    idea.relevance = view.explanation.score;
+    // One whose script was deleted can be decided on again.
+    if (!has_script(database, idea))
+        idea.converted_script_id.reset();
+    view.idea = std::move(idea);
+    return view;
 }
 
 // Only the last decision counts.
@@ -183,8 +221,7 @@ void forget_decisions(Transaction& transaction, const Idea& idea)
 void remember_decision(Transaction& transaction, const Idea& idea, FeedbackSignal signal,
                        const std::optional<std::string>& reason)
 {
-    const auto sources = store::list_where<SourceRecord, IdeaSource>(
-        transaction, "id IN (SELECT value FROM json_each(?))", idea.source_ids);
+    const auto sources = sources_of<RankedSource>(transaction, idea);
     const auto line = idea.line_id ? store::find<EditorialLine>(transaction, *idea.line_id)
                                    : std::optional<EditorialLine>();
     const auto ranked_line = line ? std::optional<RankedLine>(*line) : std::nullopt;
@@ -196,11 +233,6 @@ void remember_decision(Transaction& transaction, const Idea& idea, FeedbackSigna
                      .line_id = idea.line_id,
                      .reason = reason,
                      .features = idea_features(idea, sources, ranked_line ? &*ranked_line : nullptr)});
-}
-
-bool has_script(Queries& database, const Idea& idea)
-{
-    return idea.converted_script_id && store::find<Script>(database, *idea.converted_script_id);
 }
 
 Script draft_from(const Idea& idea, const std::string& project_id, Audience audience, PieceKind kind)
@@ -223,12 +255,13 @@ Script draft_from(const Idea& idea, const std::string& project_id, Audience audi
 
 }
 
-std::vector<IdeaView> list_ideas(AppContext& context, const IdeasArgs& args)
+std::vector<IdeaSummary> list_ideas(AppContext& context, const IdeasArgs& args)
 {
     std::vector<Idea> ideas = store::list_where<Idea>(
         context.database,
-        "(? IS NULL OR status = ?) AND (? IS NULL OR line_id = ?) ORDER BY updated_at DESC, id DESC LIMIT ?",
-        args.status, args.status, args.line_id, args.line_id, MOST_LISTED);
+        "rowid IN (SELECT rowid FROM ideas WHERE (?1 IS NULL OR status = ?1) AND (?2 IS NULL OR line_id = ?2) "
+        "ORDER BY updated_at DESC, id DESC LIMIT ?3)",
+        args.status, args.line_id, MOST_LISTED);
     std::erase_if(ideas, [&](const Idea& idea) {
         const std::string tag = text::lower(args.tag.value_or(""));
         return (args.origin && idea.origin != *args.origin) ||
@@ -236,7 +269,41 @@ std::vector<IdeaView> list_ideas(AppContext& context, const IdeasArgs& args)
                     return text::lower(other) == tag;
                 }));
     });
-    return ranked(context.database, std::move(ideas));
+    const auto cited = sources_of_all(context.database, ideas);
+    Ranking ranking(context.database);
+    std::vector<Place> places;
+    places.reserve(ideas.size());
+    for (Idea& idea : ideas) {
+        std::vector<RankedSource> sources;
+        for (const std::string& id : idea.source_ids)
+            if (const auto source = cited.find(id); source != cited.end())
+                sources.push_back(source->second);
+        places.push_back({ranking.judge(idea, sources).score, &idea, std::ranges::any_of(sources, is_doubtful)});
+    }
+    std::ranges::sort(places, std::greater(), [](const Place& place) {
+        const Idea& idea = *place.idea;
+        return std::tie(place.score, idea.created_at, idea.updated_at, idea.id);
+    });
+    std::vector<IdeaSummary> list;
+    list.reserve(places.size());
+    for (const auto& [score, idea, has_warning] : places)
+        list.push_back({.id = std::move(idea->id),
+                        .title = std::move(idea->title),
+                        .score = static_cast<std::uint8_t>(std::lround(score)),
+                        .origin = idea->origin,
+                        .origin_date = std::move(idea->origin_date),
+                        .line_name = ranking.line_name(*idea),
+                        .audience = idea->audience,
+                        .suggested_kind = idea->suggested_kind,
+                        .postponed_until = std::move(idea->postponed_until),
+                        .tags = std::move(idea->tags),
+                        .has_warning = has_warning});
+    return list;
+}
+
+IdeaView get_idea(AppContext& context, const IdArg& args)
+{
+    return view_of(context.database, store::get<Idea>(context, args.id));
 }
 
 IdeaView create_idea(AppContext& context, const IdeaCreateArgs& args)
@@ -271,13 +338,13 @@ IdeaView create_idea(AppContext& context, const IdeaCreateArgs& args)
             require_line(transaction, *idea.line_id);
         store::save(context, transaction, idea);
     });
-    return view_of(context, std::move(idea));
+    return view_of(context.database, std::move(idea));
 }
 
 IdeaView update_idea(AppContext& context, const IdeaUpdateArgs& args)
 {
     const IdeaPatch& patch = args.patch;
-    return view_of(context, context.database.write([&](Transaction& transaction) {
+    return view_of(context.database, context.database.write([&](Transaction& transaction) {
         return store::update<Idea>(context, transaction, args.id, [&](Idea& idea) {
             if (patch.title)
                 idea.title = required_title(*patch.title);
@@ -310,7 +377,7 @@ IdeaView decide_idea(AppContext& context, const IdeaDecideArgs& args)
     using enum IdeaDecision;
     const std::string typed(text::trim(args.reason.value_or("")));
     const auto reason = typed.empty() ? std::nullopt : std::optional(typed);
-    return view_of(context, context.database.write([&](Transaction& transaction) {
+    return view_of(context.database, context.database.write([&](Transaction& transaction) {
         return store::update<Idea>(context, transaction, args.id, [&](Idea& idea) {
             // Without its script, a converted idea is one to decide on again.
             if (idea.status == IdeaStatus::CONVERTED && has_script(transaction, idea))

@@ -7,6 +7,40 @@
 namespace vellamor::library
 {
 
+// What the board shows of each idea. Whoever opens one reads it as a whole.
+struct IdeaSummary {
+    std::string id;
+    std::string title;
+    // From 0 to 100.
+    std::uint8_t score = 0;
+    IdeaOrigin origin{};
+    std::string origin_date;
+    std::optional<std::string> line_name;
+    std::optional<Audience> audience;
+    std::optional<PieceKind> suggested_kind;
+    std::optional<std::string> postponed_until;
+    std::vector<std::string> tags;
+    // A source was retracted, or somebody doubts it.
+    bool has_warning = false;
+};
+RECORD(IdeaSummary, id, title, score, origin, origin_date, line_name, audience, suggested_kind,
+       postponed_until, tags, has_warning)
+
+// A source as an open idea shows it.
+struct IdeaSource {
+    std::string id;
+    std::string title;
+    std::optional<std::string> journal;
+    std::optional<std::int32_t> year;
+    std::optional<std::string> doi;
+    std::optional<std::string> pmid;
+    std::string canonical_url;
+    std::vector<SourceNotice> notices;
+    std::string last_checked_at;
+};
+RECORD(IdeaSource, id, title, journal, year, doi, pmid, canonical_url, notices, last_checked_at)
+
+// An idea with its reasons.
 struct IdeaView {
     Idea idea;
     std::optional<std::string> line_name;
@@ -74,8 +108,9 @@ struct IdeaConversion {
 };
 RECORD(IdeaConversion, idea, script_id, piece_id)
 
-// The best first, each with its reasons.
-std::vector<IdeaView> list_ideas(AppContext& context, const IdeasArgs& args);
+// The best first.
+std::vector<IdeaSummary> list_ideas(AppContext& context, const IdeasArgs& args);
+IdeaView get_idea(AppContext& context, const IdArg& args);
 
 IdeaView create_idea(AppContext& context, const IdeaCreateArgs& args);
 IdeaView update_idea(AppContext& context, const IdeaUpdateArgs& args);

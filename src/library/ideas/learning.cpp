@@ -53,6 +53,16 @@ struct MadePiece {
 };
 RECORD(MadePiece, idea, updated_at)
 
+// Of each decision less counts with every day.
+Tendency aged(const Tendency& mass, const std::string& at)
+{
+    using Days = std::chrono::duration<double, std::ratio<86'400>>;
+    const auto date = from_rfc3339(at);
+    const double age = date ? std::max(Days(std::chrono::system_clock::now() - *date).count(), 0.0) : 0;
+    const double share = std::exp2(-age / HALF_LIFE_DAYS);
+    return {share * mass.positive, share * mass.negative};
+}
+
 std::vector<std::string> features_of(const std::string& json)
 {
     try {
@@ -74,16 +84,16 @@ RankingHistory::RankingHistory(Queries& database)
              "SELECT signal, IFNULL(line_id, '') AS line_id, features, created_at FROM feedback_events "
              "WHERE subject_type = 'idea'"))
         if (const auto signal = SIGNALS.find(decision.signal); signal != SIGNALS.end())
-            signals.push_back(
-                {decision.line_id, decision.created_at, signal->second, features_of(decision.features)});
+            signals.push_back({decision.line_id, decision.created_at,
+                               aged(signal->second, decision.created_at), features_of(decision.features)});
     // Whose piece was signed or has left the studio was worth it.
     for (const MadePiece& made : database.query<MadePiece>(
              "SELECT ideas.data AS idea, content_pieces.updated_at AS updated_at FROM ideas "
              "JOIN content_pieces ON content_pieces.script_id = ideas.data ->> 'converted_script_id' "
              "WHERE ideas.status = 'CONVERTED' AND content_pieces.status IN ('APPROVED', 'EXPORTED')")) {
         const auto idea = from_json<Idea>(made.idea);
-        signals.push_back({idea.line_id.value_or(""), made.updated_at, SIGNALS.at("APPROVED"),
-                           idea_features(idea, {}, nullptr)});
+        signals.push_back({idea.line_id.value_or(""), made.updated_at,
+                           aged(SIGNALS.at("APPROVED"), made.updated_at), idea_features(idea, {}, nullptr)});
     }
 }
 
@@ -101,8 +111,6 @@ RankingModel RankingHistory::model(const std::optional<std::string>& line_id) co
 // What this line has forgotten counts for it nowhere, among the decisions of all lines neither.
 RankingModel RankingHistory::learn(const std::optional<std::string>& line_id, bool only_own) const
 {
-    using Days = std::chrono::duration<double, std::ratio<86'400>>;
-    const auto now = std::chrono::system_clock::now();
     const std::string general = reset_of(resets, ALL_LINES);
     const std::string own = line_id ? reset_of(resets, *line_id) : "";
     RankingModel model{.line_id = only_own ? line_id : std::nullopt, .tendencies = {}};
@@ -110,13 +118,10 @@ RankingModel RankingHistory::learn(const std::optional<std::string>& line_id, bo
         const bool is_own = signal.line_id == line_id;
         if ((only_own && !is_own) || signal.at <= general || (is_own && signal.at <= own))
             continue;
-        const auto date = from_rfc3339(signal.at);
-        const double age = date ? std::max(Days(now - *date).count(), 0.0) : 0;
-        const double share = std::exp2(-age / HALF_LIFE_DAYS);
         for (const std::string& feature : signal.features) {
             Tendency& tendency = model.tendencies[feature];
-            tendency.positive += share * signal.mass.positive;
-            tendency.negative += share * signal.mass.negative;
+            tendency.positive += signal.mass.positive;
+            tendency.negative += signal.mass.negative;
         }
         ++model.events_used;
     }

@@ -28,6 +28,7 @@ void register_ideas(AppContext& context, Router& router)
 {
     platform::register_capabilities(context, capabilities);
     router.add("library.ideas", list_ideas);
+    router.add("library.idea", get_idea);
     router.add("library.idea_create", create_idea);
     router.add("library.idea_update", update_idea);
     router.add("library.idea_decide", decide_idea);

@@ -87,7 +87,7 @@ std::vector<std::size_t> matches(const Idea& idea, const RankedLine* line)
     return found;
 }
 
-std::vector<std::string> features(const Idea& idea, const std::vector<IdeaSource>& sources,
+std::vector<std::string> features(const Idea& idea, const std::vector<RankedSource>& sources,
                                   const RankedLine* line, const std::vector<std::size_t>& keywords)
 {
     std::vector<std::string> found = {feature("origin", idea.origin)};
@@ -95,7 +95,7 @@ std::vector<std::string> features(const Idea& idea, const std::vector<IdeaSource
         found.push_back(feature("kind", *idea.suggested_kind));
     if (idea.audience)
         found.push_back(feature("audience", *idea.audience));
-    for (const IdeaSource& source : sources)
+    for (const RankedSource& source : sources)
         if (std::string evidence = feature("evidence", source.evidence_type);
             std::ranges::find(found, evidence) == found.end())
             found.push_back(std::move(evidence));
@@ -124,10 +124,10 @@ public:
             add("recency", fmt::format("Reciente: detectada hace {:.0f} días", std::round(days)), points);
     }
 
-    void judge_notices(const std::vector<IdeaSource>& sources)
+    void judge_notices(const std::vector<RankedSource>& sources)
     {
         const auto has = [&](SourceNotice notice) {
-            return std::ranges::any_of(sources, [&](const IdeaSource& source) {
+            return std::ranges::any_of(sources, [&](const RankedSource& source) {
                 return std::ranges::find(source.notices, notice) != source.notices.end();
             });
         };
@@ -178,7 +178,7 @@ RankedLine::RankedLine(const EditorialLine& line) : name(line.name)
         keywords.emplace_back(keyword, normalize(keyword));
 }
 
-std::vector<std::string> idea_features(const Idea& idea, const std::vector<IdeaSource>& sources,
+std::vector<std::string> idea_features(const Idea& idea, const std::vector<RankedSource>& sources,
                                        const RankedLine* line)
 {
     return features(idea, sources, line, matches(idea, line));
@@ -207,7 +207,7 @@ std::string feature_label(std::string_view feature)
     return std::string(feature);
 }
 
-RankingExplanation rank_idea(const Idea& idea, const std::vector<IdeaSource>& sources, const RankedLine* line,
+RankingExplanation rank_idea(const Idea& idea, const std::vector<RankedSource>& sources, const RankedLine* line,
                              const Tendencies& learned, std::chrono::system_clock::time_point now)
 {
     constexpr std::size_t MOST_KEYWORDS = 3;

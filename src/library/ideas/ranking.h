@@ -9,21 +9,13 @@
 namespace vellamor::library
 {
 
-// A source as a list of ideas knows it.
-struct IdeaSource {
+// What the order of ideas rests on in a source.
+struct RankedSource {
     std::string id;
-    std::string title;
-    std::optional<std::string> journal;
-    std::optional<std::int32_t> year;
-    std::optional<std::string> doi;
-    std::optional<std::string> pmid;
-    std::string canonical_url;
-    std::vector<SourceNotice> notices;
-    std::string last_checked_at;
     EvidenceType evidence_type = EvidenceType::UNKNOWN;
+    std::vector<SourceNotice> notices;
 };
-RECORD(IdeaSource, id, title, journal, year, doi, pmid, canonical_url, notices, last_checked_at,
-       evidence_type)
+RECORD(RankedSource, id, evidence_type, notices)
 
 // How often ideas with a feature were taken and how often not, each decision weighed by its age.
 struct Tendency {
@@ -62,11 +54,11 @@ struct RankedLine {
 };
 
 // What an idea is like, as learning knows it: "origin=GUIDELINE".
-std::vector<std::string> idea_features(const Idea& idea, const std::vector<IdeaSource>& sources,
+std::vector<std::string> idea_features(const Idea& idea, const std::vector<RankedSource>& sources,
                                        const RankedLine* line);
 std::string feature_label(std::string_view feature);
 
-RankingExplanation rank_idea(const Idea& idea, const std::vector<IdeaSource>& sources, const RankedLine* line,
+RankingExplanation rank_idea(const Idea& idea, const std::vector<RankedSource>& sources, const RankedLine* line,
                              const Tendencies& learned, std::chrono::system_clock::time_point now);
 
 }

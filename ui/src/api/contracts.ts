@@ -2419,10 +2419,23 @@ export type IdeaSource = {
     canonical_url: string;
     notices: SourceNotice[];
     last_checked_at: string;
-    evidence_type: EvidenceType;
 };
 
 export type IdeaStatus = "NEW" | "ACCEPTED" | "POSTPONED" | "DISCARDED" | "CONVERTED";
+
+export type IdeaSummary = {
+    id: string;
+    title: string;
+    score: number;
+    origin: IdeaOrigin;
+    origin_date: string;
+    line_name: string | null;
+    audience: Audience | null;
+    suggested_kind: PieceKind | null;
+    postponed_until: string | null;
+    tags: string[];
+    has_warning: boolean;
+};
 
 export type IdeaUpdateArgs = {
     id: string;
@@ -5734,11 +5747,12 @@ export type Methods = {
     "library.focus_areas": { args: Record<string, never>; result: AreasState };
     "library.health_days": { args: Record<string, never>; result: HealthDay[] };
     "library.home": { args: HomeArgs; result: HomeView };
+    "library.idea": { args: IdArg; result: IdeaView };
     "library.idea_convert": { args: IdArg; result: IdeaConversion };
     "library.idea_create": { args: IdeaCreateArgs; result: IdeaView };
     "library.idea_decide": { args: IdeaDecideArgs; result: IdeaView };
     "library.idea_update": { args: IdeaUpdateArgs; result: IdeaView };
-    "library.ideas": { args: IdeasArgs; result: IdeaView[] };
+    "library.ideas": { args: IdeasArgs; result: IdeaSummary[] };
     "library.ideas_refresh": { args: IdeasRefreshArgs; result: Job };
     "library.kanban": { args: KanbanArgs; result: KanbanColumn[] };
     "library.novelties": { args: NoveltiesArgs; result: NoveltiesView };

@@ -1,7 +1,8 @@
 import { useCallback, useEffect, useRef } from "react";
 import { Link } from "react-router";
-import type { IdeaOrigin, IdeaStatus, IdeaView } from "../../api/contracts";
+import type { IdeaOrigin, IdeaStatus, IdeaSummary } from "../../api/contracts";
 import { useAddress } from "../../hooks/useAddress";
+import { useKept } from "../../hooks/useKept";
 import { useMethod } from "../../hooks/useMethod";
 import { Badge } from "../../kit/Badge";
 import { Select } from "../../kit/Field";
@@ -15,28 +16,24 @@ import { viewAddress } from "../../labels/addresses";
 import { audiences } from "../../labels/audiences";
 import { optionsOf } from "../../labels/codes";
 import { ideaGroups, ideaOrigins } from "../../labels/ideas";
-import { pieceKinds } from "../../labels/pieces";
-import { Details } from "./Details";
+import { pieceKinds, visibleTags } from "../../labels/pieces";
+import { OpenIdea } from "./Details";
 import { useFeeds, useFilters, useLines } from "./shared";
 
-const worrying = ["RETRACTED", "WITHDRAWN", "EXPRESSION_OF_CONCERN"];
-const isShown = (tag: string) => !/^(estado-previo|efeméride|clip):/.test(tag);
-
 type RowProps = {
-    view: IdeaView;
+    idea: IdeaSummary;
     isOpen: boolean;
     // As a ref, of the button that opens it.
     onShown?: (button: HTMLElement | null) => void;
     onOpen: () => void;
 };
 
-function Row({ view, isOpen, onShown, onOpen }: RowProps) {
-    const { idea, line_name: line, sources, explanation } = view;
-    const score = Math.round(explanation.score);
+function Row({ idea, isOpen, onShown, onOpen }: RowProps) {
+    const { score } = idea;
     const facts = [
         ideaOrigins[idea.origin],
         formatDate(idea.origin_date),
-        line ?? "Sin línea",
+        idea.line_name ?? "Sin línea",
         idea.audience && audiences[idea.audience],
         idea.suggested_kind && pieceKinds[idea.suggested_kind].label,
         idea.postponed_until && `Pospuesta hasta el ${formatDay(idea.postponed_until)}`,
@@ -64,13 +61,12 @@ function Row({ view, isOpen, onShown, onOpen }: RowProps) {
                 <p className="muted">{facts.filter(Boolean).join(" · ")}</p>
             </div>
             <p className="ideas-tags">
-                {sources.some(({ notices }) => notices.some((notice) => worrying.includes(notice))) && (
+                {idea.has_warning && (
                     <Badge tone="warn" icon="triangle">
                         Fuente con aviso
                     </Badge>
                 )}
-                {idea.tags
-                    .filter(isShown)
+                {visibleTags(idea.tags)
                     .slice(0, 4)
                     .map((tag) => (
                         <Badge key={tag} tone="outline">
@@ -138,6 +134,8 @@ export function Board() {
     const [filters, setFilters] = useFilters();
     const list = useRef<ListHandle>(null);
     const open = address.get("idea");
+    const opened = useRef(open);
+    opened.current = open;
     const ideas = useMethod(
         "library.ideas",
         {
@@ -149,16 +147,22 @@ export function Board() {
     );
     // The last place of the open one: where it leaves the list, the next one stands there.
     const place = useRef(0);
-    const index = ideas.data?.findIndex(({ idea }) => idea.id === open) ?? -1;
+    const index = ideas.data?.findIndex(({ id }) => id === open) ?? -1;
     if (index >= 0) place.current = index;
-    const seen = useRef<string | null>(null);
+
+    // The one that was brought into sight last. Whoever comes back finds the list as he left it.
+    const [seen, setSeen] = useKept<string | null>("a la vista", null);
+    const missed = useRef<string | null>(null);
     useEffect(() => {
-        if (seen.current === open || !ideas.data || ideas.isFetching) return;
-        seen.current = open;
-        if (index >= 0) list.current?.show(index);
-        // One that a link leads to may be in no list that is shown.
-        else if (open && (filters.status || filters.line || filters.origin)) {
-            seen.current = null;
+        if (seen === open || !ideas.data) return;
+        if (!open || index >= 0) {
+            setSeen(open);
+            if (open) list.current?.show(index);
+        } else if (missed.current !== open) {
+            // It may be newer than the list.
+            missed.current = open;
+            void ideas.refetch();
+        } else if (!ideas.isFetching && (filters.status || filters.line || filters.origin)) {
             setFilters({ status: "", line: "", origin: "" });
         }
     });
@@ -173,8 +177,8 @@ export function Board() {
         button.focus({ preventScroll: true });
     }, []);
 
-    function goTo(wanted: number, views: IdeaView[]) {
-        const next = views[Math.max(0, Math.min(wanted, views.length - 1))]?.idea.id;
+    function goTo(wanted: number, rows: IdeaSummary[]) {
+        const next = rows[Math.max(0, Math.min(wanted, rows.length - 1))]?.id;
         if (!next || next === open) return;
         awaited.current = next;
         show(next);
@@ -192,9 +196,14 @@ export function Board() {
     async function goOn() {
         const at = place.current;
         const { data = [] } = await ideas.refetch();
-        const others = data.filter(({ idea }) => idea.id !== open);
+        // He may have opened another one himself.
+        if (opened.current !== open) return;
         if (data.length === 0) show(null);
-        else goTo(at, others);
+        else
+            goTo(
+                at,
+                data.filter(({ id }) => id !== open),
+            );
     }
 
     return (
@@ -202,66 +211,63 @@ export function Board() {
         <div className="ideas-board" onKeyDown={onKeyDown}>
             <Filters />
             <Status />
-            <Loaded from={ideas} label="Cargando ideas…">
-                {(views) =>
-                    views.length === 0 ? (
+            <SplitPane
+                name="ideas-detalle"
+                label="la idea abierta"
+                side="right"
+                size={440}
+                min={360}
+                max={760}
+                isOpen={open !== null || Boolean(ideas.data?.length)}
+                pane={
+                    open ? (
+                        <OpenIdea key={open} id={open} onDecided={goOn} />
+                    ) : (
                         <Empty
                             icon="bulb"
-                            title={
-                                filters.status === "NEW"
-                                    ? "No hay ideas nuevas"
-                                    : "No hay ideas con estos filtros."
-                            }
-                            body={
-                                filters.status === "NEW" &&
-                                "Pulsa «Actualizar» para consultar tus líneas editoriales, o añade tú una duda de tu audiencia, una guía o un tema propio. Vellamor no inventa tendencias: solo propone lo que puede enlazar a un origen."
-                            }
+                            title="Elige una idea"
+                            body="Verás de dónde sale, qué la respalda y por qué está en ese lugar."
                         />
-                    ) : (
-                        <SplitPane
-                            name="ideas-detalle"
-                            label="la idea abierta"
-                            side="right"
-                            size={440}
-                            min={360}
-                            max={760}
-                            pane={
-                                index >= 0 ? (
-                                    <Details
-                                        key={views[index].idea.id}
-                                        view={views[index]}
-                                        onDecided={goOn}
-                                    />
-                                ) : (
-                                    <Empty
-                                        icon="bulb"
-                                        title="Elige una idea"
-                                        body="Verás de dónde sale, qué la respalda y por qué está en ese lugar."
-                                    />
-                                )
-                            }
-                        >
+                    )
+                }
+            >
+                <Loaded from={ideas} label="Cargando ideas…">
+                    {(rows) =>
+                        rows.length === 0 ? (
+                            <Empty
+                                icon="bulb"
+                                title={
+                                    filters.status === "NEW"
+                                        ? "No hay ideas nuevas"
+                                        : "No hay ideas con estos filtros."
+                                }
+                                body={
+                                    filters.status === "NEW" &&
+                                    "Pulsa «Actualizar» para consultar tus líneas editoriales, o añade tú una duda de tu audiencia, una guía o un tema propio. Vellamor no inventa tendencias: solo propone lo que puede enlazar a un origen."
+                                }
+                            />
+                        ) : (
                             <VirtualList
                                 label="Tablón de ideas"
-                                items={views}
+                                items={rows}
                                 height={57}
-                                keyOf={({ idea }) => idea.id}
+                                keyOf={({ id }) => id}
                                 steady={open}
                                 handle={list}
                             >
-                                {(view) => (
+                                {(idea) => (
                                     <Row
-                                        view={view}
-                                        isOpen={view.idea.id === open}
-                                        onShown={view.idea.id === open ? takeFocus : undefined}
-                                        onOpen={() => show(view.idea.id === open ? null : view.idea.id)}
+                                        idea={idea}
+                                        isOpen={idea.id === open}
+                                        onShown={idea.id === open ? takeFocus : undefined}
+                                        onOpen={() => show(idea.id === open ? null : idea.id)}
                                     />
                                 )}
                             </VirtualList>
-                        </SplitPane>
-                    )
-                }
-            </Loaded>
+                        )
+                    }
+                </Loaded>
+            </SplitPane>
         </div>
     );
 }

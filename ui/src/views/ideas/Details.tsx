@@ -1,14 +1,16 @@
 import { useState } from "react";
 import { Link, useNavigate } from "react-router";
-import type { Audience, IdeaDecision, IdeaPatch, IdeaView, PieceKind } from "../../api/contracts";
+import type { IdeaDecision, IdeaPatch, IdeaView, PieceKind } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
 import { useCommands } from "../../hooks/commands";
 import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
+import { useMethod } from "../../hooks/useMethod";
 import { Badge } from "../../kit/Badge";
 import { Button } from "../../kit/Button";
 import { Select } from "../../kit/Field";
 import { formatDate } from "../../kit/format";
+import { Loaded } from "../../kit/Loaded";
 import { Section } from "../../kit/Section";
 import { tooltip } from "../../kit/Tooltip";
 import { addresses, viewAddress } from "../../labels/addresses";
@@ -16,16 +18,11 @@ import { optionsOf } from "../../labels/codes";
 import { pieceKinds } from "../../labels/pieces";
 import { isBlocking, sourceNotices } from "../../labels/sources";
 import { ideaCommands } from "./commands";
+import { Correction } from "./Correction";
 import { Discard, Postpone } from "./Decisions";
-import { NewIdea } from "./NewIdea";
-import { useLines } from "./shared";
+import { kindOptions, useLines } from "./shared";
 
 const priorities = { 1: "1 · Muy baja", 2: "2 · Baja", 3: "3 · Normal", 4: "4 · Alta", 5: "5 · Muy alta" };
-
-const kinds = (Object.entries(pieceKinds) as [PieceKind, { label: string }][]).map(([value, { label }]) => ({
-    value,
-    label,
-}));
 
 const isWebLink = (text: string) => /^https?:\/\/\S+$/.test(text.trim()) && text.trim().length >= 12;
 
@@ -116,7 +113,7 @@ function Settings({ view: { idea } }: { view: IdeaView }) {
                 label="Formato sugerido"
                 disabled={save.busy}
                 placeholder="Sin decidir"
-                options={kinds}
+                options={kindOptions}
                 value={idea.suggested_kind ?? ""}
                 onChange={({ target }) => save.run({ suggested_kind: target.value as PieceKind })}
             />
@@ -144,9 +141,9 @@ export const placeOf = (kind: PieceKind | null, script: string, piece?: string) 
         ? addresses.publication(piece)
         : addresses.script(script);
 
-type Props = { view: IdeaView; onDecided: () => void };
+type Props = { view: IdeaView; refetch: () => Promise<unknown>; onDecided: () => void };
 
-export function Details({ view, onDecided }: Props) {
+function Details({ view, refetch, onDecided }: Props) {
     const { idea } = view;
     const navigate = useNavigate();
     const [dialog, setDialog] = useState<"postpone" | "discard" | "edit" | null>(null);
@@ -187,7 +184,7 @@ export function Details({ view, onDecided }: Props) {
             </Button>
         );
     return (
-        <section className="ideas-details" aria-label={idea.title}>
+        <>
             <header>
                 <h2>{idea.title}</h2>
                 <div className="vm-row">
@@ -253,8 +250,22 @@ export function Details({ view, onDecided }: Props) {
                 />
             )}
             {dialog === "edit" && (
-                <NewIdea view={view} onSaved={() => setDialog(null)} onClose={() => setDialog(null)} />
+                <Correction view={view} refetch={refetch} onClose={() => setDialog(null)} />
             )}
+        </>
+    );
+}
+
+type OpenProps = { id: string; onDecided: () => void };
+
+// The whole idea, as it is stored now. Whatever happens to its row, it stays until another one is opened.
+export function OpenIdea({ id, onDecided }: OpenProps) {
+    const idea = useMethod("library.idea", { id }, { changes: ["idea", "source", "line"] });
+    return (
+        <section className="ideas-details" aria-label={idea.data?.idea.title ?? "Idea"}>
+            <Loaded from={idea} label="Cargando la idea…">
+                {(view) => <Details view={view} refetch={idea.refetch} onDecided={onDecided} />}
+            </Loaded>
         </section>
     );
 }
@@ -272,5 +283,3 @@ function OpenConverted({ idea }: Pick<IdeaView, "idea">) {
         </Button>
     );
 }
-
-export type { Audience };

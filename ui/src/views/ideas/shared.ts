@@ -1,11 +1,14 @@
 import type { IdeaOrigin, IdeaStatus } from "../../api/contracts";
 import { useKept } from "../../hooks/useKept";
 import { useMethod } from "../../hooks/useMethod";
+import { pieceKinds } from "../../labels/pieces";
 
 type Filters = { status: IdeaStatus | ""; line: string; origin: IdeaOrigin | "" };
 
 // What the board shows. The line counts in the other tabs too.
 export const useFilters = () => useKept<Filters>("filtros", { status: "NEW", line: "", origin: "" });
+
+export const kindOptions = Object.entries(pieceKinds).map(([value, { label }]) => ({ value, label }));
 
 // Those that one can choose: archived ones aren't offered.
 export function useLines() {
