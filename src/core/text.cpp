@@ -101,12 +101,6 @@ char32_t raised(char32_t character)
     return place == PLAIN.npos ? character : RAISED[place];
 }
 
-bool is_plain_letter_or_digit(char character)
-{
-    return (character >= '0' && character <= '9') || (character >= 'A' && character <= 'Z') ||
-           (character >= 'a' && character <= 'z');
-}
-
 bool is_plain_name(std::string_view text, std::string_view marks)
 {
     return !text.empty() && std::ranges::all_of(text, [&](char character) {

@@ -32,7 +32,12 @@ constexpr bool is_digit(char32_t character)
     return character >= U'0' && character <= U'9';
 }
 
-bool is_plain_letter_or_digit(char character);
+constexpr bool is_plain_letter_or_digit(char character)
+{
+    return (character >= '0' && character <= '9') || (character >= 'A' && character <= 'Z') ||
+           (character >= 'a' && character <= 'z');
+}
+
 // Not empty, and nothing but letters, digits and the given marks.
 bool is_plain_name(std::string_view text, std::string_view marks);
 

@@ -136,8 +136,10 @@ std::unordered_map<std::string, RankedSource> sources_of_all(Queries& database, 
     for (const Idea& idea : ideas)
         ids.insert(ids.end(), idea.source_ids.begin(), idea.source_ids.end());
     std::unordered_map<std::string, RankedSource> sources;
-    for (RankedSource& source : store::list_where<SourceRecord, RankedSource>(
-             database, "id IN (SELECT value FROM json_each(?))", ids))
+    for (RankedSource& source : store::decode<RankedSource>(
+             store::kind_of<SourceRecord>(),
+             database.query<std::string>(
+                 "SELECT data FROM json_each(?) AS cited CROSS JOIN sources ON sources.id = cited.value", ids)))
         sources.emplace(source.id, std::move(source));
     return sources;
 }

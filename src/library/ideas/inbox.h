@@ -23,8 +23,8 @@ struct IdeaSummary {
     // A source was retracted, or somebody doubts it.
     bool has_warning = false;
 };
-RECORD(IdeaSummary, id, title, score, origin, origin_date, line_name, audience, suggested_kind,
-       postponed_until, tags, has_warning)
+RECORD(IdeaSummary, id, title, score, origin, origin_date, LEFT_OUT(line_name), LEFT_OUT(audience),
+       LEFT_OUT(suggested_kind), LEFT_OUT(postponed_until), tags, has_warning)
 
 // A source as an open idea shows it.
 struct IdeaSource {

@@ -2429,10 +2429,10 @@ export type IdeaSummary = {
     score: number;
     origin: IdeaOrigin;
     origin_date: string;
-    line_name: string | null;
-    audience: Audience | null;
-    suggested_kind: PieceKind | null;
-    postponed_until: string | null;
+    line_name?: string | null;
+    audience?: Audience | null;
+    suggested_kind?: PieceKind | null;
+    postponed_until?: string | null;
     tags: string[];
     has_warning: boolean;
 };

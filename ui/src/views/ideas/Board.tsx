@@ -4,6 +4,7 @@ import type { IdeaOrigin, IdeaStatus, IdeaSummary } from "../../api/contracts";
 import { useAddress } from "../../hooks/useAddress";
 import { useKept } from "../../hooks/useKept";
 import { useMethod } from "../../hooks/useMethod";
+import { useStable } from "../../hooks/useStable";
 import { Badge } from "../../kit/Badge";
 import { Select } from "../../kit/Field";
 import { formatDate, formatDay } from "../../kit/format";
@@ -134,8 +135,6 @@ export function Board() {
     const [filters, setFilters] = useFilters();
     const list = useRef<ListHandle>(null);
     const open = address.get("idea");
-    const opened = useRef(open);
-    opened.current = open;
     const ideas = useMethod(
         "library.ideas",
         {
@@ -145,10 +144,13 @@ export function Board() {
         },
         { changes: ["idea", "source", "line"] },
     );
-    // The last place of the open one: where it leaves the list, the next one stands there.
-    const place = useRef(0);
+    // How far the author has come. An idea that sinks because the order has learned something doesn't take him along.
     const index = ideas.data?.findIndex(({ id }) => id === open) ?? -1;
-    if (index >= 0) place.current = index;
+    const place = useRef({ open, index: 0 });
+    if (index >= 0) {
+        const last = place.current;
+        place.current = { open, index: last.open === open ? Math.min(last.index, index) : index };
+    }
 
     // The one that was brought into sight last. Whoever comes back finds the list as he left it.
     const [seen, setSeen] = useKept<string | null>("a la vista", null);
@@ -177,11 +179,10 @@ export function Board() {
         button.focus({ preventScroll: true });
     }, []);
 
-    function goTo(wanted: number, rows: IdeaSummary[]) {
-        const next = rows[Math.max(0, Math.min(wanted, rows.length - 1))]?.id;
-        if (!next || next === open) return;
-        awaited.current = next;
-        show(next);
+    function goTo(idea: IdeaSummary | undefined) {
+        if (!idea || idea.id === open) return;
+        awaited.current = idea.id;
+        show(idea.id);
     }
 
     // From one idea to the next, with the keys.
@@ -189,22 +190,26 @@ export function Board() {
         const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
         if (!step || !(event.target as Element).closest(".ideas-row")) return;
         event.preventDefault();
-        goTo(place.current + step, ideas.data ?? []);
+        goTo(ideas.data?.[(index >= 0 ? index : place.current.index) + step]);
     }
 
-    // After a decision: whoever goes through fifty ideas goes on to the next, also where the decided one stays in sight.
-    async function goOn() {
-        const at = place.current;
-        const { data = [] } = await ideas.refetch();
-        // He may have opened another one himself.
-        if (opened.current !== open) return;
-        if (data.length === 0) show(null);
-        else
-            goTo(
-                at,
-                data.filter(({ id }) => id !== open),
-            );
-    }
+    // Whoever goes through fifty ideas goes on to the next after each decision, also where the decided one stays in
+    // sight, and needn't wait for the new order. If he has opened another one meanwhile, that stays.
+    const afterDecision = useStable({
+        goOn(decided: string) {
+            const at = place.current.index;
+            const next = ideas.data?.[index === at ? at + 1 : at];
+            if (decided !== open) return;
+            if (next) goTo(next);
+            else void ideas.refetch().then(({ data = [] }) => afterDecision.goBack(decided, data));
+        },
+        // From the end of the list.
+        goBack(decided: string, rows: IdeaSummary[]) {
+            if (decided !== open) return;
+            if (rows.length > 0) goTo(rows.findLast(({ id }) => id !== decided));
+            else show(null);
+        },
+    });
 
     return (
         // biome-ignore lint/a11y/noStaticElementInteractions: the buttons inside take the keys
@@ -221,7 +226,7 @@ export function Board() {
                 isOpen={open !== null || Boolean(ideas.data?.length)}
                 pane={
                     open ? (
-                        <OpenIdea key={open} id={open} onDecided={goOn} />
+                        <OpenIdea key={open} id={open} onDecided={afterDecision.goOn} />
                     ) : (
                         <Empty
                             icon="bulb"

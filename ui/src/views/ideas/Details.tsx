@@ -141,7 +141,7 @@ export const placeOf = (kind: PieceKind | null, script: string, piece?: string) 
         ? addresses.publication(piece)
         : addresses.script(script);
 
-type Props = { view: IdeaView; refetch: () => Promise<unknown>; onDecided: () => void };
+type Props = { view: IdeaView; refetch: () => Promise<unknown>; onDecided: (id: string) => void };
 
 function Details({ view, refetch, onDecided }: Props) {
     const { idea } = view;
@@ -151,7 +151,7 @@ function Details({ view, refetch, onDecided }: Props) {
         await rpc("library.idea_decide", { id: idea.id, decision, reason, postponed_until: until });
         setDialog(null);
         notify.ok(decided[decision]);
-        onDecided();
+        onDecided(idea.id);
     });
     const convert = useAction(async () => {
         const made = await rpc("library.idea_convert", { id: idea.id });
@@ -256,7 +256,7 @@ function Details({ view, refetch, onDecided }: Props) {
     );
 }
 
-type OpenProps = { id: string; onDecided: () => void };
+type OpenProps = { id: string; onDecided: (id: string) => void };
 
 // The whole idea, as it is stored now. Whatever happens to its row, it stays until another one is opened.
 export function OpenIdea({ id, onDecided }: OpenProps) {
