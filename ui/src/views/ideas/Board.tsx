@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef } from "react";
+import { type RefCallback, useCallback, useEffect, useRef } from "react";
 import { Link } from "react-router";
 import type { IdeaOrigin, IdeaStatus, IdeaSummary } from "../../api/contracts";
 import { useAddress } from "../../hooks/useAddress";
@@ -24,8 +24,8 @@ import { useFeeds, useFilters, useLines } from "./shared";
 type RowProps = {
     idea: IdeaSummary;
     isOpen: boolean;
-    // As a ref, of the button that opens it.
-    onShown?: (button: HTMLElement | null) => void;
+    // Of the button that opens it.
+    onShown?: RefCallback<HTMLElement>;
     onOpen: () => void;
 };
 
@@ -171,13 +171,21 @@ export function Board() {
 
     const show = (id: string | null) => address.put({ idea: id }, { replace: true });
 
-    // The idea whose button gets the focus as soon as it is there, which takes a while in a long list.
+    // The idea whose button gets the focus as soon as it is there. That takes a while in a long list, and a new order
+    // may make the button anew.
     const awaited = useRef<string | null>(null);
-    const takeFocus = useCallback((button: HTMLElement | null) => {
-        if (!button || !awaited.current) return;
-        awaited.current = null;
-        button.focus({ preventScroll: true });
-    }, []);
+    const keepFocus = useCallback(
+        (button: HTMLElement | null) => {
+            if (awaited.current === open) {
+                awaited.current = null;
+                button?.focus({ preventScroll: true });
+            }
+            return () => {
+                if (document.activeElement === button) awaited.current ??= open;
+            };
+        },
+        [open],
+    );
 
     function goTo(idea: IdeaSummary | undefined) {
         if (!idea || idea.id === open) return;
@@ -264,7 +272,7 @@ export function Board() {
                                     <Row
                                         idea={idea}
                                         isOpen={idea.id === open}
-                                        onShown={idea.id === open ? takeFocus : undefined}
+                                        onShown={idea.id === open ? keepFocus : undefined}
                                         onOpen={() => show(idea.id === open ? null : idea.id)}
                                     />
                                 )}
