@@ -10,7 +10,8 @@ namespace vellamor::library
 namespace
 {
 
-// The letters that Spanish has besides the plain ones, from À to ÿ, are two bytes, the first of which is this.
+// The letters that Spanish has besides the plain ones, from À to ÿ, are two bytes, the first of which is
+// this.
 constexpr char LATIN = '\xC3';
 // What they are compared as, for small ones and capitals in one order. A point stands for those that stay.
 constexpr std::string_view PLAIN = "aaa.a...eeeeiiii..ooo.o..uuuu...";

@@ -20,7 +20,7 @@ const store::DocumentKind& document_kind(const SourceRecord*)
         .table = "sources",
         .entity = EntityKind::SOURCE,
         .plural = "sources",
-        .keys = {"doi", "pmid", "openalex_id"},
+        .keys = {"doi", "pmid", "openalex_id", "evidence_type", "notices"},
         .details = {{"evidence_source_meta", "source_id"}},
         .index_entry =
             [](const SourceRecord& source) {

@@ -171,6 +171,23 @@ TEST_F(Ideas, OriginsByHandNeedWhatProvesThem)
         }).message.empty());
 }
 
+TEST_F(Ideas, TheListWarnsOfSourcesThatWereRetractedSince)
+{
+    SourceRecord source = work("Sal y tensión", "10.1/a");
+    store::save(context, source);
+    const std::string id =
+        create({{"title", "Sal"}, {"origin", "MANUAL"}, {"source_ids", boost::json::array{source.id}}})
+            .idea.id;
+    create({{"title", "Azúcar"}, {"origin", "MANUAL"}, {"priority", 1}});
+    EXPECT_EQ(list_ideas(context, {})[0].id, id);
+    source.notices = {SourceNotice::RETRACTED};
+    store::save(context, source);
+    const IdeaSummary last = list_ideas(context, {})[1];
+    EXPECT_EQ(last.id, id);
+    EXPECT_TRUE(last.has_warning);
+    EXPECT_EQ(last.score, get_idea(context, {id}).explanation.score);
+}
+
 TEST_F(Ideas, BecomesOneScriptAndAnotherOnceThatIsGone)
 {
     const std::string id = create({{"title", "Ictus"}, {"origin", "MANUAL"}, {"line_id", "l"}}).idea.id;

@@ -17,6 +17,7 @@
 #include <algorithm>
 #include <cmath>
 #include <set>
+#include <span>
 #include <unordered_map>
 
 namespace vellamor::library
@@ -119,30 +120,45 @@ void require_line(Queries& database, const std::string& id)
 }
 
 // Those that are still there, in the order in which the idea names them.
-template <Record Part>
-std::vector<Part> sources_of(Queries& database, const Idea& idea)
+std::vector<IdeaSource> sources_of(Queries& database, const Idea& idea)
 {
-    return store::list_where<SourceRecord, Part>(
+    return store::list_where<SourceRecord, IdeaSource>(
         database,
         "id IN (SELECT value FROM json_each(?1)) ORDER BY (SELECT key FROM json_each(?1) WHERE value = "
         "sources.id)",
         idea.source_ids);
 }
 
-// Of all ideas, by their ids.
-std::unordered_map<std::string, RankedSource> sources_of_all(Queries& database, const std::vector<Idea>& ideas)
+// What the order of ideas needs of their sources, read at once for all of them.
+class RankedSources
 {
-    std::vector<std::string> ids;
-    for (const Idea& idea : ideas)
-        ids.insert(ids.end(), idea.source_ids.begin(), idea.source_ids.end());
-    std::unordered_map<std::string, RankedSource> sources;
-    for (RankedSource& source : store::decode<RankedSource>(
-             store::kind_of<SourceRecord>(),
-             database.query<std::string>(
-                 "SELECT data FROM json_each(?) AS cited CROSS JOIN sources ON sources.id = cited.value", ids)))
-        sources.emplace(source.id, std::move(source));
-    return sources;
-}
+public:
+    RankedSources(Queries& database, std::span<const Idea> ideas)
+    {
+        std::vector<std::string> ids;
+        for (const Idea& idea : ideas)
+            ids.insert(ids.end(), idea.source_ids.begin(), idea.source_ids.end());
+        // The index holds all that is asked for, which by itself SQLite doesn't see.
+        for (RankedSource& source :
+             database.query<RankedSource>("SELECT id, evidence_type, notices FROM sources INDEXED BY "
+                                          "idx_sources_judgement WHERE id IN "
+                                          "(SELECT value FROM json_each(?))",
+                                          ids))
+            known.emplace(source.id, std::move(source));
+    }
+
+    std::vector<RankedSource> of(const Idea& idea) const
+    {
+        std::vector<RankedSource> sources;
+        for (const std::string& id : idea.source_ids)
+            if (const auto source = known.find(id); source != known.end())
+                sources.push_back(source->second);
+        return sources;
+    }
+
+private:
+    std::unordered_map<std::string, RankedSource> known;
+};
 
 bool is_doubtful(const RankedSource& source)
 {
@@ -203,8 +219,8 @@ IdeaView view_of(Queries& database, Idea idea)
 {
     Ranking ranking(database);
     IdeaView view{.line_name = ranking.line_name(idea),
-                  .sources = sources_of<IdeaSource>(database, idea),
-                  .explanation = ranking.judge(idea, sources_of<RankedSource>(database, idea))};
+                  .sources = sources_of(database, idea),
+                  .explanation = ranking.judge(idea, RankedSources(database, {&idea, 1}).of(idea))};
     idea.relevance = view.explanation.score;
     // One whose script was deleted can be decided on again.
     if (!has_script(database, idea))
@@ -223,7 +239,7 @@ void forget_decisions(Transaction& transaction, const Idea& idea)
 void remember_decision(Transaction& transaction, const Idea& idea, FeedbackSignal signal,
                        const std::optional<std::string>& reason)
 {
-    const auto sources = sources_of<RankedSource>(transaction, idea);
+    const auto sources = RankedSources(transaction, {&idea, 1}).of(idea);
     const auto line = idea.line_id ? store::find<EditorialLine>(transaction, *idea.line_id)
                                    : std::optional<EditorialLine>();
     const auto ranked_line = line ? std::optional<RankedLine>(*line) : std::nullopt;
@@ -259,11 +275,11 @@ Script draft_from(const Idea& idea, const std::string& project_id, Audience audi
 
 std::vector<IdeaSummary> list_ideas(AppContext& context, const IdeasArgs& args)
 {
-    std::vector<Idea> ideas = store::list_where<Idea>(
-        context.database,
-        "rowid IN (SELECT rowid FROM ideas WHERE (?1 IS NULL OR status = ?1) AND (?2 IS NULL OR line_id = ?2) "
-        "ORDER BY updated_at DESC, id DESC LIMIT ?3)",
-        args.status, args.line_id, MOST_LISTED);
+    std::vector<Idea> ideas = store::list_where<Idea>(context.database,
+                                                      "rowid IN (SELECT rowid FROM ideas WHERE (?1 IS NULL "
+                                                      "OR status = ?1) AND (?2 IS NULL OR line_id = ?2) "
+                                                      "ORDER BY updated_at DESC, id DESC LIMIT ?3)",
+                                                      args.status, args.line_id, MOST_LISTED);
     std::erase_if(ideas, [&](const Idea& idea) {
         const std::string tag = text::lower(args.tag.value_or(""));
         return (args.origin && idea.origin != *args.origin) ||
@@ -271,16 +287,14 @@ std::vector<IdeaSummary> list_ideas(AppContext& context, const IdeasArgs& args)
                     return text::lower(other) == tag;
                 }));
     });
-    const auto cited = sources_of_all(context.database, ideas);
+    const RankedSources cited(context.database, ideas);
     Ranking ranking(context.database);
     std::vector<Place> places;
     places.reserve(ideas.size());
     for (Idea& idea : ideas) {
-        std::vector<RankedSource> sources;
-        for (const std::string& id : idea.source_ids)
-            if (const auto source = cited.find(id); source != cited.end())
-                sources.push_back(source->second);
-        places.push_back({ranking.judge(idea, sources).score, &idea, std::ranges::any_of(sources, is_doubtful)});
+        const std::vector<RankedSource> sources = cited.of(idea);
+        places.push_back(
+            {ranking.judge(idea, sources).score, &idea, std::ranges::any_of(sources, is_doubtful)});
     }
     std::ranges::sort(places, std::greater(), [](const Place& place) {
         const Idea& idea = *place.idea;

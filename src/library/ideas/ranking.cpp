@@ -207,8 +207,9 @@ std::string feature_label(std::string_view feature)
     return std::string(feature);
 }
 
-RankingExplanation rank_idea(const Idea& idea, const std::vector<RankedSource>& sources, const RankedLine* line,
-                             const Tendencies& learned, std::chrono::system_clock::time_point now)
+RankingExplanation rank_idea(const Idea& idea, const std::vector<RankedSource>& sources,
+                             const RankedLine* line, const Tendencies& learned,
+                             std::chrono::system_clock::time_point now)
 {
     constexpr std::size_t MOST_KEYWORDS = 3;
     constexpr int USUAL_PRIORITY = 3;

@@ -15,7 +15,7 @@ struct RankedSource {
     EvidenceType evidence_type = EvidenceType::UNKNOWN;
     std::vector<SourceNotice> notices;
 };
-RECORD(RankedSource, id, evidence_type, notices)
+RECORD(RankedSource, id, DEFAULTED(evidence_type), DEFAULTED(notices))
 
 // How often ideas with a feature were taken and how often not, each decision weighed by its age.
 struct Tendency {
@@ -58,7 +58,8 @@ std::vector<std::string> idea_features(const Idea& idea, const std::vector<Ranke
                                        const RankedLine* line);
 std::string feature_label(std::string_view feature);
 
-RankingExplanation rank_idea(const Idea& idea, const std::vector<RankedSource>& sources, const RankedLine* line,
-                             const Tendencies& learned, std::chrono::system_clock::time_point now);
+RankingExplanation rank_idea(const Idea& idea, const std::vector<RankedSource>& sources,
+                             const RankedLine* line, const Tendencies& learned,
+                             std::chrono::system_clock::time_point now);
 
 }

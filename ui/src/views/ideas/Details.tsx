@@ -17,8 +17,8 @@ import { addresses, viewAddress } from "../../labels/addresses";
 import { optionsOf } from "../../labels/codes";
 import { pieceKinds } from "../../labels/pieces";
 import { isBlocking, sourceNotices } from "../../labels/sources";
-import { ideaCommands } from "./commands";
 import { Correction } from "./Correction";
+import { ideaCommands } from "./commands";
 import { Discard, Postpone } from "./Decisions";
 import { kindOptions, useLines } from "./shared";
 
