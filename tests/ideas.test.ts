@@ -21,6 +21,14 @@ const button = (name: string) => page.getByRole("button", { name, exact: true })
 const tab = (name: string | RegExp) => page.getByRole("tab", { name }).click();
 const openIdea = () => page.locator(".ideas-row[data-open] .ideas-open");
 
+// The next one, with all that there is to be decided on.
+async function nextIdea(last: string | null) {
+    await expect.poll(() => openIdea().textContent()).not.toBe(last);
+    const title = (await openIdea().textContent()) ?? "";
+    await page.getByRole("region", { name: title }).getByRole("heading", { name: title }).waitFor();
+    return title;
+}
+
 test("ideas come from the lines, are gone through with the keys, and become a script", {
     timeout: 90_000,
 }, async () => {
@@ -50,11 +58,10 @@ test("ideas come from the lines, are gone through with the keys, and become a sc
     await button("Ya lo he tratado").click();
     await expectAccessible(page);
     await page.getByRole("dialog").getByRole("button", { name: "Descartar", exact: true }).click();
-    await expect.poll(() => openIdea().textContent()).not.toBe(first);
+    const second = await nextIdea(first);
     await expect.poll(() => openIdea().evaluate((one) => one === document.activeElement)).toBe(true);
-    const second = await openIdea().textContent();
     await page.keyboard.press("a");
-    await expect.poll(() => openIdea().textContent()).not.toBe(second);
+    await nextIdea(second);
     await page.keyboard.press("c");
     await page.getByRole("textbox", { name: "Texto del guion" }).waitFor();
 
@@ -69,6 +76,27 @@ test("ideas come from the lines, are gone through with the keys, and become a sc
         await page.getByRole("table").first().waitFor();
         await expectAccessible(page);
     }
+    await page.close();
+});
+
+test("a correction changes only what was corrected", { timeout: 90_000 }, async () => {
+    const { idea } = await backend.call("library.idea_create", {
+        title: "Sal",
+        summary: "Para el lunes",
+        origin: "MANUAL",
+    });
+    page = await openPage(backend, `/ideas?idea=${idea.id}`);
+    await button("Corregir").click();
+    const field = (name: string) => page.getByRole("dialog").getByRole("textbox", { name });
+    await field("Título").fill("Sal y tensión");
+    // Somebody else, or a search.
+    await backend.call("library.idea_update", { id: idea.id, patch: { summary: "Para el martes" } });
+    await button("Guardar").click();
+    await page.getByText("Idea corregida").waitFor();
+    const { title, summary } = await backend.call("store.idea", { id: idea.id });
+    expect([title, summary]).toEqual(["Sal y tensión", "Para el martes"]);
+    await button("Corregir").click();
+    await expect.poll(() => field("Resumen").inputValue()).toBe("Para el martes");
     await page.close();
 });
 

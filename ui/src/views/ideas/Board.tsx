@@ -205,9 +205,9 @@ export function Board() {
     // sight, and needn't wait for the new order. If he has opened another one meanwhile, that stays.
     const afterDecision = useStable({
         goOn(decided: string) {
+            if (decided !== open) return;
             const at = place.current.index;
             const next = ideas.data?.[index === at ? at + 1 : at];
-            if (decided !== open) return;
             if (next) goTo(next);
             else void ideas.refetch().then(({ data = [] }) => afterDecision.goBack(decided, data));
         },
