@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState } from "react";
+import { useDeferredValue, useEffect, useMemo, useRef, useState } from "react";
 import type { SourceSummary } from "../../../api/contracts";
 import { AddSource } from "../../../features/sources/adding/AddSource";
 import { filterSources, prepareFilter, useLibrary } from "../../../features/sources/library";
@@ -136,7 +136,8 @@ export function Sources() {
     const [isAdding, setIsAdding] = useState(false);
     const revalidation = useRevalidation();
     const isRevalidating = useIsRunning("evidence.revalidate_all");
-    const [search] = useFilter();
+    // The letter stands there first, then the list follows.
+    const search = useDeferredValue(useFilter()[0]);
     const matching = useMemo(() => filterSources(library.data ?? [], search), [library.data, search]);
     const references = useReferences(matching);
     return (
