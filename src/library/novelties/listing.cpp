@@ -10,6 +10,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <map>
 #include <unordered_map>
 
 namespace vellamor::library
@@ -44,97 +45,146 @@ struct Rank {
     }
 };
 
-struct RankedItem {
-    NoveltyItem item;
-    Rank rank;
-    WorkIdentity work;
+// What is needed of a source to show it, and to know it again.
+struct FoundSource {
+    std::string id;
+    std::string title;
+    std::vector<Author> authors;
+    std::optional<std::string> journal;
+    std::optional<std::int32_t> year;
+    std::optional<std::string> doi;
+    std::optional<std::string> pmid;
+    std::vector<std::string> publication_types;
+    TextAvailability text_availability{};
+    std::vector<SourceNotice> notices;
+    std::optional<std::string> language;
+};
+RECORD(FoundSource, id, title, authors, journal, year, doi, pmid, publication_types, text_availability,
+       notices, language)
+
+std::vector<std::string> telling_types(std::vector<std::string> types)
+{
+    constexpr std::size_t MOST = 3;
+    std::erase_if(types,
+                  [](const std::string& type) { return type == "Journal Article" || type == "article"; });
+    types.resize(std::min(types.size(), MOST));
+    return types;
+}
+
+NoveltyItem item_of(FoundSource source)
+{
+    return {.source_id = std::move(source.id),
+            .title = std::move(source.title),
+            .language = std::move(source.language),
+            .citation = brief_citation(source.authors, source.journal, source.year),
+            .doi = std::move(source.doi),
+            .pmid = std::move(source.pmid),
+            .publication_types = telling_types(std::move(source.publication_types)),
+            .text_availability = source.text_availability,
+            .notices = std::move(source.notices),
+            .idea_id = {}};
+}
+
+struct Search {
+    const AreaView* area = nullptr;
+    const StrategyView* view = nullptr;
 };
 
+struct Find {
+    bool is_guideline() const
+    {
+        return std::ranges::any_of(searches, [](const Search& search) {
+            return search.view->strategy.purpose == StrategyPurpose::GUIDELINES;
+        });
+    }
+
+    WorkIdentity work;
+    Rank rank;
+    NoveltyItem item;
+    // Those of the item's reasons.
+    std::vector<Search> searches;
+};
+
+// What the strategies of the areas have found, in its order. Each work is there once, whoever has found it.
 class Finds
 {
 public:
-    explicit Finds(const std::vector<AreaView>& areas)
+    Finds(const std::vector<AreaView>& areas, Queries& database)
     {
         for (const AreaView& area : areas)
             for (const StrategyView& view : area.strategies)
                 if (view.strategy.enabled)
-                    strategies.emplace(view.strategy.id, std::pair(&area, &view));
+                    searches.emplace(view.strategy.id, Search{&area, &view});
+        read(database);
+        std::ranges::stable_sort(finds, [](const auto& a, const auto& b) {
+            if (a->rank.comes_before(b->rank) || b->rank.comes_before(a->rank))
+                return a->rank.comes_before(b->rank);
+            return a->item.source_id < b->item.source_id;
+        });
     }
 
+    const std::vector<std::unique_ptr<Find>>& all() const { return finds; }
+
+    const Find* of_source(const std::string& id) const
+    {
+        const auto found = by_source.find(id);
+        return found == by_source.end() ? nullptr : found->second;
+    }
+
+private:
     void read(Queries& database)
     {
-        std::unordered_map<std::string, NoveltySource> sources;
-        for (NoveltySource& source : store::list_where<SourceRecord, NoveltySource>(
+        std::unordered_map<std::string, FoundSource> sources;
+        for (FoundSource& source : store::list_where<SourceRecord, FoundSource>(
                  database, "id IN (SELECT source_id FROM novelty_hits)"))
             sources.emplace(source.id, std::move(source));
         for (const Hit& hit :
              database.query<Hit>("SELECT strategy_id, source_id, position, first_seen_at, last_seen_at FROM "
                                  "novelty_hits ORDER BY position, source_id, first_seen_at, strategy_id")) {
-            const auto strategy = strategies.find(hit.strategy_id);
+            const auto search = searches.find(hit.strategy_id);
             const auto source = sources.find(hit.source_id);
-            if (strategy != strategies.end() && source != sources.end())
-                add(hit, source->second, *strategy->second.first, *strategy->second.second);
+            if (search != searches.end() && source != sources.end())
+                add(hit, source->second, search->second);
         }
-        std::ranges::stable_sort(items, [](const auto& a, const auto& b) {
-            if (a->rank.comes_before(b->rank) || b->rank.comes_before(a->rank))
-                return a->rank.comes_before(b->rank);
-            return a->item.source.id < b->item.source.id;
-        });
     }
 
-    // Thousands are put in order, and each is large.
-    std::vector<std::unique_ptr<RankedItem>> items;
-
-private:
-    void add(const Hit& hit, const NoveltySource& source, const AreaView& area, const StrategyView& view)
+    // Each source is moved from when it comes for the first time.
+    void add(const Hit& hit, FoundSource& source, const Search& search)
     {
-        const Rank rank{.is_older = hit.last_seen_at != view.last_success_at,
-                        .is_from_elsewhere = view.strategy.provider != "pubmed",
+        const Rank rank{.is_older = hit.last_seen_at != search.view->last_success_at,
+                        .is_from_elsewhere = search.view->strategy.provider != "pubmed",
                         .position = hit.position,
                         .last_seen_at = hit.last_seen_at};
-        RankedItem& found = place_for(source, rank);
-        found.item.first_seen_at = found.item.first_seen_at.empty()
-                                       ? hit.first_seen_at
-                                       : std::min(found.item.first_seen_at, hit.first_seen_at);
-        if (rank.comes_before(found.rank))
-            found.rank = rank;
-        auto& reasons = found.item.reasons;
+        Find*& find = by_source[hit.source_id];
+        if (!find)
+            find = &find_of(std::move(source), rank);
+        if (rank.comes_before(find->rank))
+            find->rank = rank;
+        auto& reasons = find->item.reasons;
         if (std::ranges::find(reasons, hit.strategy_id, &NoveltyReason::strategy_id) != reasons.end())
             return;
-        reasons.push_back({.strategy_id = hit.strategy_id,
-                           .focus_area_id = area.area.id,
-                           .area_label = area.area.label,
-                           .provider = view.strategy.provider,
-                           .provider_label = view.provider_label,
-                           .purpose = view.strategy.purpose,
-                           .explanation = view.strategy.explanation,
-                           .query = view.resolved_query,
-                           .first_seen_at = hit.first_seen_at,
-                           .last_seen_at = hit.last_seen_at});
+        reasons.push_back({hit.strategy_id, hit.first_seen_at, hit.last_seen_at});
+        find->searches.push_back(search);
     }
 
-    RankedItem& place_for(const NoveltySource& source, const Rank& rank)
+    Find& find_of(FoundSource source, const Rank& rank)
     {
         WorkIdentity work(source.id, source.title, source.doi, source.pmid, source.notices);
-        const auto place = index.find(work);
-        if (place &&
-            (items[*place]->item.source.id == source.id || items[*place]->item.source.year == source.year))
-            return *items[*place];
-        index.add(work, items.size());
-        items.push_back(std::make_unique<RankedItem>(
-            RankedItem{{.source = source, .idea_id = {}}, rank, std::move(work)}));
-        return *items.back();
+        WorkIndex& index = by_year[source.year];
+        if (const auto place = index.find(work))
+            return *finds[*place];
+        index.add(work, finds.size());
+        return *finds.emplace_back(
+            std::make_unique<Find>(Find{std::move(work), rank, item_of(std::move(source)), {}}));
     }
 
-    std::unordered_map<std::string, std::pair<const AreaView*, const StrategyView*>> strategies;
-    WorkIndex index;
+    std::unordered_map<std::string, Search> searches;
+    // Thousands are put in order, and each is large.
+    std::vector<std::unique_ptr<Find>> finds;
+    std::unordered_map<std::string, Find*> by_source;
+    // Two services that tell of one work agree on its year.
+    std::map<std::optional<std::int32_t>, WorkIndex> by_year;
 };
-
-bool is_guideline(const NoveltyItem& item)
-{
-    return std::ranges::find(item.reasons, StrategyPurpose::GUIDELINES, &NoveltyReason::purpose) !=
-           item.reasons.end();
-}
 
 std::optional<std::string> latest_success(const std::vector<AreaView>& areas)
 {
@@ -180,13 +230,12 @@ NoveltiesView list_novelties(AppContext& context, const NoveltiesArgs& args)
         std::erase_if(state.areas, [&](const AreaView& area) { return area.area.id != *args.focus_area_id; });
     view.last_success_at = latest_success(state.areas);
 
-    Finds finds(state.areas);
-    finds.read(context.database);
+    const Finds finds(state.areas, context.database);
     KnownIdeas ideas(context.database);
-    for (const auto& found : finds.items) {
-        if (const auto* idea = ideas.find(found->work))
-            found->item.idea_id = idea->id;
-        (is_guideline(found->item) ? view.guidelines : view.articles).push_back(std::move(found->item));
+    for (const auto& find : finds.all()) {
+        if (const auto* idea = ideas.find(find->work))
+            find->item.idea_id = idea->id;
+        (find->is_guideline() ? view.guidelines : view.articles).push_back(std::move(find->item));
     }
     for (AreaView& area : state.areas)
         std::ranges::move(area.strategies, std::back_inserter(view.strategies));
@@ -197,32 +246,30 @@ NoveltiesView list_novelties(AppContext& context, const NoveltiesArgs& args)
 NoveltyIdeaResult make_idea(AppContext& context, const NoveltyIdeaArgs& args)
 {
     const SourceRecord source = store::get<SourceRecord>(context, args.source_id);
-    const NoveltiesView all = list_novelties(context, {});
-    const NoveltyItem* item = nullptr;
-    for (const auto* items : {&all.guidelines, &all.articles})
-        for (const NoveltyItem& candidate : *items)
-            if (!item && candidate.source.id == source.id)
-                item = &candidate;
+    const AreasState state = areas_state(context);
+    const Finds finds(state.areas, context.database);
+    const Find* find = finds.of_source(source.id);
     const std::string identity_id = projects::current_identity(context.database).id;
     return context.database.write([&](Transaction& transaction) -> NoveltyIdeaResult {
         // Two clicks make one idea.
         KnownIdeas ideas(transaction);
         if (const auto* known = ideas.find(WorkIdentity(source)))
             return {known->id, false};
-        if (!item)
+        if (!find)
             throw AppError::not_found("novedad").with_recovery(
                 "Actualiza las novedades: puede que la estrategia que la trajo ya no esté activa.");
-        const NoveltyReason& reason = item->reasons[0];
+        const Search& search = find->searches[0];
         Idea idea = idea_about(source, identity_id);
-        const bool is_from_pubmed =
-            std::ranges::find(item->reasons, "pubmed", &NoveltyReason::provider) != item->reasons.end();
-        idea.origin = is_guideline(*item) ? IdeaOrigin::GUIDELINE
-                      : is_from_pubmed    ? IdeaOrigin::PUBMED_QUERY
-                                          : IdeaOrigin::OPENALEX;
-        idea.rationale = fmt::format("La trajo tu estrategia de {} para el área «{}». Consulta enviada: {}",
-                                     reason.provider_label, reason.area_label, reason.query);
+        const bool is_from_pubmed = std::ranges::any_of(
+            find->searches, [](const Search& search) { return search.view->strategy.provider == "pubmed"; });
+        idea.origin = find->is_guideline() ? IdeaOrigin::GUIDELINE
+                      : is_from_pubmed     ? IdeaOrigin::PUBMED_QUERY
+                                           : IdeaOrigin::OPENALEX;
+        idea.rationale =
+            fmt::format("La trajo tu estrategia de {} para el área «{}». Consulta enviada: {}",
+                        search.view->provider_label, search.area->area.label, search.view->resolved_query);
         for (const FocusArea& area : profiles::current(transaction).focus_areas)
-            if (area.id == reason.focus_area_id)
+            if (area.id == search.area->area.id)
                 idea.line_id = area.line_id;
         store::save(context, transaction, idea);
         return {idea.id, true};
@@ -236,10 +283,9 @@ NoveltiesSummary summarize_novelties(AppContext& context)
                              .offline_mode = state.offline_mode};
     for (const AreaView& area : state.areas)
         summary.areas.push_back(area.area.label);
-    Finds finds(state.areas);
-    finds.read(context.database);
-    for (const auto& found : finds.items)
-        ++(is_guideline(found->item) ? summary.guidelines : summary.articles);
+    const Finds finds(state.areas, context.database);
+    for (const auto& find : finds.all())
+        ++(find->is_guideline() ? summary.guidelines : summary.articles);
     return summary;
 }
 

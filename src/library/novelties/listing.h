@@ -7,49 +7,31 @@
 namespace vellamor::library
 {
 
-// A source without its abstract, which whoever opens it reads by itself.
-struct NoveltySource {
-    std::string id;
-    std::string title;
-    std::vector<Author> authors;
-    std::optional<std::string> journal;
-    std::optional<std::int32_t> year;
-    std::optional<std::string> doi;
-    std::optional<std::string> pmid;
-    std::string canonical_url;
-    std::vector<std::string> publication_types;
-    TextAvailability text_availability{};
-    std::vector<SourceNotice> notices;
-    std::string retrieved_at;
-    std::string last_checked_at;
-    std::optional<std::string> language;
-};
-RECORD(NoveltySource, id, title, authors, journal, year, doi, pmid, canonical_url, publication_types,
-       text_availability, notices, retrieved_at, last_checked_at, language)
-
-// Which strategy has found it.
+// By which strategy a work was found. The answer lists the strategies themselves once.
 struct NoveltyReason {
     std::string strategy_id;
-    std::string focus_area_id;
-    std::string area_label;
-    std::string provider;
-    std::string provider_label;
-    StrategyPurpose purpose{};
-    std::string explanation;
-    std::string query;
     std::string first_seen_at;
     std::string last_seen_at;
 };
-RECORD(NoveltyReason, strategy_id, focus_area_id, area_label, provider, provider_label, purpose, explanation,
-       query, first_seen_at, last_seen_at)
+RECORD(NoveltyReason, strategy_id, first_seen_at, last_seen_at)
 
+// What the card of a work shows. There are thousands: whoever opens one reads its source.
 struct NoveltyItem {
-    NoveltySource source;
+    std::string source_id;
+    std::string title;
+    std::optional<std::string> language;
+    std::string citation;
+    std::optional<std::string> doi;
+    std::optional<std::string> pmid;
+    // The first that say more than that it is an article.
+    std::vector<std::string> publication_types;
+    TextAvailability text_availability{};
+    std::vector<SourceNotice> notices;
     std::vector<NoveltyReason> reasons;
-    std::string first_seen_at;
     std::optional<std::string> idea_id;
 };
-RECORD(NoveltyItem, source, reasons, first_seen_at, idea_id)
+RECORD(NoveltyItem, source_id, title, LEFT_OUT(language), citation, LEFT_OUT(doi), LEFT_OUT(pmid),
+       publication_types, text_availability, notices, reasons, LEFT_OUT(idea_id))
 
 struct NoveltyAreaView {
     std::string id;

@@ -3047,40 +3047,23 @@ export type NoveltyIdeaResult = {
 };
 
 export type NoveltyItem = {
-    source: NoveltySource;
+    source_id: string;
+    title: string;
+    language?: string | null;
+    citation: string;
+    doi?: string | null;
+    pmid?: string | null;
+    publication_types: string[];
+    text_availability: TextAvailability;
+    notices: SourceNotice[];
     reasons: NoveltyReason[];
-    first_seen_at: string;
-    idea_id: string | null;
+    idea_id?: string | null;
 };
 
 export type NoveltyReason = {
     strategy_id: string;
-    focus_area_id: string;
-    area_label: string;
-    provider: string;
-    provider_label: string;
-    purpose: StrategyPurpose;
-    explanation: string;
-    query: string;
     first_seen_at: string;
     last_seen_at: string;
-};
-
-export type NoveltySource = {
-    id: string;
-    title: string;
-    authors: Author[];
-    journal: string | null;
-    year: number | null;
-    doi: string | null;
-    pmid: string | null;
-    canonical_url: string;
-    publication_types: string[];
-    text_availability: TextAvailability;
-    notices: SourceNotice[];
-    retrieved_at: string;
-    last_checked_at: string;
-    language: string | null;
 };
 
 export type OccupationArgs = {
