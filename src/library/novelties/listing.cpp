@@ -10,6 +10,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <future>
 #include <map>
 #include <unordered_map>
 
@@ -23,10 +24,9 @@ struct Hit {
     std::string strategy_id;
     std::string source_id;
     std::uint32_t position = 0;
-    std::string first_seen_at;
     std::string last_seen_at;
 };
-RECORD(Hit, strategy_id, source_id, position, first_seen_at, last_seen_at)
+RECORD(Hit, strategy_id, source_id, position, last_seen_at)
 
 // What an item has in its place: those of the latest answers first, by their place there, then the last seen.
 struct Rank {
@@ -73,8 +73,7 @@ std::vector<std::string> telling_types(std::vector<std::string> types)
 
 NoveltyItem item_of(FoundSource source)
 {
-    return {.source_id = std::move(source.id),
-            .title = std::move(source.title),
+    return {.title = std::move(source.title),
             .language = std::move(source.language),
             .citation = brief_citation(source.authors, source.journal, source.year),
             .doi = std::move(source.doi),
@@ -85,41 +84,65 @@ NoveltyItem item_of(FoundSource source)
             .idea_id = {}};
 }
 
+using FoundSources = std::unordered_map<std::string, FoundSource>;
+
+FoundSources read_sources(Queries& database)
+{
+    // Abstracts are most of a source.
+    const auto rows =
+        database.query<std::string>("SELECT json_remove(data, '$.abstract_text') FROM sources WHERE id IN "
+                                    "(SELECT source_id FROM novelty_hits)");
+    FoundSources sources;
+    for (FoundSource& source : store::decode<FoundSource>(store::kind_of<SourceRecord>(), rows))
+        sources.emplace(source.id, std::move(source));
+    return sources;
+}
+
 struct Search {
     const AreaView* area = nullptr;
     const StrategyView* view = nullptr;
+    // Its place among all that are shown.
+    std::uint32_t place = 0;
 };
 
 struct Find {
     bool is_guideline() const
     {
-        return std::ranges::any_of(searches, [](const Search& search) {
-            return search.view->strategy.purpose == StrategyPurpose::GUIDELINES;
+        return std::ranges::any_of(searches, [](const Search* search) {
+            return search->view->strategy.purpose == StrategyPurpose::GUIDELINES;
         });
     }
 
-    WorkIdentity work;
     Rank rank;
     NoveltyItem item;
-    // Those of the item's reasons.
-    std::vector<Search> searches;
+    std::vector<const Search*> searches;
 };
 
 // What the strategies of the areas have found, in its order. Each work is there once, whoever has found it.
 class Finds
 {
 public:
-    Finds(const std::vector<AreaView>& areas, Queries& database)
+    // With the ideas, each find names the one that tells of it.
+    Finds(const std::vector<AreaView>& areas, Queries& database, FoundSources sources,
+          KnownIdeas* ideas = nullptr)
+        : ideas(ideas)
     {
+        std::uint32_t place = 0;
         for (const AreaView& area : areas)
             for (const StrategyView& view : area.strategies)
-                if (view.strategy.enabled)
-                    searches.emplace(view.strategy.id, Search{&area, &view});
-        read(database);
+                searches.emplace(view.strategy.id, Search{&area, &view, place++});
+        for (const Hit& hit :
+             database.query<Hit>("SELECT strategy_id, source_id, position, last_seen_at FROM novelty_hits "
+                                 "ORDER BY position, source_id, first_seen_at, strategy_id")) {
+            const auto search = searches.find(hit.strategy_id);
+            const auto source = sources.find(hit.source_id);
+            if (search != searches.end() && search->second.view->strategy.enabled && source != sources.end())
+                add(hit, source->second, search->second);
+        }
         std::ranges::stable_sort(finds, [](const auto& a, const auto& b) {
             if (a->rank.comes_before(b->rank) || b->rank.comes_before(a->rank))
                 return a->rank.comes_before(b->rank);
-            return a->item.source_id < b->item.source_id;
+            return a->item.source_ids[0] < b->item.source_ids[0];
         });
     }
 
@@ -132,22 +155,6 @@ public:
     }
 
 private:
-    void read(Queries& database)
-    {
-        std::unordered_map<std::string, FoundSource> sources;
-        for (FoundSource& source : store::list_where<SourceRecord, FoundSource>(
-                 database, "id IN (SELECT source_id FROM novelty_hits)"))
-            sources.emplace(source.id, std::move(source));
-        for (const Hit& hit :
-             database.query<Hit>("SELECT strategy_id, source_id, position, first_seen_at, last_seen_at FROM "
-                                 "novelty_hits ORDER BY position, source_id, first_seen_at, strategy_id")) {
-            const auto search = searches.find(hit.strategy_id);
-            const auto source = sources.find(hit.source_id);
-            if (search != searches.end() && source != sources.end())
-                add(hit, source->second, search->second);
-        }
-    }
-
     // Each source is moved from when it comes for the first time.
     void add(const Hit& hit, FoundSource& source, const Search& search)
     {
@@ -156,15 +163,16 @@ private:
                         .position = hit.position,
                         .last_seen_at = hit.last_seen_at};
         Find*& find = by_source[hit.source_id];
-        if (!find)
+        if (!find) {
             find = &find_of(std::move(source), rank);
+            find->item.source_ids.push_back(hit.source_id);
+        }
         if (rank.comes_before(find->rank))
             find->rank = rank;
-        auto& reasons = find->item.reasons;
-        if (std::ranges::find(reasons, hit.strategy_id, &NoveltyReason::strategy_id) != reasons.end())
-            return;
-        reasons.push_back({hit.strategy_id, hit.first_seen_at, hit.last_seen_at});
-        find->searches.push_back(search);
+        if (std::ranges::find(find->searches, &search) == find->searches.end()) {
+            find->searches.push_back(&search);
+            find->item.found_by.push_back(search.place);
+        }
     }
 
     Find& find_of(FoundSource source, const Rank& rank)
@@ -173,11 +181,14 @@ private:
         WorkIndex& index = by_year[source.year];
         if (const auto place = index.find(work))
             return *finds[*place];
-        index.add(work, finds.size());
-        return *finds.emplace_back(
-            std::make_unique<Find>(Find{std::move(work), rank, item_of(std::move(source)), {}}));
+        Find& find = *finds.emplace_back(std::make_unique<Find>(Find{rank, item_of(std::move(source)), {}}));
+        if (const auto* idea = ideas ? ideas->find(work) : nullptr)
+            find.item.idea_id = idea->id;
+        index.add(std::move(work), finds.size() - 1);
+        return find;
     }
 
+    KnownIdeas* ideas;
     std::unordered_map<std::string, Search> searches;
     // Thousands are put in order, and each is large.
     std::vector<std::unique_ptr<Find>> finds;
@@ -230,24 +241,30 @@ NoveltiesView list_novelties(AppContext& context, const NoveltiesArgs& args)
         std::erase_if(state.areas, [&](const AreaView& area) { return area.area.id != *args.focus_area_id; });
     view.last_success_at = latest_success(state.areas);
 
-    const Finds finds(state.areas, context.database);
+    auto sources = std::async(std::launch::async, [&] { return read_sources(context.database); });
     KnownIdeas ideas(context.database);
-    for (const auto& find : finds.all()) {
-        if (const auto* idea = ideas.find(find->work))
-            find->item.idea_id = idea->id;
+    const Finds finds(state.areas, context.database, sources.get(), &ideas);
+    for (const auto& find : finds.all())
         (find->is_guideline() ? view.guidelines : view.articles).push_back(std::move(find->item));
-    }
     for (AreaView& area : state.areas)
         std::ranges::move(area.strategies, std::back_inserter(view.strategies));
     view.alerts = alerts_of(view.strategies);
     return view;
 }
 
+std::vector<NoveltySighting> novelty_sightings(AppContext& context, const NoveltySightingsArgs& args)
+{
+    return context.database.query<NoveltySighting>(
+        "SELECT strategy_id, min(first_seen_at) AS first_seen_at, max(last_seen_at) AS last_seen_at FROM "
+        "novelty_hits WHERE source_id IN (SELECT value FROM json_each(?)) GROUP BY strategy_id",
+        args.source_ids);
+}
+
 NoveltyIdeaResult make_idea(AppContext& context, const NoveltyIdeaArgs& args)
 {
     const SourceRecord source = store::get<SourceRecord>(context, args.source_id);
     const AreasState state = areas_state(context);
-    const Finds finds(state.areas, context.database);
+    const Finds finds(state.areas, context.database, read_sources(context.database));
     const Find* find = finds.of_source(source.id);
     const std::string identity_id = projects::current_identity(context.database).id;
     return context.database.write([&](Transaction& transaction) -> NoveltyIdeaResult {
@@ -258,10 +275,10 @@ NoveltyIdeaResult make_idea(AppContext& context, const NoveltyIdeaArgs& args)
         if (!find)
             throw AppError::not_found("novedad").with_recovery(
                 "Actualiza las novedades: puede que la estrategia que la trajo ya no esté activa.");
-        const Search& search = find->searches[0];
+        const Search& search = *find->searches[0];
         Idea idea = idea_about(source, identity_id);
         const bool is_from_pubmed = std::ranges::any_of(
-            find->searches, [](const Search& search) { return search.view->strategy.provider == "pubmed"; });
+            find->searches, [](const Search* search) { return search->view->strategy.provider == "pubmed"; });
         idea.origin = find->is_guideline() ? IdeaOrigin::GUIDELINE
                       : is_from_pubmed     ? IdeaOrigin::PUBMED_QUERY
                                            : IdeaOrigin::OPENALEX;
@@ -283,7 +300,7 @@ NoveltiesSummary summarize_novelties(AppContext& context)
                              .offline_mode = state.offline_mode};
     for (const AreaView& area : state.areas)
         summary.areas.push_back(area.area.label);
-    const Finds finds(state.areas, context.database);
+    const Finds finds(state.areas, context.database, read_sources(context.database));
     for (const auto& find : finds.all())
         ++(find->is_guideline() ? summary.guidelines : summary.articles);
     return summary;

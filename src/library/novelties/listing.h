@@ -7,17 +7,10 @@
 namespace vellamor::library
 {
 
-// By which strategy a work was found. The answer lists the strategies themselves once.
-struct NoveltyReason {
-    std::string strategy_id;
-    std::string first_seen_at;
-    std::string last_seen_at;
-};
-RECORD(NoveltyReason, strategy_id, first_seen_at, last_seen_at)
-
-// What the card of a work shows. There are thousands: whoever opens one reads its source.
+// What the card of a work shows. There are thousands: what is read of an opened one has methods of its own.
 struct NoveltyItem {
-    std::string source_id;
+    // All that tell of the work. The first is shown.
+    std::vector<std::string> source_ids;
     std::string title;
     std::optional<std::string> language;
     std::string citation;
@@ -27,11 +20,12 @@ struct NoveltyItem {
     std::vector<std::string> publication_types;
     TextAvailability text_availability{};
     std::vector<SourceNotice> notices;
-    std::vector<NoveltyReason> reasons;
+    // The places of the strategies among those of the answer.
+    std::vector<std::uint32_t> found_by;
     std::optional<std::string> idea_id;
 };
-RECORD(NoveltyItem, source_id, title, LEFT_OUT(language), citation, LEFT_OUT(doi), LEFT_OUT(pmid),
-       publication_types, text_availability, notices, reasons, LEFT_OUT(idea_id))
+RECORD(NoveltyItem, source_ids, title, LEFT_OUT(language), citation, LEFT_OUT(doi), LEFT_OUT(pmid),
+       publication_types, text_availability, notices, found_by, LEFT_OUT(idea_id))
 
 struct NoveltyAreaView {
     std::string id;
@@ -71,6 +65,21 @@ RECORD(NoveltiesArgs, focus_area_id)
 
 // What the searches have found, the latest answers first.
 NoveltiesView list_novelties(AppContext& context, const NoveltiesArgs& args);
+
+struct NoveltySightingsArgs {
+    std::vector<std::string> source_ids;
+};
+RECORD(NoveltySightingsArgs, source_ids)
+
+struct NoveltySighting {
+    std::string strategy_id;
+    std::string first_seen_at;
+    std::string last_seen_at;
+};
+RECORD(NoveltySighting, strategy_id, first_seen_at, last_seen_at)
+
+// Since when, and until when, each strategy has found a work.
+std::vector<NoveltySighting> novelty_sightings(AppContext& context, const NoveltySightingsArgs& args);
 
 struct NoveltyIdeaArgs {
     std::string source_id;

@@ -3047,7 +3047,7 @@ export type NoveltyIdeaResult = {
 };
 
 export type NoveltyItem = {
-    source_id: string;
+    source_ids: string[];
     title: string;
     language?: string | null;
     citation: string;
@@ -3056,14 +3056,18 @@ export type NoveltyItem = {
     publication_types: string[];
     text_availability: TextAvailability;
     notices: SourceNotice[];
-    reasons: NoveltyReason[];
+    found_by: number[];
     idea_id?: string | null;
 };
 
-export type NoveltyReason = {
+export type NoveltySighting = {
     strategy_id: string;
     first_seen_at: string;
     last_seen_at: string;
+};
+
+export type NoveltySightingsArgs = {
+    source_ids: string[];
 };
 
 export type OccupationArgs = {
@@ -5728,6 +5732,7 @@ export type Methods = {
     "library.novelties_refresh": { args: NoveltiesRefreshArgs; result: Job };
     "library.novelties_set_auto": { args: EnabledArg; result: NoveltiesView };
     "library.novelties_summary": { args: Record<string, never>; result: NoveltiesSummary };
+    "library.novelty_sightings": { args: NoveltySightingsArgs; result: NoveltySighting[] };
     "library.novelty_to_idea": { args: NoveltyIdeaArgs; result: NoveltyIdeaResult };
     "library.occupation_set": { args: OccupationArgs; result: AreasState };
     "library.onboarding_complete": { args: OnboardingCompleteArgs; result: AreasState };

@@ -33,21 +33,22 @@ const formats = [
 ];
 
 // Why an article is there, in the words of the strategies that have found it.
-function reasonsOf({ reasons }: NoveltyItem, { strategies, areas }: NoveltiesView) {
-    return reasons.flatMap((reason) => {
-        const view = strategies.find(({ strategy }) => strategy.id === reason.strategy_id);
-        if (!view) return [];
-        const { purpose, explanation, focus_area_id: areaId } = view.strategy;
-        const area = areas.find(({ id }) => id === areaId)?.label ?? "";
-        const search = `${view.provider_label} · ${strategyPurposes[purpose]}`;
-        return [{ ...reason, search, area, explanation, query: view.resolved_query }];
+const reasonsOf = ({ found_by: places }: NoveltyItem, { strategies, areas }: NoveltiesView) =>
+    places.map((place) => {
+        const { strategy, provider_label: provider, resolved_query: query } = strategies[place];
+        const area = areas.find(({ id }) => id === strategy.focus_area_id)?.label ?? "";
+        return { strategy, query, area, search: `${provider} · ${strategyPurposes[strategy.purpose]}` };
     });
-}
 
-type DetailProps = { source: string; reasons: ReturnType<typeof reasonsOf> };
+type DetailProps = { sources: string[]; reasons: ReturnType<typeof reasonsOf> };
 
-function Detail({ source, reasons }: DetailProps) {
-    const record = useMethod("store.source", { id: source }, { changes: ["source"] });
+function Detail({ sources, reasons }: DetailProps) {
+    const record = useMethod("store.source", { id: sources[0] }, { changes: ["source"] });
+    const sightings = useMethod(
+        "library.novelty_sightings",
+        { source_ids: sources },
+        { changes: ["novelty"] },
+    );
     const time = { time: true };
     return (
         <div className="novedades-detail">
@@ -64,27 +65,32 @@ function Detail({ source, reasons }: DetailProps) {
                 }
             </Loaded>
             <h3>Estrategia que lo trajo</h3>
-            {reasons.map((reason) => (
-                <div key={reason.strategy_id}>
-                    <p>
-                        <strong>
-                            {reason.search} · «{reason.area}»
-                        </strong>
-                    </p>
-                    <p>{reason.explanation}</p>
-                    <p className="mono">{reason.query}</p>
-                    <p className="vm-section__help">
-                        Visto por primera vez el {formatDate(reason.first_seen_at, time)}; última vez en los
-                        resultados el {formatDate(reason.last_seen_at, time)}.
-                    </p>
-                </div>
-            ))}
+            {reasons.map(({ strategy, query, area, search }) => {
+                const seen = sightings.data?.find(({ strategy_id: id }) => id === strategy.id);
+                return (
+                    <div key={strategy.id}>
+                        <p>
+                            <strong>
+                                {search} · «{area}»
+                            </strong>
+                        </p>
+                        <p>{strategy.explanation}</p>
+                        <p className="mono">{query}</p>
+                        {seen && (
+                            <p className="vm-section__help">
+                                Visto por primera vez el {formatDate(seen.first_seen_at, time)}; última vez en
+                                los resultados el {formatDate(seen.last_seen_at, time)}.
+                            </p>
+                        )}
+                    </div>
+                );
+            })}
             {record.data && (
                 <p className="vm-section__help">
                     Registro obtenido el {formatDate(record.data.retrieved_at, time)} y comprobado por última
                     vez el {formatDate(record.data.last_checked_at, time)}.{" "}
                     <span className="mono">{record.data.canonical_url}</span> ·{" "}
-                    <Link to={addresses.source(source)}>Abrir la fuente en Revisión</Link>
+                    <Link to={addresses.source(sources[0])}>Abrir la fuente en Revisión</Link>
                 </p>
             )}
         </div>
@@ -96,7 +102,8 @@ export const useOpenCard = () => useKept<string | null>("ficha abierta", null);
 type Props = { item: NoveltyItem; view: NoveltiesView; refetch: () => Promise<unknown> };
 
 export function Card({ item, view, refetch }: Props) {
-    const { source_id: source, idea_id: idea } = item;
+    const { idea_id: idea } = item;
+    const [source] = item.source_ids;
     const reasons = reasonsOf(item, view);
     const [open, setOpen] = useOpenCard();
     const [format, setFormat] = useKept("formato", "linkedin");
@@ -145,8 +152,7 @@ export function Card({ item, view, refetch }: Props) {
                 </p>
             )}
             <p className="muted">
-                Por qué aparece:{" "}
-                {reasons.map(({ search, area }) => `${search} · área «${area}»`).join("; ")}
+                Por qué aparece: {reasons.map(({ search, area }) => `${search} · área «${area}»`).join("; ")}
             </p>
             <div className="vm-row novedades-actions">
                 {idea ? (
@@ -192,7 +198,7 @@ export function Card({ item, view, refetch }: Props) {
                     {isOpen ? "Ocultar detalle" : "Resumen y consulta"}
                 </Button>
             </div>
-            {isOpen && <Detail source={source} reasons={reasons} />}
+            {isOpen && <Detail sources={item.source_ids} reasons={reasons} />}
         </article>
     );
 }

@@ -85,7 +85,13 @@ function Items({ view, refetch, items, label }: ItemsProps) {
     if (items.length === 0)
         return <Empty icon="book" title="Nada por ahora" body={emptyText(view, items === view.guidelines)} />;
     return (
-        <VirtualList label={label} items={items} height={190} keyOf={({ source_id: id }) => id} steady={open}>
+        <VirtualList
+            label={label}
+            items={items}
+            height={190}
+            keyOf={({ source_ids: [id] }) => id}
+            steady={open}
+        >
             {(item) => <Card item={item} view={view} refetch={refetch} />}
         </VirtualList>
     );
