@@ -32,12 +32,12 @@ FileHandle lock_folder(const std::filesystem::path& folder)
 
 // Who writes a long text saves it every few seconds, and a list of thousands is read anew after every change.
 // Given back to the system, the memory for that would have to be fetched again each time, which takes longer
-// than the work itself.
-void keep_freed_memory()
-{
-    mallopt(M_MMAP_THRESHOLD, 32 << 20);
-    mallopt(M_TRIM_THRESHOLD, 64 << 20);
-}
+// than the work itself. So would that of a thread of its own: each answer is made by another one. The limit
+// holds only if it is set before there are threads.
+[[maybe_unused]] const bool KEEPS_FREED_MEMORY = [] {
+    return mallopt(M_ARENA_MAX, 2) && mallopt(M_MMAP_THRESHOLD, 32 << 20) &&
+           mallopt(M_TRIM_THRESHOLD, 64 << 20) && mallopt(M_TOP_PAD, 64 << 20);
+}();
 
 const std::string AUTHORIZED_FOLDERS = "core.authorized_roots";
 
@@ -63,7 +63,6 @@ AppContext::AppContext(Options options)
       lock(lock_folder(paths.root)), database(paths.db_path), secrets(std::move(options.secrets)),
       egress(database, {.allow_loopback = options.allow_loopback})
 {
-    keep_freed_memory();
     migrate(database);
     for (const std::string& folder : stored_folders(database))
         authorize_again(folders, folder);

@@ -3,8 +3,11 @@
 
 #include "page/page.h"
 
+#include <fmt/format.h>
 #include <glib-unix.h>
 #include <spdlog/spdlog.h>
+#include <unicode/utf16.h>
+#include <unicode/utf8.h>
 #include <webkit2/webkit2.h>
 
 #include <csignal>
@@ -93,6 +96,31 @@ void on_main_thread(std::function<void()> work)
         },
         new std::function(std::move(work)),
         [](gpointer work) { delete static_cast<std::function<void()>*>(work); });
+}
+
+// The same JSON without any character that is not ASCII. One of them doubles the room that the whole text
+// takes on its way, and an answer may have megabytes, for which the page stands still.
+std::string in_ascii(std::string_view json)
+{
+    std::string ascii;
+    ascii.reserve(json.size() + json.size() / 8);
+    const auto length = static_cast<std::int32_t>(json.size());
+    for (std::int32_t at = 0; at < length;) {
+        const std::int32_t start = at;
+        while (at < length && static_cast<signed char>(json[at]) >= 0)
+            ++at;
+        ascii.append(json, start, at - start);
+        if (at == length)
+            break;
+        UChar32 character = 0;
+        U8_NEXT_OR_FFFD(json.data(), at, length, character);
+        if (!U_IS_BMP(character)) {
+            fmt::format_to(std::back_inserter(ascii), "\\u{:04x}", +U16_LEAD(character));
+            character = U16_TRAIL(character);
+        }
+        fmt::format_to(std::back_inserter(ascii), "\\u{:04x}", character);
+    }
+    return ascii;
 }
 
 GInputStream* stream_of(std::string contents)
@@ -426,8 +454,8 @@ gboolean Window::Parts::receive(WebKitUserContentManager*, JSCValue* message, We
     g_object_ref(context);
     webkit_script_message_reply_ref(reply);
     g_autofree char* request = jsc_value_to_string(message);
-    parts->handlers.on_request(request, [context, reply](std::string text) {
-        on_main_thread([context, reply, text = std::move(text)] {
+    parts->handlers.on_request(request, [context, reply](const std::string& json) {
+        on_main_thread([context, reply, text = in_ascii(json)] {
             g_autoptr(JSCValue) value = jsc_value_new_string(context, text.c_str());
             webkit_script_message_reply_return_value(reply, value);
             webkit_script_message_reply_unref(reply);

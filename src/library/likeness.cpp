@@ -18,41 +18,43 @@ constexpr float ALIKE = 0.9F;
 constexpr std::string_view SMALL_WORDS[] = {
     "a",  "al", "con", "de", "del", "el", "en",  "la", "las", "los", "o",  "para", "por", "que",
     "se", "un", "una", "y",  "the", "of", "and", "in", "for", "to",  "on", "with", "an",  "is"};
+constexpr std::size_t LONGEST_SMALL_WORD = 4;
 
 bool is_small(std::string_view word)
 {
-    return std::ranges::find(SMALL_WORDS, word) != std::end(SMALL_WORDS);
+    return word.size() <= LONGEST_SMALL_WORD && std::ranges::find(SMALL_WORDS, word) != std::end(SMALL_WORDS);
 }
 
-bool comes_before(const std::string& a, const std::string& b)
+void sort_each_once(WordSet& words)
 {
-    return a.size() != b.size() ? a.size() > b.size() : a < b;
-}
-
-void sort_each_once(std::vector<std::string>& words)
-{
-    std::ranges::sort(words, comes_before);
+    std::ranges::sort(words);
     const auto repeated = std::ranges::unique(words);
     words.erase(repeated.begin(), repeated.end());
 }
 
-std::vector<std::string> words_that_tell(std::string_view normal)
+WordSet words_that_tell(std::string_view normal)
 {
-    std::vector<std::string> words;
+    WordSet words;
     for (const std::string_view word : text::split_white_space(normal))
         if (word.size() > 1 && !is_small(word))
-            words.emplace_back(word);
+            words.push_back(std::hash<std::string_view>()(word));
     sort_each_once(words);
     return words;
 }
 
-float shared(const std::vector<std::string>& a, const std::vector<std::string>& b)
+float shared(const WordSet& a, const WordSet& b)
 {
     if (a.empty() || b.empty())
         return 0;
-    std::vector<std::string_view> both;
-    std::ranges::set_intersection(a, b, std::back_inserter(both), comes_before);
-    return static_cast<float>(both.size()) / static_cast<float>(a.size() + b.size() - both.size());
+    std::size_t both = 0;
+    for (auto one = a.begin(), other = b.begin(); one != a.end() && other != b.end();)
+        if (*one < *other)
+            ++one;
+        else if (*other < *one)
+            ++other;
+        else
+            ++both, ++one, ++other;
+    return static_cast<float>(both) / static_cast<float>(a.size() + b.size() - both);
 }
 
 // "Fase II" is never "fase III".
@@ -96,7 +98,7 @@ Title::Title(std::string_view title)
     words = words_that_tell(normal);
     for (const std::string_view word : text::split_white_space(normal))
         if (is_number(word) || (text::length(word) == 1 && !is_small(word)))
-            marks.emplace_back(word);
+            marks.push_back(std::hash<std::string_view>()(word));
     sort_each_once(marks);
 }
 
@@ -135,15 +137,12 @@ bool WorkIdentity::is_same(const WorkIdentity& other) const
 namespace
 {
 
-std::vector<std::string> numbers_of(const WorkIdentity& work)
+WordSet numbers_of(const WorkIdentity& work)
 {
-    std::vector<std::string> numbers;
-    if (!work.id.empty())
-        numbers.push_back("id " + work.id);
-    if (work.doi)
-        numbers.push_back("doi " + *work.doi);
-    if (work.pmid)
-        numbers.push_back("pmid " + *work.pmid);
+    WordSet numbers;
+    for (const auto& number : {std::optional(work.id), work.doi, work.pmid})
+        if (number && !number->empty())
+            numbers.push_back(std::hash<std::string>()(*number));
     return numbers;
 }
 
@@ -151,10 +150,11 @@ std::vector<std::string> numbers_of(const WorkIdentity& work)
 
 void WorkIndex::add(WorkIdentity work, std::size_t owner)
 {
-    for (const std::string& number : numbers_of(work))
-        by_number[number].push_back(works.size());
-    for (const std::string& word : work.title.telling_words())
-        by_word[word].push_back(works.size());
+    const auto place = static_cast<std::uint32_t>(works.size());
+    for (const std::size_t number : numbers_of(work))
+        by_number[number].push_back(place);
+    for (const std::size_t word : work.title.telling_words())
+        by_word[word].push_back(place);
     works.emplace_back(std::move(work), owner);
 }
 
@@ -162,12 +162,12 @@ std::optional<std::size_t> WorkIndex::find(const WorkIdentity& work) const
 {
     std::optional<std::size_t> lowest;
     const auto look_among = [&](const Places& places) {
-        for (const std::size_t place : places)
+        for (const std::uint32_t place : places)
             if (const auto& [known, owner] = works[place];
                 owner < lowest.value_or(static_cast<std::size_t>(-1)) && known.is_same(work))
                 lowest = owner;
     };
-    for (const std::string& number : numbers_of(work))
+    for (const std::size_t number : numbers_of(work))
         if (const auto places = by_number.find(number); places != by_number.end())
             look_among(places->second);
 
@@ -175,7 +175,7 @@ std::optional<std::size_t> WorkIndex::find(const WorkIdentity& work) const
     // The rarest are in the fewest titles.
     static const Places NOWHERE;
     std::vector<const Places*> having;
-    for (const std::string& word : work.title.telling_words()) {
+    for (const std::size_t word : work.title.telling_words()) {
         const auto places = by_word.find(word);
         having.push_back(places == by_word.end() ? &NOWHERE : &places->second);
     }

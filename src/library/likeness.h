@@ -28,6 +28,9 @@ private:
 // How many of their words two texts share, from 0 to 1. Small words don't count.
 float similarity(std::string_view a, std::string_view b);
 
+// The hashes of some words, in their order: thousands of titles are compared with each other.
+using WordSet = std::vector<std::size_t>;
+
 // A title, ready to be compared.
 class Title
 {
@@ -37,15 +40,15 @@ public:
     // "Diabetes tipo 1" is never "diabetes tipo 2".
     bool is_like(const Title& other) const;
 
-    const std::vector<std::string>& telling_words() const { return words; }
+    const WordSet& telling_words() const { return words; }
 
     // So many of them may be missing in a title that is like this one.
     std::size_t most_missing() const;
 
 private:
-    std::vector<std::string> words;
+    WordSet words;
     // Numbers and single letters: they tell apart what else sounds the same.
-    std::vector<std::string> marks;
+    WordSet marks;
 };
 
 // What a work is recognised by.
@@ -77,12 +80,12 @@ public:
     std::optional<std::size_t> find(const WorkIdentity& work) const;
 
 private:
-    using Places = std::vector<std::size_t>;
+    using Places = std::vector<std::uint32_t>;
 
     std::vector<std::pair<WorkIdentity, std::size_t>> works;
     // Where those are that have the number or the word.
-    std::unordered_map<std::string, Places> by_number;
-    std::unordered_map<std::string, Places> by_word;
+    std::unordered_map<std::size_t, Places> by_number;
+    std::unordered_map<std::size_t, Places> by_word;
 };
 
 }

@@ -44,18 +44,6 @@ struct CitingIdea {
 };
 RECORD(CitingIdea, id, title, source_ids)
 
-std::string citation(const SourceRecord& source)
-{
-    std::vector<std::string> parts;
-    if (!source.authors.empty() && !source.authors[0].family.empty())
-        parts.push_back(source.authors[0].family + (source.authors.size() > 1 ? " et al." : ""));
-    if (!source.journal.value_or("").empty())
-        parts.push_back(*source.journal);
-    if (source.year)
-        parts.push_back(std::to_string(*source.year));
-    return text::join({parts.begin(), parts.end()}, " · ");
-}
-
 }
 
 bool KnownIdeas::Known::waits_for(const WorkIdentity& work) const
@@ -116,6 +104,19 @@ KnownIdeas::Known* KnownIdeas::find(const WorkIdentity& work)
     return place ? &ideas[*place] : nullptr;
 }
 
+std::string brief_citation(const std::vector<Author>& authors, const std::optional<std::string>& journal,
+                           std::optional<std::int32_t> year)
+{
+    std::vector<std::string> parts;
+    if (!authors.empty() && !authors[0].family.empty())
+        parts.push_back(authors[0].family + (authors.size() > 1 ? " et al." : ""));
+    if (!journal.value_or("").empty())
+        parts.push_back(*journal);
+    if (year)
+        parts.push_back(std::to_string(*year));
+    return text::join({parts.begin(), parts.end()}, " · ");
+}
+
 Idea idea_about(const SourceRecord& source, std::string identity_id)
 {
     const std::string now = now_rfc3339();
@@ -123,7 +124,7 @@ Idea idea_about(const SourceRecord& source, std::string identity_id)
               .identity_id = std::move(identity_id),
               .line_id = {},
               .title = source.title,
-              .summary = fmt::format("{}. {}", citation(source),
+              .summary = fmt::format("{}. {}", brief_citation(source.authors, source.journal, source.year),
                                      READ[static_cast<std::size_t>(source.text_availability)]),
               .origin_ref = source.canonical_url,
               .origin_date = source.retrieved_at,

@@ -35,6 +35,10 @@ private:
     std::int64_t last_row = 0;
 };
 
+// "Ruiz et al. · Rev Ejemplo · 2021", or what is known of that.
+std::string brief_citation(const std::vector<Author>& authors, const std::optional<std::string>& journal,
+                           std::optional<std::int32_t> year);
+
 // An idea about a work that somebody else has found. What it is for, and why it is proposed, the caller
 // knows.
 Idea idea_about(const SourceRecord& source, std::string identity_id);

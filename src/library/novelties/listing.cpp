@@ -10,6 +10,8 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <future>
+#include <map>
 #include <unordered_map>
 
 namespace vellamor::library
@@ -22,10 +24,9 @@ struct Hit {
     std::string strategy_id;
     std::string source_id;
     std::uint32_t position = 0;
-    std::string first_seen_at;
     std::string last_seen_at;
 };
-RECORD(Hit, strategy_id, source_id, position, first_seen_at, last_seen_at)
+RECORD(Hit, strategy_id, source_id, position, last_seen_at)
 
 // What an item has in its place: those of the latest answers first, by their place there, then the last seen.
 struct Rank {
@@ -44,97 +45,157 @@ struct Rank {
     }
 };
 
-struct RankedItem {
-    NoveltyItem item;
-    Rank rank;
-    WorkIdentity work;
+// What is needed of a source to show it, and to know it again.
+struct FoundSource {
+    std::string id;
+    std::string title;
+    std::vector<Author> authors;
+    std::optional<std::string> journal;
+    std::optional<std::int32_t> year;
+    std::optional<std::string> doi;
+    std::optional<std::string> pmid;
+    std::vector<std::string> publication_types;
+    TextAvailability text_availability{};
+    std::vector<SourceNotice> notices;
+    std::optional<std::string> language;
+};
+RECORD(FoundSource, id, title, authors, journal, year, doi, pmid, publication_types, text_availability,
+       notices, language)
+
+std::vector<std::string> telling_types(std::vector<std::string> types)
+{
+    constexpr std::size_t MOST = 3;
+    std::erase_if(types,
+                  [](const std::string& type) { return type == "Journal Article" || type == "article"; });
+    types.resize(std::min(types.size(), MOST));
+    return types;
+}
+
+NoveltyItem item_of(FoundSource source)
+{
+    return {.title = std::move(source.title),
+            .language = std::move(source.language),
+            .citation = brief_citation(source.authors, source.journal, source.year),
+            .doi = std::move(source.doi),
+            .pmid = std::move(source.pmid),
+            .publication_types = telling_types(std::move(source.publication_types)),
+            .text_availability = source.text_availability,
+            .notices = std::move(source.notices),
+            .idea_id = {}};
+}
+
+using FoundSources = std::unordered_map<std::string, FoundSource>;
+
+FoundSources read_sources(Queries& database)
+{
+    // Abstracts are most of a source.
+    const auto rows =
+        database.query<std::string>("SELECT json_remove(data, '$.abstract_text') FROM sources WHERE id IN "
+                                    "(SELECT source_id FROM novelty_hits)");
+    FoundSources sources;
+    for (FoundSource& source : store::decode<FoundSource>(store::kind_of<SourceRecord>(), rows))
+        sources.emplace(source.id, std::move(source));
+    return sources;
+}
+
+struct Search {
+    const AreaView* area = nullptr;
+    const StrategyView* view = nullptr;
+    // Its place among all that are shown.
+    std::uint32_t place = 0;
 };
 
-class Finds
-{
-public:
-    explicit Finds(const std::vector<AreaView>& areas)
+struct Find {
+    bool is_guideline() const
     {
-        for (const AreaView& area : areas)
-            for (const StrategyView& view : area.strategies)
-                if (view.strategy.enabled)
-                    strategies.emplace(view.strategy.id, std::pair(&area, &view));
-    }
-
-    void read(Queries& database)
-    {
-        std::unordered_map<std::string, NoveltySource> sources;
-        for (NoveltySource& source : store::list_where<SourceRecord, NoveltySource>(
-                 database, "id IN (SELECT source_id FROM novelty_hits)"))
-            sources.emplace(source.id, std::move(source));
-        for (const Hit& hit :
-             database.query<Hit>("SELECT strategy_id, source_id, position, first_seen_at, last_seen_at FROM "
-                                 "novelty_hits ORDER BY position, source_id, first_seen_at, strategy_id")) {
-            const auto strategy = strategies.find(hit.strategy_id);
-            const auto source = sources.find(hit.source_id);
-            if (strategy != strategies.end() && source != sources.end())
-                add(hit, source->second, *strategy->second.first, *strategy->second.second);
-        }
-        std::ranges::stable_sort(items, [](const auto& a, const auto& b) {
-            if (a->rank.comes_before(b->rank) || b->rank.comes_before(a->rank))
-                return a->rank.comes_before(b->rank);
-            return a->item.source.id < b->item.source.id;
+        return std::ranges::any_of(searches, [](const Search* search) {
+            return search->view->strategy.purpose == StrategyPurpose::GUIDELINES;
         });
     }
 
-    // Thousands are put in order, and each is large.
-    std::vector<std::unique_ptr<RankedItem>> items;
-
-private:
-    void add(const Hit& hit, const NoveltySource& source, const AreaView& area, const StrategyView& view)
-    {
-        const Rank rank{.is_older = hit.last_seen_at != view.last_success_at,
-                        .is_from_elsewhere = view.strategy.provider != "pubmed",
-                        .position = hit.position,
-                        .last_seen_at = hit.last_seen_at};
-        RankedItem& found = place_for(source, rank);
-        found.item.first_seen_at = found.item.first_seen_at.empty()
-                                       ? hit.first_seen_at
-                                       : std::min(found.item.first_seen_at, hit.first_seen_at);
-        if (rank.comes_before(found.rank))
-            found.rank = rank;
-        auto& reasons = found.item.reasons;
-        if (std::ranges::find(reasons, hit.strategy_id, &NoveltyReason::strategy_id) != reasons.end())
-            return;
-        reasons.push_back({.strategy_id = hit.strategy_id,
-                           .focus_area_id = area.area.id,
-                           .area_label = area.area.label,
-                           .provider = view.strategy.provider,
-                           .provider_label = view.provider_label,
-                           .purpose = view.strategy.purpose,
-                           .explanation = view.strategy.explanation,
-                           .query = view.resolved_query,
-                           .first_seen_at = hit.first_seen_at,
-                           .last_seen_at = hit.last_seen_at});
-    }
-
-    RankedItem& place_for(const NoveltySource& source, const Rank& rank)
-    {
-        WorkIdentity work(source.id, source.title, source.doi, source.pmid, source.notices);
-        const auto place = index.find(work);
-        if (place &&
-            (items[*place]->item.source.id == source.id || items[*place]->item.source.year == source.year))
-            return *items[*place];
-        index.add(work, items.size());
-        items.push_back(std::make_unique<RankedItem>(
-            RankedItem{{.source = source, .idea_id = {}}, rank, std::move(work)}));
-        return *items.back();
-    }
-
-    std::unordered_map<std::string, std::pair<const AreaView*, const StrategyView*>> strategies;
-    WorkIndex index;
+    Rank rank;
+    NoveltyItem item;
+    std::vector<const Search*> searches;
 };
 
-bool is_guideline(const NoveltyItem& item)
+// What the strategies of the areas have found, in its order. Each work is there once, whoever has found it.
+class Finds
 {
-    return std::ranges::find(item.reasons, StrategyPurpose::GUIDELINES, &NoveltyReason::purpose) !=
-           item.reasons.end();
-}
+public:
+    // With the ideas, each find names the one that tells of it.
+    Finds(const std::vector<AreaView>& areas, Queries& database, FoundSources sources,
+          KnownIdeas* ideas = nullptr)
+        : ideas(ideas)
+    {
+        std::uint32_t place = 0;
+        for (const AreaView& area : areas)
+            for (const StrategyView& view : area.strategies)
+                searches.emplace(view.strategy.id, Search{&area, &view, place++});
+        for (const Hit& hit :
+             database.query<Hit>("SELECT strategy_id, source_id, position, last_seen_at FROM novelty_hits "
+                                 "ORDER BY position, source_id, first_seen_at, strategy_id")) {
+            const auto search = searches.find(hit.strategy_id);
+            const auto source = sources.find(hit.source_id);
+            if (search != searches.end() && search->second.view->strategy.enabled && source != sources.end())
+                add(hit, source->second, search->second);
+        }
+        std::ranges::stable_sort(finds, [](const auto& a, const auto& b) {
+            if (a->rank.comes_before(b->rank) || b->rank.comes_before(a->rank))
+                return a->rank.comes_before(b->rank);
+            return a->item.source_ids[0] < b->item.source_ids[0];
+        });
+    }
+
+    const std::vector<std::unique_ptr<Find>>& all() const { return finds; }
+
+    const Find* of_source(const std::string& id) const
+    {
+        const auto found = by_source.find(id);
+        return found == by_source.end() ? nullptr : found->second;
+    }
+
+private:
+    // Each source is moved from when it comes for the first time.
+    void add(const Hit& hit, FoundSource& source, const Search& search)
+    {
+        const Rank rank{.is_older = hit.last_seen_at != search.view->last_success_at,
+                        .is_from_elsewhere = search.view->strategy.provider != "pubmed",
+                        .position = hit.position,
+                        .last_seen_at = hit.last_seen_at};
+        Find*& find = by_source[hit.source_id];
+        if (!find) {
+            find = &find_of(std::move(source), rank);
+            find->item.source_ids.push_back(hit.source_id);
+        }
+        if (rank.comes_before(find->rank))
+            find->rank = rank;
+        if (std::ranges::find(find->searches, &search) == find->searches.end()) {
+            find->searches.push_back(&search);
+            find->item.found_by.push_back(search.place);
+        }
+    }
+
+    Find& find_of(FoundSource source, const Rank& rank)
+    {
+        WorkIdentity work(source.id, source.title, source.doi, source.pmid, source.notices);
+        WorkIndex& index = by_year[source.year];
+        if (const auto place = index.find(work))
+            return *finds[*place];
+        Find& find = *finds.emplace_back(std::make_unique<Find>(Find{rank, item_of(std::move(source)), {}}));
+        if (const auto* idea = ideas ? ideas->find(work) : nullptr)
+            find.item.idea_id = idea->id;
+        index.add(std::move(work), finds.size() - 1);
+        return find;
+    }
+
+    KnownIdeas* ideas;
+    std::unordered_map<std::string, Search> searches;
+    // Thousands are put in order, and each is large.
+    std::vector<std::unique_ptr<Find>> finds;
+    std::unordered_map<std::string, Find*> by_source;
+    // Two services that tell of one work agree on its year.
+    std::map<std::optional<std::int32_t>, WorkIndex> by_year;
+};
 
 std::optional<std::string> latest_success(const std::vector<AreaView>& areas)
 {
@@ -180,49 +241,52 @@ NoveltiesView list_novelties(AppContext& context, const NoveltiesArgs& args)
         std::erase_if(state.areas, [&](const AreaView& area) { return area.area.id != *args.focus_area_id; });
     view.last_success_at = latest_success(state.areas);
 
-    Finds finds(state.areas);
-    finds.read(context.database);
+    auto sources = std::async(std::launch::async, [&] { return read_sources(context.database); });
     KnownIdeas ideas(context.database);
-    for (const auto& found : finds.items) {
-        if (const auto* idea = ideas.find(found->work))
-            found->item.idea_id = idea->id;
-        (is_guideline(found->item) ? view.guidelines : view.articles).push_back(std::move(found->item));
-    }
+    const Finds finds(state.areas, context.database, sources.get(), &ideas);
+    for (const auto& find : finds.all())
+        (find->is_guideline() ? view.guidelines : view.articles).push_back(std::move(find->item));
     for (AreaView& area : state.areas)
         std::ranges::move(area.strategies, std::back_inserter(view.strategies));
     view.alerts = alerts_of(view.strategies);
     return view;
 }
 
+std::vector<NoveltySighting> novelty_sightings(AppContext& context, const NoveltySightingsArgs& args)
+{
+    return context.database.query<NoveltySighting>(
+        "SELECT strategy_id, min(first_seen_at) AS first_seen_at, max(last_seen_at) AS last_seen_at FROM "
+        "novelty_hits WHERE source_id IN (SELECT value FROM json_each(?)) GROUP BY strategy_id",
+        args.source_ids);
+}
+
 NoveltyIdeaResult make_idea(AppContext& context, const NoveltyIdeaArgs& args)
 {
     const SourceRecord source = store::get<SourceRecord>(context, args.source_id);
-    const NoveltiesView all = list_novelties(context, {});
-    const NoveltyItem* item = nullptr;
-    for (const auto* items : {&all.guidelines, &all.articles})
-        for (const NoveltyItem& candidate : *items)
-            if (!item && candidate.source.id == source.id)
-                item = &candidate;
+    const AreasState state = areas_state(context);
+    const Finds finds(state.areas, context.database, read_sources(context.database));
+    const Find* find = finds.of_source(source.id);
     const std::string identity_id = projects::current_identity(context.database).id;
     return context.database.write([&](Transaction& transaction) -> NoveltyIdeaResult {
         // Two clicks make one idea.
         KnownIdeas ideas(transaction);
         if (const auto* known = ideas.find(WorkIdentity(source)))
             return {known->id, false};
-        if (!item)
+        if (!find)
             throw AppError::not_found("novedad").with_recovery(
                 "Actualiza las novedades: puede que la estrategia que la trajo ya no esté activa.");
-        const NoveltyReason& reason = item->reasons[0];
+        const Search& search = *find->searches[0];
         Idea idea = idea_about(source, identity_id);
-        const bool is_from_pubmed =
-            std::ranges::find(item->reasons, "pubmed", &NoveltyReason::provider) != item->reasons.end();
-        idea.origin = is_guideline(*item) ? IdeaOrigin::GUIDELINE
-                      : is_from_pubmed    ? IdeaOrigin::PUBMED_QUERY
-                                          : IdeaOrigin::OPENALEX;
-        idea.rationale = fmt::format("La trajo tu estrategia de {} para el área «{}». Consulta enviada: {}",
-                                     reason.provider_label, reason.area_label, reason.query);
+        const bool is_from_pubmed = std::ranges::any_of(
+            find->searches, [](const Search* search) { return search->view->strategy.provider == "pubmed"; });
+        idea.origin = find->is_guideline() ? IdeaOrigin::GUIDELINE
+                      : is_from_pubmed     ? IdeaOrigin::PUBMED_QUERY
+                                           : IdeaOrigin::OPENALEX;
+        idea.rationale =
+            fmt::format("La trajo tu estrategia de {} para el área «{}». Consulta enviada: {}",
+                        search.view->provider_label, search.area->area.label, search.view->resolved_query);
         for (const FocusArea& area : profiles::current(transaction).focus_areas)
-            if (area.id == reason.focus_area_id)
+            if (area.id == search.area->area.id)
                 idea.line_id = area.line_id;
         store::save(context, transaction, idea);
         return {idea.id, true};
@@ -236,10 +300,9 @@ NoveltiesSummary summarize_novelties(AppContext& context)
                              .offline_mode = state.offline_mode};
     for (const AreaView& area : state.areas)
         summary.areas.push_back(area.area.label);
-    Finds finds(state.areas);
-    finds.read(context.database);
-    for (const auto& found : finds.items)
-        ++(is_guideline(found->item) ? summary.guidelines : summary.articles);
+    const Finds finds(state.areas, context.database, read_sources(context.database));
+    for (const auto& find : finds.all())
+        ++(find->is_guideline() ? summary.guidelines : summary.articles);
     return summary;
 }
 

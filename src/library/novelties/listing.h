@@ -7,49 +7,25 @@
 namespace vellamor::library
 {
 
-// A source without its abstract, which whoever opens it reads by itself.
-struct NoveltySource {
-    std::string id;
+// What the card of a work shows. There are thousands: what is read of an opened one has methods of its own.
+struct NoveltyItem {
+    // All that tell of the work. The first is shown.
+    std::vector<std::string> source_ids;
     std::string title;
-    std::vector<Author> authors;
-    std::optional<std::string> journal;
-    std::optional<std::int32_t> year;
+    std::optional<std::string> language;
+    std::string citation;
     std::optional<std::string> doi;
     std::optional<std::string> pmid;
-    std::string canonical_url;
+    // The first that say more than that it is an article.
     std::vector<std::string> publication_types;
     TextAvailability text_availability{};
     std::vector<SourceNotice> notices;
-    std::string retrieved_at;
-    std::string last_checked_at;
-    std::optional<std::string> language;
-};
-RECORD(NoveltySource, id, title, authors, journal, year, doi, pmid, canonical_url, publication_types,
-       text_availability, notices, retrieved_at, last_checked_at, language)
-
-// Which strategy has found it.
-struct NoveltyReason {
-    std::string strategy_id;
-    std::string focus_area_id;
-    std::string area_label;
-    std::string provider;
-    std::string provider_label;
-    StrategyPurpose purpose{};
-    std::string explanation;
-    std::string query;
-    std::string first_seen_at;
-    std::string last_seen_at;
-};
-RECORD(NoveltyReason, strategy_id, focus_area_id, area_label, provider, provider_label, purpose, explanation,
-       query, first_seen_at, last_seen_at)
-
-struct NoveltyItem {
-    NoveltySource source;
-    std::vector<NoveltyReason> reasons;
-    std::string first_seen_at;
+    // The places of the strategies among those of the answer.
+    std::vector<std::uint32_t> found_by;
     std::optional<std::string> idea_id;
 };
-RECORD(NoveltyItem, source, reasons, first_seen_at, idea_id)
+RECORD(NoveltyItem, source_ids, title, LEFT_OUT(language), citation, LEFT_OUT(doi), LEFT_OUT(pmid),
+       publication_types, text_availability, notices, found_by, LEFT_OUT(idea_id))
 
 struct NoveltyAreaView {
     std::string id;
@@ -89,6 +65,21 @@ RECORD(NoveltiesArgs, focus_area_id)
 
 // What the searches have found, the latest answers first.
 NoveltiesView list_novelties(AppContext& context, const NoveltiesArgs& args);
+
+struct NoveltySightingsArgs {
+    std::vector<std::string> source_ids;
+};
+RECORD(NoveltySightingsArgs, source_ids)
+
+struct NoveltySighting {
+    std::string strategy_id;
+    std::string first_seen_at;
+    std::string last_seen_at;
+};
+RECORD(NoveltySighting, strategy_id, first_seen_at, last_seen_at)
+
+// Since when, and until when, each strategy has found a work.
+std::vector<NoveltySighting> novelty_sightings(AppContext& context, const NoveltySightingsArgs& args);
 
 struct NoveltyIdeaArgs {
     std::string source_id;

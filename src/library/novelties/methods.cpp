@@ -32,6 +32,7 @@ void register_novelties(AppContext& context, Router& router)
     register_novelty_searches(context, router);
     router.add("library.novelties", list_novelties);
     router.add("library.novelties_summary", summarize_novelties);
+    router.add("library.novelty_sightings", novelty_sightings);
     router.add("library.novelty_to_idea", make_idea);
     router.add("library.novelties_set_auto", [](AppContext& context, const EnabledArg& args) {
         settings::set(context.database, AUTO_NOVELTIES, args.enabled);

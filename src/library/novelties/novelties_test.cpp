@@ -70,7 +70,7 @@ protected:
         const NoveltiesView view = list_novelties(context, {});
         for (const auto* items : {&view.guidelines, &view.articles})
             for (const NoveltyItem& item : *items)
-                found.push_back(item.source.title);
+                found.push_back(item.title);
         return found;
     }
 
@@ -87,6 +87,18 @@ TEST_F(Novelties, TheLatestAnswerComesFirst)
     EXPECT_EQ(refresh().ok, searches);
     EXPECT_EQ(titles(), (std::vector<std::string>{"Asma y deporte", "Asma en mayores", "Asma en niños"}));
     EXPECT_EQ(refresh_novelties(context, {}, {}).skipped, searches);
+}
+
+TEST_F(Novelties, AWorkIsThereOnceWhoeverHasFoundIt)
+{
+    const std::string title = "Asma en mayores";
+    shelf->answer.works = {
+        {.id = "draft", .title = title, .year = 2024, .doi = "10.1/a", .notices = {SourceNotice::PREPRINT}},
+        {.id = "article", .title = title, .year = 2025, .doi = "10.1/b"},
+        {.id = "the same", .title = title, .year = 2025}};
+    refresh();
+    EXPECT_EQ(titles().size(), 2);
+    EXPECT_TRUE(make_idea(context, {"the same"}).created);
 }
 
 TEST_F(Novelties, OneServiceThatRefusesHidesNothingOfTheOthers)

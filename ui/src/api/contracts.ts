@@ -3060,40 +3060,27 @@ export type NoveltyIdeaResult = {
 };
 
 export type NoveltyItem = {
-    source: NoveltySource;
-    reasons: NoveltyReason[];
-    first_seen_at: string;
-    idea_id: string | null;
+    source_ids: string[];
+    title: string;
+    language?: string | null;
+    citation: string;
+    doi?: string | null;
+    pmid?: string | null;
+    publication_types: string[];
+    text_availability: TextAvailability;
+    notices: SourceNotice[];
+    found_by: number[];
+    idea_id?: string | null;
 };
 
-export type NoveltyReason = {
+export type NoveltySighting = {
     strategy_id: string;
-    focus_area_id: string;
-    area_label: string;
-    provider: string;
-    provider_label: string;
-    purpose: StrategyPurpose;
-    explanation: string;
-    query: string;
     first_seen_at: string;
     last_seen_at: string;
 };
 
-export type NoveltySource = {
-    id: string;
-    title: string;
-    authors: Author[];
-    journal: string | null;
-    year: number | null;
-    doi: string | null;
-    pmid: string | null;
-    canonical_url: string;
-    publication_types: string[];
-    text_availability: TextAvailability;
-    notices: SourceNotice[];
-    retrieved_at: string;
-    last_checked_at: string;
-    language: string | null;
+export type NoveltySightingsArgs = {
+    source_ids: string[];
 };
 
 export type OccupationArgs = {
@@ -5759,6 +5746,7 @@ export type Methods = {
     "library.novelties_refresh": { args: NoveltiesRefreshArgs; result: Job };
     "library.novelties_set_auto": { args: EnabledArg; result: NoveltiesView };
     "library.novelties_summary": { args: Record<string, never>; result: NoveltiesSummary };
+    "library.novelty_sightings": { args: NoveltySightingsArgs; result: NoveltySighting[] };
     "library.novelty_to_idea": { args: NoveltyIdeaArgs; result: NoveltyIdeaResult };
     "library.occupation_set": { args: OccupationArgs; result: AreasState };
     "library.onboarding_complete": { args: OnboardingCompleteArgs; result: AreasState };

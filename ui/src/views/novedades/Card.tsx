@@ -1,5 +1,5 @@
 import { Link } from "react-router";
-import type { NoveltyItem, NoveltyReason } from "../../api/contracts";
+import type { NoveltiesView, NoveltyItem } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
 import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
@@ -32,13 +32,23 @@ const formats = [
     { value: "texto-video", label: "Texto acompañante de vídeo" },
 ];
 
-const usual = ["Journal Article", "article"];
+// Why an article is there, in the words of the strategies that have found it.
+const reasonsOf = ({ found_by: places }: NoveltyItem, { strategies, areas }: NoveltiesView) =>
+    places.map((place) => {
+        const { strategy, provider_label: provider, resolved_query: query } = strategies[place];
+        const area = areas.find(({ id }) => id === strategy.focus_area_id)?.label ?? "";
+        return { strategy, query, area, search: `${provider} · ${strategyPurposes[strategy.purpose]}` };
+    });
 
-const placeOf = ({ provider_label: provider, purpose, area_label: area }: NoveltyReason) =>
-    [provider, strategyPurposes[purpose], area] as const;
+type DetailProps = { sources: string[]; reasons: ReturnType<typeof reasonsOf> };
 
-function Detail({ item: { source, reasons } }: { item: NoveltyItem }) {
-    const record = useMethod("store.source", { id: source.id }, { changes: ["source"] });
+function Detail({ sources, reasons }: DetailProps) {
+    const record = useMethod("store.source", { id: sources[0] }, { changes: ["source"] });
+    const sightings = useMethod(
+        "library.novelty_sightings",
+        { source_ids: sources },
+        { changes: ["novelty"] },
+    );
     const time = { time: true };
     return (
         <div className="novedades-detail">
@@ -55,45 +65,51 @@ function Detail({ item: { source, reasons } }: { item: NoveltyItem }) {
                 }
             </Loaded>
             <h3>Estrategia que lo trajo</h3>
-            {reasons.map((reason) => {
-                const [provider, purpose, area] = placeOf(reason);
+            {reasons.map(({ strategy, query, area, search }) => {
+                const seen = sightings.data?.find(({ strategy_id: id }) => id === strategy.id);
                 return (
-                    <div key={reason.strategy_id}>
+                    <div key={strategy.id}>
                         <p>
                             <strong>
-                                {provider} · {purpose} · «{area}»
+                                {search} · «{area}»
                             </strong>
                         </p>
-                        <p>{reason.explanation}</p>
-                        <p className="mono">{reason.query}</p>
-                        <p className="vm-section__help">
-                            Visto por primera vez el {formatDate(reason.first_seen_at, time)}; última vez en
-                            los resultados el {formatDate(reason.last_seen_at, time)}.
-                        </p>
+                        <p>{strategy.explanation}</p>
+                        <p className="mono">{query}</p>
+                        {seen && (
+                            <p className="vm-section__help">
+                                Visto por primera vez el {formatDate(seen.first_seen_at, time)}; última vez en
+                                los resultados el {formatDate(seen.last_seen_at, time)}.
+                            </p>
+                        )}
                     </div>
                 );
             })}
-            <p className="vm-section__help">
-                Registro obtenido el {formatDate(source.retrieved_at, time)} y comprobado por última vez el{" "}
-                {formatDate(source.last_checked_at, time)}.{" "}
-                <span className="mono">{source.canonical_url}</span> ·{" "}
-                <Link to={addresses.source(source.id)}>Abrir la fuente en Revisión</Link>
-            </p>
+            {record.data && (
+                <p className="vm-section__help">
+                    Registro obtenido el {formatDate(record.data.retrieved_at, time)} y comprobado por última
+                    vez el {formatDate(record.data.last_checked_at, time)}.{" "}
+                    <span className="mono">{record.data.canonical_url}</span> ·{" "}
+                    <Link to={addresses.source(sources[0])}>Abrir la fuente en Revisión</Link>
+                </p>
+            )}
         </div>
     );
 }
 
 export const useOpenCard = () => useKept<string | null>("ficha abierta", null);
 
-type Props = { item: NoveltyItem; refetch: () => Promise<unknown> };
+type Props = { item: NoveltyItem; view: NoveltiesView; refetch: () => Promise<unknown> };
 
-export function Card({ item, refetch }: Props) {
-    const { source, reasons, idea_id: idea } = item;
+export function Card({ item, view, refetch }: Props) {
+    const { idea_id: idea } = item;
+    const [source] = item.source_ids;
+    const reasons = reasonsOf(item, view);
     const [open, setOpen] = useOpenCard();
     const [format, setFormat] = useKept("formato", "linkedin");
-    const isOpen = open === source.id;
+    const isOpen = open === source;
     const save = useAction(async () => {
-        const { created } = await rpc("library.novelty_to_idea", { source_id: source.id });
+        const { created } = await rpc("library.novelty_to_idea", { source_id: source });
         if (created)
             notify.ok(
                 "Guardada como idea",
@@ -102,20 +118,18 @@ export function Card({ item, refetch }: Props) {
         else notify.info("Ya estaba en tus ideas", "Esta fuente ya tenía una idea en el tablón.");
         await refetch();
     });
-    const [first] = source.authors;
-    const author = first?.family && `${first.family}${source.authors.length > 1 ? " et al." : ""}`;
-    const language = source.language === "spa" || source.language === "es" ? "es" : "en";
+    const title = item.title || "(sin título)";
+    const language = item.language === "spa" || item.language === "es" ? "es" : "en";
     return (
-        <article className="novedades-card" aria-label={source.title || "(sin título)"}>
-            <h2 lang={language}>{source.title || "(sin título)"}</h2>
+        <article className="novedades-card" aria-label={title}>
+            <h2 lang={language}>{title}</h2>
             <p className="muted">
-                {[author, source.journal, source.year].filter(Boolean).join(" · ") ||
-                    "Sin autores ni revista declarados"}{" "}
-                {source.pmid && <span className="mono">PMID {source.pmid}</span>}{" "}
-                {source.doi && <span className="mono">doi:{source.doi}</span>}
+                {item.citation || "Sin autores ni revista declarados"}{" "}
+                {item.pmid && <span className="mono">PMID {item.pmid}</span>}{" "}
+                {item.doi && <span className="mono">doi:{item.doi}</span>}
             </p>
             <p className="novedades-badges">
-                {source.notices.map((notice) => (
+                {item.notices.map((notice) => (
                     <Badge
                         key={notice}
                         tone={isBlocking(notice) ? "danger" : "warn"}
@@ -124,30 +138,21 @@ export function Card({ item, refetch }: Props) {
                         {sourceNotices[notice]}
                     </Badge>
                 ))}
-                {source.publication_types
-                    .filter((type) => !usual.includes(type))
-                    .slice(0, 3)
-                    .map((type) => (
-                        <span lang="en" key={type}>
-                            <Badge tone="outline">{type}</Badge>
-                        </span>
-                    ))}
-                <small>{availabilities[source.text_availability]}</small>
+                {item.publication_types.map((type) => (
+                    <span lang="en" key={type}>
+                        <Badge tone="outline">{type}</Badge>
+                    </span>
+                ))}
+                <small>{availabilities[item.text_availability]}</small>
             </p>
-            {source.notices.some(isBlocking) && (
+            {item.notices.some(isBlocking) && (
                 <p className="novedades-blocked">
                     <Icon name="octagon" size={16} /> Esta publicación consta como retractada o retirada. No
                     la uses como respaldo de una afirmación.
                 </p>
             )}
             <p className="muted">
-                Por qué aparece:{" "}
-                {reasons
-                    .map((reason) => {
-                        const [provider, purpose, area] = placeOf(reason);
-                        return `${provider} · ${purpose} · área «${area}»`;
-                    })
-                    .join("; ")}
+                Por qué aparece: {reasons.map(({ search, area }) => `${search} · área «${area}»`).join("; ")}
             </p>
             <div className="vm-row novedades-actions">
                 {idea ? (
@@ -168,19 +173,19 @@ export function Card({ item, refetch }: Props) {
                 />
                 <Link
                     className="vm-btn vm-btn--sm"
-                    to={viewAddress("publicaciones", { nueva: format, fuente: source.id })}
+                    to={viewAddress("publicaciones", { nueva: format, fuente: source })}
                 >
                     Crear publicación
                 </Link>
                 <Link
                     className="vm-btn vm-btn--sm"
-                    to={viewAddress("publicaciones", { nueva: "carrusel", fuente: source.id })}
+                    to={viewAddress("publicaciones", { nueva: "carrusel", fuente: source })}
                 >
                     Crear carrusel
                 </Link>
                 <Link
                     className="vm-btn vm-btn--sm"
-                    to={viewAddress("escritorio", { nuevo: "1", fuente: source.id })}
+                    to={viewAddress("escritorio", { nuevo: "1", fuente: source })}
                 >
                     Crear guion
                 </Link>
@@ -188,12 +193,12 @@ export function Card({ item, refetch }: Props) {
                     size="sm"
                     variant="ghost"
                     aria-expanded={isOpen}
-                    onClick={() => setOpen(isOpen ? null : source.id)}
+                    onClick={() => setOpen(isOpen ? null : source)}
                 >
                     {isOpen ? "Ocultar detalle" : "Resumen y consulta"}
                 </Button>
             </div>
-            {isOpen && <Detail item={item} />}
+            {isOpen && <Detail sources={item.source_ids} reasons={reasons} />}
         </article>
     );
 }

@@ -85,8 +85,14 @@ function Items({ view, refetch, items, label }: ItemsProps) {
     if (items.length === 0)
         return <Empty icon="book" title="Nada por ahora" body={emptyText(view, items === view.guidelines)} />;
     return (
-        <VirtualList label={label} items={items} height={190} keyOf={({ source }) => source.id} steady={open}>
-            {(item) => <Card item={item} refetch={refetch} />}
+        <VirtualList
+            label={label}
+            items={items}
+            height={190}
+            keyOf={({ source_ids: [id] }) => id}
+            steady={open}
+        >
+            {(item) => <Card item={item} view={view} refetch={refetch} />}
         </VirtualList>
     );
 }
