@@ -22,8 +22,10 @@ function metricsOf({ font, isBold, size }: Look) {
 }
 
 function fontOf(look: Look, enlarged = 1) {
-    const name = ownFaceOf(look.font, look.isBold)?.name ?? look.font;
-    return `${look.isBold ? 700 : 400} ${enlarged * metricsOf(look).letters}px "${name}", "IBM Plex Sans", sans-serif`;
+    // In the weight that it has: ffmpeg makes no other one bold.
+    const own = ownFaceOf(look.font, look.isBold);
+    const name = own?.name ?? look.font;
+    return `${own?.weight ?? (look.isBold ? 700 : 400)} ${enlarged * metricsOf(look).letters}px "${name}", "IBM Plex Sans", sans-serif`;
 }
 
 // Canvases draw with what is loaded, and load nothing by themselves.
