@@ -286,7 +286,8 @@ TEST_F(Brand, ARealFrameIsDrawnOnce)
     };
     const VideoFrameImage frame = draw(kit);
     EXPECT_EQ(frame.width, 960);
-    EXPECT_TRUE(read_file(frame.path).starts_with("\x89PNG"));
+    const std::string picture = read_file(frame.path);
+    EXPECT_TRUE(picture.starts_with("\x89PNG"));
     const auto drawn = std::filesystem::last_write_time(frame.path);
     EXPECT_EQ(draw(kit).path, frame.path);
     EXPECT_EQ(std::filesystem::last_write_time(frame.path), drawn);
@@ -295,6 +296,8 @@ TEST_F(Brand, ARealFrameIsDrawnOnce)
     EXPECT_NE(draw(other).path, frame.path);
     // The one before it and the folder of the work are gone.
     EXPECT_EQ(count_files(marca), 1);
+    // What is drawn anew is the same picture.
+    EXPECT_EQ(read_file(draw(kit).path), picture);
 }
 
 TEST_F(Brand, ALostFontGoesBackToWhereKitsLookForIt)

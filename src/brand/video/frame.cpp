@@ -53,17 +53,18 @@ std::string hash_of(AppContext& context, const std::string& script)
 void draw(AppContext& context, const VideoFrameLayout& sample, const std::filesystem::path& folder)
 {
     FileHandle(folder / SCRIPT, O_WRONLY | O_CREAT | O_TRUNC).write(sample.script);
-    write_fonts(context.paths, folder / FONTS);
+    auto environment = write_fonts(context.paths, folder / FONTS);
     run_ffmpeg(
         {.arguments = {"-y", "-f", "lavfi", "-i",
-                       fmt::format("gradients=s={0}x{1}:c0=0x9AA3AD:c1=0x3F464F:x0=0:y0=0:x1={0}:y1={1}"
-                                   ":d=1:r=1",
-                                   sample.width, sample.height),
+                       // An end outside the picture would be replaced by one taken at random.
+                       fmt::format("gradients=s={}x{}:c0=0x9AA3AD:c1=0x3F464F:x0=0:y0=0:x1={}:y1={}:d=1:r=1",
+                                   sample.width, sample.height, sample.width - 1, sample.height - 1),
                        "-vf",
                        fmt::format("subtitles={}:fontsdir={},scale={}:{}", SCRIPT, FONTS, sample.width / 2,
                                    sample.height / 2),
                        "-frames:v", "1", "-update", "1", std::string(PICTURE)},
          .folder = folder,
+         .environment = std::move(environment),
          .job = JobHandle(context.closing)});
 }
 

@@ -31,7 +31,7 @@ const Bench drawing("The real frame of a video, beside ffmpeg alone", [] {
             run_tool(
                 {.program = ffmpeg_path(),
                  .arguments = {"-nostdin", "-loglevel", "error", "-y", "-f", "lavfi", "-i",
-                               "gradients=s=1920x1080:c0=0x9AA3AD:c1=0x3F464F:x0=0:y0=0:x1=1920:y1=1080:d="
+                               "gradients=s=1920x1080:c0=0x9AA3AD:c1=0x3F464F:x0=0:y0=0:x1=1919:y1=1079:d="
                                "1:r=1",
                                "-vf", "subtitles=textos.ass:fontsdir=fuentes,scale=960:540", "-frames:v", "1",
                                "-update", "1", "salida.png"},

@@ -141,7 +141,7 @@ FfmpegRun prepare_render(AppContext& context, const JobHandle& job, const EditDe
     const VisualIdentity visual = context.database.write(subtitle_script::author_style).visual;
     const FilterGraph graph = filter_graph(edl, settings, {session, media.sync, clicks, visual});
 
-    write_fonts(context.paths, folder / FONTS_FOLDER);
+    auto environment = write_fonts(context.paths, folder / FONTS_FOLDER);
     for (const auto& [name, text] : graph.files)
         write_file_atomic(folder / name, text);
     write_file_atomic(folder / GRAPH_FILE, graph.filters);
@@ -155,6 +155,7 @@ FfmpegRun prepare_render(AppContext& context, const JobHandle& job, const EditDe
     arguments.push_back(output);
     return {.arguments = std::move(arguments),
             .folder = folder,
+            .environment = std::move(environment),
             .total_ms = static_cast<double>(edl.duration_ns) / 1e6,
             .job =
                 job.stretch(0, 1, graph.has_texts ? "Renderizando vídeo con textos" : "Renderizando vídeo")};

@@ -1,4 +1,4 @@
-import type { CSSProperties } from "react";
+import { type CSSProperties, useRef } from "react";
 import type { FieldText } from "./Field";
 import { ParsedField } from "./ParsedField";
 import { Popover } from "./Popover";
@@ -24,6 +24,33 @@ function read(text: string) {
 
 const shown = (colour: string) => ({ "--chosen": colour }) as CSSProperties;
 
+type AnyProps = { label: string; value: string; onChange: (value: string) => void; disabled?: boolean };
+
+// Opens the system's dialog. Its own field stands behind the button: in the program's window no key leads there.
+function AnyColour({ label, value, onChange, disabled }: AnyProps) {
+    const field = useRef<HTMLInputElement>(null);
+    return (
+        <span className="vm-any-colour">
+            <button
+                type="button"
+                className="vm-colour"
+                style={shown(value)}
+                disabled={disabled}
+                aria-label={label}
+                onClick={() => field.current?.click()}
+            />
+            <input
+                ref={field}
+                type="color"
+                tabIndex={-1}
+                aria-hidden
+                value={value}
+                onChange={({ target }) => onChange(target.value)}
+            />
+        </span>
+    );
+}
+
 export function ColorField({ value, onChange, inherited, swatches = [], disabled, ...field }: Props) {
     const seen = value ?? inherited ?? "";
     const change = (colour: string) => (onChange as (colour: string | null) => void)(colour || null);
@@ -38,50 +65,49 @@ export function ColorField({ value, onChange, inherited, swatches = [], disabled
             format={(colour) => colour}
             parse={(text) => (inherited && !text ? "" : read(text))}
             after={
-                <Popover
-                    label="Elegir un color"
-                    align="end"
-                    button={
-                        <button
-                            type="button"
-                            className="vm-colour"
-                            style={shown(seen)}
-                            disabled={disabled}
-                            aria-label="Elegir un color"
-                        />
-                    }
-                >
-                    {(close) => (
-                        <>
-                            <div className="vm-colours">
-                                {swatches.map((swatch) => (
-                                    <button
-                                        key={swatch.value + swatch.label}
-                                        type="button"
-                                        className="vm-colour"
-                                        style={{ ...shown(swatch.value), margin: 0 }}
-                                        aria-label={swatch.label}
-                                        aria-pressed={swatch.value === value}
-                                        {...tooltip(swatch.label)}
-                                        onClick={() => {
-                                            close();
-                                            change(swatch.value);
-                                        }}
-                                    />
-                                ))}
-                            </div>
-                            <label className="vm-row">
-                                Otro color
-                                <input
-                                    type="color"
-                                    className="vm-colour"
-                                    value={seen}
-                                    onChange={(event) => change(event.target.value)}
-                                />
-                            </label>
-                        </>
-                    )}
-                </Popover>
+                swatches.length === 0 ? (
+                    <AnyColour label="Elegir un color" value={seen} onChange={change} disabled={disabled} />
+                ) : (
+                    <Popover
+                        label="Elegir un color"
+                        align="end"
+                        button={
+                            <button
+                                type="button"
+                                className="vm-colour"
+                                style={shown(seen)}
+                                disabled={disabled}
+                                aria-label="Elegir un color"
+                            />
+                        }
+                    >
+                        {(close) => (
+                            <>
+                                <div className="vm-colours">
+                                    {swatches.map((swatch) => (
+                                        <button
+                                            key={swatch.value + swatch.label}
+                                            type="button"
+                                            className="vm-colour"
+                                            style={{ ...shown(swatch.value), margin: 0 }}
+                                            aria-label={swatch.label}
+                                            aria-pressed={swatch.value === value}
+                                            {...tooltip(swatch.label)}
+                                            onClick={() => {
+                                                close();
+                                                change(swatch.value);
+                                            }}
+                                        />
+                                    ))}
+                                </div>
+                                <div className="vm-row">
+                                    <span aria-hidden>Otro color</span>
+                                    <AnyColour label="Otro color" value={seen} onChange={change} />
+                                </div>
+                            </>
+                        )}
+                    </Popover>
+                )
             }
         />
     );

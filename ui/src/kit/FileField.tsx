@@ -16,7 +16,11 @@ export function FileField({ label, accept, file, onChange }: Props) {
                 type="file"
                 hidden
                 accept={accept}
-                onChange={(event) => onChange(event.target.files?.[0] ?? null)}
+                onChange={({ target }) => {
+                    onChange(target.files?.[0] ?? null);
+                    // The same file can be chosen again.
+                    target.value = "";
+                }}
             />
             <span className="vm-row">
                 <Button icon="folder" aria-describedby={`${id}-file`} onClick={() => input.current?.click()}>

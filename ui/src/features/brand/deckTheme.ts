@@ -44,6 +44,7 @@ export function themeFromBrandProfile(
     const text = colour(visual.text_color, base.text, "texto");
     const accent = colour(visual.primary_color, base.accent, "marca");
     const between = mixColor(background, text, 0.12);
+    const muted = mixColor(text, background, 0.35);
     const secondary = isHexColor(visual.secondary_color) ? visual.secondary_color.toUpperCase() : between;
     const theme = {
         ...base,
@@ -54,7 +55,8 @@ export function themeFromBrandProfile(
         accent,
         accent_text: readableTextOn(accent),
         surface: contrastRatio(secondary, text) >= 3 ? secondary : between,
-        muted: mixColor(text, background, 0.35),
+        // A text that is pale already would vanish.
+        muted: contrastRatio(muted, background) >= 4.5 ? muted : text,
         heading_font: family(visual.heading_font, base.heading_font, "títulos"),
         body_font: family(visual.body_font, base.body_font, "texto"),
         show_page_number: showPageNumber,

@@ -11,3 +11,6 @@ export function initialsOf(name: string) {
         .map((word) => ([...word][0] ?? "").toUpperCase())
         .join("");
 }
+
+// Of a logo, which must have some.
+export const logoInitials = (name: string) => initialsOf(name) || "M";

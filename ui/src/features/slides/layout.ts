@@ -1,4 +1,4 @@
-import type { Deck, Slide, SlideElement } from "../../api/contracts";
+import type { Deck, Slide, SlideElement, SlideFormat } from "../../api/contracts";
 import { fontsOf, type Place, type SlideContext, type SlideMode, type SlideResources } from "./context";
 import { layouts } from "./elements";
 import type { FontKey, SlideFonts } from "./fonts";
@@ -27,6 +27,8 @@ export type LaidOutSlide = {
     issues: SlideIssue[];
     // The size in which each element is written in the end; 0 for those without letters of their own.
     sizes: Record<string, number>;
+    // Where each stands.
+    boxes: Record<string, Rect>;
 };
 
 const SMALLEST = 0.6;
@@ -57,14 +59,30 @@ function backgroundOf({ area }: PlacedText, below: Primitive[], background: stri
     return under && "fill" in under && under.fill ? under.fill : background;
 }
 
-function layoutElement(element: SlideElement, context: SlideContext) {
-    const { frame, content } = element;
-    const box: Rect = {
-        x: frame.x * context.W,
-        y: frame.y * context.H,
-        w: frame.w * context.W,
-        h: frame.h * context.H,
-    };
+// In the upper corner of every slide. Nothing without a logo.
+function logoBox({ W, H, theme, res }: SlideContext, { safe }: SlideFormat): Rect | null {
+    const logo = theme.show_logo && theme.logo_path ? res.images.get(theme.logo_path) : undefined;
+    if (!logo) return null;
+    const h = 0.06 * Math.min(W, H);
+    const w = (h * logo.width) / logo.height;
+    return { x: W * (1 - safe.right) - w, y: H * safe.top, w, h };
+}
+
+// A title that would run into the logo ends before it, as long as that leaves it most of its width.
+function boxOf({ frame, content }: SlideElement, { W, H }: SlideContext, logo: Rect | null): Rect {
+    const box = { x: frame.x * W, y: frame.y * H, w: frame.w * W, h: frame.h * H };
+    const isBeside =
+        logo &&
+        content.type === "TITLE" &&
+        box.y < logo.y + logo.h &&
+        box.y + box.h > logo.y &&
+        box.x + box.w > logo.x;
+    const left = isBeside ? logo.x - logo.h / 2 - box.x : box.w;
+    return left > box.w / 2 ? { ...box, w: left } : box;
+}
+
+function layoutElement(element: SlideElement, box: Rect, context: SlideContext) {
+    const { content } = element;
     const style = "style" in content ? content.style : null;
     const base = style?.size ?? 0;
     const draw = (size: number) => {
@@ -86,7 +104,13 @@ function layoutElement(element: SlideElement, context: SlideContext) {
 }
 
 // What every slide has beside its elements.
-function drawMargins(pen: Pen, { W, H, theme, res, body }: SlideContext, deck: Deck, page: string) {
+function drawMargins(
+    pen: Pen,
+    { W, H, theme, body }: SlideContext,
+    deck: Deck,
+    page: string,
+    logo: Rect | null,
+) {
     const { safe } = deck.format;
     const size = Math.max(14, 0.021 * Math.min(W, H));
     const y = H * (1 - safe.bottom) - pen.fonts.metrics(body, size).descent;
@@ -101,13 +125,8 @@ function drawMargins(pen: Pen, { W, H, theme, res, body }: SlideContext, deck: D
     const footer = cleanText(theme.footer_text).trim();
     const room = W * (1 - safe.left - safe.right) - pageWidth - size;
     if (footer) write(wrapText(pen.fonts, footer, body, size, room)[0], W * safe.left);
-    const logo = theme.show_logo && theme.logo_path ? res.images.get(theme.logo_path) : undefined;
-    if (logo && theme.logo_path) {
-        const h = 0.06 * Math.min(W, H);
-        const w = (h * logo.width) / logo.height;
-        const part = { path: theme.logo_path, sx: 0, sy: 0, sw: 1, sh: 1 };
-        pen.draw({ t: "image", x: W * (1 - safe.right) - w, y: H * safe.top, w, h, ...part });
-    }
+    if (logo && theme.logo_path)
+        pen.draw({ t: "image", ...logo, path: theme.logo_path, sx: 0, sy: 0, sw: 1, sh: 1 });
 }
 
 // Turns a slide into what is painted. index and count only feed the page number.
@@ -132,7 +151,9 @@ export function layoutSlide(
         texts: [],
         issues: [],
         sizes: {},
+        boxes: {},
     };
+    const logo = logoBox(context, format);
     const add = (pen: Pen, elementId: string | null) => {
         const below = laidOut.prims.length;
         laidOut.prims.push(...pen.prims);
@@ -144,13 +165,15 @@ export function layoutSlide(
         }
     };
     for (const element of cleanSlide(slide).elements) {
-        const { pen, size } = layoutElement(element, context);
+        const box = boxOf(element, context, logo);
+        const { pen, size } = layoutElement(element, box, context);
         laidOut.sizes[element.id] = size;
+        laidOut.boxes[element.id] = box;
         for (const issue of pen.issues) laidOut.issues.push({ elementId: element.id, ...issue });
         add(pen, element.id);
     }
     const margins = new Pen(fonts);
-    drawMargins(margins, context, deck, `${index + 1} / ${count}`);
+    drawMargins(margins, context, deck, `${index + 1} / ${count}`, logo);
     add(margins, null);
     return laidOut;
 }

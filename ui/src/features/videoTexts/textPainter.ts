@@ -21,9 +21,11 @@ function metricsOf({ font, isBold, size }: Look) {
     return { letters, above: letters * above };
 }
 
-function fontOf(look: Look) {
-    const name = ownFaceOf(look.font, look.isBold)?.name ?? look.font;
-    return `${look.isBold ? 700 : 400} ${metricsOf(look).letters}px "${name}", "IBM Plex Sans", sans-serif`;
+function fontOf(look: Look, enlarged = 1) {
+    // In the weight that it has: ffmpeg makes no other one bold.
+    const own = ownFaceOf(look.font, look.isBold);
+    const name = own?.name ?? look.font;
+    return `${own?.weight ?? (look.isBold ? 700 : 400)} ${enlarged * metricsOf(look).letters}px "${name}", "IBM Plex Sans", sans-serif`;
 }
 
 // Canvases draw with what is loaded, and load nothing by themselves.
@@ -34,11 +36,18 @@ export async function loadFonts(events: ScriptEvent[]) {
     await Promise.allSettled([...fonts].map((font) => document.fonts.load(font)));
 }
 
-function widthOf(context: Context, runs: Run[]) {
-    return runs.reduce((width, run) => {
-        context.font = fontOf(run);
-        return width + context.measureText(run.text).width;
-    }, 0);
+// How wide a run is in the video, and by how much the page must stretch it to that.
+type Measured = Run & { width: number; stretch: number };
+
+// The program's window rounds the width of each letter to whole pixels, which ffmpeg doesn't. So they are measured this
+// many times too big.
+const ENLARGED = 16;
+
+function measure(context: Context, run: Run): Measured {
+    context.font = fontOf(run, ENLARGED);
+    const width = context.measureText(run.text).width / ENLARGED;
+    context.font = fontOf(run);
+    return { ...run, width, stretch: width / context.measureText(run.text).width || 1 };
 }
 
 function toPath(drawing: string) {
@@ -68,7 +77,7 @@ function opacityAt({ start, end, fadeIn, fadeOut }: ScriptEvent, time: number) {
     return Math.max(0, Math.min(1, appeared, left));
 }
 
-type Row = { runs: Run[]; left: number; top: number; width: number; height: number; above: number };
+type Row = { runs: Measured[]; left: number; top: number; width: number; height: number; above: number };
 
 type Block = { rows: Row[]; left: number; right: number; top: number; bottom: number };
 
@@ -79,8 +88,9 @@ const blocks = new WeakMap<ScriptEvent, Block>();
 
 function layOut(context: Context, { style, lines, place }: ScriptEvent, frame: Size): Block {
     const column = place ? 0 : (style.alignment - 1) % 3;
-    const rows = lines.map((runs) => {
-        const width = widthOf(context, runs);
+    const rows = lines.map((line) => {
+        const runs = line.map((run) => measure(context, run));
+        const width = runs.reduce((sum, run) => sum + run.width, 0);
         const left = [style.side, (frame.width - width) / 2, frame.width - style.side - width][column];
         return {
             runs,
@@ -160,9 +170,13 @@ function paintRows(context: Context, { style }: ScriptEvent, rows: Row[], opacit
                 context.font = fontOf(run);
                 context.globalAlpha = opacity * (isOutline ? style.outlineOpacity : run.opacity);
                 context.fillStyle = run.fill;
-                if (isOutline) context.strokeText(run.text, x, top + above);
-                else context.fillText(run.text, x, top + above);
-                if (runs.length > 1) x += context.measureText(run.text).width;
+                context.save();
+                context.translate(x, top + above);
+                context.scale(run.stretch, 1);
+                if (isOutline) context.strokeText(run.text, 0, 0);
+                else context.fillText(run.text, 0, 0);
+                context.restore();
+                x += run.width;
             }
         }
 }
@@ -171,7 +185,7 @@ export type PlacedText = {
     style: ScriptEvent["style"];
     // From the frame's upper left corner; a run's y is the foot of its letters.
     boxes: { x: number; y: number; width: number; height: number }[];
-    runs: (Run & { x: number; y: number; width: number; letters: number })[];
+    runs: (Measured & { x: number; y: number; letters: number })[];
 };
 
 // Where the texts of a frame stand, for those who paint them elsewhere. Their fonts must be loaded.
@@ -188,15 +202,8 @@ export function placeTexts(events: ScriptEvent[], frame: Size): PlacedText[] {
                 runs: rows.flatMap(({ runs, left, top, above }) => {
                     let x = left;
                     return runs.map((run) => {
-                        const width = widthOf(context, [run]);
-                        x += width;
-                        return {
-                            ...run,
-                            x: x - width,
-                            y: top + above,
-                            width,
-                            letters: metricsOf(run).letters,
-                        };
+                        x += run.width;
+                        return { ...run, x: x - run.width, y: top + above, letters: metricsOf(run).letters };
                     });
                 }),
             };

@@ -9,6 +9,7 @@ import { useKept } from "../../hooks/useKept";
 import { useSavedText } from "../../hooks/useSavedText";
 import { Button, buttonClass } from "../../kit/Button";
 import { Input } from "../../kit/Field";
+import { focusHeading } from "../../kit/focus";
 import { Loaded } from "../../kit/Loaded";
 import { Empty, Page } from "../../kit/Page";
 import { viewAddress } from "../../labels/addresses";
@@ -57,14 +58,6 @@ function AboutYou({ occupation }: { occupation: ReturnType<typeof useOccupation>
             <FocusAreasEditor />
         </section>
     );
-}
-
-// So that the keys and a screen reader go on from there.
-function focusHeading(step: HTMLElement | null) {
-    const heading = step?.querySelector("h2");
-    if (!heading) return;
-    heading.tabIndex = -1;
-    heading.focus();
 }
 
 function StepList({ current }: { current: number }) {

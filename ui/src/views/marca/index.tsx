@@ -7,7 +7,7 @@ import { useKept } from "../../hooks/useKept";
 import { useStable } from "../../hooks/useStable";
 import { Badge } from "../../kit/Badge";
 import { Button } from "../../kit/Button";
-import { settleField } from "../../kit/focus";
+import { focusHeading, settleField } from "../../kit/focus";
 import { Icon } from "../../kit/Icon";
 import { Notice } from "../../kit/Notice";
 import { Page } from "../../kit/Page";
@@ -90,6 +90,7 @@ const modes: { value: Mode; label: string }[] = [
 
 function Saving({ brand, state, canSave }: { brand: Brand; state: BrandState; canSave: boolean }) {
     const { form, undo, restore } = brand;
+    const status = useRef<HTMLSpanElement>(null);
     // A brand that the profile no longer has can be applied again as it is.
     const isDirty = form.isChanged || !state.saved || state.profile_differs;
     const save = useAction(async () => {
@@ -97,6 +98,8 @@ function Saving({ brand, state, canSave }: { brand: Brand; state: BrandState; ca
         // The key works at any time, but only a change makes a new version.
         if (!isDirty && !form.isChanged) return;
         await form.save();
+        // The button has nothing left to do.
+        if (document.activeElement === document.body) status.current?.focus();
         notify.ok(
             "Marca guardada",
             "Se aplica desde ahora a los mazos nuevos de Láminas y a las exportaciones de Montaje.",
@@ -106,7 +109,7 @@ function Saving({ brand, state, canSave }: { brand: Brand; state: BrandState; ca
     const bound = useCommands(commands, { save: canSave && !isBusy && save.run });
     return (
         <>
-            <span role="status" className="marca-state">
+            <span ref={status} role="status" className="marca-state" tabIndex={-1}>
                 <Badge tone={form.isChanged || !state.saved ? "accent" : "neutral"}>
                     {!state.saved
                         ? "Sin guardar todavía"
@@ -115,7 +118,13 @@ function Saving({ brand, state, canSave }: { brand: Brand; state: BrandState; ca
                           : `Guardada · revisión ${state.revision}`}
                 </Badge>
             </span>
-            <Button disabled={!form.isChanged || isBusy} onClick={form.discard}>
+            <Button
+                disabled={!form.isChanged || isBusy}
+                onClick={() => {
+                    status.current?.focus();
+                    form.discard();
+                }}
+            >
                 Descartar cambios
             </Button>
             <Button
@@ -185,6 +194,8 @@ function Working({ brand, state, kit }: { brand: Brand; state: BrandState; kit: 
     // biome-ignore lint/correctness/useExhaustiveDependencies: another step
     useEffect(() => {
         for (const column of body.current?.children ?? []) column.scrollTop = 0;
+        // The buttons that lead onwards are at the end of each step.
+        if (document.activeElement?.closest(".marca-onwards")) focusHeading(body.current);
     }, [step]);
 
     const content = (

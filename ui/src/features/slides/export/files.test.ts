@@ -28,6 +28,7 @@ const written = (font: FontKey, ...lines: string[]): LaidOutSlide => ({
     texts: [],
     issues: [],
     sizes: {},
+    boxes: {},
 });
 
 test("a PDF's text is text, with Greek letters and accents, in parts of its faces", async () => {

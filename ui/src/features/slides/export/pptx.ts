@@ -415,20 +415,20 @@ export async function buildPptx(
     for (const [index, original] of slides.entries()) {
         await pace();
         const laidOut = layoutSlide(deck, original, index, slides.length, res, fonts, "export");
-        const { background, sizes } = laidOut;
+        const { background, sizes, boxes } = laidOut;
         const context: SlideContext = { W, H, theme, fonts, res, mode: "export", background, ...faces };
         const slide = pptx.addSlide();
         slide.background = { color: hexOf(background) };
         const pictures = placedPictures(laidOut);
         for (const [place, element] of cleanSlide(original).elements.entries()) {
-            const { id, frame, content }: SlideElement = element;
+            const { id, content }: SlideElement = element;
             const write = writers[content.type] as (
                 content: ElementContent,
                 part: Part,
                 kind: string,
             ) => unknown;
             const part: Part = {
-                box: { x: frame.x * W, y: frame.y * H, w: frame.w * W, h: frame.h * H },
+                box: boxes[id],
                 size: sizes[id],
                 position: place + 1,
                 context,

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from "react";
+import { type ReactNode, useRef, useState } from "react";
 import { useAction } from "../../../hooks/useAction";
 import { Button } from "../../../kit/Button";
 import { Input } from "../../../kit/Field";
@@ -31,6 +31,7 @@ export function ImportFile({
 }: Props) {
     const [file, setFile] = useState<File | null>(null);
     const [terms, setTerms] = useState({ license: "", address: "" });
+    const form = useRef<HTMLDivElement>(null);
     const importing = useAction(
         async (chosen: File) => {
             const address = terms.address.trim();
@@ -39,20 +40,15 @@ export function ImportFile({
                 license: terms.license,
                 ...(address && { source_url: address }),
             });
+            // The button that was pressed has nothing left to do.
+            if (document.activeElement === document.body) form.current?.querySelector("button")?.focus();
             setFile(null);
         },
         { quiet: true },
     );
     return (
-        <div className="vm-stack">
-            <FileField
-                // What was imported can be chosen again.
-                key={file ? "chosen" : "none"}
-                label={label}
-                accept={accept}
-                file={file}
-                onChange={setFile}
-            />
+        <div className="vm-stack" ref={form}>
+            <FileField label={label} accept={accept} file={file} onChange={setFile} />
             <Input
                 label={license}
                 placeholder={placeholder}

@@ -2,7 +2,7 @@ import { useRef, useState } from "react";
 import { mediaUrl } from "../../../api/connection";
 import type { LogoAsset, LogoColor, LogoDesign, LogoLayout, LogoShape } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
-import { initialsOf } from "../../../features/brand/initials";
+import { initialsOf, logoInitials } from "../../../features/brand/initials";
 import { sendFile } from "../../../features/files/sendFile";
 import { notify } from "../../../hooks/notify";
 import { Button } from "../../../kit/Button";
@@ -206,7 +206,7 @@ export function Logo(props: StepProps) {
         setWanted(next);
         if (next === "NONE") set({ logo: { kind: "NONE" } });
         if (next === "GENERATED") {
-            const initials = lastDesign.current.initials || initialsOf(kit.public_name) || "M";
+            const initials = lastDesign.current.initials || logoInitials(kit.public_name);
             set({ logo: { kind: "GENERATED", design: { ...lastDesign.current, initials } } });
         }
         if (next === "IMPORTED" && first) set({ logo: { kind: "IMPORTED", asset_id: first.asset_id } });

@@ -1,10 +1,20 @@
 import { Link } from "react-router";
+import type { BrandKit } from "../../../api/contracts";
+import { logoInitials } from "../../../features/brand/initials";
 import { buttonClass } from "../../../kit/Button";
 import { Input } from "../../../kit/Field";
 import { Notice } from "../../../kit/Notice";
 import { Panel } from "../../../kit/Page";
 import { viewAddress } from "../../../labels/addresses";
 import type { StepProps } from "./step";
+
+// Initials that came from the name go on doing so.
+function renamed({ public_name: before, logo }: BrandKit, name: string): Partial<BrandKit> {
+    if (logo.kind !== "GENERATED" || logo.design.initials !== logoInitials(before))
+        return { public_name: name };
+    const design = { ...logo.design, initials: logoInitials(name) };
+    return { public_name: name, logo: { kind: "GENERATED", design } };
+}
 
 export function Name({ kit, set, state }: StepProps) {
     return (
@@ -18,7 +28,7 @@ export function Name({ kit, set, state }: StepProps) {
                         maxLength={60}
                         autoComplete="off"
                         value={kit.public_name}
-                        onChange={({ target }) => set({ public_name: target.value })}
+                        onChange={({ target }) => set((last) => renamed(last, target.value))}
                     />
                     <Input
                         label="Lema"

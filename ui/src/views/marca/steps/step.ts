@@ -4,7 +4,7 @@ import type { Brand } from "../useBrand";
 // What each step is given.
 export type StepProps = {
     kit: BrandKit;
-    set: (changes: Partial<BrandKit>) => void;
+    set: Brand["form"]["set"];
     state: BrandState;
     // Nothing until it is worked out for the first time.
     derived: KitDerivation | undefined;

@@ -1,5 +1,6 @@
 import { Link, useNavigate } from "react-router";
 import { rpc } from "../../../api/rpc";
+import { applyBrandToTheme, loadSlideBrand } from "../../../features/brand/deckTheme";
 import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
 import { Button } from "../../../kit/Button";
@@ -31,8 +32,12 @@ export function CarouselDeck() {
             disclosure: text.include_coi && (check?.coi_statements.length ?? 0) > 0,
         };
         try {
+            const brand = await loadSlideBrand();
+            const { theme, notes } = brand?.derived
+                ? await applyBrandToTheme(made, made.theme, brand)
+                : { theme: made.theme, notes: [] };
             const { slides } = await rpc("slides.deck_save", {
-                deck: { ...made, slides: slidesOf(text.units, closing, made.format) },
+                deck: { ...made, theme, slides: slidesOf(text.units, closing, made.format) },
                 snapshot: true,
                 summary: "Generado desde el copy de carrusel (Publicaciones)",
             });
@@ -41,7 +46,7 @@ export function CarouselDeck() {
             );
             notify.ok(
                 "Mazo creado en Láminas",
-                `${count(slides.length, "lámina editable", "láminas editables")}.`,
+                [`${count(slides.length, "lámina editable", "láminas editables")}.`, ...notes].join(" "),
             );
         } catch (failure) {
             // Without its slides nobody would know what it is.
