@@ -1,5 +1,6 @@
 import JSZip from "jszip";
 import type { ChartSeries, ElementContent } from "../../../api/contracts";
+import { packed } from "./packed";
 import { CHART, DRAWING, escaped, HEADER, hexOf, PACKAGE, RELATIONS, SHEET } from "./xml";
 
 type Chart = Extract<ElementContent, { type: "CHART" }>;
@@ -183,5 +184,5 @@ export function workbookOf(chart: Chart) {
         `${HEADER}<workbook ${SHEET}><sheets><sheet name="${SHEET_NAME}" sheetId="1" r:id="rId1"/></sheets></workbook>`,
     );
     workbook.file("xl/worksheets/sheet1.xml", sheetXml(chart));
-    return workbook.generateAsync({ type: "uint8array", compression: "DEFLATE" });
+    return packed(workbook);
 }
