@@ -125,6 +125,8 @@ type Writers = {
     [Type in ElementContent["type"]]: (content: Content<Type>, part: Part, kind: string) => unknown;
 };
 
+// Begins at the left, whatever its style says, as the drawing does.
+const list = { align: "left" } as const;
 const bulletOf = (pixels: number) => ({ indent: points(pixels) });
 
 const writers: Writers = {
@@ -152,7 +154,7 @@ const writers: Writers = {
                 // Within an item, a new line is no new item.
                 return { text: text.replaceAll("\n", " "), options };
             });
-        addTextBox(part, kind, runs, { font, style });
+        addTextBox(part, kind, runs, { font, style, more: list });
     },
 
     async FIGURE({ image_path: path, alt, caption }, part, kind) {
@@ -309,7 +311,11 @@ const writers: Writers = {
                 options: { bullet, breakLine: true, paraSpaceAfter: points(0.4 * size) },
             }),
         );
-        addTextBox(part, kind, [...headingOf(part, title, 1.5), ...runs], { font: context.body, style });
+        addTextBox(part, kind, [...headingOf(part, title, 1.5), ...runs], {
+            font: context.body,
+            style,
+            more: list,
+        });
     },
 
     COI({ title, style, ...wanted }, part, kind) {
@@ -318,7 +324,11 @@ const writers: Writers = {
         const runs = (lines.length > 0 ? lines : [NO_CONFLICTS]).flatMap((line) =>
             paragraphs(line, { paraSpaceAfter: points(0.5 * size) }),
         );
-        addTextBox(part, kind, [...headingOf(part, title, 1.4), ...runs], { font: context.body, style });
+        addTextBox(part, kind, [...headingOf(part, title, 1.4), ...runs], {
+            font: context.body,
+            style,
+            more: list,
+        });
     },
 
     SHAPE(
