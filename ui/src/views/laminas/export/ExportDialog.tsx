@@ -86,7 +86,10 @@ type ChecksProps = {
 function Checks({ review, wanted, isLoading, onWant, onReload }: ChecksProps) {
     const { go } = useEditor();
     const { deck, clearance, privacy, report } = review;
-    const hasFindings = privacy.status === "ok" && privacy.critical + privacy.others > 0;
+    const hasPending = privacy.status === "ok" && privacy.critical + privacy.others > 0;
+    // Once the last one is decided, they stay: one may think better of it.
+    const [hasFindings, setHasFindings] = useState(hasPending);
+    if (hasPending && !hasFindings) setHasFindings(true);
     return (
         <>
             {report.isBlocked && (
