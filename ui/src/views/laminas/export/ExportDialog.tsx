@@ -5,7 +5,7 @@ import { visibleSlides } from "../../../features/slides/layout";
 import { useKept } from "../../../hooks/useKept";
 import { Button } from "../../../kit/Button";
 import { Dialog } from "../../../kit/Dialog";
-import { takeFocus } from "../../../kit/focus";
+import { catchFocus, takeFocus } from "../../../kit/focus";
 import { count } from "../../../kit/format";
 import { Loaded } from "../../../kit/Loaded";
 import { Notice } from "../../../kit/Notice";
@@ -175,7 +175,9 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
                 ) : (
                     <>
                         {acknowledgement.isAsked && <Acknowledgement {...acknowledgement} />}
-                        <Button onClick={onClose}>Cancelar</Button>
+                        <Button ref={catchFocus} onClick={onClose}>
+                            Cancelar
+                        </Button>
                         {data?.clearance.linked && <Button {...draft}>Exportar borrador</Button>}
                         {data?.clearance.linked && (
                             <Button
