@@ -5,7 +5,7 @@ import { visibleSlides } from "../../../features/slides/layout";
 import { useKept } from "../../../hooks/useKept";
 import { Button } from "../../../kit/Button";
 import { Dialog } from "../../../kit/Dialog";
-import { catchFocus, takeFocus } from "../../../kit/focus";
+import { takeFocus } from "../../../kit/focus";
 import { count } from "../../../kit/format";
 import { Loaded } from "../../../kit/Loaded";
 import { Notice } from "../../../kit/Notice";
@@ -23,12 +23,15 @@ import { type Review, useReview } from "./useReview";
 function StopNotice({ error, progress }: Stopped) {
     const rest = progress.folder && unfinished(progress);
     return (
-        <Notice
-            tone={error?.code === "PRIVACY_BLOCKED" ? "block" : "warn"}
-            title={error?.message ?? "La exportación no ha terminado"}
-            body={error?.detail}
-            recovery={[error?.recovery, rest].filter(Boolean).join(" ")}
-        />
+        // It is read first, and "Cancelar", which had the focus, has gone.
+        <div tabIndex={-1} ref={takeFocus}>
+            <Notice
+                tone={error?.code === "PRIVACY_BLOCKED" ? "block" : "warn"}
+                title={error?.message ?? "La exportación no ha terminado"}
+                body={error?.detail}
+                recovery={[error?.recovery, rest].filter(Boolean).join(" ")}
+            />
+        </div>
     );
 }
 
@@ -175,9 +178,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
                 ) : (
                     <>
                         {acknowledgement.isAsked && <Acknowledgement {...acknowledgement} />}
-                        <Button ref={catchFocus} onClick={onClose}>
-                            Cancelar
-                        </Button>
+                        <Button onClick={onClose}>Cancelar</Button>
                         {data?.clearance.linked && <Button {...draft}>Exportar borrador</Button>}
                         {data?.clearance.linked && (
                             <Button
