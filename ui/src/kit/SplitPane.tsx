@@ -1,5 +1,13 @@
-import { type CSSProperties, type KeyboardEvent, type PointerEvent, type ReactNode, useRef } from "react";
+import {
+    type CSSProperties,
+    type KeyboardEvent,
+    type PointerEvent,
+    type ReactNode,
+    useLayoutEffect,
+    useRef,
+} from "react";
 import { IconButton } from "./Button";
+import { catchFocus } from "./focus";
 import { names } from "./names";
 import { useRememberedSize } from "./remembered";
 import "./split-pane.css";
@@ -37,6 +45,12 @@ export function SplitPane({
     const [size, setSize] = useRememberedSize(name, usual);
     const isRow = side === "left" || side === "right";
     const isFirst = side === "left" || side === "top";
+    const rest = useRef<HTMLDivElement>(null);
+    const wasOpen = useRef(isOpen);
+    useLayoutEffect(() => {
+        if (wasOpen.current && !isOpen) catchFocus(rest.current);
+        wasOpen.current = isOpen;
+    }, [isOpen]);
 
     function change(wanted: number) {
         const box = root.current?.getBoundingClientRect();
@@ -70,7 +84,7 @@ export function SplitPane({
 
     // In the order in which they are seen, for the keyboard too.
     const parts = [
-        <div key="rest" className="vm-split__rest">
+        <div key="rest" ref={rest} className="vm-split__rest" tabIndex={-1}>
             {children}
         </div>,
     ];

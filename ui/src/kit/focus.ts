@@ -11,6 +11,11 @@ export function focusHeading(step: HTMLElement | null) {
     heading.focus();
 }
 
+// Goes on with this element where what had the focus has gone.
+export function catchFocus(element: HTMLElement | null | undefined) {
+    if (document.activeElement === document.body) element?.focus();
+}
+
 // Before an entry of a list goes: the same button of the next one gets the focus, or of the last one that is left.
 export function focusNextEntry(button: Element) {
     const entry = button.closest("li");

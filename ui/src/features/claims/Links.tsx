@@ -1,4 +1,4 @@
-import { useRef, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { Link } from "react-router";
 import type { Claim, ClaimLink, EvidenceSpan } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
@@ -6,6 +6,7 @@ import { useAction } from "../../hooks/useAction";
 import { useMethod } from "../../hooks/useMethod";
 import { Badge } from "../../kit/Badge";
 import { Button } from "../../kit/Button";
+import { comeIntoView } from "../../kit/focus";
 import { Notice } from "../../kit/Notice";
 import { addresses } from "../../labels/addresses";
 import { evidenceRelations, spanLocations } from "../../labels/claims";
@@ -88,6 +89,11 @@ export function Links({ claim, onChange }: Props) {
     const [isAdding, setIsAdding] = useState(false);
     const [chosen, setChosen] = useState<Chosen | null>(null);
     const add = useRef<HTMLButtonElement>(null);
+    // What is then found in the claim stands above, and would push the button out of sight.
+    // biome-ignore lint/correctness/useExhaustiveDependencies: it says when something else is found
+    useEffect(() => {
+        if (document.activeElement === add.current) comeIntoView(add.current);
+    }, [claim]);
     const unlink = useAction(async (source: string) => {
         // The button goes with its source.
         add.current?.focus();

@@ -1,3 +1,4 @@
+import { useState } from "react";
 import type { PrivacyFinding } from "../../api/contracts";
 import { count } from "../../kit/format";
 import { Loaded } from "../../kit/Loaded";
@@ -14,6 +15,20 @@ function pendingNotes(pending: number) {
         ? "1 aviso pendiente de revisar (no bloquea)."
         : `${pending} avisos pendientes de revisar (no bloquean).`;
 }
+
+// What still had to be decided when it was opened comes first. A decision moves nothing.
+function useOpenFirst(findings: PrivacyFinding[]) {
+    const [decided] = useState(
+        () => new Set(findings.filter((finding) => !isPending(finding)).map(({ id }) => id)),
+    );
+    return findings.toSorted((one, other) => Number(decided.has(one.id)) - Number(decided.has(other.id)));
+}
+
+type ListProps = React.ComponentProps<typeof FindingList>;
+
+const OpenFirst = ({ findings, ...rest }: ListProps) => (
+    <FindingList findings={useOpenFirst(findings)} {...rest} />
+);
 
 type Props = Subject & {
     // Where it is said already what the findings stand in the way of.
@@ -43,7 +58,7 @@ export function FindingsPanel({ isExplained, wayTo, ...subject }: Props) {
                         ) : (
                             <p>{pendingNotes(findings.filter(isPending).length)}</p>
                         )}
-                        <FindingList
+                        <OpenFirst
                             findings={findings}
                             wayTo={wayTo}
                             canAcceptRisk={subject.subject_type !== "ai_request"}

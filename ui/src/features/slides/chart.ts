@@ -51,6 +51,12 @@ export function paletteOf({ theme, background }: SlideContext) {
 export const hasData = ({ categories, series }: Chart) =>
     categories.length > 0 && series.some(({ values }) => values.some((value) => value !== null));
 
+const MOST_LABELLED = 12;
+
+// Whether each of its bars says its value.
+export const isLabelled = ({ chart, categories, series }: Chart) =>
+    chart === "BAR" && categories.length * series.length <= MOST_LABELLED;
+
 type Legend = { series: ChartSeries[]; palette: string[]; color: string };
 
 // Says which colour is which. Gives its height.
@@ -132,8 +138,11 @@ export function layoutChart(chart: Chart, place: Place) {
     const names = isLying ? categories.map((name) => shortened(name, 0.3 * w, widthOf)) : categories;
     const left = x + widest(isLying ? names : tickTexts) + 0.6 * v;
     const right = x + w - (isLying ? widest(tickTexts) / 2 : 0.4 * v);
-    const top = cursor + 0.4 * v;
-    const bottom = y + h - noteHeight - 1.9 * v;
+    // For the values above the highest bar, and below the lowest.
+    const room = isLabelled(chart) ? 1.1 * v : 0;
+    const below = low < 0 ? room : 0;
+    const top = cursor + 0.4 * v + room;
+    const bottom = y + h - noteHeight - 1.9 * v - below;
     const plot = { x: left, y: top, w: Math.max(10, right - left), h: Math.max(10, bottom - top) };
     pen.check({ text: [...categories, ...tickTexts].join(" "), font: body, size: v, color, area: plot });
 
@@ -142,7 +151,7 @@ export function layoutChart(chart: Chart, place: Place) {
     const grid = { stroke: mixColor(theme.muted, background, 0.65), strokeWidth: 1 };
     const label = { font: body, size: v };
     const { ascent } = pen.fonts.metrics(body, v);
-    const layout = { chart, names, plot, share, palette, color, label, ascent, widthOf };
+    const layout = { chart, names, plot, share, palette, color, label, ascent, below, widthOf };
     for (const [index, tick] of ticks.entries()) {
         const at = isLying ? plot.x + share(tick) * plot.w : plot.y + plot.h * (1 - share(tick));
         pen.draw(isLying ? upright(plot, at, grid) : level(plot, at, grid));
@@ -203,12 +212,13 @@ type Layout = {
     color: string;
     label: { font: SlideContext["body"]; size: number };
     ascent: number;
+    // What is kept free between the bars and the names of the categories.
+    below: number;
     widthOf: (text: string) => number;
 };
 
-const MOST_LABELLED = 12;
-
-function drawUpright(place: Place, { chart, plot, share, palette, color, label, ascent, widthOf }: Layout) {
+function drawUpright(place: Place, layout: Layout) {
+    const { chart, plot, share, palette, color, label, ascent, below, widthOf } = layout;
     const { pen, size: n } = place;
     const { categories, series } = chart;
     const v = label.size;
@@ -219,7 +229,7 @@ function drawUpright(place: Place, { chart, plot, share, palette, color, label, 
         pen.label({
             ...label,
             x: middleOf(index),
-            y: plot.y + plot.h + 0.4 * v + ascent,
+            y: plot.y + plot.h + below + 0.4 * v + ascent,
             text: shortened(name, band, widthOf),
             color,
             anchor: "middle",
@@ -242,7 +252,7 @@ function drawUpright(place: Place, { chart, plot, share, palette, color, label, 
             const x = plot.x + band * (at + 0.15) + width * index;
             const bar = { x, y: top, w: 0.92 * width, h: Math.max(1, foot - top) };
             pen.draw({ t: "rect", ...bar, fill: stroke });
-            if (categories.length * series.length <= MOST_LABELLED)
+            if (isLabelled(chart))
                 pen.label({
                     ...label,
                     x: x + bar.w / 2,

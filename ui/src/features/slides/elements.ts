@@ -29,6 +29,24 @@ export function coiLines(
         .filter((line) => !/^[·\s]*$/.test(line));
 }
 
+// Between the edge of a cell and its text, in as many of its letters' sizes.
+export const CELL_INSET = 0.45;
+const CELL_PITCH = 1.3;
+
+export function rowHeights(
+    { header, rows }: Pick<Content<"TABLE">, "header" | "rows">,
+    { context, size, w }: Pick<Place, "context" | "size" | "w">,
+) {
+    const { fonts, body, bodyBold } = context;
+    const inset = CELL_INSET * size;
+    return rows.map((row, index) => {
+        const font = header && index === 0 ? bodyBold : body;
+        const width = Math.max(1, w / row.length - 2 * inset);
+        const lines = row.map((text) => wrapText(fonts, text, font, size, width).length);
+        return Math.max(1, ...lines) * CELL_PITCH * size + 2 * inset;
+    });
+}
+
 export const layouts: Layouts = {
     TITLE({ text, style }, place) {
         const { pen, context, size, ...box } = place;
@@ -142,16 +160,16 @@ export const layouts: Layouts = {
             pen.report("EMPTY");
             if (context.mode === "export") return 0;
         }
-        const inset = 0.45 * n;
+        const inset = CELL_INSET * n;
         const width = w / Math.max(1, columns);
         const stroke = mixColor(theme.muted, background, 0.5);
+        const heights = rowHeights({ header, rows }, place);
         let cursor = y;
         for (const [index, row] of rows.entries()) {
             const isHeader = header && index === 0;
             const font = isHeader ? bodyBold : body;
             const cell = { w: Math.max(1, width - 2 * inset), font, size: n };
-            const lines = row.map((text) => wrapText(pen.fonts, text, font, n, cell.w).length);
-            const height = Math.max(1, ...lines) * 1.3 * n + 2 * inset;
+            const height = heights[index];
             if (isHeader) pen.draw({ t: "rect", x, y: cursor, w, h: height, fill: theme.surface });
             for (const [column, text] of row.entries())
                 pen.text({
@@ -160,7 +178,7 @@ export const layouts: Layouts = {
                     y: cursor + inset,
                     text,
                     color: colourOf(style, context),
-                    pitch: 1.3,
+                    pitch: CELL_PITCH,
                 });
             cursor += height;
             const strokeWidth = isHeader ? 2 : 1;

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useMemo, useState } from "react";
+import { useEffect, useLayoutEffect, useMemo, useState } from "react";
 import { flushSync } from "react-dom";
 import type { Deck, SlidePresets } from "../../api/contracts";
 import type { SlideFonts } from "../../features/slides/fonts";
@@ -10,6 +10,7 @@ import { useKept } from "../../hooks/useKept";
 import { useStable } from "../../hooks/useStable";
 import { Button, IconButton, ToolButton } from "../../kit/Button";
 import { ConfirmDialog } from "../../kit/Dialog";
+import { catchFocus, takeFocus } from "../../kit/focus";
 import { count } from "../../kit/format";
 import { Loaded } from "../../kit/Loaded";
 import { Menu } from "../../kit/Menu";
@@ -51,7 +52,7 @@ function useEntries({ slides }: Deck) {
 }
 
 // In the strip.
-const focusSlide = () => document.querySelector<HTMLElement>("[data-slide][aria-current]")?.focus();
+const currentSlide = () => document.querySelector<HTMLElement>("[data-slide][aria-current]");
 
 type DialogName = "addSlide" | "removeSlide" | "versions" | "template" | "export";
 
@@ -69,6 +70,10 @@ function Working({ open, deck, presets, fonts, onClose }: Props) {
     const [dialog, setDialog] = useState<DialogName | null>(null);
     const closeDialog = () => setDialog(null);
 
+    // What had the focus may have gone: with the library, or because its addition was undone.
+    // biome-ignore lint/correctness/useExhaustiveDependencies: it says when something else is shown
+    useEffect(() => catchFocus(currentSlide()), [slide]);
+
     useLayoutEffect(
         () => useShown.setState({ now: { deck, fonts, res, pictures } }),
         [deck, fonts, res, pictures],
@@ -84,15 +89,12 @@ function Working({ open, deck, presets, fonts, onClose }: Props) {
                 base.addSlide(label, added);
                 setTab("lamina");
             });
-            focusSlide();
+            takeFocus(currentSlide());
         },
         removeElement(id) {
             flushSync(() => base.removeElement(id));
             // What had the focus has gone with it.
-            const next = document.querySelector<HTMLElement>("[data-element]");
-            if (document.activeElement !== document.body) return;
-            if (next) next.focus();
-            else focusSlide();
+            catchFocus(document.querySelector<HTMLElement>("[data-element]") ?? currentSlide());
         },
         select(nextSlide, nextElement) {
             base.select(nextSlide, nextElement);
@@ -255,7 +257,11 @@ function Working({ open, deck, presets, fonts, onClose }: Props) {
                                     title="Este mazo aún no tiene láminas"
                                     body="Empieza por una portada o elige otra composición. Todo nace vacío: el contenido lo pones tú."
                                     action={
-                                        <Button variant="primary" onClick={() => bound.addSlide.run()}>
+                                        <Button
+                                            variant="primary"
+                                            ref={catchFocus}
+                                            onClick={() => bound.addSlide.run()}
+                                        >
                                             Añadir la primera lámina
                                         </Button>
                                     }

@@ -63,7 +63,13 @@ async function presentation(deck: Deck) {
 const known = cases.deck as unknown as Deck;
 
 test("what a presentation lists is there, and each of its shapes is whole", async () => {
-    const { zip, read, names } = await presentation(known);
+    // As they come from another presentation: there, a new line within a paragraph is such a character.
+    const notes = "Despacio\vy claro";
+    const { zip, read, names } = await presentation({
+        ...known,
+        slides: known.slides.with(0, { ...known.slides[0], notes }),
+    });
+    expect(names).toEqual(Object.keys(zip.files));
     const listed = [...(await read("[Content_Types].xml")).matchAll(/PartName="\/([^"]+)"/g)];
     expect(listed.map(([, part]) => part).filter((part) => !names.includes(part))).toEqual([]);
     const slide = await read("ppt/slides/slide1.xml");
@@ -72,7 +78,9 @@ test("what a presentation lists is there, and each of its shapes is whole", asyn
     expect(slide).not.toMatch(/<\/p:spPr>\s*<\/p:sp>|<a:ln><\/a:ln>|<\/a:solidFill><\/p:bgPr>/);
     expect(slide.match(/name="[^"]+"/g)).toContain('name="Viñetas 3"');
     expect(slide).toContain('<a:buClr><a:srgbClr val="123456"/></a:buClr>');
-    expect(await read("ppt/notesSlides/notesSlide1.xml")).toContain("<a:t>Despacio</a:t>");
+    expect(await read("ppt/notesSlides/notesSlide1.xml")).toMatch(
+        /<a:t>Despacio<\/a:t>.*<a:t>y claro<\/a:t>/,
+    );
     // The second slide is hidden.
     expect(Object.keys(zip.files).filter((name) => /slides\/slide\d/.test(name))).toHaveLength(2);
 });

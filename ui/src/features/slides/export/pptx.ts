@@ -4,7 +4,7 @@ import { formatReference, shortReference } from "../../sources/references";
 import { hasData, paletteOf } from "../chart";
 import { mixColor } from "../colours";
 import { colourOf, fontsOf, type SlideContext, type SlideResources } from "../context";
-import { captionSize, coiLines, NO_CONFLICTS } from "../elements";
+import { CELL_INSET, captionSize, coiLines, NO_CONFLICTS, rowHeights } from "../elements";
 import type { FontKey, SlideFonts } from "../fonts";
 import { elementKinds } from "../kinds";
 import { type LaidOutSlide, layoutSlide, visibleSlides } from "../layout";
@@ -125,6 +125,8 @@ type Writers = {
     [Type in ElementContent["type"]]: (content: Content<Type>, part: Part, kind: string) => unknown;
 };
 
+// Begins at the left, whatever its style says, as the drawing does.
+const list = { align: "left" } as const;
 const bulletOf = (pixels: number) => ({ indent: points(pixels) });
 
 const writers: Writers = {
@@ -152,7 +154,7 @@ const writers: Writers = {
                 // Within an item, a new line is no new item.
                 return { text: text.replaceAll("\n", " "), options };
             });
-        addTextBox(part, kind, runs, { font, style });
+        addTextBox(part, kind, runs, { font, style, more: list });
     },
 
     async FIGURE({ image_path: path, alt, caption }, part, kind) {
@@ -172,6 +174,7 @@ const writers: Writers = {
         const { theme, background } = context;
         const columns = rows[0]?.length ?? 0;
         if (columns === 0 || rows.every((row) => row.every(isBlank))) return;
+        const heights = rowHeights({ header, rows }, { context, size, w: box.w });
         const color = hexOf(mixColor(theme.muted, background, 0.5));
         const cells = rows.map((row, index) => {
             const isHeader = header && index === 0;
@@ -189,20 +192,24 @@ const writers: Writers = {
             y: inches(box.y),
             w: inches(box.w),
             colW: Array(columns).fill(inches(box.w / columns)),
+            rowH: heights.map(inches),
             fontFace: families[context.body].fontFace,
             fontSize: points(size),
             // Less than a point would be taken for inches.
-            margin: Math.max(1, points(0.45 * size)),
+            margin: Math.max(1, points(CELL_INSET * size)),
             valign: "top",
             objectName: `${kind} ${position}`,
         });
-        if (!isBlank(caption))
-            addNote(part, {
-                text: caption,
-                box: { ...box, y: box.y + box.h, h: 1.4 * size },
-                size: 0.8 * size,
-                name: `Pie de tabla ${position}`,
-            });
+        if (isBlank(caption)) return;
+        const small = 0.8 * size;
+        const y = heights.reduce((sum, height) => sum + height, box.y) + 0.4 * size;
+        const h = wrapText(context.fonts, caption, context.body, small, box.w).length * PITCH * small;
+        addNote(part, {
+            text: caption,
+            box: { ...box, y, h },
+            size: small,
+            name: `Pie de tabla ${position}`,
+        });
     },
 
     QUOTE({ text, attribution, source_id: id, style }, part, kind) {
@@ -304,7 +311,11 @@ const writers: Writers = {
                 options: { bullet, breakLine: true, paraSpaceAfter: points(0.4 * size) },
             }),
         );
-        addTextBox(part, kind, [...headingOf(part, title, 1.5), ...runs], { font: context.body, style });
+        addTextBox(part, kind, [...headingOf(part, title, 1.5), ...runs], {
+            font: context.body,
+            style,
+            more: list,
+        });
     },
 
     COI({ title, style, ...wanted }, part, kind) {
@@ -313,7 +324,11 @@ const writers: Writers = {
         const runs = (lines.length > 0 ? lines : [NO_CONFLICTS]).flatMap((line) =>
             paragraphs(line, { paraSpaceAfter: points(0.5 * size) }),
         );
-        addTextBox(part, kind, [...headingOf(part, title, 1.4), ...runs], { font: context.body, style });
+        addTextBox(part, kind, [...headingOf(part, title, 1.4), ...runs], {
+            font: context.body,
+            style,
+            more: list,
+        });
     },
 
     SHAPE(
@@ -404,7 +419,7 @@ export async function buildPptx(
     const pptx = new PptxGenJS();
     pptx.defineLayout({ name: "VELLAMOR", width: inches(W), height: inches(H) });
     pptx.layout = "VELLAMOR";
-    pptx.title = pptx.subject = deck.title;
+    pptx.title = pptx.subject = cleanText(deck.title);
     pptx.company = pptx.author = "";
     pptx.theme = {
         headFontFace: families[faces.heading].fontFace,
@@ -446,5 +461,5 @@ export async function buildPptx(
         [elementKinds.BULLETS.label]: theme.accent,
         [elementKinds.BIBLIOGRAPHY.label]: theme.muted,
     };
-    return putRight(file, { marks, notes: slides.map(({ notes }) => notes), charts });
+    return putRight(file, { marks, notes: slides.map((slide) => cleanSlide(slide).notes), charts });
 }

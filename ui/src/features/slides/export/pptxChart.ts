@@ -1,5 +1,7 @@
 import JSZip from "jszip";
 import type { ChartSeries, ElementContent } from "../../../api/contracts";
+import { isLabelled } from "../chart";
+import { packed } from "./packed";
 import { CHART, DRAWING, escaped, HEADER, hexOf, PACKAGE, RELATIONS, SHEET } from "./xml";
 
 type Chart = Extract<ElementContent, { type: "CHART" }>;
@@ -54,18 +56,21 @@ const numbers = (range: string, all: (number | null)[]) =>
         .join("") +
     "</c:numCache></c:numRef>";
 
-const MOST_LABELLED = 12;
+// Groups the digits of large numbers, as the drawing does.
+function formatOf({ series }: Chart) {
+    const values = series.flatMap((one) => one.values.filter((value) => value !== null));
+    const isLarge = values.every(Number.isInteger) && values.some((value) => Math.abs(value) >= 10_000);
+    return isLarge ? "#,##0" : "General";
+}
 
-const labels = (letters: Letters) =>
-    `<c:dLbls><c:numFmt formatCode="General" sourceLinked="0"/><c:spPr><a:noFill/><a:ln><a:noFill/></a:ln></c:spPr>` +
+const labels = (letters: Letters, format: string) =>
+    `<c:dLbls><c:numFmt formatCode="${format}" sourceLinked="0"/><c:spPr><a:noFill/><a:ln><a:noFill/></a:ln></c:spPr>` +
     `${textLook(letters)}<c:dLblPos val="outEnd"/><c:showLegendKey val="0"/><c:showVal val="1"/>` +
     '<c:showCatName val="0"/><c:showSerName val="0"/><c:showPercent val="0"/><c:showBubbleSize val="0"/></c:dLbls>';
 
 function seriesOf(chart: Chart, look: ChartLook) {
     const last = chart.categories.length + 1;
     const letters = { family: look.family, size: look.size, colour: look.colour };
-    const isLabelled =
-        chart.chart === "BAR" && chart.categories.length * chart.series.length <= MOST_LABELLED;
     return chart.series
         .map((series, index) => {
             const column = columnOf(index + 1);
@@ -78,7 +83,7 @@ function seriesOf(chart: Chart, look: ChartLook) {
             return (
                 `<c:ser><c:idx val="${index}"/><c:order val="${index}"/>` +
                 `<c:tx>${texts(`$${column}$1`, [nameOf(series, index)])}</c:tx>${fill}` +
-                (isLabelled ? labels(letters) : "") +
+                (isLabelled(chart) ? labels(letters, formatOf(chart)) : "") +
                 `<c:cat>${texts(`$A$2:$A$${last}`, chart.categories)}</c:cat>` +
                 `<c:val>${numbers(`$${column}$2:$${column}$${last}`, series.values)}</c:val>` +
                 `${chart.chart === "LINE" ? '<c:smooth val="0"/>' : ""}</c:ser>`
@@ -111,7 +116,7 @@ function axes(chart: Chart, { family, size, colour, muted, grid }: ChartLook) {
         (values.every((value) => value <= 0) ? '<c:max val="0"/>' : "") +
         (values.every((value) => value >= 0) ? '<c:min val="0"/>' : "");
     const unit = chart.unit.trim().replaceAll('"', "");
-    const format = escaped(unit ? `General" ${unit}"` : "General");
+    const format = escaped(unit ? `${formatOf(chart)}" ${unit}"` : formatOf(chart));
     const ticks = '<c:majorTickMark val="none"/><c:minorTickMark val="none"/>';
     // The first category stands at the top, as the first line of a text does.
     return (
@@ -183,5 +188,5 @@ export function workbookOf(chart: Chart) {
         `${HEADER}<workbook ${SHEET}><sheets><sheet name="${SHEET_NAME}" sheetId="1" r:id="rId1"/></sheets></workbook>`,
     );
     workbook.file("xl/worksheets/sheet1.xml", sheetXml(chart));
-    return workbook.generateAsync({ type: "uint8array", compression: "DEFLATE" });
+    return packed(workbook);
 }

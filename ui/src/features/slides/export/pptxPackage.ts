@@ -1,5 +1,6 @@
 import JSZip from "jszip";
 import type { ElementContent } from "../../../api/contracts";
+import { packed } from "./packed";
 import { type ChartLook, chartXml, workbookOf } from "./pptxChart";
 import { DRAWING, escaped, HEADER, hexOf, PRESENTATION } from "./xml";
 
@@ -36,7 +37,7 @@ function notesXml(notes: string, page: { width: number; height: number }) {
     const [width, height] = [Math.round(0.8 * page.width), Math.round(0.4 * page.height)];
     const x = Math.round(0.1 * page.width);
     const paragraphs = notes
-        .split(/\r\n|\r|\n/)
+        .split("\n")
         .map((text) =>
             text
                 ? `<a:p><a:r><a:rPr lang="es-ES"/><a:t>${escaped(text)}</a:t></a:r></a:p>`
@@ -87,8 +88,8 @@ function typesXml(xml: string, parts: string[]) {
 
 // PptxGenJS 4.0.1 writes presentations that PowerPoint offers to repair, and then removes things from. By its users'
 // reports that comes from parts that are listed and not there, masters that share a theme, notes masters whose places it
-// rejects, backgrounds without effects, shapes without text, empty outlines, one id for two shapes, and charts whose parts
-// stand in the wrong order. What stands here in their place is what PowerPoint writes itself.
+// rejects, backgrounds without effects, shapes without text, empty outlines, one id for two shapes, charts whose parts stand
+// in the wrong order, and entries for folders. What stands here in their place is what PowerPoint writes itself.
 export async function putRight(file: ArrayBuffer, { marks, notes, charts }: PptxParts) {
     const zip = await JSZip.loadAsync(file);
     const change = async (name: string, work: (xml: string) => string) =>
@@ -126,5 +127,5 @@ export async function putRight(file: ArrayBuffer, { marks, notes, charts }: Pptx
     // They are compressed already.
     for (const part of Object.values(zip.files))
         if (part.name.startsWith("ppt/media/")) part.options.compression = "STORE";
-    return zip.generateAsync({ type: "uint8array", compression: "DEFLATE" });
+    return packed(zip);
 }

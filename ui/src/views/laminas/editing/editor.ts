@@ -1,4 +1,4 @@
-import { createContext, useContext } from "react";
+import { createContext, useContext, useEffect, useRef } from "react";
 import type { Deck, NormRect, Slide, SlideElement, SlidePresets } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import type { DeckPlace } from "../../../features/slides/contents";
@@ -65,7 +65,14 @@ export function moved<Item extends { id: string }>(items: Item[], id: string, in
 export function useEditorOf(open: OpenDeck, deck: Deck, presets: SlidePresets) {
     const [slideId, setSlideId] = useKept<string | null>(`lámina de ${deck.id}`, null);
     const [elementId, setElementId] = useKept<string | null>(`componente de ${deck.id}`, null);
-    const slide = deck.slides.find(({ id }) => id === slideId) ?? deck.slides[0];
+    const place = deck.slides.findIndex(({ id }) => id === slideId);
+    const lastPlace = useRef(0);
+    useEffect(() => {
+        if (place >= 0) lastPlace.current = place;
+    }, [place]);
+    // Of a slide that has gone, as when its addition is undone, the one before it takes the place.
+    const before = Math.min(lastPlace.current, deck.slides.length) - 1;
+    const slide = deck.slides[place] ?? deck.slides[before] ?? deck.slides[0];
     const element = slide?.elements.find(({ id }) => id === elementId);
     const index = deck.slides.indexOf(slide);
 

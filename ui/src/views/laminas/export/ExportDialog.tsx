@@ -23,12 +23,15 @@ import { type Review, useReview } from "./useReview";
 function StopNotice({ error, progress }: Stopped) {
     const rest = progress.folder && unfinished(progress);
     return (
-        <Notice
-            tone={error?.code === "PRIVACY_BLOCKED" ? "block" : "warn"}
-            title={error?.message ?? "La exportación no ha terminado"}
-            body={error?.detail}
-            recovery={[error?.recovery, rest].filter(Boolean).join(" ")}
-        />
+        // It is read first, and "Cancelar", which had the focus, has gone.
+        <div tabIndex={-1} ref={takeFocus}>
+            <Notice
+                tone={error?.code === "PRIVACY_BLOCKED" ? "block" : "warn"}
+                title={error?.message ?? "La exportación no ha terminado"}
+                body={error?.detail}
+                recovery={[error?.recovery, rest].filter(Boolean).join(" ")}
+            />
+        </div>
     );
 }
 
@@ -51,25 +54,45 @@ function useAcknowledgement(review: Review | undefined) {
         (review.report.items.length > 0 || review.privacy.status === "unavailable");
     return {
         isAsked,
+        hasErrors: isAsked && review.report.summary.errors > 0,
         isGiven: isAsked && seen === found,
         give: (isGiven: boolean) => setSeen(isGiven ? found : null),
     };
 }
 
+// Stands beside the buttons, which wait for it: below all that was found, nobody would see why they are disabled.
+function Acknowledgement({ hasErrors, isGiven, give }: ReturnType<typeof useAcknowledgement>) {
+    return (
+        <div className="export-acknowledgement">
+            <Checkbox
+                label={
+                    hasErrors
+                        ? "He revisado los errores y avisos y quiero exportar igualmente"
+                        : "He revisado los avisos"
+                }
+                description="Quedará registrado en el manifiesto de la exportación."
+                checked={isGiven}
+                onCheckedChange={give}
+            />
+        </div>
+    );
+}
+
 type ChecksProps = {
     review: Review;
     wanted: Wanted;
-    acknowledgement: ReturnType<typeof useAcknowledgement>;
     isLoading: boolean;
     onWant: (change: Partial<Wanted>) => void;
     onReload: () => void;
 };
 
-function Checks({ review, wanted, acknowledgement, isLoading, onWant, onReload }: ChecksProps) {
+function Checks({ review, wanted, isLoading, onWant, onReload }: ChecksProps) {
     const { go } = useEditor();
     const { deck, clearance, privacy, report } = review;
-    const hasFindings = privacy.status === "ok" && privacy.critical + privacy.others > 0;
-    const hasErrors = report.summary.errors > 0;
+    const hasPending = privacy.status === "ok" && privacy.critical + privacy.others > 0;
+    // Once the last one is decided, they stay: one may think better of it.
+    const [hasFindings, setHasFindings] = useState(hasPending);
+    if (hasPending && !hasFindings) setHasFindings(true);
     return (
         <>
             {report.isBlocked && (
@@ -103,18 +126,6 @@ function Checks({ review, wanted, acknowledgement, isLoading, onWant, onReload }
             <PieceReview deck={deck} clearance={clearance} onLinked={onReload} />
             <Report report={report} privacy={privacy} onGo={go} />
             <Formats format={deck.format} wanted={wanted} onChange={onWant} />
-            {acknowledgement.isAsked && (
-                <Checkbox
-                    label={
-                        hasErrors
-                            ? "He revisado los errores y avisos y quiero exportar igualmente"
-                            : "He revisado los avisos"
-                    }
-                    description="Quedará registrado en el manifiesto de la exportación."
-                    checked={acknowledgement.isGiven}
-                    onCheckedChange={acknowledgement.give}
-                />
-            )}
         </>
     );
 }
@@ -166,6 +177,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
                     </Button>
                 ) : (
                     <>
+                        {acknowledgement.isAsked && <Acknowledgement {...acknowledgement} />}
                         <Button onClick={onClose}>Cancelar</Button>
                         {data?.clearance.linked && <Button {...draft}>Exportar borrador</Button>}
                         {data?.clearance.linked && (
@@ -199,7 +211,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
                                 review={found}
                                 onWant={(change) => setKept((last) => ({ ...last, ...change }))}
                                 onReload={() => void review.refetch()}
-                                {...{ wanted, acknowledgement, isLoading }}
+                                {...{ wanted, isLoading }}
                             />
                         )}
                     </Loaded>

@@ -1,3 +1,4 @@
+import { useState } from "react";
 import { Link } from "react-router";
 import type { Deck, DeckClearance } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
@@ -6,6 +7,7 @@ import { useAction } from "../../../hooks/useAction";
 import { useMethod } from "../../../hooks/useMethod";
 import { Button } from "../../../kit/Button";
 import { Select } from "../../../kit/Field";
+import { catchFocus } from "../../../kit/focus";
 import { Notice } from "../../../kit/Notice";
 import { addresses } from "../../../labels/addresses";
 
@@ -60,6 +62,7 @@ export function PieceReview({ deck, clearance, onLinked }: Props) {
         clearance.linked ? null : { key: "project_id", value: deck.project_id },
         { changes: ["piece"] },
     );
+    const [chosen, setChosen] = useState("");
     const link = useAction(async (piece?: string) => {
         await rpc("slides.deck_link_piece", { id: deck.id, piece_id: piece });
         if (piece)
@@ -88,12 +91,20 @@ export function PieceReview({ deck, clearance, onLinked }: Props) {
                 {open.length > 0 && (
                     <Select
                         label="Pieza a la que pertenece"
+                        ref={catchFocus}
                         placeholder="Ninguna (mazo suelto)"
                         options={open.map(({ id, title }) => ({ value: id, label: title }))}
-                        value=""
-                        disabled={link.busy}
-                        onChange={({ target }) => link.run(target.value)}
+                        value={chosen}
+                        onChange={({ target }) => setChosen(target.value)}
                     />
+                )}
+                {/* With the keys, one passes over other pieces, whose signatures a link would end. */}
+                {chosen && (
+                    <div className="vm-row">
+                        <Button busy={link.busy} onClick={() => link.run(chosen)}>
+                            Vincular a la pieza
+                        </Button>
+                    </div>
                 )}
             </section>
         );
@@ -105,7 +116,9 @@ export function PieceReview({ deck, clearance, onLinked }: Props) {
             <Clearance clearance={clearance} />
             <div className="vm-row">
                 {piece && title !== null && (
-                    <Link to={addresses.pieceReview(piece)}>Abrir la revisión de la pieza</Link>
+                    <Link ref={catchFocus} to={addresses.pieceReview(piece)}>
+                        Abrir la revisión de la pieza
+                    </Link>
                 )}
                 <Button size="sm" busy={link.busy} onClick={() => link.run()}>
                     Desvincular de la pieza

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import type { DeckSummary, SlidePresets } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { useCommands } from "../../../hooks/commands";
@@ -8,6 +8,7 @@ import { useMethod } from "../../../hooks/useMethod";
 import { Badge } from "../../../kit/Badge";
 import { Button, IconButton } from "../../../kit/Button";
 import { ConfirmDialog } from "../../../kit/Dialog";
+import { catchFocus } from "../../../kit/focus";
 import { count, formatDate } from "../../../kit/format";
 import { Loaded } from "../../../kit/Loaded";
 import { Empty, Page, Panel } from "../../../kit/Page";
@@ -106,6 +107,9 @@ export function Library({ presets, onOpen }: Props) {
         await rpc("slides.deck_delete", { id });
         setRemoved(null);
     });
+
+    // What led here has gone with the deck, or with what was shown while this loaded.
+    useEffect(() => catchFocus(document.querySelector<HTMLElement>(".vm-page__body")), []);
 
     return (
         <Page

@@ -29,6 +29,8 @@ const forms: { [Kind in ElementKind]: React.ComponentType<FormOf<Kind>> } = {
 };
 
 const canBeBold: ElementKind[] = ["TEXT", "BULLETS", "CALLOUT"];
+// Lists, tables and charts always begin at the left.
+const canBeAligned: ElementKind[] = ["TITLE", "TEXT", "QUOTE", "CALLOUT"];
 
 const sides: { name: keyof NormRect; label: string }[] = [
     { name: "x", label: "X" },
@@ -90,6 +92,7 @@ export function ElementForm({ element }: { element: SlideElement }) {
                         style={content.style}
                         inherited={isAccent ? accent_text : text}
                         canBeBold={canBeBold.includes(content.type)}
+                        canBeAligned={canBeAligned.includes(content.type)}
                         onChange={(fields, place) =>
                             change(
                                 "Cambiar aspecto del texto",

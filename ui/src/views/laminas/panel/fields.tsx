@@ -63,10 +63,11 @@ type StyleProps = {
     // Of the text, where none is chosen.
     inherited: string;
     canBeBold: boolean;
+    canBeAligned: boolean;
     onChange: (fields: Partial<TextStyle>, place: string) => void;
 };
 
-export function StyleFields({ style, inherited, canBeBold, onChange }: StyleProps) {
+export function StyleFields({ style, inherited, canBeBold, canBeAligned, onChange }: StyleProps) {
     return (
         <>
             <NumberField
@@ -77,12 +78,14 @@ export function StyleFields({ style, inherited, canBeBold, onChange }: StyleProp
                 value={Math.round(style.size * 100) / 100}
                 onChange={(size) => onChange({ size }, "cuerpo")}
             />
-            <Segmented
-                label="Alineación"
-                options={aligns}
-                value={style.align}
-                onChange={(align) => onChange({ align }, "alineación")}
-            />
+            {canBeAligned && (
+                <Segmented
+                    label="Alineación"
+                    options={aligns}
+                    value={style.align}
+                    onChange={(align) => onChange({ align }, "alineación")}
+                />
+            )}
             <ThemeColour
                 label="Color del texto"
                 value={style.color}
