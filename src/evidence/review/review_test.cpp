@@ -232,6 +232,28 @@ TEST_F(Reviews, EndWithAnotherVersionOfASource)
     EXPECT_FALSE(review().human_approved);
 }
 
+// Its claims are confirmed before any piece is made of it.
+TEST_F(Reviews, FollowTheSourcesOfAScriptWithoutPieces)
+{
+    SourceRecord source{
+        .id = "q", .title = "Sal", .validation_status = SourceValidationStatus::VALIDATED, .version = 1};
+    store::save(context, source);
+    const std::string sentence = "La sal aumenta la tensión.";
+    store::save(context, Claim{.id = "c", .script_id = "t", .text = sentence, .links = {{.source_id = "q"}}});
+    store::save(context, Script{.id = "t", .scenes = {{.blocks = {{.id = "u", .text = sentence}}}}});
+    const auto becomes = [&](ReviewStatus status) {
+        while (store::get<Claim>(context, "c").status != status)
+            if (!subscription.next({}, std::chrono::seconds(20)))
+                return false;
+        return true;
+    };
+    ASSERT_TRUE(becomes(ReviewStatus::REVISAR));
+    source.version = 2;
+    source.notices = {SourceNotice::RETRACTED};
+    store::save(context, source);
+    EXPECT_TRUE(becomes(ReviewStatus::BLOQUEADO));
+}
+
 TEST_F(Reviews, NameTheDecksThatASignatureDoesNotCover)
 {
     decks->decks = {
