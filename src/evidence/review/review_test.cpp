@@ -217,6 +217,16 @@ TEST_F(Reviews, KeepAPieceExcludedUntilAnotherDecision)
     EXPECT_EQ(review().status, ReviewStatus::VERIFICADO);
 }
 
+TEST_F(Reviews, FollowTheLastDecisionWhateverTheClockSaid)
+{
+    store::save(context, ReviewEvent{.id = "e",
+                                     .piece_id = "p",
+                                     .decision = ReviewDecision::EXCLUDED,
+                                     .signed_at = "2100-01-01T00:00:00.5Z"});
+    EXPECT_EQ(sign().signed_at, "2100-01-01T00:00:01.5Z");
+    EXPECT_TRUE(review().human_approved);
+}
+
 TEST_F(Reviews, EndWithAnotherVersionOfASource)
 {
     SourceRecord source = cite({.id = "q", .title = "Sal", .last_checked_at = "2026-01-01", .version = 1});
