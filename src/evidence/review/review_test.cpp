@@ -141,6 +141,23 @@ TEST_F(Reviews, OfAnApprovedPieceChangeNothingUntilItsTextDoes)
     EXPECT_TRUE(review().human_approved);
 }
 
+TEST_F(Reviews, KnowANoteThatHasBecomePartOfAPost)
+{
+    store::update<ContentPiece>(context, "p",
+                                [](ContentPiece& piece) { piece.kind = PieceKind::POST_LINKEDIN; });
+    const auto add = [&](ScriptBlockKind kind) {
+        store::update<Script>(context, "s", [&](Script& script) {
+            script.scenes[0].blocks.resize(1);
+            script.scenes[0].blocks.push_back({.id = "n", .kind = kind, .text = "Llamar a Pepa."});
+        });
+    };
+    add(ScriptBlockKind::NOTE);
+    sign();
+    EXPECT_TRUE(review().human_approved);
+    add(ScriptBlockKind::FREE);
+    EXPECT_FALSE(review().human_approved);
+}
+
 TEST_F(Reviews, AreSignedAsTheyWereSeen)
 {
     const auto sign_seen = [&](const PieceReview& seen) {
