@@ -243,10 +243,13 @@ std::string without_marks(std::string_view text)
                                  status);
     require(status);
 
+    // What makes "≠" of "=" is no accent.
+    constexpr char32_t STROKE = 0x338;
     std::string result;
     for (std::size_t position = 0; position < decomposed.size();) {
         const std::size_t start = position;
-        if (!is_mark(next_character(decomposed, position)))
+        const char32_t character = next_character(decomposed, position);
+        if (!is_mark(character) || character == STROKE)
             result.append(decomposed, start, position - start);
     }
     return result;

@@ -44,6 +44,7 @@ TEST(Text, WordsAreRunsOfLettersAndNumbers)
 TEST(Text, FoldingKeepsLettersAndDropsMarks)
 {
     EXPECT_EQ(text::without_marks("Öptico Ñandú ﬁn"), "Optico Nandu ﬁn");
+    EXPECT_NE(text::without_marks("≠"), "=");
     EXPECT_EQ(text::lower("ÁRBOL ΟΔΟΣ İ"), "árbol οδος i̇");
 }
 

@@ -133,6 +133,16 @@ Project get(Queries& database, const std::string& id)
     return store::get<Project>(database, id);
 }
 
+std::filesystem::path folder_of(const Project& project)
+{
+    std::error_code ignored;
+    if (!std::filesystem::is_directory(project.root_dir, ignored))
+        throw AppError(ErrorCode::NOT_FOUND, "No se encuentra la carpeta del proyecto.")
+            .with_detail(project.root_dir)
+            .with_recovery("Devuélvela a su sitio o conecta el disco en el que está, y vuelve a intentarlo.");
+    return project.root_dir;
+}
+
 std::vector<Project> list(Queries& database, bool include_archived)
 {
     auto projects = store::list_all<Project>(database);

@@ -29,6 +29,9 @@ RECORD(NewProject, name, DEFAULTED(description), line_id, series_id)
 Project create(AppContext& context, const NewProject& wanted);
 // A project in the trash is not found, and not listed.
 Project get(Queries& database, const std::string& id);
+// Fails when it isn't there, such as on a drive that is unplugged: made anew, the project would lie in two
+// places.
+std::filesystem::path folder_of(const Project& project);
 // The last changed first.
 std::vector<Project> list(Queries& database, bool include_archived);
 // A new name leaves the project's folder where it is.

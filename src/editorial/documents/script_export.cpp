@@ -240,8 +240,7 @@ std::filesystem::path save_export_file(AppContext& context, const std::string& s
 
     const std::filesystem::path folder =
         script.project_id
-            ? std::filesystem::path(projects::get(context.database, *script.project_id).root_dir) /
-                  "documentos"
+            ? projects::folder_of(projects::get(context.database, *script.project_id)) / "documentos"
             : context.paths.exports_dir / "guiones";
     return write_new_file(context.folders.authorize_path(folder),
                           projects::file_name(file_name.substr(0, dot), ""),

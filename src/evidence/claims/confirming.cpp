@@ -30,12 +30,25 @@ struct ReviewedClaim {
 };
 RECORD(ReviewedClaim, status, level, fingerprint)
 
+std::optional<AppError> refusal(const Claim& claim, const ClaimConfirmArgs& args)
+{
+    if (const auto pending = obstacles(claim); !pending.empty())
+        return AppError(ErrorCode::REVIEW_REQUIRED, "No se puede confirmar: hay hallazgos pendientes.")
+            .with_detail(fmt::format("{}", fmt::join(pending, " · ")))
+            .with_recovery("Resuelve o corrige cada hallazgo antes de confirmar.");
+    if (args.seen_at && *args.seen_at != claim.updated_at)
+        return AppError::conflict("La afirmación o una de sus fuentes ha cambiado desde que la leíste.")
+            .with_recovery("Comprueba qué dice ahora y vuelve a confirmarla.");
+    return std::nullopt;
+}
+
 }
 
 Claim confirm_claim(AppContext& context, const ClaimConfirmArgs& args)
 {
     const std::string name(text::trim(args.reviewer_name));
-    return context.database.write([&](Transaction& transaction) {
+    std::optional<AppError> refused;
+    Claim decided = context.database.write([&](Transaction& transaction) {
         auto claim = store::get<Claim>(transaction, args.claim_id);
         Judge judge(context, transaction);
         if (!args.confirmed) {
@@ -45,11 +58,11 @@ Claim confirm_claim(AppContext& context, const ClaimConfirmArgs& args)
         }
         if (name.empty())
             throw AppError::invalid_input("Indica quién confirma la afirmación.");
-        judge.judge(claim);
-        if (const auto pending = obstacles(claim); !pending.empty())
-            throw AppError(ErrorCode::REVIEW_REQUIRED, "No se puede confirmar: hay hallazgos pendientes.")
-                .with_detail(fmt::format("{}", fmt::join(pending, " · ")))
-                .with_recovery("Resuelve o corrige cada hallazgo antes de confirmar.");
+        // What stands in the way is kept, so that the reviewer sees it.
+        judge.settle(claim, to_json(claim));
+        refused = refusal(claim, args);
+        if (refused)
+            return claim;
         const std::string confirmed = judge.fingerprint(claim);
         transaction.insert_or_update("evidence_claim_confirmations",
                                      Confirmation{.claim_id = claim.id,
@@ -70,6 +83,9 @@ Claim confirm_claim(AppContext& context, const ClaimConfirmArgs& args)
                  .status = claim.status, .level = claim.validation_level, .fingerprint = confirmed}))});
         return claim;
     });
+    if (refused)
+        throw *std::move(refused);
+    return decided;
 }
 
 Claim resolve_finding(AppContext& context, const ClaimFindingResolveArgs& args)

@@ -11,8 +11,11 @@ struct ClaimConfirmArgs {
     bool confirmed = false;
     std::string reviewer_name;
     std::string note;
+    // When the claim that the reviewer has before him was changed last. One that has become another is not
+    // confirmed.
+    std::optional<std::string> seen_at;
 };
-RECORD(ClaimConfirmArgs, claim_id, confirmed, DEFAULTED(reviewer_name), DEFAULTED(note))
+RECORD(ClaimConfirmArgs, claim_id, confirmed, DEFAULTED(reviewer_name), DEFAULTED(note), seen_at)
 
 struct ClaimFindingResolveArgs {
     std::string claim_id;

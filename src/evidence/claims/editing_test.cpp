@@ -51,6 +51,26 @@ TEST_F(ClaimEditingTest, AQuoteStandsInItsSource)
     EXPECT_EQ(judged.status, ReviewStatus::BLOQUEADO);
 }
 
+TEST_F(ClaimEditingTest, AClaimIsConfirmedAsItWasRead)
+{
+    Claim read = link(add(), source);
+    for (const ReviewFinding& finding : std::vector(read.findings))
+        read = resolve(read, finding.id);
+    const auto confirm_read = [&] {
+        return ask<Claim>("evidence.claim_confirm", {{"claim_id", read.id},
+                                                     {"confirmed", true},
+                                                     {"reviewer_name", "Ana"},
+                                                     {"seen_at", read.updated_at}});
+    };
+    // The journal has corrected it meanwhile.
+    store::update<SourceRecord>(context, source.id,
+                                [](SourceRecord& changed) { changed.notices = {SourceNotice::CORRECTED}; });
+    EXPECT_EQ(failure_of(confirm_read).code, ErrorCode::CONFLICT);
+    read = store::get<Claim>(context, read.id);
+    EXPECT_EQ(read.findings.back().rule, "HUMAN_CONFIRMATION_PENDING");
+    EXPECT_EQ(confirm_read().status, ReviewStatus::VERIFICADO);
+}
+
 TEST_F(ClaimEditingTest, ADecisionHoldsForOneFinding)
 {
     Claim claim = link(add(), source);

@@ -20,22 +20,21 @@ namespace vellamor::evidence
 namespace
 {
 
-struct KnownClaim {
-    explicit KnownClaim(Claim claim) : claim(std::move(claim)), key(sentence_key(this->claim.text)) {}
+// By the keys of their sentences.
+using KnownClaims = std::multimap<std::string, Claim>;
 
-    Claim claim;
-    std::string key;
-};
-
-std::vector<KnownClaim> with_keys(std::vector<Claim> claims)
+KnownClaims with_keys(std::vector<Claim> claims)
 {
-    return {std::make_move_iterator(claims.begin()), std::make_move_iterator(claims.end())};
+    KnownClaims known;
+    for (Claim& claim : claims)
+        known.emplace(sentence_key(claim.text), std::move(claim));
+    return known;
 }
 
 // What is said in one place, and what was claimed there until now.
 struct Origin {
     std::vector<Statement> statements;
-    std::vector<KnownClaim> known;
+    KnownClaims known;
     ExcludedSentences excluded;
     // Says to whom a new claim belongs.
     std::function<void(Claim& claim)> begin;
@@ -47,11 +46,6 @@ struct Origin {
 constexpr std::string_view GONE_FROM_SCRIPT = "Esta frase ya no aparece tal cual en el guion.";
 constexpr std::string_view SCRIPT_ADVICE =
     "Revisa la frase nueva del guion y vuelve a enlazar la evidencia, o elimina esta afirmación.";
-
-bool holds(const std::vector<KnownClaim>& claims, const std::string& key)
-{
-    return std::ranges::find(claims, key, &KnownClaim::key) != claims.end();
-}
 
 // One search for all claims of a script or a piece.
 class Run
@@ -90,14 +84,14 @@ private:
     // The piece's own claims: those of its recording, and what somebody has added to the piece itself.
     void update_recording(const ContentPiece& piece)
     {
-        std::vector<KnownClaim> spoken;
-        std::vector<KnownClaim> written;
+        KnownClaims spoken;
+        KnownClaims written;
         const auto statements = spoken_statements(transaction, piece);
-        for (KnownClaim& claim : own_claims(piece)) {
-            const bool is_spoken = claim.claim.media_time_range ||
-                                   (statements && std::ranges::find(*statements, claim.key,
-                                                                    &Statement::key) != statements->end());
-            (is_spoken ? spoken : written).push_back(std::move(claim));
+        for (auto& [key, claim] : own_claims(piece)) {
+            const bool is_spoken =
+                claim.media_time_range ||
+                (statements && std::ranges::find(*statements, key, &Statement::key) != statements->end());
+            (is_spoken ? spoken : written).emplace(key, std::move(claim));
         }
         if (statements)
             update({.statements = *statements,
@@ -117,7 +111,7 @@ private:
         // The script's claims are its own, so nothing new is made here.
         std::vector<Statement> repeated;
         for (const Statement& statement : script_statements)
-            if (holds(written, statement.key) &&
+            if (written.contains(statement.key) &&
                 std::ranges::find(repeated, statement.key, &Statement::key) == repeated.end())
                 repeated.emplace_back(statement.text).source_ids = statement.source_ids;
         update({.statements = std::move(repeated),
@@ -130,14 +124,13 @@ private:
 
     void update_decks(const ContentPiece& piece, const std::optional<std::vector<DeckText>>& decks)
     {
-        std::vector<KnownClaim> shown;
-        std::vector<KnownClaim> elsewhere;
-        for (KnownClaim& claim : with_keys(claims_of_piece(transaction, piece)))
-            if (deck_places.contains(claim.claim.id) ||
-                (claim.claim.piece_id && unfound.contains(claim.claim.id)))
-                shown.push_back(std::move(claim));
-            else if (std::ranges::none_of(claim.claim.findings, is_text_change))
-                elsewhere.push_back(std::move(claim));
+        KnownClaims shown;
+        std::set<std::string> elsewhere;
+        for (auto& [key, claim] : with_keys(claims_of_piece(transaction, piece)))
+            if (deck_places.contains(claim.id) || (claim.piece_id && unfound.contains(claim.id)))
+                shown.emplace(key, std::move(claim));
+            else if (std::ranges::none_of(claim.findings, is_text_change))
+                elsewhere.insert(key);
         if (!decks) {
             judge_only(shown);
             return;
@@ -146,7 +139,7 @@ private:
         std::vector<Statement> statements;
         for (Statement& statement : shown_statements(piece.id, *decks))
             if (std::ranges::find(statements, statement.key, &Statement::key) == statements.end() &&
-                (holds(shown, statement.key) || !holds(elsewhere, statement.key)))
+                (shown.contains(statement.key) || !elsewhere.contains(statement.key)))
                 statements.push_back(std::move(statement));
         update({.statements = std::move(statements),
                 .known = std::move(shown),
@@ -176,25 +169,24 @@ private:
             judge.settle(*claim, stored);
             claims.push_back(*std::move(claim));
         }
-        for (KnownClaim& left : origin.known)
-            if (auto claim = keep_left_over(std::move(left.claim), origin))
+        for (auto& [key, left] : origin.known)
+            if (auto claim = keep_left_over(std::move(left), origin))
                 claims.push_back(*std::move(claim));
         return claims;
     }
 
     // Of several claims with the same words, the one to which somebody gave evidence comes first, and then
     // the one that stood here before.
-    std::optional<Claim> take(std::vector<KnownClaim>& known, const Statement& statement)
+    std::optional<Claim> take(KnownClaims& known, const Statement& statement)
     {
-        const auto same = [&](const KnownClaim& claim) { return claim.key == statement.key; };
-        auto best = std::ranges::find_if(known, same);
-        if (best == known.end())
+        const auto [same, end] = known.equal_range(statement.key);
+        if (same == end)
             return std::nullopt;
-        for (auto other = std::find_if(best + 1, known.end(), same); other != known.end();
-             other = std::find_if(other + 1, known.end(), same))
-            if (rank(best->claim, statement) < rank(other->claim, statement))
+        auto best = same;
+        for (auto other = std::next(same); other != end; ++other)
+            if (rank(best->second, statement) < rank(other->second, statement))
                 best = other;
-        Claim claim = std::move(best->claim);
+        Claim claim = std::move(best->second);
         known.erase(best);
         if (unfound.erase(claim.id) > 0)
             set_found(transaction, claim.id);
@@ -297,10 +289,10 @@ private:
         return claim;
     }
 
-    void judge_only(std::vector<KnownClaim>& claims)
+    void judge_only(KnownClaims& claims)
     {
-        for (KnownClaim& judged : claims)
-            judge.settle(judged.claim, to_json(judged.claim));
+        for (auto& [key, claim] : claims)
+            judge.settle(claim, to_json(claim));
     }
 
     void remember_place(const Claim& claim, DeckPlace place)
@@ -314,11 +306,11 @@ private:
         known = std::move(place);
     }
 
-    std::vector<KnownClaim> own_claims(const ContentPiece& piece)
+    KnownClaims own_claims(const ContentPiece& piece)
     {
-        std::vector<KnownClaim> claims = with_keys(store::list_by<Claim>(transaction, "piece_id", piece.id));
-        std::erase_if(claims, [&](const KnownClaim& claim) { return deck_places.contains(claim.claim.id); });
-        return claims;
+        auto claims = store::list_by<Claim>(transaction, "piece_id", piece.id);
+        std::erase_if(claims, [&](const Claim& claim) { return deck_places.contains(claim.id); });
+        return with_keys(std::move(claims));
     }
 
     ExcludedSentences excluded_by(const ContentPiece& piece)

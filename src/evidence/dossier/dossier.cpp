@@ -15,8 +15,7 @@ std::filesystem::path folder_of(AppContext& context, const ContentPiece& piece)
 {
     const std::string ending =
         fmt::format(" [{}]", piece.id.substr(piece.id.size() - std::min(piece.id.size(), 8UL)));
-    const auto folder = std::filesystem::path(projects::get(context, piece.project_id).root_dir) /
-                        "documentos" /
+    const auto folder = projects::folder_of(projects::get(context, piece.project_id)) / "documentos" /
                         fitting_file_name("Dossier " + projects::folder_name(piece.title), ending);
     return context.folders.authorize_path(folder);
 }

@@ -86,6 +86,11 @@ TEST_F(DossierTest, LiesBesideTheDocumentsOfTheProject)
     ASSERT_EQ(made.files.size(), 2);
     EXPECT_NE(text_of_docx(made.files[0].path).find(">Dossier de evidencia — Sal: menos<"),
               std::string::npos);
+
+    // Its drive is unplugged.
+    std::filesystem::remove_all(project.root_dir);
+    EXPECT_EQ(failure_of([&] { call("evidence.dossier_export", to_json(args)); }).code, ErrorCode::NOT_FOUND);
+    EXPECT_FALSE(std::filesystem::exists(project.root_dir));
 }
 
 }

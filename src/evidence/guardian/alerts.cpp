@@ -55,8 +55,11 @@ GuardianAlert acknowledge(AppContext& context, const AlertAckArgs& args)
 std::vector<GuardianAlert> recent_alerts(Queries& database)
 {
     std::vector<GuardianAlert> alerts;
+    // No number of new articles may push out a retraction that nobody has seen yet, or somebody's notes.
     for (const std::string& data : database.query<std::string>(
-             "SELECT data FROM guardian_alerts ORDER BY detected_at DESC, id DESC LIMIT 500"))
+             "SELECT data FROM (SELECT * FROM guardian_alerts ORDER BY (acknowledged = 0 AND kind <> "
+             "'NEW_POTENTIALLY_RELEVANT_ARTICLE') OR data ->> '$.human_note' IS NOT NULL DESC, "
+             "detected_at DESC, id DESC LIMIT 500) ORDER BY detected_at DESC, id DESC"))
         alerts.push_back(from_json<GuardianAlert>(data));
     return alerts;
 }

@@ -42,6 +42,20 @@ protected:
 
 }
 
+TEST_F(GuardianTest, NewArticlesPushOutNoRetraction)
+{
+    const std::string id = watch("PUBMED_QUERY", "sal").id;
+    context.database.write([&](Transaction& transaction) {
+        insert_alert(context, transaction, {.watch_id = id, .kind = AlertKind::RETRACTION}, "Retracted");
+        for (int number = 0; number < 500; ++number)
+            insert_alert(context, transaction,
+                         {.watch_id = id, .kind = AlertKind::NEW_POTENTIALLY_RELEVANT_ARTICLE},
+                         std::to_string(number));
+    });
+    EXPECT_EQ(alerts().size(), 500);
+    EXPECT_EQ(alerts().back().kind, AlertKind::RETRACTION);
+}
+
 TEST_F(GuardianTest, ARetractionIsToldOnce)
 {
     literature.add(SALT);

@@ -80,11 +80,20 @@ GuardianWatch add_watch(AppContext& context, const WatchAddArgs& args)
 void ensure_source_watch(AppContext& context, Transaction& transaction, const SourceRecord& source)
 {
     const auto target = target_of(source);
-    if (!target || find_watch(transaction, target->first, target->second))
+    if (!target)
         return;
-    GuardianWatch watch = new_watch(target->first, target->second);
-    watch.source_id = source.id;
-    store::save(context, transaction, watch);
+    auto watch = find_watch(transaction, target->first, target->second);
+    // Whoever has switched it off wants it so. One that ended with its source begins again with the next.
+    const auto has_its_source = [&] {
+        return !watch->source_id || store::find<SourceRecord>(transaction, *watch->source_id);
+    };
+    if (watch && (watch->enabled || has_its_source()))
+        return;
+    if (!watch)
+        watch = new_watch(target->first, target->second);
+    watch->enabled = true;
+    watch->source_id = source.id;
+    store::save(context, transaction, *watch);
 }
 
 void stop_watching(AppContext& context, Transaction& transaction, const SourceRecord& source)
@@ -93,6 +102,7 @@ void stop_watching(AppContext& context, Transaction& transaction, const SourceRe
         if (watch.source_id == source.id || (watch.kind == WatchKind::DOI && source.doi == watch.target) ||
             (watch.kind == WatchKind::PMID && source.pmid == watch.target)) {
             watch.enabled = false;
+            watch.source_id = source.id;
             store::save(context, transaction, watch);
         }
 }

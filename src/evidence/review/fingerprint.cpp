@@ -1,6 +1,7 @@
 #include "evidence/review/fingerprint.h"
 
 #include "core/json.h"
+#include "domain/pieces.h"
 
 #include <algorithm>
 
@@ -15,6 +16,12 @@ std::string edit_text(const EditDecisionList& edl)
 {
     return fmt::format("[{},{},{},{}]", to_json(edl.id), to_json(edl.tracks), to_json(edl.aspect),
                        to_json(edl.burn_subtitles));
+}
+
+// A publication is its script, but for the notes. One that is made part of the text is new to the signature.
+std::string script_text(const ContentPiece& piece, const Script& script)
+{
+    return pieces::is_publication(piece.kind) ? text_without_notes(script) : plain_text(script);
 }
 
 std::string claim_row(const Claim& claim)
@@ -38,10 +45,10 @@ std::string content_fingerprint(const SignedContent& content)
     std::vector<std::string> finding_rows;
     for (const ReviewFinding& finding : piece_findings)
         finding_rows.push_back(fmt::format("[{},{}]", to_json(finding.id), finding.resolved));
-    std::string text =
-        fmt::format("[{},{},{},{},{},[{}],[{}]", to_json(piece.id), to_json(piece.kind), to_json(piece.title),
-                    script ? to_json(plain_text(*script)) : "null", edl ? to_json(edit_text(*edl)) : "null",
-                    fmt::join(claim_rows, ","), fmt::join(finding_rows, ","));
+    std::string text = fmt::format(
+        "[{},{},{},{},{},[{}],[{}]", to_json(piece.id), to_json(piece.kind), to_json(piece.title),
+        script ? to_json(script_text(piece, *script)) : "null", edl ? to_json(edit_text(*edl)) : "null",
+        fmt::join(claim_rows, ","), fmt::join(finding_rows, ","));
     if (!decks.empty()) {
         std::vector<std::string> deck_rows;
         for (const DeckText& deck : decks)

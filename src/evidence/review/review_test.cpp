@@ -141,6 +141,23 @@ TEST_F(Reviews, OfAnApprovedPieceChangeNothingUntilItsTextDoes)
     EXPECT_TRUE(review().human_approved);
 }
 
+TEST_F(Reviews, KnowANoteThatHasBecomePartOfAPost)
+{
+    store::update<ContentPiece>(context, "p",
+                                [](ContentPiece& piece) { piece.kind = PieceKind::POST_LINKEDIN; });
+    const auto add = [&](ScriptBlockKind kind) {
+        store::update<Script>(context, "s", [&](Script& script) {
+            script.scenes[0].blocks.resize(1);
+            script.scenes[0].blocks.push_back({.id = "n", .kind = kind, .text = "Llamar a Pepa."});
+        });
+    };
+    add(ScriptBlockKind::NOTE);
+    sign();
+    EXPECT_TRUE(review().human_approved);
+    add(ScriptBlockKind::FREE);
+    EXPECT_FALSE(review().human_approved);
+}
+
 TEST_F(Reviews, AreSignedAsTheyWereSeen)
 {
     const auto sign_seen = [&](const PieceReview& seen) {
@@ -217,6 +234,16 @@ TEST_F(Reviews, KeepAPieceExcludedUntilAnotherDecision)
     EXPECT_EQ(review().status, ReviewStatus::VERIFICADO);
 }
 
+TEST_F(Reviews, FollowTheLastDecisionWhateverTheClockSaid)
+{
+    store::save(context, ReviewEvent{.id = "e",
+                                     .piece_id = "p",
+                                     .decision = ReviewDecision::EXCLUDED,
+                                     .signed_at = "2100-01-01T00:00:00.5Z"});
+    EXPECT_EQ(sign().signed_at, "2100-01-01T00:00:01.5Z");
+    EXPECT_TRUE(review().human_approved);
+}
+
 TEST_F(Reviews, EndWithAnotherVersionOfASource)
 {
     SourceRecord source = cite({.id = "q", .title = "Sal", .last_checked_at = "2026-01-01", .version = 1});
@@ -230,6 +257,28 @@ TEST_F(Reviews, EndWithAnotherVersionOfASource)
     store::save(context, source);
     EXPECT_NE(next_end(), "");
     EXPECT_FALSE(review().human_approved);
+}
+
+// Its claims are confirmed before any piece is made of it.
+TEST_F(Reviews, FollowTheSourcesOfAScriptWithoutPieces)
+{
+    SourceRecord source{
+        .id = "q", .title = "Sal", .validation_status = SourceValidationStatus::VALIDATED, .version = 1};
+    store::save(context, source);
+    const std::string sentence = "La sal aumenta la tensión.";
+    store::save(context, Claim{.id = "c", .script_id = "t", .text = sentence, .links = {{.source_id = "q"}}});
+    store::save(context, Script{.id = "t", .scenes = {{.blocks = {{.id = "u", .text = sentence}}}}});
+    const auto becomes = [&](ReviewStatus status) {
+        while (store::get<Claim>(context, "c").status != status)
+            if (!subscription.next({}, std::chrono::seconds(20)))
+                return false;
+        return true;
+    };
+    ASSERT_TRUE(becomes(ReviewStatus::REVISAR));
+    source.version = 2;
+    source.notices = {SourceNotice::RETRACTED};
+    store::save(context, source);
+    EXPECT_TRUE(becomes(ReviewStatus::BLOQUEADO));
 }
 
 TEST_F(Reviews, NameTheDecksThatASignatureDoesNotCover)

@@ -39,6 +39,15 @@ AppError changed_error()
         .with_recovery("Comprueba qué dice ahora la revisión y vuelve a firmar.");
 }
 
+// The last decision counts, also when the clock has been put back since the one before.
+std::string time_after(const std::optional<ReviewEvent>& last)
+{
+    std::string now = now_rfc3339();
+    if (const auto before = last && now <= last->signed_at ? from_rfc3339(last->signed_at) : std::nullopt)
+        now = to_rfc3339(*before + std::chrono::seconds(1));
+    return now;
+}
+
 struct ReviewDeckRow {
     std::string review_event_id;
     std::string deck_id;
@@ -91,7 +100,7 @@ ReviewEvent sign(SigningKeys& keys, const SignArgs& args)
                           .decision = args.decision,
                           .note = note,
                           .content_hash = reviewed.content_hash,
-                          .signed_at = now_rfc3339()};
+                          .signed_at = time_after(reviewed.last_event)};
         for (const auto& [id, source] : reviewed.sources)
             event.source_versions.push_back({id, source.version});
         event.signature = review_signature(key, event);

@@ -64,6 +64,16 @@ Ids pieces_citing(Queries& database, const std::string& source_id)
         source_id);
 }
 
+// In a claim, whose confirmation may have ended.
+Ids scripts_alone_citing(Queries& database, const std::string& source_id)
+{
+    return database.query<std::string>(
+        "SELECT DISTINCT script_id FROM claims WHERE piece_id IS NULL AND script_id IS NOT NULL AND "
+        "instr(data, ?) AND script_id NOT IN "
+        "(SELECT script_id FROM content_pieces WHERE script_id IS NOT NULL)",
+        source_id);
+}
+
 Ids pieces_with_finding(AppContext& context, const std::string& finding_id)
 {
     const auto finding = store::find<PrivacyFinding>(context, finding_id);
@@ -158,12 +168,18 @@ private:
     {
         const Ids ids = pieces_by(context, "script_id", id);
         add(Reason::SCRIPT, ids);
-        if (!ids.empty())
-            return;
+        if (ids.empty())
+            update_claims_alone(id);
+    }
+
+    // Of a script that no piece has, whose review would do it.
+    void update_claims_alone(const std::string& script_id)
+    {
         context.database.write([&](Transaction& transaction) {
             // Until somebody looks for claims in it, nobody wants any.
-            if (!claims_of_script(transaction, id).empty() && store::find<Script>(transaction, id))
-                update_claims(context, transaction, id);
+            if (!claims_of_script(transaction, script_id).empty() &&
+                store::find<Script>(transaction, script_id))
+                update_claims(context, transaction, script_id);
         });
     }
 
@@ -184,6 +200,8 @@ private:
                 return;
         }
         add(Reason::SOURCE, pieces_citing(context, id));
+        for (const std::string& script : scripts_alone_citing(context, id))
+            update_claims_alone(script);
     }
 
     void remember_sources()

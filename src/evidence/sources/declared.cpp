@@ -3,6 +3,7 @@
 #include "core/store/store.h"
 #include "core/text.h"
 #include "core/time.h"
+#include "evidence/guardian/watches.h"
 #include "evidence/services/lookup.h"
 #include "evidence/sources/library.h"
 #include "evidence/sources/rules.h"
@@ -167,7 +168,12 @@ std::optional<SourceRecord> check_declared_again(Requests& requests, const Sourc
                 "UPDATE evidence_source_meta SET declared_identifier = NULL, validation_note = "
                 "NULL, resolved_title = ?, updated_at = ? WHERE source_id = ?",
                 verdict.lookup.work->title, now_rfc3339(), declared.id);
-            return keep(context, transaction, *verdict.lookup.work, {.source_id = declared.id});
+            const SourceRecord source =
+                keep(context, transaction, *verdict.lookup.work, {.source_id = declared.id});
+            // When it was linked, there was nothing yet to watch it by.
+            if (count_claims(transaction, source.id) > 0)
+                ensure_source_watch(context, transaction, source);
+            return source;
         }
         auto source = store::get<SourceRecord>(transaction, declared.id);
         source.version += source.validation_status == verdict.status ? 0 : 1;

@@ -64,6 +64,15 @@ std::optional<SourceRecord> stored_work(Queries& database, const SourceRecord& w
     return std::nullopt;
 }
 
+std::int64_t count_claims(Queries& database, const std::string& source_id)
+{
+    return database
+        .query_first<std::int64_t>("SELECT count(*) FROM claims WHERE EXISTS (SELECT 1 FROM json_each(data, "
+                                   "'$.links') WHERE value ->> '$.source_id' = ?)",
+                                   source_id)
+        .value_or(0);
+}
+
 SourceRecord keep(AppContext& context, Transaction& transaction, SourceRecord found, const Keeping& keeping)
 {
     const auto stored = keeping.source_id

@@ -9,6 +9,9 @@ namespace vellamor::evidence
 // The source that the library has of a work.
 std::optional<SourceRecord> stored_work(Queries& database, const SourceRecord& work);
 
+// Those that are linked to the source.
+std::int64_t count_claims(Queries& database, const std::string& source_id);
+
 struct Keeping {
     // Every service that can know the work has answered: what is stored is replaced. Otherwise it is only
     // completed, so that nothing gets lost that another service has told.

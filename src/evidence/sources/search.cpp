@@ -72,22 +72,25 @@ SourceSearchResult search_sources(Requests& requests, const SourceSearchArgs& ar
 
     const std::vector<std::string> providers =
         args.providers.value_or(std::vector<std::string>{"pubmed", "crossref", "openalex"});
-    std::vector<std::future<Answer>> answers;
+    // Each is asked once, however often it is named.
+    std::map<std::string, std::shared_future<Answer>> answers;
     for (const std::string& provider : providers)
-        answers.push_back(
-            std::async(std::launch::async, [&, provider] { return ask(requests, provider, search); }));
+        if (!answers.contains(provider))
+            answers.emplace(
+                provider, std::async(searched_service(provider) ? std::launch::async : std::launch::deferred,
+                                     [&, provider] { return ask(requests, provider, search); }));
 
     SourceSearchResult result;
-    for (std::size_t index = 0; index < answers.size(); ++index) {
-        Answer answer = answers[index].get();
+    for (const std::string& provider : providers) {
+        const Answer& answer = answers.at(provider).get();
         if (answer.issue)
-            result.provider_issues.push_back({providers[index], *std::move(answer.issue)});
-        for (SourceRecord& work : answer.works) {
+            result.provider_issues.push_back({provider, *answer.issue});
+        for (const SourceRecord& work : answer.works) {
             const auto known = std::ranges::find_if(result.candidates, [&](const auto& candidate) {
                 return is_one_work(candidate.record, work);
             });
             if (known == result.candidates.end())
-                result.candidates.push_back({.record = std::move(work)});
+                result.candidates.push_back({.record = work});
             else
                 merge_from(known->record, work);
         }

@@ -4,6 +4,7 @@
 #include "domain/records/guardian.h"
 #include "domain/records/orcid.h"
 #include "evidence/evidence_fixture.h"
+#include "evidence/guardian/watches.h"
 #include "evidence/sources/checking.h"
 #include "evidence/sources/declared.h"
 #include "evidence/sources/rules.h"
@@ -186,6 +187,11 @@ TEST_F(SourcesTest, ASearchPutsTogetherWhatIsOneWork)
         to_json(found.provider_issues),
         R"([{"provider":"openalex","message":"El proveedor (evidence.openalex) ha devuelto un error."},)"
         R"({"provider":"foo","message":"Proveedor no disponible."}])");
+    // Each service is asked once.
+    const auto count = [&] { return literature.requests(PUBMED).size(); };
+    const std::size_t before = count();
+    call("evidence.source_search", R"({"query":"sal","providers":["pubmed","pubmed","pubmed"]})");
+    EXPECT_EQ(count(), before + 2);
     EXPECT_EQ(failure_of([&] { call("evidence.source_search", R"({"query":" ño "})"); }).message,
               "Escribe al menos 3 caracteres para buscar.");
 }
@@ -212,6 +218,7 @@ TEST_F(SourcesTest, ADeclaredReferenceIsComparedWithItsNumber)
     const auto unchecked = declare("Sal y presión", "10.1000/sal");
     EXPECT_EQ(unchecked.outcome, SourceValidationStatus::UNREACHABLE);
     EXPECT_EQ(revalidate(unchecked.source).outcome, RevalidationResult::OFFLINE);
+    store::save(context, Claim{.id = "c", .links = {{.source_id = unchecked.source.id}}});
     for (const SourceProvider service : {CROSSREF, PUBMED, OPENALEX})
         literature.set(service, {});
     const RevalidationOutcome checked = revalidate(unchecked.source);
@@ -219,6 +226,8 @@ TEST_F(SourcesTest, ADeclaredReferenceIsComparedWithItsNumber)
     EXPECT_EQ(checked.source.doi, "10.1000/sal");
     EXPECT_EQ(checked.source.validation_status, SourceValidationStatus::VALIDATED);
     EXPECT_EQ(call_with<SourceMeta>("evidence.source_meta", checked.source.id).validation_note, std::nullopt);
+    // Now it can be watched for the claim that cites it.
+    EXPECT_EQ(store::list_all<GuardianWatch>(context).at(0).target, "10.1000/sal");
 }
 
 TEST_F(SourcesTest, AFullTextSurvivesACheck)
@@ -251,7 +260,20 @@ TEST_F(SourcesTest, WhatAClaimReliesOnStays)
     call_with("evidence.source_delete", source.id);
     EXPECT_TRUE(stored().empty());
     // A check would bring it back.
-    EXPECT_FALSE(store::list_all<GuardianWatch>(context)[0].enabled);
+    const auto is_watched = [&] { return store::list_all<GuardianWatch>(context).at(0).enabled; };
+    EXPECT_FALSE(is_watched());
+
+    const SourceRecord again = resolve("7");
+    const auto cite = [&] {
+        context.database.write(
+            [&](Transaction& transaction) { ensure_source_watch(context, transaction, again); });
+    };
+    cite();
+    EXPECT_TRUE(is_watched());
+    call("evidence.watch_toggle",
+         fmt::format(R"({{"id":"{}","enabled":false}})", store::list_all<GuardianWatch>(context)[0].id));
+    cite();
+    EXPECT_FALSE(is_watched());
 }
 
 TEST_F(SourcesTest, AnAuthorsRecordBringsHisWorks)

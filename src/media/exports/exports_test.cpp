@@ -7,6 +7,7 @@
 #include "media/exports/batches.h"
 #include "media/exports/export_run.h"
 #include "media/exports/output_check.h"
+#include "media/exports/requests.h"
 #include "media/sessions/recorded_session_fixture.h"
 
 #include <future>
@@ -22,6 +23,7 @@ constexpr std::int64_t SECOND = 1'000'000'000;
 struct Reviewer : EvidenceExportHooks {
     ExportClearance export_clearance(const std::string& piece_id) override
     {
+        std::exchange(meanwhile, [] {})();
         return {.piece_id = piece_id, .review_status = ReviewStatus::VERIFICADO, .human_approved = approves};
     }
 
@@ -32,6 +34,7 @@ struct Reviewer : EvidenceExportHooks {
         return {.references = {"Pérez A. Gripe. 2020."}, .coi_statements = {"Ninguno."}};
     }
 
+    std::function<void()> meanwhile = [] {};
     bool approves = true;
     bool fails = false;
 };
@@ -128,6 +131,16 @@ TEST_F(Exports, LeaveACheckedVideoWithAllThatBelongsBesideIt)
     EXPECT_EQ(piece.status, WorkflowStatus::EXPORTED);
     EXPECT_EQ(piece.title, "Otro título");
     EXPECT_EQ(store::list_by<Asset>(context, "class", "EXPORT").at(0).path, *record.output_file);
+}
+
+TEST_F(Exports, ShowTheListThatWasReviewed)
+{
+    const EdlCreated created = create("Sin firmar");
+    provide_reviewer()->meanwhile = [&] {
+        change_list(context, created.edl.id, "",
+                    [](Transaction&, EditDecisionList& edl) { edl.title = "Firmado"; });
+    };
+    EXPECT_EQ(open_exportable(context, request(created)).edl.title, "Firmado");
 }
 
 TEST_F(Exports, KeepAGoodVideoWhoseSideFilesFail)

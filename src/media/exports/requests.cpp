@@ -19,6 +19,9 @@ Exportable open_exportable(AppContext& context, const ExportRequest& request)
     auto media = open_session_media(context, edl.session_id);
     check_list(edl, media.session);
     auto clearance = export_clearance(context, piece, edl);
+    // The review judges the list that is stored, which may be another one by now.
+    if (store::get<EditDecisionList>(context, edl.id).revision != edl.revision)
+        return open_exportable(context, request);
     require_clearance(context, piece, clearance, request.final_export);
     return {std::move(edl), std::move(piece), std::move(media), std::move(clearance)};
 }

@@ -790,6 +790,7 @@ export type ClaimConfirmArgs = {
     confirmed: boolean;
     reviewer_name?: string;
     note?: string;
+    seen_at?: string | null;
 };
 
 export type ClaimCreateArgs = {

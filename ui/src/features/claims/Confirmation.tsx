@@ -27,9 +27,9 @@ export function Confirmation({ claim, onChange, onConfirmed, children }: Props) 
     const isReady = missing.length === 0;
     const save = useAction(async (confirmed: boolean) => {
         const args = { claim_id: id, confirmed };
-        onChange(
-            await rpc("evidence.claim_confirm", confirmed ? { ...args, reviewer_name: name, note } : args),
-        );
+        // Nobody confirms what they haven't seen.
+        const answer = { reviewer_name: name, note, seen_at: claim.updated_at };
+        onChange(await rpc("evidence.claim_confirm", confirmed ? { ...args, ...answer } : args));
         if (!confirmed) return;
         setNote("");
         onConfirmed();

@@ -2,6 +2,7 @@ import { useState } from "react";
 import type { SourceMeta } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { useAction } from "../../../hooks/useAction";
+import { useKept } from "../../../hooks/useKept";
 import { Button } from "../../../kit/Button";
 import { Input, TextArea } from "../../../kit/Field";
 
@@ -9,19 +10,26 @@ const SHORTEST = 200;
 
 type FormProps = { source: string; isOpen: boolean; onClose: () => void };
 
+const empty = { text: "", origin: "", license: "" };
+
 // Keeps what was typed while it is closed.
 function Form({ source, isOpen, onClose }: FormProps) {
-    const [text, setText] = useState("");
-    const [origin, setOrigin] = useState("");
-    const [license, setLicense] = useState("");
-    const save = useAction(() =>
-        rpc("evidence.source_fulltext_set", {
+    const [draft, setDraft] = useKept(`texto completo ${source}`, empty);
+    const { text, origin, license } = draft;
+    const save = useAction(async () => {
+        await rpc("evidence.source_fulltext_set", {
             source_id: source,
             text,
             origin,
             license: license.trim() || undefined,
-        }),
-    );
+        });
+        setDraft(empty);
+    });
+    const field = (name: keyof typeof empty) => ({
+        value: draft[name],
+        onChange: ({ target }: React.ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) =>
+            setDraft((last) => ({ ...last, [name]: target.value })),
+    });
     if (!isOpen) return null;
     return (
         <div className="vm-stack">
@@ -29,22 +37,11 @@ function Form({ source, isOpen, onClose }: FormProps) {
                 label="Texto completo del artículo"
                 hint="Pega solo texto que tengas derecho a usar. Sirve para contrastar tus afirmaciones con algo más que el resumen."
                 rows={6}
-                value={text}
-                onChange={({ target }) => setText(target.value)}
+                {...field("text")}
             />
             <div className="vm-fields">
-                <Input
-                    label="Procedencia"
-                    placeholder="p. ej. PMC, acceso abierto"
-                    value={origin}
-                    onChange={({ target }) => setOrigin(target.value)}
-                />
-                <Input
-                    label="Licencia (si la conoces)"
-                    placeholder="CC BY 4.0"
-                    value={license}
-                    onChange={({ target }) => setLicense(target.value)}
-                />
+                <Input label="Procedencia" placeholder="p. ej. PMC, acceso abierto" {...field("origin")} />
+                <Input label="Licencia (si la conoces)" placeholder="CC BY 4.0" {...field("license")} />
             </div>
             <div className="vm-row">
                 <Button

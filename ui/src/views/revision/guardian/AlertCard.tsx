@@ -3,6 +3,7 @@ import { Link } from "react-router";
 import type { GuardianAlert } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { useAction } from "../../../hooks/useAction";
+import { useKept } from "../../../hooks/useKept";
 import { Badge } from "../../../kit/Badge";
 import { Button } from "../../../kit/Button";
 import { Input } from "../../../kit/Field";
@@ -15,12 +16,13 @@ import { alertKinds } from "../../../labels/guardian";
 const SHORTEST_REASON = 20;
 
 function Answer({ alert }: { alert: GuardianAlert }) {
-    const [isOpen, setIsOpen] = useState(false);
-    const [note, setNote] = useState("");
+    const [note, setNote] = useKept(`nota ${alert.id}`, "");
+    const [isOpen, setIsOpen] = useState(note !== "");
     const [changesConsensus, setChangesConsensus] = useState(false);
-    const acknowledge = useAction(() =>
-        rpc("evidence.alert_ack", { id: alert.id, note, mark_consensus_change: changesConsensus }),
-    );
+    const acknowledge = useAction(async () => {
+        await rpc("evidence.alert_ack", { id: alert.id, note, mark_consensus_change: changesConsensus });
+        setNote("");
+    });
     if (!isOpen)
         return (
             <div className="vm-row">

@@ -2,6 +2,7 @@ import { useState } from "react";
 import type { GuardianOverview, GuardianWatch, WatchKind } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { useAction } from "../../../hooks/useAction";
+import { useKept } from "../../../hooks/useKept";
 import { Button, IconButton } from "../../../kit/Button";
 import { ConfirmDialog } from "../../../kit/Dialog";
 import { Input, Select } from "../../../kit/Field";
@@ -21,8 +22,8 @@ const placeholders: Record<WatchKind, string> = {
 };
 
 function NewWatch() {
-    const [kind, setKind] = useState<WatchKind>("PUBMED_QUERY");
-    const [target, setTarget] = useState("");
+    const [kind, setKind] = useKept<WatchKind>("tipo de vigilancia", "PUBMED_QUERY");
+    const [target, setTarget] = useKept("vigilancia nueva", "");
     const add = useAction(async () => {
         await rpc("evidence.watch_add", { kind, target });
         setTarget("");
