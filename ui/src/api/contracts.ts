@@ -3825,6 +3825,7 @@ export type PublicationSaveArgs = {
     number_units: boolean;
     scheduled_for?: string | null;
     units: PublicationUnit[];
+    before?: unknown | null;
 };
 
 export type PublicationSnapshotArgs = {
