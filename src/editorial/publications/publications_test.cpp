@@ -404,6 +404,17 @@ TEST_F(Publications, LimitsThatNobodyCanReadCanBeReplaced)
     EXPECT_NE(saved.at(0).at("reviewed_on"), "ayer");
     EXPECT_EQ(create({{"kind", "POST_X"}}).rules.max_chars, 500);
     EXPECT_EQ(create({{"kind", "THREAD"}}).rules.unit_max_chars, 280);
+
+    // Two windows, each with another platform.
+    ask<Json>("platform_specs_reset", {});
+    const Json before = ask<Json>("platform_specs", {});
+    for (const std::size_t changed : {0, 1}) {
+        Json specs = before;
+        specs.at(changed).at("max_chars") = 777;
+        ask<Json>("platform_specs_save", {{"specs", specs}, {"before", before}});
+    }
+    const Json both = ask<Json>("platform_specs", {});
+    EXPECT_EQ(both.at(0).at("max_chars"), both.at(1).at("max_chars"));
 }
 
 TEST_F(Publications, AiSeesTheVoiceAmongWhatIsSearchedAndNoLengths)

@@ -3317,6 +3317,7 @@ export type PlatformTextSpec = {
 
 export type PlatformTextSpecsSaveArgs = {
     specs: PlatformTextSpec[];
+    before?: PlatformTextSpec[] | null;
 };
 
 export type PreflightArgs = {
