@@ -255,13 +255,16 @@ std::string without_marks(std::string_view text)
     return result;
 }
 
+bool is_invisible(char32_t character)
+{
+    const auto code = static_cast<UChar32>(character);
+    return u_charType(code) == U_FORMAT_CHAR || u_hasBinaryProperty(code, UCHAR_VARIATION_SELECTOR);
+}
+
 std::string visible(std::string_view text)
 {
     std::u32string characters = to_characters(text);
-    std::erase_if(characters, [](char32_t character) {
-        const auto code = static_cast<UChar32>(character);
-        return u_charType(code) == U_FORMAT_CHAR || u_hasBinaryProperty(code, UCHAR_VARIATION_SELECTOR);
-    });
+    std::erase_if(characters, is_invisible);
     return from_characters(characters);
 }
 

@@ -63,7 +63,8 @@ std::string lower(std::string_view text);
 std::string upper(std::string_view text);
 // Canonical decomposition with the marks dropped: "Óptico" becomes "Optico".
 std::string without_marks(std::string_view text);
-// Without what nobody sees: marks that say how letters join, or where a word may be divided.
+// What nobody sees: marks that say how letters join, or where a word may be divided.
+bool is_invisible(char32_t character);
 std::string visible(std::string_view text);
 
 // Nothing unless the whole text is one.

@@ -2,7 +2,9 @@
 
 #include "core/context.h"
 #include "core/day.h"
+#include "core/store/history.h"
 #include "core/text.h"
+#include "domain/merge.h"
 #include "editorial/publications/creation.h"
 #include "editorial/publications/platforms.h"
 #include "editorial/publications/storage.h"
@@ -37,6 +39,48 @@ std::string kept_brief(const std::string& brief, const std::string& last)
     return std::string(text::first_characters(brief, std::max(MOST_CHARACTERS, text::length(last))));
 }
 
+PublicationSaveArgs as_it_is(const Publication& publication)
+{
+    return {.piece_id = publication.piece.id,
+            .title = publication.piece.title,
+            .audience = publication.audience,
+            .line_id = publication.line_id,
+            .platform = publication.rules.platform,
+            .length_goal = publication.length_goal,
+            .brief = publication.brief,
+            .include_references = publication.include_references,
+            .include_coi = publication.include_coi,
+            .number_units = publication.number_units,
+            .scheduled_for = publication.piece.scheduled_for,
+            .units = publication.units,
+            .before = {}};
+}
+
+// Whoever wrote on an older text takes nothing back that others have written since. What can't be put
+// together stays as a version.
+PublicationSaveArgs with_newer_changes(Transaction& transaction, const StoredPublication& publication,
+                                       const PublicationSaveArgs& mine)
+{
+    if (!mine.before)
+        return mine;
+    const PieceKind kind = publication.piece.kind;
+    // Only what somebody has changed differs then.
+    const auto read = [&](PublicationSaveArgs args) {
+        args.title = publication_title(args.title, kind);
+        args.units = checked_units(kind, std::move(args.units));
+        args.before.reset();
+        return parse_json(to_json(args));
+    };
+    bool has_loss = false;
+    auto merged = from_value<PublicationSaveArgs>(merge_changes(
+        read(from_value<PublicationSaveArgs>(*mine.before)), read(mine),
+        read(as_it_is(view(transaction, publication))), {.on_loss = [&](const Json&) { has_loss = true; }}));
+    if (has_loss)
+        store::keep_replaced(transaction, store::kind_of<Script>(), publication.script.id,
+                             "Lo escrito en otra ventana");
+    return merged;
+}
+
 // Opens a publication, lets it be changed and answers with it, all in one transaction.
 template <class Change>
 Publication change(AppContext& context, const std::string& piece_id, const Change& change)
@@ -56,12 +100,12 @@ void save_text(AppContext& context, Transaction& transaction, StoredPublication&
 
 }
 
-Publication save_publication(AppContext& context, const PublicationSaveArgs& args)
+Publication save_publication(AppContext& context, const PublicationSaveArgs& wanted)
 {
-    const auto day = scheduled_day(args.scheduled_for);
-    return change(context, args.piece_id, [&](Transaction& transaction, StoredPublication& publication) {
+    return change(context, wanted.piece_id, [&](Transaction& transaction, StoredPublication& publication) {
         auto& [piece, script, meta] = publication;
         require_editable(piece);
+        const PublicationSaveArgs args = with_newer_changes(transaction, publication, wanted);
         const Units units = checked_units(piece.kind, args.units);
         const std::string last = to_json(piece);
 
@@ -70,7 +114,7 @@ Publication save_publication(AppContext& context, const PublicationSaveArgs& arg
             reopen_review(piece);
         piece.title = std::move(title);
         piece.audience = args.audience;
-        piece.scheduled_for = day;
+        piece.scheduled_for = scheduled_day(args.scheduled_for);
         if (to_json(piece) != last)
             store_piece(context, transaction, piece);
 

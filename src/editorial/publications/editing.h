@@ -20,9 +20,11 @@ struct PublicationSaveArgs {
     bool number_units = false;
     std::optional<std::string> scheduled_for;
     Units units;
+    // The same as it was before the author's changes. So another window's changes stay.
+    std::optional<Json> before;
 };
 RECORD(PublicationSaveArgs, piece_id, title, audience, line_id, platform, length_goal, DEFAULTED(brief),
-       include_references, include_coi, number_units, scheduled_for, units)
+       include_references, include_coi, number_units, scheduled_for, units, before)
 
 struct PublicationKindArgs {
     std::string piece_id;

@@ -93,7 +93,10 @@ std::string known_extension(std::string_view asked)
 
 PublicationExport export_publication(AppContext& context, const PublicationExportArgs& args)
 {
-    const auto [publication, check, gate] = look_at(context, args.piece_id);
+    const LookedAt seen = look_at(context, args.piece_id);
+    const auto& [publication, check, gate] = seen;
+    // The review has searched what was stored by then, which may be another text.
+    context.database.write([&](Transaction& transaction) { reopen_as(context, transaction, publication); });
     if (std::ranges::all_of(check.items, [](const MeasuredBlock& block) {
             return !block.heading && text::trim(block.text).empty();
         }))

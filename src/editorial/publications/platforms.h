@@ -23,8 +23,10 @@ PublicationRules publication_rules(PieceKind kind, std::string_view platform,
 
 struct PlatformTextSpecsSaveArgs {
     std::vector<PlatformTextSpec> specs;
+    // As they were when the author began. So what another window has changed meanwhile stays.
+    std::optional<std::vector<PlatformTextSpec>> before;
 };
-RECORD(PlatformTextSpecsSaveArgs, specs)
+RECORD(PlatformTextSpecsSaveArgs, specs, before)
 
 // The day of the last review of a limit is that on which it changed.
 std::vector<PlatformTextSpec> save_platform_specs(AppContext& context, const PlatformTextSpecsSaveArgs& args);

@@ -207,6 +207,29 @@ TEST_F(Publications, SaveKeepsIdsAndClaimsAndWritesAllOrNothing)
     EXPECT_NE(mended.units[3].id, mended.units[2].id);
 }
 
+TEST_F(Publications, TwoWindowsWriteWithoutTakingAnythingBack)
+{
+    const Publication first = create({{"kind", "THREAD"}});
+    const auto write_in_window = [&](std::size_t unit, std::string text, const Publication& last) {
+        Publication mine = last;
+        mine.units[unit].text = std::move(text);
+        Json arguments = saved(mine);
+        arguments.as_object()["before"] = saved(last);
+        return ask("publication_save", arguments);
+    };
+    write_in_window(0, "Una", first);
+    EXPECT_EQ(texts(write_in_window(1, "Otra", first).units), "Una|Otra|||");
+    // Where both have written in the same place, the other text can be found again.
+    EXPECT_EQ(texts(write_in_window(0, "Mía", first).units), "Mía|Otra|||");
+    const auto version = store::newest_version(context, "script", first.script_id);
+    EXPECT_EQ(version->summary, "Lo escrito en otra ventana");
+    EXPECT_EQ(store::history_version<Script>(context, "script", first.script_id, version->version)
+                  .scenes[0]
+                  .blocks[0]
+                  .text,
+              "Una");
+}
+
 TEST_F(Publications, PieceHoldsWhateverElseChangesIt)
 {
     Publication post = write(create({{"kind", "POST_X"}}), "Hola");
@@ -275,6 +298,12 @@ TEST_F(Publications, OnlyWhatWasLookedAtIsApproved)
     const auto reviewer = review();
     reviewer->while_looking = [&] { post = write(post, "Otra cosa"); };
     EXPECT_EQ(failure_of([&] { set_status(post, "APPROVED"); }).code, ErrorCode::CONFLICT);
+    // Nor does a text leave while the review has searched another.
+    reviewer->while_looking = [&] { post = write(post, "Ya sin datos"); };
+    EXPECT_EQ(failure_of([&] {
+                  ask<Json>("publication_export", {{"piece_id", post.piece.id}, {"format", "TEXT"}});
+              }).code,
+              ErrorCode::CONFLICT);
     reviewer->while_looking = [] {};
     post = set_status(post, "APPROVED");
     EXPECT_EQ(store::get<Script>(context, post.script_id).status, ScriptStatus::APPROVED);
@@ -375,6 +404,17 @@ TEST_F(Publications, LimitsThatNobodyCanReadCanBeReplaced)
     EXPECT_NE(saved.at(0).at("reviewed_on"), "ayer");
     EXPECT_EQ(create({{"kind", "POST_X"}}).rules.max_chars, 500);
     EXPECT_EQ(create({{"kind", "THREAD"}}).rules.unit_max_chars, 280);
+
+    // Two windows, each with another platform.
+    ask<Json>("platform_specs_reset", {});
+    const Json before = ask<Json>("platform_specs", {});
+    for (const std::size_t changed : {0, 1}) {
+        Json specs = before;
+        specs.at(changed).at("max_chars") = 777;
+        ask<Json>("platform_specs_save", {{"specs", specs}, {"before", before}});
+    }
+    const Json both = ask<Json>("platform_specs", {});
+    EXPECT_EQ(both.at(0).at("max_chars"), both.at(1).at("max_chars"));
 }
 
 TEST_F(Publications, AiSeesTheVoiceAmongWhatIsSearchedAndNoLengths)

@@ -102,7 +102,7 @@ PublicationUnit read_body(const Script& script)
     std::vector<const ScriptBlock*> blocks;
     for (const Scene& scene : script.scenes)
         std::ranges::copy(spoken(scene), std::back_inserter(blocks));
-    PublicationUnit body = unit_with(blocks.empty() ? new_id() : blocks.front()->id, UnitRole::BODY);
+    PublicationUnit body = unit_with(blocks.empty() ? script.id : blocks.front()->id, UnitRole::BODY);
     for (const ScriptBlock* block : blocks) {
         if (blocks.size() == 1 || !is_blank(block->text))
             texts.push_back(block->text);
@@ -421,8 +421,9 @@ Units read_units(PieceKind kind, const Script& script)
             units.push_back(std::move(unit));
         }
     }
+    // The same one each time, until something is written there.
     if (units.empty())
-        units.push_back(new_unit(usual));
+        units.push_back(unit_with(script.id, usual));
     return units;
 }
 

@@ -1,5 +1,6 @@
 #include "evidence/review/content.h"
 
+#include "domain/records/sources.h"
 #include "domain/sessions/transcripts.h"
 #include "domain/timeline/reading.h"
 #include "domain/timeline/texts.h"
@@ -20,13 +21,20 @@ PieceContent read_content(Queries& database, const std::string& piece_id)
     return content;
 }
 
-std::vector<LeavingText> leaving_texts(const PieceContent& content)
+std::vector<LeavingText> leaving_texts(Queries& database, const PieceContent& content)
 {
     const auto& [piece, script, edl] = content;
     // Files get their names from it, those of a video from that of its edit.
     std::vector<LeavingText> texts = {{{"piece", piece.id}, piece.title}};
     if (edl && edl->title != piece.title)
         texts[0].text += "\n" + edl->title;
+    // References go along. What a literature service knows is public; what the author has typed may name
+    // anybody.
+    for (const std::string& id :
+         sources_of_piece(content, store::list_by<Claim>(database, "piece_id", piece.id), {}))
+        if (const auto source = store::find<SourceRecord>(database, id);
+            source && source->provider == SourceProvider::MANUAL)
+            texts[0].text += fmt::format("\n{}\n{}", source->title, source->journal.value_or(""));
     if (script)
         texts.push_back({{"script", script->id}, text_without_notes(*script)});
     if (edl)

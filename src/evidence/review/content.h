@@ -30,7 +30,7 @@ struct LeavingText {
 };
 
 // Decks are searched by their own component.
-std::vector<LeavingText> leaving_texts(const PieceContent& content);
+std::vector<LeavingText> leaving_texts(Queries& database, const PieceContent& content);
 
 // All that the piece says, for what it may be about.
 std::string text_of_piece(Queries& database, const PieceContent& content, const std::vector<DeckText>& decks);

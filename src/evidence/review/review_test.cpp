@@ -184,6 +184,9 @@ TEST_F(Reviews, FindPatientsInWhateverLeaves)
     write("Nadie");
     store::update<ContentPiece>(context, "p", [](ContentPiece& piece) { piece.title = "El 12345678Z"; });
     EXPECT_EQ(review().blocking_count, 1);
+    store::update<ContentPiece>(context, "p", [](ContentPiece& piece) { piece.title = "Sal"; });
+    cite({.id = "propia", .provider = SourceProvider::MANUAL, .title = "Informe de alta, DNI 12345678Z"});
+    EXPECT_EQ(review().blocking_count, 1);
     // A title may name a colleague.
     store::update<PrivacyFinding>(
         context, "piece:p", [](PrivacyFinding& finding) { finding.severity = PrivacySeverity::MEDIUM; });

@@ -199,7 +199,7 @@ std::optional<ReviewEvent> latest_event(Queries& database, const std::string& pi
 ReviewMaterial gather_material(const SigningKeys& keys, const std::string& piece_id)
 {
     AppContext& context = keys.context;
-    ReviewMaterial material = {.texts = leaving_texts(read_content(context, piece_id)),
+    ReviewMaterial material = {.texts = leaving_texts(context, read_content(context, piece_id)),
                                .decks = decks_of_piece(context, piece_id),
                                .last_event = latest_event(context, piece_id)};
     if (const auto scanner = context.services.find<TextScanner>())
@@ -218,7 +218,7 @@ std::optional<Reviewed> open_gathered(Transaction& transaction, const std::strin
                          .decks = material.decks.value_or(std::vector<DeckText>()),
                          .last_event = latest_event(transaction, piece_id)};
     const auto name = [](const auto& event) { return event ? event->id : ""; };
-    const bool is_same = leaving_texts(reviewed.content) == material.texts &&
+    const bool is_same = leaving_texts(transaction, reviewed.content) == material.texts &&
                          name(reviewed.last_event) == name(material.last_event);
     return is_same ? std::optional(std::move(reviewed)) : std::nullopt;
 }

@@ -296,6 +296,18 @@ TEST(Detector, KnowsLettersWhoseAccentsStandApart)
               "NAME_GIVEN_SURNAME «Ine\u0301s Marti\u0301n»");
 }
 
+TEST(Detector, ReadsWhatPeopleRead)
+{
+    // Out of PDF files and pages of the web.
+    EXPECT_EQ(found_in("Paciente: Ma\u00ADría Ló\u00ADpez, DNI 1234\u200B5678Z"),
+              "NAME_FIELD «Ma\u00ADría Ló\u00ADpez», ES_DNI «1234\u200B5678Z»");
+    EXPECT_EQ(found_in("Gracias a mi paciente #MaríaLópezRuiz"),
+              "NAME_GIVEN_SURNAME_CLINICAL «MaríaLópezRuiz»");
+    EXPECT_EQ(found_in("#DíaMundialDeLaDiabetes #SaludMental #HospitalLaPaz"), "");
+    EXPECT_EQ(found_in("informe_12345678Z_2025"), "ES_DNI «12345678Z»");
+    EXPECT_EQ(found_in("DNI: 12 345 678 Z"), "ES_DNI_ETIQUETADO «12 345 678 Z»");
+}
+
 TEST(Detector, ServesManyThreadsAtOnce)
 {
     const std::string text = "Paciente María López, NHC 123456, nacida el 03/04/1985, tel. 600 123 456. ";

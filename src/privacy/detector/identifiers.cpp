@@ -160,9 +160,10 @@ bool is_one_word(std::string_view text)
 void find_dni(const Numbers& numbers, Matches& matches)
 {
     const std::string_view text = numbers.text;
-    // Not within "10:22:31.12345678Z"
+    // Not within "10:22:31.12345678Z", but in "informe_12345678Z_2025"
     static const Pattern pattern(
-        R"( (?i) (?<! : \d\d \. ) \b ( \d{2} \.? \d{3} \.? \d{3} ) \s? [-–]? \s? ( [A-Z] ) \b )");
+        R"( (?i) (?<! : \d\d \. | [\pL\d] ) ( \d{2} \.? \d{3} \.? \d{3} ) \s? [-–]? \s? ( [A-Z] )
+            (?! [\pL\d] ) )");
     static constexpr std::string_view labels[] = {"dni", "nif", "d.n.i", "n.i.f", "documento", "identidad"};
 
     for (const Match& match : numbers.find(pattern)) {
@@ -182,7 +183,7 @@ void find_dni(const Numbers& numbers, Matches& matches)
     static const Pattern without_letter(
         R"( (?i) \b (?: D\.?N\.?I\.? | N\.?I\.?F\.? | documento\s+(?:nacional\s+)?de\s+identidad )
         (?: \s* / \s* NIE | \h \p{L}{5,12} )? )" +
-        COLON + R"( ( \d{1,2} \.? \d{3} \.? \d{3} (?: [\h-]? [A-Z] )? ) \b )");
+        COLON + R"( ( \d (?: [\h.]? \d ){6,7} (?: [\h-]? [A-Z] )? ) \b )");
     for (const Match& match : numbers.find(without_letter))
         matches.push_back({&rules::ES_DNI_LABELLED, match[1]});
 }

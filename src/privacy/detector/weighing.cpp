@@ -20,7 +20,7 @@ constexpr double NUMBER = -0.5;
 constexpr double SURE_BIRTH_DATE = 1;
 // From here on a name is surely a patient's: what the word, and what word and passage together must have.
 constexpr double SURE_WORD = -2;
-constexpr double SURE_NAME = 1.2;
+constexpr double SURE_NAME = 1.3;
 // That a passage tells of a patient makes no name of each of its words.
 constexpr double MOST_OF_PASSAGE = 1;
 // Below these, what a rule has found is doubted.

@@ -3318,6 +3318,7 @@ export type PlatformTextSpec = {
 
 export type PlatformTextSpecsSaveArgs = {
     specs: PlatformTextSpec[];
+    before?: PlatformTextSpec[] | null;
 };
 
 export type PreflightArgs = {
@@ -3826,6 +3827,7 @@ export type PublicationSaveArgs = {
     number_units: boolean;
     scheduled_for?: string | null;
     units: PublicationUnit[];
+    before?: unknown | null;
 };
 
 export type PublicationSnapshotArgs = {

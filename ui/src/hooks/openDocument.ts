@@ -8,8 +8,9 @@ const MOST_STEPS = 100;
 
 export type Source<Value> = {
     load: () => Promise<Value>;
-    // May give what was stored, which can differ from what was sent. The label is that of the last step.
-    save: (value: Value, label: string) => Promise<unknown>;
+    // May give what was stored, which can differ from what was sent. The label is that of the last step, and before all
+    // changes the value was the last one.
+    save: (value: Value, label: string, before: Value) => Promise<unknown>;
     isStored?: (reply: unknown) => reply is Value;
     // Told when a change from elsewhere has been taken in: for editors that keep a text of their own.
     onTaken?: (before: Value, now: Value) => void;
@@ -289,7 +290,7 @@ export class OpenDocument<Value> {
     async #send() {
         this.settle();
         const sent = this.value as Value;
-        const reply = await this.source.save(sent, this.#lastLabel);
+        const reply = await this.source.save(sent, this.#lastLabel, this.#stored as Value);
         const stored = this.source.isStored?.(reply) ? reply : sent;
         const known = this.source.stamps ? this.#stamped(sent, stored) : stored;
         this.value = merge(sent, this.value as Value, known);

@@ -2,9 +2,11 @@ import { useMemo } from "react";
 import { Link } from "react-router";
 import { FindingList } from "../../../features/privacy/FindingList";
 import { FindingsPanel } from "../../../features/privacy/FindingsPanel";
+import { isCriticalPending } from "../../../features/privacy/findings";
 import { Readability } from "../../../features/writing/Readability";
 import { Style } from "../../../features/writing/Style";
 import { type AnalysedText, useAnalysis } from "../../../features/writing/useAnalysis";
+import { useMethod } from "../../../hooks/useMethod";
 import { count } from "../../../kit/format";
 import { Notice } from "../../../kit/Notice";
 import { Spinner } from "../../../kit/Progress";
@@ -77,8 +79,49 @@ export function Privacy() {
     );
 }
 
+// Files also take along what nobody says aloud.
+function FoundBesideText() {
+    const { script } = useDesk();
+    const { title, scenes } = script;
+    const text = [
+        title,
+        ...scenes.flatMap((scene) => [
+            scene.title,
+            scene.notes,
+            ...scene.blocks.filter(({ kind }) => kind === "NOTE").map((block) => block.text),
+        ]),
+    ].join("\n\n");
+    const { data } = useMethod(
+        "privacy.scan_text",
+        { subject_type: "script", subject_id: script.id, text },
+        { changes: ["privacy_finding"], isFleeting: true },
+    );
+    if (!data?.critical_pending) return null;
+    return (
+        <div className="desk-note">
+            <Notice
+                tone="warn"
+                title="El título o las notas llevan posibles datos personales"
+                body={`Los archivos exportados los incluyen: ${data.findings
+                    .filter(isCriticalPending)
+                    .map((finding) => finding.excerpt_masked)
+                    .join(", ")}.`}
+            />
+        </div>
+    );
+}
+
 // Before a text leaves: what in it may tell who somebody is.
 export function FoundData() {
+    return (
+        <>
+            <FoundInText />
+            <FoundBesideText />
+        </>
+    );
+}
+
+function FoundInText() {
     const { critical, wayTo } = useFoundData();
     if (critical.length === 0) return null;
     return (

@@ -12,15 +12,18 @@ type Props = { specs: PlatformTextSpec[]; onClose: () => void };
 
 // How long a text may be on each platform, for all scripts and publications.
 export function Limits({ specs, onClose }: Props) {
+    const [before, setBefore] = useState(specs);
     const [edited, setEdited] = useState(specs);
     const [isResetting, setIsResetting] = useState(false);
     const save = useAction(async () => {
-        await rpc("editorial.platform_specs_save", { specs: edited });
+        await rpc("editorial.platform_specs_save", { specs: edited, before });
         notify.ok("Límites guardados");
         onClose();
     });
     const reset = useAction(async () => {
-        setEdited(await rpc("editorial.platform_specs_reset"));
+        const usual = await rpc("editorial.platform_specs_reset");
+        setBefore(usual);
+        setEdited(usual);
         setIsResetting(false);
     });
     const change = (id: string, limits: Partial<PlatformTextSpec>) =>

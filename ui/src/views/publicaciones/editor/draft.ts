@@ -1,7 +1,7 @@
 import type { Publication, PublicationSaveArgs } from "../../../api/contracts";
 
 // What the author changes, and beside it what only the backend sets.
-export type Draft = Omit<PublicationSaveArgs, "piece_id"> & {
+export type Draft = Omit<PublicationSaveArgs, "piece_id" | "before"> & {
     platform: string;
     line_id: string | null;
     scheduled_for: string | null;
@@ -26,6 +26,6 @@ export function toDraft({ units, brief, ...stored }: Publication): Draft {
     };
 }
 
-export function toSaved({ stored, ...fields }: Draft): PublicationSaveArgs {
-    return { ...fields, piece_id: stored.piece.id };
+export function toSaved({ stored, ...fields }: Draft, before?: Draft): PublicationSaveArgs {
+    return { ...fields, piece_id: stored.piece.id, before: before && toSaved(before) };
 }

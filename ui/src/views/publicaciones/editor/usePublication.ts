@@ -1,6 +1,7 @@
 import { type RefObject, useLayoutEffect, useMemo, useRef, useState } from "react";
 import type { Publication, PublicationUnit } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
+import { notify } from "../../../hooks/notify";
 import { useAppEvent } from "../../../hooks/useAppEvent";
 import { useDocument } from "../../../hooks/useDocument";
 import type { Edited } from "../text/units";
@@ -56,9 +57,20 @@ function useCaret() {
 export function usePublication(id: string) {
     const document = useDocument<Draft>("piece", `${id} texto`, {
         load: async () => toDraft(await rpc("editorial.publication_get", { piece_id: id })),
-        save: async (draft) => toDraft(await rpc("editorial.publication_save", toSaved(draft))),
+        save: async (draft, _label, before) =>
+            toDraft(await rpc("editorial.publication_save", toSaved(draft, before))),
         isStored: (reply): reply is Draft => reply !== null,
         stamps: ["stored"],
+        async onLost() {
+            await rpc("editorial.publication_snapshot", {
+                piece_id: id,
+                summary: "Lo escrito en otra ventana",
+            });
+            notify.warn(
+                "Otra ventana ha cambiado el mismo texto",
+                "Se queda lo que has escrito aquí. Lo otro está en las versiones.",
+            );
+        },
     });
     const current = useRef(document);
     useLayoutEffect(() => {

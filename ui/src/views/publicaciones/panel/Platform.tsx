@@ -259,6 +259,7 @@ function LimitForm() {
         };
         const changed = { ...known, max_chars: limit ?? 0, max_hashtags: tags ?? 0 };
         await rpc("editorial.platform_specs_save", {
+            before: specs,
             specs: specs.some(({ id }) => id === rules.platform)
                 ? specs.map((spec) => (spec.id === rules.platform ? changed : spec))
                 : [...specs, changed],
