@@ -172,6 +172,8 @@ test("every part of the kit and of the settings is accessible", async () => {
         await heading(section).waitFor();
         await page.locator(".vm-loading").first().waitFor({ state: "detached" });
         await expectAccessible(page);
+        // It hasn't broken meanwhile.
+        await heading(section).waitFor();
     }
 });
 

@@ -1,6 +1,7 @@
 #include "capture/notes.h"
 
 #include "core/error.h"
+#include "core/records/events.h"
 #include "core/time.h"
 
 namespace vellamor::capture
@@ -28,6 +29,9 @@ SessionNotes set_notes(AppContext& context, const NotesSetArgs& args)
         .session_id = args.session_id, .text = args.text, .updated_at = now_rfc3339()};
     context.database.write([&](Transaction& transaction) {
         transaction.insert_or_update("capture_notes", notes, "session_id");
+        // Another window that shows them would otherwise save its own over these.
+        transaction.after_commit(
+            [&context, id = args.session_id] { entity_changed(context.events, EntityKind::SESSION, id); });
     });
     return notes;
 }

@@ -15,6 +15,8 @@ namespace
 constexpr std::chrono::seconds BETWEEN_VERSIONS{300};
 constexpr std::chrono::hours REMEMBERED{24};
 constexpr int MOST_REMEMBERED = 20;
+// Of however many saves that come at once, each finds what it began with.
+constexpr std::chrono::seconds ALWAYS_REMEMBERED{30};
 
 constexpr std::string_view NEWEST_FIRST = "SELECT version, summary, created_at FROM entity_history WHERE "
                                           "entity_type = ? AND entity_id = ? ORDER BY version DESC";
@@ -87,18 +89,18 @@ void remember_replaced(Transaction& transaction, const DocumentKind& kind, const
                        const std::optional<std::string>& updated_at)
 {
     const std::string_view type = to_text(kind.entity);
+    const auto now = std::chrono::system_clock::now();
     transaction.execute(
         fmt::format("INSERT OR REPLACE INTO replaced_states "
                     "SELECT ?, id, coalesce(?, {0} ->> 'updated_at'), {0}, ? FROM {1} WHERE id = ?",
                     kind.body, kind.table),
-        type, updated_at, now_rfc3339(), id);
-    transaction.execute("DELETE FROM replaced_states WHERE replaced_at < ?",
-                        to_rfc3339(std::chrono::system_clock::now() - REMEMBERED));
+        type, updated_at, to_rfc3339(now), id);
+    transaction.execute("DELETE FROM replaced_states WHERE replaced_at < ?", to_rfc3339(now - REMEMBERED));
     transaction.execute(
-        "DELETE FROM replaced_states WHERE entity_type = ?1 AND entity_id = ?2 AND updated_at "
-        "NOT IN (SELECT updated_at FROM replaced_states WHERE entity_type = ?1 AND entity_id = "
+        "DELETE FROM replaced_states WHERE entity_type = ?1 AND entity_id = ?2 AND replaced_at < ?4 AND "
+        "updated_at NOT IN (SELECT updated_at FROM replaced_states WHERE entity_type = ?1 AND entity_id = "
         "?2 ORDER BY replaced_at DESC LIMIT ?3)",
-        type, id, MOST_REMEMBERED);
+        type, id, MOST_REMEMBERED, to_rfc3339(now - ALWAYS_REMEMBERED));
 }
 
 std::optional<Json> replaced_state(Queries& database, const DocumentKind& kind, const std::string& id,

@@ -231,6 +231,10 @@ TEST_F(ArchiveTest, APurgeLeavesNothingThatWasSaidInTheProject)
     EXPECT_EQ(call("library.search", R"({"query":"amapola"})").as_array().size(), 4);
 
     call("library.project_delete", fmt::format("{{{}}}", names));
+    context.undisturbed = true;
+    EXPECT_EQ(refusal("library.project_undelete", fmt::format(R"({{"id":"{}"}})", id)).code,
+              ErrorCode::CONFLICT);
+    context.undisturbed = false;
     EXPECT_EQ(
         refusal("library.project_purge", fmt::format(R"({{{},"confirm_phrase":"borrar"}})", names)).code,
         ErrorCode::INVALID_INPUT);
@@ -294,7 +298,12 @@ TEST_F(ArchiveTest, AMovedProjectTakesItsRecordingsAlongAndMissingFilesAreFound)
     const auto after = context.paths.projects_dir / "Otra";
     std::filesystem::rename(before, after);
     EXPECT_EQ(call("library.reconcile").at("broken").as_array().size(), 2);
-    call("library.project_relocate", fmt::format(R"({{"id":"{}","new_root":"{}"}})", id, after.string()));
+    const std::string relocation = fmt::format(R"({{"id":"{}","new_root":"{}"}})", id, after.string());
+    // A recording stores the folder that it began in, again and again.
+    context.recording_active = true;
+    EXPECT_EQ(refusal("library.project_relocate", relocation).code, ErrorCode::CONFLICT);
+    context.recording_active = false;
+    call("library.project_relocate", relocation);
     EXPECT_EQ(store::get<RecordingSession>(context, "s").root_dir, (after / "originales" / "s").string());
     const Json missing = call("library.reconcile").at("broken");
     ASSERT_EQ(missing.as_array().size(), 1);

@@ -123,6 +123,9 @@ Project relocate(AppContext& context, const ProjectRelocateArgs& args)
             "La carpeta no parece un proyecto de Vellamor: falta la subcarpeta «originales».")
             .with_recovery("Elige la carpeta que contiene «originales», «proxies», «derivados»…");
     context.database.write([&](Transaction& transaction) {
+        // It would go on storing the folder that it began in.
+        if (context.recording_active)
+            throw AppError::conflict("Hay una grabación en curso. Detenla antes de enlazar la carpeta.");
         const Project project = projects::get(transaction, args.id);
         if (const auto other = other_project_there(transaction, project.id, folder, false))
             throw AppError::conflict(fmt::format("La carpeta es de otro proyecto: «{}».", *other))

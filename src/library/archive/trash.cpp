@@ -115,6 +115,10 @@ ProjectDeleteResult delete_project(AppContext& context, const ProjectDeleteArgs&
 Project undelete_project(AppContext& context, const IdArg& args)
 {
     return context.database.write([&](Transaction& transaction) {
+        // Perhaps this one's files.
+        if (context.undisturbed)
+            throw AppError::conflict("Vellamor está borrando o sustituyendo archivos.")
+                .with_recovery("Vuelve a intentarlo cuando termine.");
         find_trashed(transaction, args.id);
         set_deleted(context, transaction, args.id, {});
         return projects::get(transaction, args.id);
@@ -141,7 +145,7 @@ std::filesystem::path folder_to_delete(AppContext& context, const TrashedProject
 
 PurgeResult purge_project(AppContext& context, const ProjectPurgeArgs& args)
 {
-    const TrashedProject project = find_trashed(context, args.id);
+    TrashedProject project = find_trashed(context, args.id);
     if (text::trim(args.confirm_name) != project.name || text::trim(args.confirm_phrase) != PURGE_PHRASE)
         throw AppError::invalid_input("La confirmación no coincide.")
             .with_recovery(
@@ -150,6 +154,8 @@ PurgeResult purge_project(AppContext& context, const ProjectPurgeArgs& args)
                             PURGE_PHRASE));
     const AppError busy = AppError::conflict("Hay una grabación o tareas en curso. Espera a que terminen.");
     const UndisturbedWork alone(context, {.recording = busy, .jobs = busy});
+    // It may have been restored or moved until now. From now on it stays as it is.
+    project = find_trashed(context, args.id);
 
     // The files go first: what is cut off here still lies in the trash, and can be tried again. They go under
     // another name, since a part of them must never pass for the whole.

@@ -111,9 +111,11 @@ TEST_F(Edls, ChangesAtOnceAreAllKept)
 
 TEST_F(Edls, AnOlderListTakesNothingBack)
 {
+    constexpr int CHANGES = 25;
     EditDecisionList edl = create().edl;
     store::save(context, SourceRecord{.id = "source", .title = "Ensayo"});
-    add_citation(context, {edl.id, "source", {}, {0, SECOND}});
+    for (int change = 0; change < CHANGES; ++change)
+        add_citation(context, {edl.id, "source", {}, {0, SECOND}});
     edl.title = "Otra";
     timeline::split(edl, 5 * SECOND);
     timeline::track_of(edl, EdlTrackKind::MASKS).locked = true;
@@ -123,7 +125,7 @@ TEST_F(Edls, AnOlderListTakesNothingBack)
         EXPECT_EQ(saved.tracks[0].items.size(), 2);
         EXPECT_TRUE(timeline::track_of(edl, EdlTrackKind::MASKS).locked);
         const auto citations = std::ranges::find(saved.tracks, EdlTrackKind::CITATIONS, &EdlTrack::kind);
-        EXPECT_EQ(citations->items.size(), 1);
+        EXPECT_EQ(citations->items.size(), CHANGES);
     }
 }
 

@@ -50,7 +50,10 @@ EditDecisionList with_newer_changes(Transaction& transaction, const EditDecision
     if (edl.revision >= stored->revision)
         return edl;
     const auto base = store::replaced_state<EditDecisionList>(transaction, edl.id, edl.updated_at);
-    return base ? merge_lists(*base, edl, store::get<EditDecisionList>(transaction, edl.id)) : edl;
+    if (base)
+        return merge_lists(*base, edl, store::get<EditDecisionList>(transaction, edl.id));
+    store::keep_replaced(transaction, lists(), edl.id, "Antes de un cambio en otra ventana");
+    return edl;
 }
 
 EditDecisionList put(AppContext& context, Transaction& transaction, EditDecisionList edl)

@@ -32,12 +32,21 @@ Job request_export(AppContext& context, const ExportRequest& request)
     if (request.output_dir)
         context.folders.authorize_path(*request.output_dir);
     const Format& format = format_of(request.settings.aspect);
-    return context.jobs.enqueue(EXPORT,
-                                {.title = fmt::format("Exportar «{}» ({})", asked.edl.title, format.ratio()),
-                                 .project_id = asked.piece.project_id,
-                                 .subject = fmt::format("export:{}:{}:{}", asked.edl.id, format.name,
-                                                        request.final_export ? "final" : "borrador")},
-                                request);
+    Job job =
+        context.jobs.enqueue(EXPORT,
+                             {.title = fmt::format("Exportar «{}» ({})", asked.edl.title, format.ratio()),
+                              .project_id = asked.piece.project_id,
+                              .subject = fmt::format("export:{}:{}:{}", asked.edl.id, format.name,
+                                                     request.final_export ? "final" : "borrador")},
+                             request);
+    // One that runs already may show the piece as it was before the last changes.
+    const auto revision = context.database.query_first<std::uint32_t>(
+        "SELECT data ->> 'edl_revision' FROM export_jobs WHERE piece_id = ? AND data ->> 'job_id' = ?",
+        asked.piece.id, job.id);
+    if (revision && *revision < asked.edl.revision)
+        throw AppError::conflict("Se está exportando todavía una versión anterior de esta pieza.")
+            .with_recovery("Espera a que termine, o cancélala, y vuelve a exportar.");
+    return job;
 }
 
 }

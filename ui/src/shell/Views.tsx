@@ -32,12 +32,14 @@ const views = Object.entries(import.meta.glob<Chunk>("../views/*/index.tsx"))
     .filter(({ name }) => name !== "kit" || !isInWebview);
 
 // What each view can do stands in its file commands.ts, which only the list of shortcuts reads for all of them.
-const commandFiles = import.meta.glob<{ commands: CommandGroup }>("../views/*/commands.ts");
+// Where its parts have their own, "commands" may stand for all of them.
+type CommandFile = Record<string, CommandGroup>;
+const commandFiles = import.meta.glob<CommandFile>("../views/*/commands.ts");
 provideCommandGroups(async () => {
     const isShown = (file: string) => views.some(({ name }) => file.includes(`/${name}/`));
     const known = Object.entries(commandFiles).filter(([file]) => isShown(file));
     const files = await Promise.all(known.map(([, load]) => load()));
-    return files.map(({ commands }) => commands);
+    return files.flatMap((groups) => groups.commands ?? Object.values(groups));
 });
 
 const HOME = "inicio";

@@ -11,27 +11,33 @@ import { Loaded } from "../../kit/Loaded";
 import { Notice } from "../../kit/Notice";
 import { Panel } from "../../kit/Page";
 
-type Draft = { terms: string; replacements: Vocabulary["replacements"] };
+// Each has a name, so that what others add meanwhile stays.
+type Line = { id: string };
+type Correction = Line & Vocabulary["replacements"][number];
+type Draft = { terms: Line[]; replacements: Correction[] };
 
-const toDraft = ({ terms, replacements }: Vocabulary): Draft => ({ terms: terms.join("\n"), replacements });
+const toLines = (terms: string[]) => terms.map((id) => ({ id }));
+const readLines = (text: string) => toLines(text ? text.split("\n") : []);
+
+const toDraft = ({ terms, replacements }: Vocabulary): Draft => ({
+    terms: toLines(terms),
+    replacements: replacements.map((one) => ({ ...one, id: one.from })),
+});
 
 const toVocabulary = ({ terms, replacements }: Draft): Vocabulary => ({
-    terms: terms
-        .split("\n")
-        .map((term) => term.trim())
-        .filter(Boolean),
+    terms: terms.map(({ id }) => id.trim()).filter(Boolean),
     replacements: replacements
         .map(({ from, to }) => ({ from: from.trim(), to: to.trim() }))
         .filter(({ from, to }) => from && to),
 });
 
 type CorrectionsProps = {
-    rows: Draft["replacements"];
-    onChange: (rows: Draft["replacements"]) => void;
+    rows: Correction[];
+    onChange: (rows: Correction[]) => void;
 };
 
 function Corrections({ rows, onChange }: CorrectionsProps) {
-    const set = (index: number, change: Partial<Draft["replacements"][number]>) =>
+    const set = (index: number, change: Partial<Correction>) =>
         onChange(rows.map((row, other) => (other === index ? { ...row, ...change } : row)));
     return (
         <fieldset className="ajustes-corrections" aria-describedby="correcciones-ayuda">
@@ -49,7 +55,7 @@ function Corrections({ rows, onChange }: CorrectionsProps) {
                         label={`Palabra reconocida ${index + 1}`}
                         placeholder="como la escribe el motor"
                         value={from}
-                        onChange={(event) => set(index, { from: event.target.value })}
+                        onChange={(event) => set(index, { id: event.target.value, from: event.target.value })}
                     />
                     <Icon name="arrowRight" />
                     <Input
@@ -73,7 +79,7 @@ function Corrections({ rows, onChange }: CorrectionsProps) {
                     body="Escribe una sola palabra en «palabra reconocida»."
                 />
             )}
-            <Button size="sm" icon="plus" onClick={() => onChange([...rows, { from: "", to: "" }])}>
+            <Button size="sm" icon="plus" onClick={() => onChange([...rows, { id: "", from: "", to: "" }])}>
                 Añadir corrección
             </Button>
         </fieldset>
@@ -97,8 +103,8 @@ function Editor({ stored, refetch }: { stored: Vocabulary; refetch: () => Promis
                 hint="Uno por línea: fármacos, siglas, apellidos. Sesgan el reconocimiento sin conexión; no garantizan que se transcriban bien."
                 placeholder={"apixabán\nFEVI\nGarcía-Peñalver"}
                 rows={6}
-                value={terms}
-                onChange={(event) => form.set({ terms: event.target.value })}
+                value={terms.map(({ id }) => id).join("\n")}
+                onChange={(event) => form.set({ terms: readLines(event.target.value) })}
             />
             <Corrections rows={replacements} onChange={(replacements) => form.set({ replacements })} />
             <div className="vm-row">

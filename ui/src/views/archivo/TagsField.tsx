@@ -1,4 +1,7 @@
+import { useRef } from "react";
+import { merge } from "../../hooks/merge";
 import { useSavedText } from "../../hooks/useSavedText";
+import { useStable } from "../../hooks/useStable";
 import { Input } from "../../kit/Field";
 import { visibleTags } from "../../labels/pieces";
 
@@ -15,13 +18,31 @@ const readTags = (text: string) =>
         .map((tag) => tag.trim())
         .filter(Boolean);
 
-// The tags that the program keeps for itself aren't shown, and stay.
+const named = (tags: string[]) => tags.map((id) => ({ id }));
+
+// The tags that the program keeps for itself aren't shown, and stay. So do those that another window adds while the
+// user writes here.
 export function TagsField({ record, tags, onSave }: Props) {
-    const shown = visibleTags(tags);
-    const field = useSavedText(`${record} etiquetas`, shown.join(", "), async (text) => {
-        const typed = readTags(text);
-        if (typed.join("\n") !== shown.join("\n"))
-            await onSave([...typed, ...tags.filter((tag) => !shown.includes(tag))]);
+    const begunWith = useRef(tags);
+    const { save } = useStable({
+        save: async (text: string) => {
+            const before = begunWith.current;
+            const shown = visibleTags(before);
+            const typed = [...readTags(text), ...before.filter((tag) => !shown.includes(tag))];
+            const wanted = merge(named(before), named(typed), named(tags)).map(({ id }) => id);
+            if (wanted.join("\n") !== tags.join("\n")) await onSave(wanted);
+            begunWith.current = typed;
+        },
     });
-    return <Input label="Etiquetas" hint="Separadas por comas." {...field} />;
+    const field = useSavedText(`${record} etiquetas`, visibleTags(tags).join(", "), save);
+    return (
+        <Input
+            label="Etiquetas"
+            hint="Separadas por comas."
+            onFocus={() => {
+                begunWith.current = tags;
+            }}
+            {...field}
+        />
+    );
 }

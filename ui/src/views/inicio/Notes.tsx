@@ -1,5 +1,7 @@
+import { useEffect } from "react";
 import { Link, useNavigate } from "react-router";
 import { rpc } from "../../api/rpc";
+import { holdForm } from "../../hooks/saver";
 import { useAction } from "../../hooks/useAction";
 import { useKept } from "../../hooks/useKept";
 import { Button } from "../../kit/Button";
@@ -11,6 +13,8 @@ import { addresses, viewAddress } from "../../labels/addresses";
 export function Notes() {
     const navigate = useNavigate();
     const [notes, setNotes] = useKept("notas", "");
+    // They end with the program, which asks first.
+    useEffect(() => holdForm("notas de inicio", notes.trim() !== ""), [notes]);
     const record = useAction(async () => {
         const script = await rpc("library.quick_script", { notes });
         setNotes("");

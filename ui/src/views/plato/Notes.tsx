@@ -14,7 +14,7 @@ export const notesOf = (id: string) => ({
 });
 
 function Editor({ id }: { id: string }) {
-    const notes = useDocument("session", `${id} notas`, notesOf(id));
+    const notes = useDocument("session", id, notesOf(id));
     return (
         <Loaded from={notes} label="Abriendo notas…">
             {({ text, updated_at: savedAt }) => (

@@ -61,7 +61,7 @@ export function usePreparation(session: Session, scripts: Scripts, onChecked: ()
     const changeDevices = useAction(async () => {
         const id = session.session?.id;
         if (!id) return;
-        await saverOf(`session ${id} notas`).flush();
+        await saverOf(`session ${id}`).flush();
         const written = await rpc("capture.notes_get", { session_id: id });
         setNotes(written.text);
         try {

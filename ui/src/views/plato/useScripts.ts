@@ -11,7 +11,7 @@ export function useScripts(
     session: RecordingSession | null,
     onChange: (active: { id: string; title: string } | null) => void,
 ) {
-    const summaries = useMethod("store.script_summaries", { limit: 500 }, { changes: ["script"] });
+    const summaries = useMethod("store.script_summaries", { limit: 2_000 }, { changes: ["script"] });
     const [chosen, setChosen] = useKept<Queue | null>("cola", null);
     const queue = chosen ?? (session ? queueOf(session.markers) : emptyQueue);
     const find = (id: string) => summaries.data?.find((script) => script.id === id);
