@@ -10,8 +10,7 @@ namespace vellamor::library
 namespace
 {
 
-// The letters that Spanish has besides the plain ones, from À to ÿ, are two bytes, the first of which is
-// this.
+// From À to ÿ, where Spanish has the letters that aren't plain ones, each is two bytes that begin with this.
 constexpr char LATIN = '\xC3';
 // What they are compared as, for small ones and capitals in one order. A point stands for those that stay.
 constexpr std::string_view PLAIN = "aaa.a...eeeeiiii..ooo.o..uuuu...";
@@ -62,7 +61,8 @@ std::string normalize(std::string_view text)
 {
     std::string normal;
     normal.reserve(text.size());
-    // Only what other characters stand in needs the tables of all scripts, which take their time.
+    // Where there are other characters than Spanish has, the tables of all scripts are asked, which takes
+    // time.
     const auto belongs = [](char byte) {
         return text::is_plain_letter_or_digit(byte) || static_cast<unsigned char>(byte) >= 0x80;
     };
