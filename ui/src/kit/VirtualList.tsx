@@ -14,6 +14,7 @@ import {
 import { useKeptScroll } from "./useKeptScroll";
 import "./data-table.css";
 
+// In milliseconds, until items that have come into sight have their real height.
 const MEASURING = 100;
 
 export type ListHandle = { show: (index: number, align?: "auto" | "start") => void };
