@@ -133,6 +133,48 @@ test("a new article becomes an idea, and one service that refuses hides nothing 
     await page.close();
 });
 
+test("what a search brings leaves the open card where it is", { timeout: 90_000 }, async () => {
+    for (let number = 1; number <= 8; number++)
+        await literature.add({ title: `Sueño y turnos, parte ${number}`, pmid: `80${number}` });
+    const addArea = (label: string) =>
+        backend.call("library.focus_area_save", {
+            label,
+            keywords: [label],
+            mesh_uis: [],
+            include_guidelines: true,
+            mesh_reviewed: false,
+        });
+    await addArea("sueño");
+    page = await openPage(backend, "/novedades");
+    await tab(/^Guías/);
+    const card = page.getByRole("article", { name: "Sueño y turnos, parte 8" });
+    const list = page.getByRole("region", { name: "Guías y consensos" });
+    await expect
+        .poll(async () => {
+            await list.evaluate((area) => area.scrollTo(0, area.scrollHeight));
+            return card.isVisible();
+        })
+        .toBe(true);
+    await card.getByRole("button", { name: "Resumen y consulta" }).click();
+    await card.getByText("Visto por primera vez").first().waitFor();
+    await page.getByRole("button", { name: "Buscar ahora", disabled: false }).waitFor();
+    const place = async () =>
+        Math.round(((await card.boundingBox())?.y ?? 0) - ((await list.boundingBox())?.y ?? 0));
+    const before = await place();
+
+    const others = await Literature.start(backend);
+    for (let number = 1; number <= 9; number++)
+        await others.add({ title: `Siesta y memoria, parte ${number}`, pmid: `90${number}` });
+    // What was asked lately is answered as it was.
+    await addArea("siesta");
+    await button("Buscar ahora").click();
+    await page.getByText("9 novedades nuevas").waitFor();
+    await page.getByRole("tab", { name: /^Guías.*\((1[7-9]|2\d)\)/ }).waitFor();
+    expect(await place()).toBe(before);
+    await page.close();
+    await others.stop();
+});
+
 test("a recording becomes a post and two clips", { timeout: 90_000 }, async () => {
     const session = await backend.call("media.dev_fixture_session", { seconds: 24 });
     await backend.call("library.onboarding_complete", {});

@@ -32,8 +32,9 @@ FileHandle lock_folder(const std::filesystem::path& folder)
 
 // Who writes a long text saves it every few seconds, and a list of thousands is read anew after every change.
 // Given back to the system, the memory for that would have to be fetched again each time, which takes longer
-// than the work itself. So would that of a thread of its own: each answer is made by another one. The limit
-// holds only if it is set before there are threads.
+// than the work itself. So would the memory that each thread has for itself, since one answer after the other
+// is made by another thread: two stocks serve all of them. That holds only if it is said before there are
+// any.
 [[maybe_unused]] const bool KEEPS_FREED_MEMORY = [] {
     return mallopt(M_ARENA_MAX, 2) && mallopt(M_MMAP_THRESHOLD, 32 << 20) &&
            mallopt(M_TRIM_THRESHOLD, 64 << 20) && mallopt(M_TOP_PAD, 64 << 20);

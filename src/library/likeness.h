@@ -28,7 +28,7 @@ private:
 // How many of their words two texts share, from 0 to 1. Small words don't count.
 float similarity(std::string_view a, std::string_view b);
 
-// The hashes of some words, in their order: thousands of titles are compared with each other.
+// The hashes of some words, sorted and each once: thousands of titles are compared with each other.
 using WordSet = std::vector<std::size_t>;
 
 // A title, ready to be compared.

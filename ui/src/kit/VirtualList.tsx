@@ -4,6 +4,7 @@ import {
     type ReactNode,
     type Ref,
     useCallback,
+    useEffect,
     useImperativeHandle,
     useLayoutEffect,
     useMemo,
@@ -12,6 +13,9 @@ import {
 } from "react";
 import { useKeptScroll } from "./useKeptScroll";
 import "./data-table.css";
+
+// In milliseconds, until items that have come into sight have their real height.
+const MEASURING = 100;
 
 export type ListHandle = { show: (index: number, align?: "auto" | "start") => void };
 
@@ -41,7 +45,10 @@ export function VirtualList<Item>({ label, items, height, keyOf, steady, handle,
     useKeptScroll(area, label);
     // While the items are the same, their places needn't be counted again at every step of the scrolling.
     const [toKey] = useState(() => keyOf);
-    const keys = useMemo(() => items.map(toKey), [items, toKey]);
+    const { keys, top } = useMemo(
+        () => ({ keys: items.map(toKey), top: area.current?.scrollTop ?? 0 }),
+        [items, toKey],
+    );
     const getItemKey = useCallback((index: number) => keys[index], [keys]);
     const list = useVirtualizer({
         count: items.length,
@@ -51,15 +58,25 @@ export function VirtualList<Item>({ label, items, height, keyOf, steady, handle,
         overscan: 4,
     });
     const last = useRef<{ items: Item[]; steady?: string | null; start?: number }>({ items });
+    // How far below the upper edge the steady item stays while those that have come are measured.
+    const held = useRef<number | null>(null);
     useLayoutEffect(() => {
         const index = steady ? keys.indexOf(steady) : -1;
         const start = list.measurementsCache[index]?.start;
         const before = last.current;
         last.current = { items, steady, start };
-        const hasMoved = before.items !== items && before.steady === steady && start !== before.start;
-        if (hasMoved && start !== undefined && before.start !== undefined && area.current)
-            area.current.scrollTop += start - before.start;
+        if (before.steady !== steady || start === undefined) held.current = null;
+        else if (before.items !== items && before.start !== undefined) held.current = before.start - top;
+        if (held.current !== null && start !== undefined && area.current)
+            area.current.scrollTop = start - held.current;
     });
+    // biome-ignore lint/correctness/useExhaustiveDependencies: with each change of the items it begins anew
+    useEffect(() => {
+        const timer = setTimeout(() => {
+            held.current = null;
+        }, MEASURING);
+        return () => clearTimeout(timer);
+    }, [items]);
     useImperativeHandle(
         handle,
         () => ({ show: (index, align = "auto") => list.scrollToIndex(index, { align }) }),
