@@ -61,7 +61,9 @@ test("a deck is written by keyboard, restored and begun anew from a template", {
     await page.keyboard.type("Sal y tensión");
     await expectAccessible(page);
     await press("Enter");
-    await button("Añadir la primera lámina").press("Enter");
+    // It has the focus.
+    await button("Añadir la primera lámina").waitFor();
+    await press("Enter");
     await page.getByRole("dialog").getByRole("button", { name: "En blanco" }).press("Enter");
 
     // One adds it and types.
@@ -212,6 +214,14 @@ test("a carousel's text becomes a deck of its piece, which needs its signature",
     await button("Exportar").press("Enter");
     await dialog.getByText("Solo se puede exportar un borrador de trabajo").waitFor();
     expect(await final.isDisabled()).toBe(true);
+
+    // A piece that is only passed over keeps its signature. What has to be pressed next has the focus.
+    await dialog.getByRole("button", { name: "Desvincular de la pieza" }).press("Enter");
+    await dialog.getByLabel("Pieza a la que pertenece").waitFor();
+    await press("ArrowDown", "Tab");
+    expect((await stored()).piece_id).toBeUndefined();
+    await press("Enter");
+    await expect.poll(async () => (await stored()).piece_id).toBe(piece.id);
 });
 
 // As grey levels, row by row.

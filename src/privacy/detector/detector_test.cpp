@@ -250,6 +250,7 @@ TEST(Detector, CallsNoWolf)
              "Estruch R, García López M. Dieta y pacientes. 2018.",
              "Dolores de cabeza en la consulta.",
              "El Hospital Universitario Gregorio Marañón abre una consulta.",
+             "Ensayo\nPersonas\nRiesgo\nA\n12 000\n0,92\nRiesgo de infarto frente a placebo",
          })
         for (const DetectorMatch& match : detect(text))
             EXPECT_EQ(match.severity(), PrivacySeverity::LOW) << text;

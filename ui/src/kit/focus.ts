@@ -11,9 +11,9 @@ export function focusHeading(step: HTMLElement | null) {
     heading.focus();
 }
 
-// Goes on with this element where what had the focus has gone.
+// Gives it the focus unless something has it. What had it may have gone; then the page has it, or what this stands in.
 export function catchFocus(element: HTMLElement | null | undefined) {
-    if (document.activeElement === document.body) element?.focus();
+    if (element && document.activeElement?.contains(element)) element.focus();
 }
 
 // Before an entry of a list goes: the same button of the next one gets the focus, or of the last one that is left.
