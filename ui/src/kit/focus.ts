@@ -3,20 +3,20 @@ export function takeFocus(element: HTMLElement | null) {
     element?.focus();
 }
 
-// Of a step that somebody went on to, so that the keys and a screen reader go on from there.
-export function focusHeading(step: HTMLElement | null) {
-    const heading = step?.querySelector("h2");
-    if (!heading) return;
-    heading.tabIndex = -1;
-    heading.focus();
-}
-
 // Before an entry of a list goes: the same button of the next one gets the focus, or of the last one that is left.
 export function focusNextEntry(button: Element) {
     const entry = button.closest("li");
     const place = [...(entry?.querySelectorAll("button") ?? [])].indexOf(button as HTMLButtonElement);
     const next = entry?.nextElementSibling ?? entry?.previousElementSibling;
     next?.querySelectorAll("button")[place]?.focus();
+}
+
+// Of a step that somebody went on to, so that the keys and a screen reader go on from there.
+export function focusHeading(step: HTMLElement | null) {
+    const heading = step?.querySelector("h2");
+    if (!heading) return;
+    heading.tabIndex = -1;
+    heading.focus();
 }
 
 // As a ref, brings an answer into view that appears below what asked for it.
