@@ -208,7 +208,7 @@ export function Fonts(props: StepProps) {
                     action="Importar tipografía"
                     onImport={importFont}
                 >
-                    {last && (
+                    {last && state.fonts.some(({ id }) => id === last.id) && (
                         <Notice
                             tone={last.usage.selectable ? "ok" : "warn"}
                             title={`${last.display_name} (${last.format})`}
