@@ -5,8 +5,8 @@
 
 #include <fcntl.h>
 #include <fmt/format.h>
-#include <set>
 #include <ft2build.h>
+#include <set>
 #include FT_FREETYPE_H
 
 namespace vellamor
