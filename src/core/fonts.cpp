@@ -3,11 +3,12 @@
 #include "core/svg.h"
 #include "core/text.h"
 
+#include <ft2build.h>
+#include FT_FREETYPE_H
+
 #include <fcntl.h>
 #include <fmt/format.h>
-#include <ft2build.h>
 #include <set>
-#include FT_FREETYPE_H
 
 namespace vellamor
 {

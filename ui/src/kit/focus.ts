@@ -3,14 +3,6 @@ export function takeFocus(element: HTMLElement | null) {
     element?.focus();
 }
 
-// Of a step that somebody went on to, so that the keys and a screen reader go on from there.
-export function focusHeading(step: HTMLElement | null) {
-    const heading = step?.querySelector("h2");
-    if (!heading) return;
-    heading.tabIndex = -1;
-    heading.focus();
-}
-
 // Gives it the focus unless something has it. What had it may have gone; then the page has it, or what this stands in.
 export function catchFocus(element: HTMLElement | null | undefined) {
     if (element && document.activeElement?.contains(element)) element.focus();
@@ -22,6 +14,14 @@ export function focusNextEntry(button: Element) {
     const place = [...(entry?.querySelectorAll("button") ?? [])].indexOf(button as HTMLButtonElement);
     const next = entry?.nextElementSibling ?? entry?.previousElementSibling;
     next?.querySelectorAll("button")[place]?.focus();
+}
+
+// Of a step that somebody went on to, so that the keys and a screen reader go on from there.
+export function focusHeading(step: HTMLElement | null) {
+    const heading = step?.querySelector("h2");
+    if (!heading) return;
+    heading.tabIndex = -1;
+    heading.focus();
 }
 
 // As a ref, brings an answer into view that appears below what asked for it.

@@ -13,6 +13,9 @@ export function cropped({ svg, width, height, clear_space: space }: LogoVariant)
     );
 }
 
+// With a long name beside the mark, whose letters nobody could read in a third of the room.
+export const isLongLogo = ({ width, height }: LogoVariant) => width > 5 * height;
+
 export const svgAddress = (svg: string) => `data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg)}`;
 
 // One of its own, as a file.

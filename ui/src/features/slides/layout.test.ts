@@ -105,6 +105,17 @@ test("a text shrinks until it fits, down to 60 %", () => {
     expect(long.issues.map(({ kind }) => kind)).toEqual(["SHRUNK", "OVERFLOW"]);
 });
 
+test("a title ends before the logo beside it", () => {
+    const deck = deckOf([{ type: "TITLE", text: "palabra ".repeat(20), style: style({}) }]);
+    deck.theme = { ...deck.theme, show_logo: true, logo_path: "a" };
+    deck.slides[0].elements[0].frame = { x: 0.05, y: 0.05, w: 0.9, h: 0.4 };
+    const res = { ...noResources, images: new Map([["a", { width: 300, height: 100 }]]) };
+    const { prims, boxes } = layoutSlide(deck, deck.slides[0], 0, 1, res, fonts, "export");
+    const logo = prims.find(({ t }) => t === "image");
+    expect(logo).toMatchObject({ x: 770, w: 180 });
+    expect(boxes["0-0"]).toEqual({ x: 50, y: 50, w: 690, h: 400 });
+});
+
 test("a picture fills its frame, or is whole in the middle of it", () => {
     const res = { ...noResources, images: new Map([["a", { width: 200, height: 100 }]]) };
     const figure = (fit: "COVER" | "CONTAIN") =>

@@ -1,6 +1,7 @@
 import { mediaUrl } from "../../../api/connection";
 import type { KitDerivation, LogoVariantKind } from "../../../api/contracts";
-import { svgAddress } from "../../../features/brand/logoPicture";
+import { isLongLogo, svgAddress } from "../../../features/brand/logoPicture";
+import { names } from "../../../kit/names";
 
 const kinds: Record<LogoVariantKind, string> = { COLOR: "Color", MONO: "Monocroma", NEGATIVE: "Negativo" };
 
@@ -22,7 +23,7 @@ export function Logos({ derived }: { derived: KitDerivation }) {
         const inset = (side: number) => `${(100 * mark.clear_space) / side}%`;
         return (
             <>
-                <div className="marca-tiles">
+                <div className={names("marca-tiles", isLongLogo(logos.variants[0]) && "marca-tiles--long")}>
                     {logos.variants.map(({ variant, svg, backdrop }) => (
                         <Tile
                             key={variant}

@@ -7,6 +7,7 @@ import type {
     SlidePresets,
     VerticalPosition,
 } from "../../../api/contracts";
+import { isLongLogo } from "../../../features/brand/logoPicture";
 import { newPdf, toBytes } from "../../../features/pdf/document";
 import { parseHexColor } from "../../../features/slides/colours";
 import { buildPdf } from "../../../features/slides/export/pdf";
@@ -17,7 +18,19 @@ import { loadFonts, placeTexts } from "../../../features/videoTexts/textPainter"
 import { writeNumber } from "../../../kit/numbers";
 import { formatRatio, roles } from "../palette";
 import { mockSlides } from "../samples/mockDecks";
-import { Faces, grey, ink, MARGIN, ROOM, rule, type SheetFont, SheetWriter, warning } from "./page";
+import {
+    Faces,
+    grey,
+    HEADING,
+    ink,
+    LINE,
+    MARGIN,
+    ROOM,
+    rule,
+    type SheetFont,
+    SheetWriter,
+    warning,
+} from "./page";
 
 export type SheetContent = {
     derived: KitDerivation;
@@ -93,16 +106,24 @@ class Sheet {
         await this.#slides();
         writer.heading("Vídeo: subtítulos, rótulo inferior y zona segura");
         this.#video();
+        this.#notices();
+    }
+
+    #notices() {
+        const { writer, fonts, content } = this;
+        const size = 8.5;
+        const notices = [content.registryNotice];
+        if (content.derived.logos)
+            notices.push(
+                "El logotipo es un monograma tipográfico generado a partir de las iniciales con formas geométricas básicas. No imita ninguna marca existente.",
+            );
+        const lines = notices.flatMap((notice) => writer.lines(notice, fonts.body, size, ROOM));
+        writer.close(HEADING + lines.length * size * LINE + 4);
         writer.heading("Avisos");
-        writer.paragraph(content.registryNotice, fonts.body, 8.5);
-        if (!content.derived.logos) return;
-        writer.y += 4;
-        writer.paragraph(
-            "El logotipo es un monograma tipográfico generado a partir de las iniciales con formas geométricas básicas. No imita ninguna marca existente.",
-            fonts.body,
-            8.5,
-            { colour: grey },
-        );
+        for (const [index, notice] of notices.entries()) {
+            writer.paragraph(notice, fonts.body, size, { colour: index === 0 ? ink : grey });
+            writer.y += 4;
+        }
     }
 
     async #logo() {
@@ -112,10 +133,19 @@ class Sheet {
         const place = (index: number) => MARGIN + index * (width + 10);
         if (logos) {
             writer.need(206);
+            const half = (ROOM - 10) / 2;
+            const tiles = isLongLogo(logos.variants[0])
+                ? [
+                      { x: MARGIN, top: 0, w: ROOM, h: 50 },
+                      { x: MARGIN, top: 66, w: half, h: 30 },
+                      { x: MARGIN + half + 10, top: 66, w: half, h: 30 },
+                  ]
+                : [0, 1, 2].map((index) => ({ x: place(index), top: 0, w: width, h: 96 }));
             for (const [index, variant] of logos.variants.entries()) {
-                writer.rect(place(index), writer.y, width, 96, { fill: variant.backdrop, border: rule });
-                writer.logo(variant, place(index), writer.y, width, 96, 4);
-                writer.text(captions[variant.variant], place(index), writer.y + 101, fonts.body, 7.5, grey);
+                const { x, top, w, h } = tiles[index];
+                writer.rect(x, writer.y + top, w, h, { fill: variant.backdrop, border: rule });
+                writer.logo(variant, x, writer.y + top, w, h, 4);
+                writer.text(captions[variant.variant], x, writer.y + top + h + 5, fonts.body, 7.5, grey);
             }
             writer.y += 118;
             this.#mark();
@@ -329,16 +359,17 @@ class Sheet {
                     ? fonts[run.isBold ? "headingBold" : "heading"]
                     : fonts[run.isBold ? "bodyBold" : "body"];
                 const size = run.letters * scale;
-                // The sheet's bold face is a little lighter than that of videos.
-                const spare = (run.width * scale - writer.faces.measure(run.text, font, size)) / 2;
+                // The sheet's bold face is a little lighter than that of videos, and some fonts can't be embedded.
+                const wide = (run.width * scale) / writer.faces.measure(run.text, font, size) || 1;
                 const write = (right: number, down: number, colour: string) =>
                     writer.letters(
                         run.text,
-                        x(run.x + right) + spare,
+                        x(run.x + right),
                         top + (run.y + down) * scale,
                         font,
                         size,
                         colour,
+                        wide,
                     );
                 if (!style.isBoxed)
                     for (const [right, down] of [

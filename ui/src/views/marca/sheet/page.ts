@@ -1,4 +1,11 @@
-import { type PDFDocument, type PDFPage, rgb } from "pdf-lib";
+import {
+    type PDFDocument,
+    type PDFPage,
+    popGraphicsState,
+    pushGraphicsState,
+    rgb,
+    setCharacterSqueeze,
+} from "pdf-lib";
 import type { LogoVariant } from "../../../api/contracts";
 import { embedFace, type Face } from "../../../features/pdf/document";
 import { parseHexColor } from "../../../features/slides/colours";
@@ -8,7 +15,10 @@ const [WIDTH, HEIGHT] = [595.28, 841.89];
 export const MARGIN = 46;
 export const ROOM = WIDTH - 2 * MARGIN;
 const BOTTOM = HEIGHT - MARGIN - 18;
-const LINE = 1.42;
+export const LINE = 1.42;
+export const HEADING = 39;
+// Between that and the footer.
+const SPARE = 24;
 
 export const ink = "#16171A";
 export const grey = "#5A5F66";
@@ -68,6 +78,7 @@ type Box = { fill?: string; border?: string; dash?: number[] };
 // Writes from top to bottom, on as many pages as it takes.
 export class SheetWriter {
     y = MARGIN;
+    #bottom = BOTTOM;
     #page: PDFPage;
     #count = 0;
 
@@ -97,11 +108,18 @@ export class SheetWriter {
 
     // What is left of the page.
     get room() {
-        return BOTTOM - this.y;
+        return this.#bottom - this.y;
     }
 
     need(height: number) {
-        if (this.y + height > BOTTOM) this.newPage();
+        if (this.y + height > this.#bottom) this.newPage();
+    }
+
+    // What is so high ends the sheet. It comes closer to the footer, or stands on a page of its own: no page is for the
+    // rest of a sentence.
+    close(height: number) {
+        this.#bottom += SPARE;
+        this.need(height);
     }
 
     // The size, or less where the letters of an author's font are too wide.
@@ -113,9 +131,10 @@ export class SheetWriter {
         this.letters(text, x, top + 0.8 * size, font, size, colour);
     }
 
-    // From the foot of the letters.
-    letters(text: string, x: number, foot: number, font: SheetFont, size: number, colour: string) {
+    // From the foot of the letters, which can be as wide as those of another font.
+    letters(text: string, x: number, foot: number, font: SheetFont, size: number, colour: string, wide = 1) {
         let left = x;
+        this.#page.pushOperators(pushGraphicsState(), setCharacterSqueeze(100 * wide));
         for (const { text: piece, face } of this.faces.split(text, font)) {
             this.#page.drawText(piece, {
                 x: left,
@@ -124,8 +143,9 @@ export class SheetWriter {
                 font: face.font,
                 color: colourOf(colour),
             });
-            left += face.font.widthOfTextAtSize(piece, size);
+            left += wide * face.font.widthOfTextAtSize(piece, size);
         }
+        this.#page.pushOperators(popGraphicsState());
     }
 
     lines(text: string, font: SheetFont, size: number, width: number) {
@@ -168,11 +188,9 @@ export class SheetWriter {
 
     heading(title: string) {
         this.need(64);
-        this.y += 10;
-        this.text(title, MARGIN, this.y, this.fonts.heading, 13);
-        this.y += 19;
-        this.rect(MARGIN, this.y, ROOM, 0.6, { fill: rule });
-        this.y += 10;
+        this.text(title, MARGIN, this.y + 10, this.fonts.heading, 13);
+        this.rect(MARGIN, this.y + 29, ROOM, 0.6, { fill: rule });
+        this.y += HEADING;
     }
 
     // Gives how large it is drawn, and where.

@@ -9,6 +9,7 @@ import { Badge } from "../../../kit/Badge";
 import { Button } from "../../../kit/Button";
 import { CardChoice } from "../../../kit/CardChoice";
 import { Select } from "../../../kit/Field";
+import { focusNextEntry } from "../../../kit/focus";
 import { formatSize } from "../../../kit/format";
 import { Notice } from "../../../kit/Notice";
 import { Panel } from "../../../kit/Page";
@@ -60,6 +61,11 @@ function Roles({ kit, set, state }: StepProps) {
             disabled: !usage.selectable || !present,
         })),
     ];
+    // It may have been removed since, also in another window.
+    const lost = (value: string) =>
+        options.some((option) => option.value === value)
+            ? []
+            : [{ value, label: "Ya no está entre las importadas", disabled: true }];
     const choose = (role: "heading" | "body", value: string) => {
         const family = families.find((known) => known === value);
         const choice: FontChoice = family
@@ -73,7 +79,7 @@ function Roles({ kit, set, state }: StepProps) {
                 <Select
                     key={role}
                     label={role === "heading" ? "Titulares" : "Texto"}
-                    options={options}
+                    options={[...options, ...lost(choiceValue(kit.typography[role]))]}
                     value={choiceValue(kit.typography[role])}
                     onChange={({ target }) => choose(role, target.value)}
                 />
@@ -87,8 +93,22 @@ function usageBadge({ usage }: ImportedFont) {
     return <Badge>{usage.pdf ? "PDF y vídeo" : "Solo vídeo"}</Badge>;
 }
 
-function Imported({ fonts }: { fonts: ImportedFont[] }) {
-    const remove = useAction((id: string) => rpc("brand.font_delete", { id }));
+// Gives the focus to what is left once the entry has gone: another one, or the import above them.
+function leaveEntry(button: HTMLButtonElement) {
+    const isLast = button.closest("ul")?.children.length === 1;
+    if (isLast) button.closest("section")?.previousElementSibling?.querySelector("button")?.focus();
+    else focusNextEntry(button);
+}
+
+function Imported({ kit, set, state: { fonts } }: StepProps) {
+    const remove = useAction(async (id: string) => {
+        await rpc("brand.font_delete", { id });
+        const usual: FontChoice = { source: "BUILTIN", family: "PLEX_SANS" };
+        const { heading, body } = kit.typography;
+        const [isHeading, isBody] = [heading, body].map((choice) => choiceValue(choice) === id);
+        if (isHeading || isBody)
+            set({ typography: { heading: isHeading ? usual : heading, body: isBody ? usual : body } });
+    });
     return (
         <Panel title="Tipografías importadas" flush>
             <ul className="vm-list">
@@ -107,7 +127,10 @@ function Imported({ fonts }: { fonts: ImportedFont[] }) {
                             icon="trash"
                             disabled={remove.busy}
                             aria-label={`Quitar ${font.display_name}`}
-                            onClick={() => remove.run(font.id)}
+                            onClick={({ currentTarget }) => {
+                                leaveEntry(currentTarget);
+                                void remove.run(font.id);
+                            }}
                         >
                             Quitar
                         </Button>
@@ -185,7 +208,7 @@ export function Fonts(props: StepProps) {
                     action="Importar tipografía"
                     onImport={importFont}
                 >
-                    {last && (
+                    {last && state.fonts.some(({ id }) => id === last.id) && (
                         <Notice
                             tone={last.usage.selectable ? "ok" : "warn"}
                             title={`${last.display_name} (${last.format})`}
@@ -194,7 +217,7 @@ export function Fonts(props: StepProps) {
                     )}
                 </ImportFile>
             </Panel>
-            {state.fonts.length > 0 && <Imported fonts={state.fonts} />}
+            {state.fonts.length > 0 && <Imported {...props} />}
         </>
     );
 }
