@@ -1,5 +1,6 @@
 #include "domain/projects.h"
 #include "domain/records/events.h"
+#include "domain/records/guardian.h"
 #include "domain/records/profiles.h"
 #include "domain/services/export_hooks.h"
 #include "evidence/evidence_fixture.h"
@@ -249,8 +250,11 @@ TEST_F(Reviews, FollowTheLastDecisionWhateverTheClockSaid)
 
 TEST_F(Reviews, EndWithAnotherVersionOfASource)
 {
-    SourceRecord source = cite({.id = "q", .title = "Sal", .last_checked_at = "2026-01-01", .version = 1});
+    SourceRecord source = cite(
+        {.id = "q", .title = "Sal", .doi = "10.1000/sal", .last_checked_at = "2026-01-01", .version = 1});
     EXPECT_EQ(sign().source_versions.size(), 1);
+    // No claim cites it, and yet the guardian has to know it.
+    EXPECT_EQ(store::list_all<GuardianWatch>(context).at(0).target, "10.1000/sal");
     source.last_checked_at = "2026-02-01";
     store::save(context, source);
     EXPECT_TRUE(review().human_approved);

@@ -5,6 +5,7 @@
 #include "core/text.h"
 #include "core/time.h"
 #include "evidence/claims/runs.h"
+#include "evidence/guardian/watches.h"
 #include "evidence/review/reviewing.h"
 
 #include <fmt/ranges.h>
@@ -101,8 +102,12 @@ ReviewEvent sign(SigningKeys& keys, const SignArgs& args)
                           .note = note,
                           .content_hash = reviewed.content_hash,
                           .signed_at = time_after(reviewed.last_event)};
-        for (const auto& [id, source] : reviewed.sources)
+        for (const auto& [id, source] : reviewed.sources) {
             event.source_versions.push_back({id, source.version});
+            // Those of claims are watched already, but not what a slide or a title in the video cites.
+            if (args.decision == ReviewDecision::APPROVED)
+                ensure_source_watch(keys.context, transaction, source);
+        }
         event.signature = review_signature(key, event);
         decide(reviewed, event);
         store_event(keys.context, transaction, event, reviewed);
