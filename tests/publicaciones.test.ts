@@ -193,8 +193,12 @@ test("an AI proposes, and the author decides", { timeout: 120_000 }, async () =>
     });
     await press("Alt+r");
     await send();
-    await page.keyboard.type("o.");
+    await page.keyboard.type("o");
     goOn();
+    // His letters don't go into a dialog.
+    await button("Ver la propuesta").first().waitFor();
+    await page.keyboard.type(".");
+    await button("Ver la propuesta").first().click();
     await button("Sustituir el texto").click();
     await page.getByText("No se ha sustituido nada").waitFor();
     await expect.poll(async () => (await texts())[2]).toBe("La tensión puede subir con la sal. Mucho.");

@@ -205,7 +205,9 @@ std::string without_forbidden(std::string_view title)
     for (char32_t& character : characters) {
         if (FORBIDDEN.find(character) != std::u32string_view::npos)
             character = U'-';
-        else if (character < 0x20 || (character >= 0x7F && character <= 0x9F))
+        // Marks of direction would turn the end of the name around: "-BORRADOR.txt".
+        else if (character < 0x20 || (character >= 0x7F && character <= 0x9F) ||
+                 (character >= 0x202A && character <= 0x202E) || (character >= 0x2066 && character <= 0x2069))
             character = U' ';
     }
     const std::string clean = text::from_characters(characters);

@@ -171,6 +171,7 @@ TEST(FolderName, SuitsEveryFileSystem)
     const std::pair<std::string, std::string> cases[] = {
         {"", "sin-titulo"},
         {"...", "sin-titulo"},
+        {"\u202Efdp.\u202Cinforme", "fdp. informe"},
         {" . a.b . ", "a.b"},
         {"a/b:c", "a-b-c"},
         {"¿Qué? <b>\"x\"|*\\", "¿Qué- -b--x----"},

@@ -183,10 +183,11 @@ std::optional<EditorialMemoryItem> learn(AppContext& context, const EditorialMem
 {
     constexpr std::uint32_t DAYS = 180;
     const std::string type(text::trim(args.subject_type));
-    const std::string reason(text::trim(args.reason.value_or("")));
     const std::string key(text::first_characters(text::trim(args.before), LONGEST_KEY));
-    const bool is_learned =
-        !key.empty() && is_memory_on(context.database) && !may_name_a_patient(context, args);
+    // The decision counts all the same, without any of the texts.
+    const bool is_harmless = !may_name_a_patient(context, args);
+    const std::string reason(text::trim(is_harmless ? args.reason.value_or("") : ""));
+    const bool is_learned = !key.empty() && is_harmless && is_memory_on(context.database);
     return context.database.write([&](Transaction& transaction) -> std::optional<EditorialMemoryItem> {
         record_feedback(transaction,
                         {.subject_type = type,

@@ -97,13 +97,18 @@ TEST_F(Memory, LearnsDecisionsButNothingOfAPatient)
     EXPECT_EQ(decide("Juana dejó la sal"), Json());
     EXPECT_EQ(decide(" "), Json());
     EXPECT_EQ(decisions(), 4);
+    call("editorial.memory_feedback",
+         R"({"accepted": false, "subject_type": "hook", "before": "Sal", "reason": "Juana no lo quiere"})");
+    EXPECT_EQ(
+        context.database.query<std::string>("SELECT id FROM feedback_events WHERE reason LIKE '%Juana%'"),
+        std::vector<std::string>());
 
     save(R"({"kind": "TERM", "key": "Juana"})");
     EXPECT_EQ(call<int>("editorial.memory_reset", R"({"only_learned": true})"), 2);
     EXPECT_EQ(call<int>("editorial.memory_reset"), 1);
     call("editorial.memory_set_enabled", R"({"enabled": false})");
     EXPECT_EQ(decide("Todo sobre la sal"), Json());
-    EXPECT_EQ(decisions(), 5);
+    EXPECT_EQ(decisions(), 6);
 }
 
 }

@@ -126,9 +126,8 @@ void move_spans(Matches& matches, const Move& move)
     }
 }
 
-// A text as people read it: without what nobody sees, such as the hyphens out of a PDF file, and with blanks
-// in
-// "#AnaPérezGil".
+// A text as people read it: without what nobody sees, such as the soft hyphens of a PDF file, and with blanks
+// in "#AnaPérezGil".
 struct ReadText {
     explicit ReadText(std::string_view source)
     {

@@ -8,8 +8,8 @@ const MOST_STEPS = 100;
 
 export type Source<Value> = {
     load: () => Promise<Value>;
-    // May give what was stored, which can differ from what was sent. The label is that of the last step, and before all
-    // changes the value was the last one.
+    // May give what was stored, which can differ from what was sent. The label is that of the last step. The last value
+    // is what the backend had, as far as was known here.
     save: (value: Value, label: string, before: Value) => Promise<unknown>;
     isStored?: (reply: unknown) => reply is Value;
     // Told when a change from elsewhere has been taken in: for editors that keep a text of their own.

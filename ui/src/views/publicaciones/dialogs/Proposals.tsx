@@ -211,7 +211,8 @@ function Adaptation({ target_kind: kind, audience, units, check, model }: Of<"AD
 
 // What an AI has proposed and nobody has decided on yet. Openings are shown in their own place.
 export function Proposals() {
-    const { proposal } = useDesk().ai;
+    const { proposal, isWaiting } = useDesk().ai;
+    if (isWaiting) return null;
     if (proposal?.type === "DRAFT") return <Draft {...proposal} />;
     if (proposal?.type === "REWRITE") return <Rewrite {...proposal} />;
     if (proposal?.type === "ADAPT") return <Adaptation {...proposal} />;

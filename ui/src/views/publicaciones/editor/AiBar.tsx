@@ -36,6 +36,7 @@ export function AiBar() {
                 // What is taken back here is no part of the publication.
                 onKeyDown={(event) => event.ctrlKey && event.stopPropagation()}
             />
+            {ai.isWaiting && <Button onClick={ai.show}>Ver la propuesta</Button>}
             <Button busy={ai.busy} onClick={() => void ai.ask({ kind: "DRAFT" })}>
                 Borrador con {engine}…
             </Button>

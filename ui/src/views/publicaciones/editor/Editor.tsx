@@ -59,7 +59,7 @@ function Writing({ open, draft, onOpen, onBack }: WritingProps) {
     const { id } = piece;
     const isReadOnly = piece.status === "ARCHIVED";
     const actions = useActions(id, piece.status, open, onOpen);
-    const ai = useAiHelp(id, document.flush);
+    const ai = useAiHelp(id, document.flush, editing.written);
     const [tab, setTab] = useKept<TabName>("pestaña", "plataforma");
     const [showsTools, setShowsTools] = useKept("herramientas", true);
     const [dialog, setDialog] = useState<DialogName | null>(null);

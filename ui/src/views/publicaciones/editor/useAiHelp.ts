@@ -1,5 +1,8 @@
+import { useState } from "react";
 import type { PublicationAiPrepareArgs, PublicationAiResult } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
+import { isSame } from "../../../hooks/merge";
+import { notify } from "../../../hooks/notify";
 import { useAiRequest } from "../../../hooks/useAiRequest";
 import { useKept } from "../../../hooks/useKept";
 import { useMethod } from "../../../hooks/useMethod";
@@ -15,11 +18,13 @@ export function useInstruction(id: string) {
 
 export type Proposal = PublicationAiResult;
 
-// What an AI proposes for a publication waits here until the author has decided, wherever he went meanwhile.
-export function useAiHelp(id: string, flush: () => Promise<void>) {
+// What an AI proposes for a publication waits here until the author has decided, wherever he went meanwhile. It comes
+// before his eyes by itself only if he hasn't written on: his letters would go into its dialog.
+export function useAiHelp(id: string, flush: () => Promise<void>, written: () => unknown) {
     const status = useAiStatus();
     const [instruction] = useInstruction(id);
     const [proposal, setProposal] = useKept<Proposal | null>(`propuesta ${id}`, null);
+    const [isWaiting, setIsWaiting] = useState(false);
     const request = useAiRequest(
         async (asked: Omit<PublicationAiPrepareArgs, "piece_id">) => {
             await flush();
@@ -35,11 +40,22 @@ export function useAiHelp(id: string, flush: () => Promise<void>) {
         status,
         busy: request.busy,
         proposal,
+        isWaiting: isWaiting && proposal !== null,
+        show: () => setIsWaiting(false),
         dismiss: () => setProposal(null),
         async ask(asked: Omit<PublicationAiPrepareArgs, "piece_id">) {
+            const before = written();
             const answer = await request.run(asked);
-            if (answer) setProposal(answer);
-            return answer !== undefined;
+            if (!answer) return false;
+            const mustWait = answer.type !== "HOOKS" && !isSame(before, written());
+            setIsWaiting(mustWait);
+            setProposal(answer);
+            if (mustWait)
+                notify.info("Hay una propuesta de la IA", "Te espera sobre el texto, sin prisa.", {
+                    label: "Ver la propuesta",
+                    run: () => setIsWaiting(false),
+                });
+            return true;
         },
     };
 }

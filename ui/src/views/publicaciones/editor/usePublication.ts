@@ -90,7 +90,8 @@ export function usePublication(id: string) {
     // The same for as long as the publication is open, so that no unit is drawn again for another's letters.
     const editing = useMemo(() => {
         // What the document holds now, which the last drawing may not know yet.
-        const units = () => current.current.change("", (draft) => draft)?.units ?? [];
+        const draft = () => current.current.change("", (draft) => draft);
+        const units = () => draft()?.units ?? [];
         const stepThrough = (step: "undo" | "redo") => () => {
             const before = units();
             current.current[step]?.();
@@ -99,6 +100,8 @@ export function usePublication(id: string) {
         };
         return {
             units,
+            // All that the author writes.
+            written: () => [draft()?.title, draft()?.brief, units()],
             undo: stepThrough("undo"),
             redo: stepThrough("redo"),
             goTo: (place: Place) => {
