@@ -287,6 +287,8 @@ TEST_F(CaptureTest, OffersWhatTheLastRunOfTheProgramLeft)
     store::save(context, empty);
     RecordingSession unplugged = {.id = new_id(), .state = SessionState::PAUSED, .root_dir = "/no/hay"};
     store::save(context, unplugged);
+    set_notes(context, {unplugged.id, "sal"});
+    set_notes(context, {"only prepared", "García"});
     register_component(context, router);
     std::set<std::string> offered;
     for (const auto& session : call<std::vector<RecordingSession>>("capture.recoverable"))
@@ -296,6 +298,8 @@ TEST_F(CaptureTest, OffersWhatTheLastRunOfTheProgramLeft)
     EXPECT_TRUE(std::filesystem::exists(path(empty.root_dir) / "apuntes.txt"));
     EXPECT_FALSE(std::filesystem::exists(path(empty.root_dir) / sessions::MANIFEST));
     EXPECT_FALSE(store::find<RecordingSession>(context.database, empty.id));
+    EXPECT_EQ(get_notes(context, unplugged.id).text, "sal");
+    EXPECT_EQ(get_notes(context, "only prepared").text, "");
 }
 
 TEST_F(CaptureTest, KeepsNotesUpToTheirLimit)

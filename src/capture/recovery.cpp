@@ -438,6 +438,9 @@ void find_interrupted_sessions(AppContext& context)
         std::size_t recoverable = 0;
         for (RecordingSession& session : interrupted)
             recoverable += settle(context, std::move(session));
+        // What was written for a recording that was only prepared. It may name patients.
+        context.database.execute(
+            "DELETE FROM capture_notes WHERE session_id NOT IN (SELECT id FROM recording_sessions)");
         if (recoverable > 0)
             spdlog::info("hay sesiones de grabación recuperables: {}", recoverable);
     } catch (const std::exception& failure) {

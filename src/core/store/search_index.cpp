@@ -67,7 +67,8 @@ void unindex(Transaction& transaction, std::string_view entity_type, const std::
     transaction.execute("DELETE FROM search_index WHERE rowid = ?", row_of(entity_type, id));
 }
 
-std::vector<SearchHit> search(Queries& database, const SearchArgs& args)
+std::vector<SearchHit> search(Queries& database, const SearchArgs& args,
+                              const std::optional<std::vector<std::string>>& ids)
 {
     const auto terms = query_terms(args.query);
     if (!terms)
@@ -77,11 +78,11 @@ std::vector<SearchHit> search(Queries& database, const SearchArgs& args)
         "SELECT entity_type, entity_id, project_id, title, snippet(search_index, 4, '‹', '›', '…', 12) AS "
         "snippet FROM search_index WHERE search_index MATCH ?1 AND rank MATCH 'bm25(0, 0, 0, 5.0, 1.0)' AND "
         "(?2 = '[]' OR entity_type IN (SELECT value FROM json_each(?2))) AND (?3 IS NULL OR project_id = "
-        "?3)" +
+        "?3) AND (?5 IS NULL OR entity_id IN (SELECT value FROM json_each(?5)))" +
         without_hidden() + " ORDER BY rank LIMIT ?4";
     return database.query<SearchHit>(statement, *terms,
                                      args.entity_types.value_or(std::vector<std::string>()), args.project_id,
-                                     std::clamp<std::int64_t>(args.limit.value_or(30), 1, 200));
+                                     std::clamp<std::int64_t>(args.limit.value_or(30), 1, 200), ids);
 }
 
 std::optional<std::string> query_terms(std::string_view text)

@@ -36,8 +36,10 @@ struct SearchHit {
 };
 RECORD(SearchHit, entity_type, entity_id, project_id, title, snippet)
 
-// What holds every word of the query, or longer words that begin with them, best first.
-std::vector<SearchHit> search(Queries& database, const SearchArgs& args);
+// What holds every word of the query, or longer words that begin with them, best first. Only what has one of
+// the ids, if any are given.
+std::vector<SearchHit> search(Queries& database, const SearchArgs& args,
+                              const std::optional<std::vector<std::string>>& ids = {});
 
 // The query in the words of the index: nothing when the text has no word.
 std::optional<std::string> query_terms(std::string_view text);

@@ -193,6 +193,10 @@ TEST_F(ArchiveTest, TreeBoardCalendarAndSearchShowTheSameLibrary)
         titles += std::string(entry.at("entry_type").as_string()) + " ";
     EXPECT_EQ(titles, "piece health_day health_day ");
     EXPECT_EQ(to_json(call("library.tags")), R"([{"tag":"LDL","count":1}])");
+    // However many others fit better.
+    for (int other = 0; other < 201; ++other)
+        store::save(context,
+                    ContentPiece{.id = std::to_string(other), .project_id = project, .title = "Coles"});
     const Json hits = call("library.search", R"({"query":"coles","tag":"ldl","status":"PROPOSAL"})");
     ASSERT_EQ(hits.as_array().size(), 1);
     EXPECT_EQ(hits.at(0).at("project_name"), "Estatinas");

@@ -15,7 +15,6 @@ namespace
 {
 
 constexpr std::int64_t USUAL_LIMIT = 40;
-constexpr std::int64_t MOST_HITS = 200;
 
 struct LibrarySearchArgs {
     std::string query;
@@ -61,29 +60,46 @@ std::string_view facts_statement(std::string_view type)
     return "";
 }
 
-bool has_tag(const Facts& facts, const std::string& lower)
+struct Filtered {
+    std::string id;
+    std::optional<WorkflowStatus> status;
+    std::vector<std::string> tags;
+};
+RECORD(Filtered, id, status, tags)
+
+// What has the status and the tag that are asked for. Looked for among the best hits only, it would often
+// seem not to be there.
+std::optional<std::vector<std::string>> ids_with(Queries& database,
+                                                 const std::optional<WorkflowStatus>& status,
+                                                 const std::optional<std::string>& tag)
 {
-    return facts.tags && std::ranges::any_of(
-                             *facts.tags, [&](const std::string& tag) { return text::lower(tag) == lower; });
+    if (!status && !tag)
+        return std::nullopt;
+    const std::string lower = text::lower(tag.value_or(""));
+    const auto is_it = [&](const std::string& other) { return text::lower(other) == lower; };
+    std::vector<std::string> ids;
+    for (const Filtered& one : database.query<Filtered>(
+             "SELECT id, status, iif(json_valid(tags), tags, '[]') AS tags FROM content_pieces UNION ALL "
+             "SELECT id, status, iif(json_valid(tags), tags, '[]') FROM projects UNION ALL "
+             "SELECT id, NULL, coalesce(data -> 'tags', '[]') FROM ideas WHERE json_valid(data)"))
+        if ((!status || one.status == status) && (!tag || std::ranges::any_of(one.tags, is_it)))
+            ids.push_back(one.id);
+    return ids;
 }
 
 std::vector<LibrarySearchHit> search(AppContext& context, const LibrarySearchArgs& args)
 {
-    const std::int64_t wanted = std::clamp<std::int64_t>(args.limit.value_or(USUAL_LIMIT), 1, MOST_HITS);
-    const auto found = projects::search(context, {.query = args.query,
-                                                  .entity_types = args.entity_types,
-                                                  .project_id = args.project_id,
-                                                  .limit = args.status || args.tag ? MOST_HITS : wanted});
-    const auto tag = args.tag ? std::optional(text::lower(*args.tag)) : std::nullopt;
+    const auto found = projects::search(context,
+                                        {.query = args.query,
+                                         .entity_types = args.entity_types,
+                                         .project_id = args.project_id,
+                                         .limit = args.limit.value_or(USUAL_LIMIT)},
+                                        ids_with(context, args.status, args.tag));
     std::vector<LibrarySearchHit> hits;
     for (const projects::SearchHit& hit : found) {
         Facts facts;
         if (const auto statement = facts_statement(hit.entity_type); !statement.empty())
             facts = context.database.query_first<Facts>(statement, hit.entity_id).value_or(Facts());
-        const bool has_workflow = hit.entity_type == "piece" || hit.entity_type == "project";
-        if ((args.status && !(has_workflow && facts.status == to_text(*args.status))) ||
-            (tag && !has_tag(facts, *tag)))
-            continue;
         hits.push_back({
             .entity_type = hit.entity_type,
             .entity_id = hit.entity_id,
@@ -95,8 +111,6 @@ std::vector<LibrarySearchHit> search(AppContext& context, const LibrarySearchArg
             .status = facts.status,
             .tags = pieces::without_archive_mark(std::move(facts.tags).value_or(std::vector<std::string>())),
         });
-        if (static_cast<std::int64_t>(hits.size()) == wanted)
-            break;
     }
     return hits;
 }
