@@ -58,8 +58,11 @@ export function VirtualList<Item>({ label, items, height, keyOf, steady, handle,
         overscan: 4,
     });
     const last = useRef<{ items: Item[]; steady?: string | null; start?: number }>({ items });
-    // How far below the upper edge the steady item stays while those that have come are measured.
+    // How far below the upper edge the steady item stays while those that have come are measured, unless the user scrolls.
     const held = useRef<number | null>(null);
+    const letGo = () => {
+        held.current = null;
+    };
     useLayoutEffect(() => {
         const index = steady ? keys.indexOf(steady) : -1;
         const start = list.measurementsCache[index]?.start;
@@ -72,9 +75,7 @@ export function VirtualList<Item>({ label, items, height, keyOf, steady, handle,
     });
     // biome-ignore lint/correctness/useExhaustiveDependencies: with each change of the items it begins anew
     useEffect(() => {
-        const timer = setTimeout(() => {
-            held.current = null;
-        }, MEASURING);
+        const timer = setTimeout(letGo, MEASURING);
         return () => clearTimeout(timer);
     }, [items]);
     useImperativeHandle(
@@ -83,8 +84,16 @@ export function VirtualList<Item>({ label, items, height, keyOf, steady, handle,
         [list],
     );
     return (
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: without the focus the keys would not scroll it
-        <section ref={area} className="vm-virtual" aria-label={label} tabIndex={0}>
+        <section
+            ref={area}
+            className="vm-virtual"
+            aria-label={label}
+            // biome-ignore lint/a11y/noNoninteractiveTabindex: without the focus the keys would not scroll it
+            tabIndex={0}
+            onWheel={letGo}
+            onPointerDown={letGo}
+            onKeyDown={letGo}
+        >
             <ul style={{ height: list.getTotalSize() }}>
                 {list.getVirtualItems().map(({ key, index, start }) => (
                     <li
