@@ -129,7 +129,7 @@ SheetBatchOpened begin(AppContext& context, Sheets& sheets, const SheetBeginArgs
     if (std::holds_alternative<GeneratedLogo>(stored->kit.logo) && derived.logo_error)
         throw AppError::invalid_input("No se ha podido dibujar el logotipo.")
             .with_recovery(*derived.logo_error);
-    const OpenSheet sheet = {.folder = {context, RULES, project.root_dir,
+    const OpenSheet sheet = {.folder = {context, RULES, projects::folder_of(project),
                                         batch_name(static_cast<std::uint32_t>(stored->revision))},
                              .revision = stored->revision,
                              .kit = std::move(stored->kit)};

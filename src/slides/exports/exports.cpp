@@ -91,7 +91,7 @@ BatchFolder make_folder(AppContext& context, const Deck& deck, bool is_draft)
     const std::string deck_folder =
         fmt::format("{} [{}]", projects::folder_name(deck.title),
                     deck.id.substr(deck.id.size() - std::min(deck.id.size(), ID_END)));
-    return {context, RULES, projects::get(context, deck.project_id).root_dir,
+    return {context, RULES, projects::folder_of(projects::get(context, deck.project_id)),
             std::filesystem::path(deck_folder) /
                 fmt::format("{}{}", batch_name(deck.revision), is_draft ? " BORRADOR" : "")};
 }

@@ -114,8 +114,8 @@ void put_back(AppContext& context, const DeckImage& image, std::string_view byte
 std::string add_file(AppContext& context, const ImageOrigin& origin, const DeckImage& image,
                      std::string_view bytes)
 {
-    const auto folder =
-        context.folders.authorize_path(folder_in(projects::get(context, origin.project_id).root_dir));
+    const auto folder = context.folders.authorize_path(
+        folder_in(projects::folder_of(projects::get(context, origin.project_id))));
     const std::string stem = std::filesystem::path(origin.original_name).stem();
     return write_new_file(folder,
                           fmt::format("{} [{}]", projects::folder_name(stem.empty() ? "imagen" : stem),
