@@ -10,6 +10,8 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <map>
+#include <ranges>
 
 namespace vellamor::library
 {
@@ -519,31 +521,35 @@ private:
         constexpr std::uint32_t LONGEST = 160;
         constexpr std::size_t FEWEST = 3;
         constexpr std::size_t MOST = 8;
-        std::vector<std::string> slides;
+        // In the order in which they were said: beside another one, a sentence could speak of something else.
+        std::map<std::pair<std::size_t, std::size_t>, std::string> slides;
         const auto fits = [&](const std::string& sentence) {
             const std::size_t length = text::length(sentence);
             return length >= SHORTEST && length <= LONGEST &&
-                   std::ranges::none_of(slides, [&](const std::string& chosen) {
+                   std::ranges::none_of(slides | std::views::values, [&](const std::string& chosen) {
                        return similarity(chosen, sentence) >= TOO_ALIKE;
                    });
         };
-        for (const ProvenanceSpan& span : all_spans) {
-            const auto own = statements(span.text);
-            if (const auto chosen = std::ranges::find_if(own, fits, &Statement::text); chosen != own.end())
-                slides.push_back(chosen->text);
-        }
+        const auto choose = [&](std::size_t most_of_each) {
+            for (std::size_t span = 0; span < all_spans.size(); ++span) {
+                const auto own = statements(all_spans[span].text);
+                std::size_t chosen = 0;
+                for (std::size_t place = 0; place < own.size() && chosen < most_of_each; ++place)
+                    if (slides.size() < MOST && fits(own[place].text)) {
+                        slides.emplace(std::pair(span, place), own[place].text);
+                        ++chosen;
+                    }
+            }
+        };
+        choose(1);
         if (slides.size() < FEWEST)
-            for (const ProvenanceSpan& span : all_spans)
-                for (const Statement& statement : statements(span.text))
-                    if (slides.size() < MOST && fits(statement.text))
-                        slides.push_back(statement.text);
-        slides.resize(std::min(slides.size(), MOST));
+            choose(MOST);
         if (slides.size() < FEWEST)
             return note("No se propone carrusel: no hay tres frases breves y distintas.");
         propose(
             {.kind = PieceKind::CAROUSEL,
              .title = "Carrusel: " + recording.session.title,
-             .body = std::move(slides),
+             .body = {std::views::values(slides).begin(), std::views::values(slides).end()},
              .provenance = all_spans,
              .rationale =
                  "Una frase literal por lámina; la última lámina debe llevar bibliografía y conflictos de "
