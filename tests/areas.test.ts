@@ -1,23 +1,14 @@
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
-import { Backend } from "./backend";
-import { closeBrowser, expectAccessible, openPage } from "./browser";
-import { Literature } from "./literature";
+import { beforeAll, expect, test } from "vitest";
+import { expectAccessible, openPage } from "./browser";
+import { backend, literature, playLiterature } from "./literature";
 
-let backend: Backend;
-let literature: Literature;
 let page: Page;
+playLiterature();
 beforeAll(async () => {
-    backend = await Backend.start({ environment: { VELLAMOR_EGRESS_ALLOW_LOOPBACK: "1" } });
-    literature = await Literature.start(backend);
     await literature.add({ ui: "D002318", name: "Cardiovascular Diseases" });
     await literature.add({ ui: "D006331", name: "Heart Diseases" });
     await literature.add({ title: "Heart diseases and salt", pmid: "7", openalex_id: "W7" });
-});
-afterAll(async () => {
-    await closeBrowser();
-    await literature.stop();
-    await backend.stop();
 });
 
 const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });

@@ -2,7 +2,9 @@ import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { resolve } from "node:path";
 import { createInterface } from "node:readline";
-import type { Backend } from "./backend";
+import { afterAll, beforeAll } from "vitest";
+import { Backend } from "./backend";
+import { closeBrowser } from "./browser";
 
 type Service = "PUBMED" | "CROSSREF" | "OPENALEX" | "ORCID";
 // A work without a number of a service is unknown to it.
@@ -58,4 +60,20 @@ export class Literature {
         this.process.stdin?.end();
         await ended;
     }
+}
+
+export let backend: Backend;
+export let literature: Literature;
+
+// For a whole file of tests in the browser: a program, and the services that it asks.
+export function playLiterature() {
+    beforeAll(async () => {
+        backend = await Backend.start({ environment: { VELLAMOR_EGRESS_ALLOW_LOOPBACK: "1" } });
+        literature = await Literature.start(backend);
+    });
+    afterAll(async () => {
+        await closeBrowser();
+        await literature.stop();
+        await backend.stop();
+    });
 }

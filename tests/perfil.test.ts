@@ -1,21 +1,10 @@
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
-import { Backend } from "./backend";
-import { closeBrowser, expectAccessible, openPage } from "./browser";
-import { Literature } from "./literature";
+import { expect, test } from "vitest";
+import { expectAccessible, openPage } from "./browser";
+import { backend, playLiterature } from "./literature";
 
-let backend: Backend;
-let literature: Literature;
 let page: Page;
-beforeAll(async () => {
-    backend = await Backend.start({ environment: { VELLAMOR_EGRESS_ALLOW_LOOPBACK: "1" } });
-    literature = await Literature.start(backend);
-});
-afterAll(async () => {
-    await closeBrowser();
-    await literature.stop();
-    await backend.stop();
-});
+playLiterature();
 
 const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });
 const field = (name: string) => page.getByRole("textbox", { name, exact: true });

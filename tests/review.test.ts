@@ -1,19 +1,15 @@
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { beforeAll, expect, test } from "vitest";
 import type { SourceRecord } from "../ui/src/api/contracts";
 import { AiProvider } from "./ai_provider";
-import { Backend } from "./backend";
-import { closeBrowser, expectAccessible, openPage } from "./browser";
-import { Literature } from "./literature";
+import { expectAccessible, openPage } from "./browser";
+import { backend, literature, playLiterature } from "./literature";
 import { giveScript, storeInterest, storeScript } from "./scripts";
 
-let backend: Backend;
-let literature: Literature;
 let source: SourceRecord;
 let page: Page;
+playLiterature();
 beforeAll(async () => {
-    backend = await Backend.start({ environment: { VELLAMOR_EGRESS_ALLOW_LOOPBACK: "1" } });
-    literature = await Literature.start(backend);
     await literature.add({
         title: "Mobile health after stroke",
         doi: "10.1000/ictus",
@@ -21,11 +17,6 @@ beforeAll(async () => {
             "METHODS: We randomized 1,299 patients with stroke. RESULTS: At 12 months, systolic blood pressure fell more in the intervention group: mean difference 2.8 mm Hg (95% CI 0.9 to 4.8).",
     });
     source = await backend.call("evidence.source_resolve", { identifier: "10.1000/ictus" });
-});
-afterAll(async () => {
-    await closeBrowser();
-    await literature.stop();
-    await backend.stop();
 });
 
 const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });

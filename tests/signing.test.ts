@@ -1,19 +1,15 @@
 import { readFileSync } from "node:fs";
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { beforeAll, expect, test } from "vitest";
 import type { SourceRecord } from "../ui/src/api/contracts";
-import { Backend } from "./backend";
-import { closeBrowser, expectAccessible, openPage } from "./browser";
-import { Literature } from "./literature";
+import { expectAccessible, openPage } from "./browser";
+import { backend, literature, playLiterature } from "./literature";
 import { storeScript } from "./scripts";
 
-let backend: Backend;
-let literature: Literature;
 let source: SourceRecord;
 let page: Page;
+playLiterature();
 beforeAll(async () => {
-    backend = await Backend.start({ environment: { VELLAMOR_EGRESS_ALLOW_LOOPBACK: "1" } });
-    literature = await Literature.start(backend);
     await literature.add({
         title: "Mobile health after stroke",
         doi: "10.1000/ictus",
@@ -22,11 +18,6 @@ beforeAll(async () => {
     source = await backend.call("evidence.source_resolve", { identifier: "10.1000/ictus" });
     page = await openPage(backend);
     await page.context().grantPermissions(["clipboard-read", "clipboard-write"]);
-});
-afterAll(async () => {
-    await closeBrowser();
-    await literature.stop();
-    await backend.stop();
 });
 
 const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });

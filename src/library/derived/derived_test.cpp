@@ -147,10 +147,11 @@ TEST(DerivedPieces, NeverQuoteWhatTheSpeakerTakesBack)
 // "En personas sanas baja apenas uno" would speak of whatever stands before it.
 TEST(DerivedPieces, SlidesStandInTheOrderOfTheTalk)
 {
-    const DerivedPlan plan = propose_pieces(talk(
-        {said(0, 5, "Reducir la sal baja la tensión cinco milímetros en personas con hipertensión."),
-         said(6, 9, "En personas sanas baja apenas uno."),
-         said(14, 20, "Los sustitutos con potasio redujeron los ictus un 14 % en un ensayo hecho en China.")}));
+    const DerivedPlan plan = propose_pieces(
+        talk({said(0, 5, "Reducir la sal baja la tensión cinco milímetros en personas con hipertensión."),
+              said(6, 9, "En personas sanas baja apenas uno."),
+              said(14, 20,
+                   "Los sustitutos con potasio redujeron los ictus un 14 % en un ensayo hecho en China.")}));
     const DerivedProposal* carousel = find(plan, PieceKind::CAROUSEL);
     ASSERT_TRUE(carousel);
     EXPECT_TRUE(carousel->body.at(1).starts_with("En personas sanas"));
