@@ -177,7 +177,8 @@ test("a recording becomes a post and two clips", { timeout: 90_000 }, async () =
     await button("Crear 2 piezas").click();
     await page.getByRole("heading", { name: "Ya creadas" }).waitFor();
     await expectAccessible(page);
-    await page.getByRole("link", { name: "Abrir pieza" }).first().click();
+    await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe("Abrir pieza");
+    await page.keyboard.press("Enter");
     await expect.poll(() => new URL(page.url()).searchParams.get("pieza")).not.toBe(null);
     await page.close();
 });

@@ -7,7 +7,7 @@ import { useAction } from "../../hooks/useAction";
 import { Badge } from "../../kit/Badge";
 import { Button } from "../../kit/Button";
 import { Dialog } from "../../kit/Dialog";
-import { comeIntoView } from "../../kit/focus";
+import { comeIntoView, focusNextEntry } from "../../kit/focus";
 import { count, formatDuration } from "../../kit/format";
 import { Icon } from "../../kit/Icon";
 import { Notice } from "../../kit/Notice";
@@ -72,11 +72,24 @@ function Proposal({ proposal, isChosen, onToggle, onDiscard }: ItemProps) {
                     <Icon name="triangle" size={14} /> {warning}
                 </p>
             ))}
-            <Button size="sm" variant="ghost" onClick={onDiscard}>
+            <Button
+                size="sm"
+                variant="ghost"
+                onClick={({ currentTarget }) => {
+                    focusNextEntry(currentTarget);
+                    onDiscard();
+                }}
+            >
                 Descartar propuesta
             </Button>
         </li>
     );
+}
+
+// The work goes on there.
+function goToMade(section: HTMLElement | null) {
+    comeIntoView(section);
+    section?.querySelector("a")?.focus({ preventScroll: true });
 }
 
 type Props = { session: string; onClose: () => void };
@@ -180,7 +193,7 @@ export function Derived({ session, onClose }: Props) {
                             <section
                                 aria-label="Ya creadas"
                                 key={made.length}
-                                ref={hasMade ? comeIntoView : undefined}
+                                ref={hasMade ? goToMade : undefined}
                             >
                                 <h3>Ya creadas</h3>
                                 <ul>
