@@ -6,7 +6,6 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
-#include <numeric>
 #include <set>
 
 namespace vellamor::spoken
@@ -130,25 +129,30 @@ bool is_stop_word(std::string_view folded)
     return text::length(folded) < 3 || STOP_WORDS.contains(folded);
 }
 
+static std::size_t bytes_of_first(std::string_view text)
+{
+    std::size_t count = 1;
+    while (count < text.size() && (static_cast<unsigned char>(text[count]) & 0xC0) == 0x80)
+        ++count;
+    return count;
+}
+
+// Tries each way to go on where the two differ: few, since nobody allows more than two differences.
 bool within_edit_distance(std::string_view a, std::string_view b, std::size_t limit)
 {
-    const std::u32string from = text::to_characters(a);
-    const std::u32string to = text::to_characters(b);
-    if (std::max(from.size(), to.size()) - std::min(from.size(), to.size()) > limit)
-        return false;
-    std::vector<std::size_t> previous(to.size() + 1);
-    std::iota(previous.begin(), previous.end(), 0);
-    std::vector<std::size_t> current(previous.size());
-    for (std::size_t i = 1; i <= from.size(); ++i) {
-        current[0] = i;
-        for (std::size_t j = 1; j <= to.size(); ++j)
-            current[j] = std::min(
-                {previous[j - 1] + (from[i - 1] == to[j - 1] ? 0 : 1), current[j - 1] + 1, previous[j] + 1});
-        if (std::ranges::min(current) > limit)
-            return false;
-        std::swap(previous, current);
+    while (!a.empty() && !b.empty()) {
+        const std::size_t one = bytes_of_first(a);
+        const std::size_t other = bytes_of_first(b);
+        const std::string_view rest_of_a = a.substr(one);
+        const std::string_view rest_of_b = b.substr(other);
+        if (a.substr(0, one) != b.substr(0, other))
+            return limit > 0 && (within_edit_distance(rest_of_a, rest_of_b, limit - 1) ||
+                                 within_edit_distance(rest_of_a, b, limit - 1) ||
+                                 within_edit_distance(a, rest_of_b, limit - 1));
+        a = rest_of_a;
+        b = rest_of_b;
     }
-    return previous.back() <= limit;
+    return text::length(a) + text::length(b) <= limit;
 }
 
 bool similar_words(std::string_view a, std::string_view b)
