@@ -77,3 +77,9 @@ export function playLiterature() {
         await backend.stop();
     });
 }
+
+// A work that the services know, in the author's library.
+export async function keepWork(work: Work & { doi: string }) {
+    await literature.add(work);
+    return backend.call("evidence.source_resolve", { identifier: work.doi });
+}

@@ -3,20 +3,19 @@ import { beforeAll, expect, test } from "vitest";
 import type { SourceRecord } from "../ui/src/api/contracts";
 import { AiProvider } from "./ai_provider";
 import { expectAccessible, openPage } from "./browser";
-import { backend, literature, playLiterature } from "./literature";
+import { backend, keepWork, playLiterature } from "./literature";
 import { giveScript, storeInterest, storeScript } from "./scripts";
 
 let source: SourceRecord;
 let page: Page;
 playLiterature();
 beforeAll(async () => {
-    await literature.add({
+    source = await keepWork({
         title: "Mobile health after stroke",
         doi: "10.1000/ictus",
         abstract_text:
             "METHODS: We randomized 1,299 patients with stroke. RESULTS: At 12 months, systolic blood pressure fell more in the intervention group: mean difference 2.8 mm Hg (95% CI 0.9 to 4.8).",
     });
-    source = await backend.call("evidence.source_resolve", { identifier: "10.1000/ictus" });
 });
 
 const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });

@@ -3,19 +3,18 @@ import type { Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import type { SourceRecord } from "../ui/src/api/contracts";
 import { expectAccessible, openPage } from "./browser";
-import { backend, literature, playLiterature } from "./literature";
+import { backend, keepWork, playLiterature } from "./literature";
 import { storeScript } from "./scripts";
 
 let source: SourceRecord;
 let page: Page;
 playLiterature();
 beforeAll(async () => {
-    await literature.add({
+    source = await keepWork({
         title: "Mobile health after stroke",
         doi: "10.1000/ictus",
         abstract_text: "At 12 months, systolic blood pressure fell more: mean difference 2.8 mm Hg.",
     });
-    source = await backend.call("evidence.source_resolve", { identifier: "10.1000/ictus" });
     page = await openPage(backend);
     await page.context().grantPermissions(["clipboard-read", "clipboard-write"]);
 });
