@@ -54,3 +54,12 @@ test("new rows come first, and those that are gone go", () => {
     const rows = [{ id: "1" }, { id: "2" }];
     expect(withRows(rows, ["2", "3"], [{ id: "3" }])).toEqual([{ id: "3" }, { id: "1" }]);
 });
+
+test("a list of which some rows were read anew for nothing stays the same", () => {
+    const rows = [
+        { id: "1", authors: ["Ruiz"] },
+        { id: "2", authors: [] },
+    ];
+    expect(withRows(rows, ["1"], [{ id: "1", authors: ["Ruiz"] }])).toBe(rows);
+    expect(withRows(rows, ["1"], [{ id: "1", authors: ["Gil"] }])[0].authors).toEqual(["Gil"]);
+});

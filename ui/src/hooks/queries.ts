@@ -1,4 +1,4 @@
-import { type Query, QueryClient } from "@tanstack/react-query";
+import { type Query, QueryClient, replaceEqualDeep } from "@tanstack/react-query";
 import type { AppEvent, EntityKind } from "../api/contracts";
 
 export const queries = new QueryClient({
@@ -38,16 +38,16 @@ const waiting = new Map<Query, Set<string>>();
 const changesOf = ({ meta }: Query) =>
     ((meta as Meta | undefined)?.changes ?? []).filter((change) => changed.has(change));
 
-// New ones come first, and those that are gone go.
+// New ones come first, and those that are gone go. When all are as they were, so is the list: thousands of rows are
+// checked one after another, and most stay the same.
 export function withRows<Item extends Row>(rows: Item[], ids: string[], read: Item[]) {
     const found = new Map(read.map((row) => [row.id, row]));
     const wanted = new Set(ids);
-    const known = new Set<string>();
-    const kept = rows.flatMap((row) => {
-        if (!wanted.has(row.id)) return [row];
-        known.add(row.id);
-        return found.get(row.id) ?? [];
-    });
+    const before = rows.filter(({ id }) => wanted.has(id));
+    const isSame = (row: Item) => replaceEqualDeep(row, found.get(row.id)) === row;
+    if (before.length === read.length && before.every(isSame)) return rows;
+    const known = new Set(before.map(({ id }) => id));
+    const kept = rows.flatMap((row) => (wanted.has(row.id) ? (found.get(row.id) ?? []) : [row]));
     return [...read.filter(({ id }) => !known.has(id)), ...kept];
 }
 
