@@ -47,8 +47,8 @@ export function withRows<Item extends Row>(rows: Item[], ids: string[], read: It
     const isSame = (row: Item) => replaceEqualDeep(row, found.get(row.id)) === row;
     if (before.length === read.length && before.every(isSame)) return rows;
     const known = new Set(before.map(({ id }) => id));
-    const kept = rows.flatMap((row) => (wanted.has(row.id) ? (found.get(row.id) ?? []) : [row]));
-    return [...read.filter(({ id }) => !known.has(id)), ...kept];
+    const kept = rows.filter(({ id }) => !wanted.has(id) || found.has(id));
+    return [...read.filter(({ id }) => !known.has(id)), ...kept.map((row) => found.get(row.id) ?? row)];
 }
 
 // While a job changes one record after the other, the list has its rest in between.

@@ -22,11 +22,10 @@ const AT_ONCE = 400;
 
 // Makes ready what the filter looks through, a little at a time, so that the first letter finds it done.
 export function prepareFilter(sources: SourceSummary[]) {
-    let next = 0;
+    const unknown = sources.filter((source) => !texts.has(source));
     let timer = setTimeout(function prepare() {
-        for (const source of sources.slice(next, next + AT_ONCE)) textOf(source);
-        next += AT_ONCE;
-        if (next < sources.length) timer = setTimeout(prepare);
+        for (const source of unknown.splice(0, AT_ONCE)) textOf(source);
+        if (unknown.length > 0) timer = setTimeout(prepare);
     });
     return () => clearTimeout(timer);
 }
