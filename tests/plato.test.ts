@@ -123,3 +123,21 @@ test("a speaker prepares, records with a text, pauses, marks, writes notes and s
         ]),
     );
 }, 120_000);
+
+test("what two windows write at once into the same notes stays", async () => {
+    await page.goto(new URL("/plato", backend.url).href);
+    await choose("Micrófono", /sintético/);
+    await prepare();
+    const other = await openPage(backend, "/plato");
+    const fields = [page, other].map((window) => window.getByLabel("Notas de la sesión"));
+    for (const window of [page, other]) await window.getByRole("tab", { name: "Notas" }).click();
+    await Promise.all(
+        ["Respirar hondo antes", "Mirar a la cámara"].map((text, index) =>
+            fields[index].pressSequentially(text, { delay: 100 }),
+        ),
+    );
+    for (const field of fields)
+        await expect
+            .poll(async () => (await field.inputValue()).split("\n").sort())
+            .toEqual(["Mirar a la cámara", "Respirar hondo antes"]);
+});

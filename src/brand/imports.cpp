@@ -5,6 +5,7 @@
 #include "core/router.h"
 #include "core/text.h"
 #include "core/time.h"
+#include "core/whole_picture.h"
 #include "domain/projects.h"
 
 #include <fmt/format.h>
@@ -131,6 +132,7 @@ LogoAsset import_logo(AppContext& context, BrandChanges& changes, const Received
     if (!terms)
         throw AppError::invalid_input("La transferencia no corresponde a un logotipo.");
     CheckedLogo checked = check_logo(read_file(file.path));
+    require_whole_picture(checked.contents);
     const std::string hash = sha256(checked.contents);
     const std::string id = id_of(hash);
     const WriterQueue::Turn turn(changes.queue);

@@ -310,4 +310,11 @@ TEST_F(CaptureTest, KeepsNotesUpToTheirLimit)
     EXPECT_EQ(get_notes(context, "a").text.size(), 200'000U);
     EXPECT_THROW(set_notes(context, {"a", std::string(200'001, 'x')}), AppError);
 }
+
+TEST_F(CaptureTest, NotesReplaceNothingThatTheirWriterHasNotSeen)
+{
+    set_notes(context, {"a", "uno", ""});
+    EXPECT_EQ(failure_of([&] { set_notes(context, {"a", "dos", ""}); }).code, ErrorCode::CONFLICT);
+    EXPECT_EQ(set_notes(context, {"a", "uno y dos", "uno"}).text, "uno y dos");
+}
 }

@@ -25,6 +25,7 @@ namespace
 constexpr std::size_t MAX_IMPORT_BYTES = 15 << 20;
 constexpr std::size_t MAX_IMPORT_PARAGRAPHS = 4000;
 constexpr std::size_t MAX_IMPORT_CHARS = 600'000;
+constexpr std::size_t LONGEST_TITLE = 200;
 
 // Where a script came from.
 struct ScriptImport {
@@ -94,9 +95,11 @@ Script script_from_paragraphs(const std::vector<ImportParagraph>& paragraphs, co
                   .kind = args.kind.value_or(PieceKind::SCRIPT),
                   .audience = args.audience.value_or(Audience::GENERAL_PUBLIC)};
     for (const ImportParagraph& paragraph : paragraphs) {
-        if (paragraph.level == 1 && script.title.empty() && script.scenes.empty()) {
+        // Some give their whole text the look of a heading.
+        const int level = text::length(paragraph.text) > LONGEST_TITLE ? 0 : paragraph.level;
+        if (level == 1 && script.title.empty() && script.scenes.empty()) {
             script.title = paragraph.text;
-        } else if (paragraph.level > 0) {
+        } else if (level > 0) {
             script.scenes.push_back({.id = new_id(), .title = paragraph.text});
         } else {
             if (script.scenes.empty())

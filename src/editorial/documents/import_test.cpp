@@ -159,6 +159,10 @@ TEST_F(ImportDocument, HeadingsBecomeTitleAndScenes)
     EXPECT_EQ(script.scenes[1].title, "Métodos");
     EXPECT_EQ(result.at("paragraphs"), 2);
     EXPECT_EQ(result.at("privacy_critical"), Json());
+    const std::string book(201, 'x');
+    const auto all_heading = from_value<Script>(import("MARKDOWN", "# " + book).at("script"));
+    EXPECT_EQ(all_heading.title, "informe.final");
+    EXPECT_EQ(all_heading.scenes.at(0).blocks.at(0).text, book);
     EXPECT_EQ(from_value<Script>(import("TEXT", "hola").at("script")).title, "informe.final");
     EXPECT_EQ(failure_of([&] { import("TEXT", "a\xF1o"); }).message, "El texto no está en UTF-8.");
     EXPECT_EQ(failure_of([&] { import("TEXT", ""); }).message, "El documento está vacío.");

@@ -7,6 +7,7 @@
 #include "core/svg.h"
 #include "core/text.h"
 #include "core/time.h"
+#include "core/whole_picture.h"
 #include "domain/profiles.h"
 #include "domain/projects.h"
 #include "domain/records/assets.h"
@@ -71,6 +72,7 @@ LogoRef import_logo(AppContext& context, const LogoImportArgs& args)
         throw AppError::invalid_input(
             "Indica la licencia o la titularidad del logotipo (por ejemplo «Propio»).");
     const PictureFormat format = format_of(bytes);
+    require_whole_picture(bytes);
     const std::string id = new_id();
     const std::filesystem::path path = context.folders.authorize_path(
         context.paths.root / "marca" / fmt::format("{}.{}", id, format.extension));

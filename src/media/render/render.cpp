@@ -8,6 +8,7 @@
 #include "core/time.h"
 #include "core/version.h"
 #include "domain/sessions/click_log.h"
+#include "domain/sessions/segment_files.h"
 #include "domain/sessions/session_folder.h"
 #include "domain/sessions/timeline.h"
 #include "domain/subtitle_script/visual_style.h"
@@ -43,20 +44,40 @@ bool is_played(const EdlTrack& track, const MediaItem& media)
     return track.kind == EdlTrackKind::AUDIO ? !track.muted && !media.muted : !track.hidden;
 }
 
+// Of a file that was cut off since it was recorded, the beginning can still be read.
+TimeRange lost_end(const Segment& segment, const std::filesystem::path& file, const std::stop_token& stop)
+{
+    constexpr double TOLERANCE_S = 0.5;
+    TimeRange lost = {segment.end_ns, segment.end_ns};
+    std::error_code unreachable;
+    const std::uintmax_t size = std::filesystem::file_size(file, unreachable);
+    if (!unreachable && size < static_cast<std::uintmax_t>(segment.size_bytes))
+        if (const auto length = sessions::length_by_packets(file, stop))
+            lost.start_ns = std::min<std::int64_t>(
+                lost.end_ns, segment.start_ns + std::llround((*length + TOLERANCE_S) * 1e9));
+    return lost;
+}
+
 // What the piece leaves out may be missing.
 void require_whole(const EditDecisionList& edl, const RecordingSession& recorded,
-                   const RecordingSession& readable)
+                   const RecordingSession& readable, const std::stop_token& stop)
 {
     for (std::size_t index = 0; index < recorded.tracks.size(); ++index) {
         const Track& track = recorded.tracks[index];
         for (const Segment& segment : track.segments) {
-            if (std::ranges::find(readable.tracks[index].segments, segment.file, &Segment::file) !=
-                readable.tracks[index].segments.end())
+            const bool is_readable =
+                std::ranges::find(readable.tracks[index].segments, segment.file, &Segment::file) !=
+                readable.tracks[index].segments.end();
+            const TimeRange lost =
+                is_readable
+                    ? lost_end(segment, sessions::file_in_session(recorded, track, segment.file), stop)
+                    : TimeRange{segment.start_ns, segment.end_ns};
+            if (lost.start_ns == lost.end_ns)
                 continue;
             for (const auto& [lane, item, media] :
                  timeline::items<MediaItem>(edl, timeline::Hidden::INCLUDED))
                 if (media.track_id == track.id && is_played(lane, media) &&
-                    ranges::overlap(media.source, {segment.start_ns, segment.end_ns}))
+                    ranges::overlap(media.source, lost))
                     throw AppError(ErrorCode::NOT_FOUND,
                                    "Falta parte de la grabación original que usa esta pieza.")
                         .with_detail(segment_label(track, segment))
@@ -135,7 +156,7 @@ FfmpegRun prepare_render(AppContext& context, const JobHandle& job, const EditDe
     const SessionMedia media = open_session_media(context, edl.session_id);
     check_list(edl, media.session);
     RecordingSession session = readable_session(context, media, job.token);
-    require_whole(edl, media.session, session);
+    require_whole(edl, media.session, session, job.token);
     find_sizes(context, session, job.token);
     const std::vector<ClickEvent> clicks = sessions::read_clicks(context, media.session);
     const VisualIdentity visual = context.database.write(subtitle_script::author_style).visual;

@@ -201,6 +201,19 @@ TEST_F(Render, CutsShowAndPlayWhatTheyTookFromTheRecording)
     EXPECT_NEAR(static_cast<double>(beep - from) / 8, 211, 10);
 }
 
+TEST_F(Render, SoundThatWasCutOffBecomesNoSilence)
+{
+    const Track microphone = record(TrackKind::MICROPHONE, "anoisesrc=r=48000");
+    keep({microphone});
+    const auto file = std::filesystem::path(session.root_dir) / microphone.dir / "0.mkv";
+    std::filesystem::resize_file(file, std::filesystem::file_size(file) / 2);
+    const auto piece = [&](double from) {
+        return list({lane(EdlTrackKind::AUDIO, {take(microphone, 0, 2000, from)})});
+    };
+    EXPECT_NO_THROW(render(piece(1000)));
+    EXPECT_EQ(failure_of([&] { render(piece(9000)); }).code, ErrorCode::NOT_FOUND);
+}
+
 // A flash and a beep come together again and again, and what lies between them is cut out.
 TEST_F(Render, PictureAndSoundStayTogetherThroughHundredsOfCuts)
 {

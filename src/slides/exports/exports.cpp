@@ -13,6 +13,7 @@
 #include "slides/exports/manifest.h"
 
 #include <fmt/format.h>
+#include <spdlog/spdlog.h>
 
 #include <fcntl.h>
 
@@ -287,6 +288,26 @@ ExportFinishResult finish(AppContext& context, const DeckExport& batch, const Pr
     return {manifest, listed(batch, ExportFormat::MANIFEST, std::move(file))};
 }
 
+// Whoever finds some slides of a carousel in a folder may take them for all.
+void mark_unfinished(AppContext& context)
+{
+    constexpr std::string_view NOTE = "EXPORTACIÓN INCOMPLETA.txt";
+    constexpr std::string_view TEXT =
+        "Esta exportación de láminas se interrumpió: no tiene manifiesto y pueden faltar archivos.\n"
+        "No la publiques. Vuelve a exportar el mazo.\n";
+    const auto paths = context.database.query<std::string>(
+        "SELECT path FROM deck_exports WHERE batch_id NOT IN (SELECT batch_id FROM deck_exports WHERE format "
+        "= 'MANIFEST')");
+    for (const std::filesystem::path path : paths)
+        try {
+            const auto folder = context.folders.authorize_path(path.parent_path());
+            if (std::filesystem::exists(path) && !std::filesystem::exists(folder / NOTE))
+                write_file_atomic(folder / NOTE, TEXT);
+        } catch (const std::exception& failure) {
+            spdlog::warn("no se ha podido señalar una exportación incompleta: {}", failure.what());
+        }
+}
+
 std::vector<Capability> capabilities(const AppContext& context)
 {
     const bool can_scan = context.services.find<TextScanner>() != nullptr;
@@ -319,6 +340,7 @@ void register_exports(AppContext& context, Router& router, const std::shared_ptr
 {
     for (const auto& root : context.database.query<std::string>("SELECT root_dir FROM projects"))
         finish_arrivals(context, RULES, root);
+    mark_unfinished(context);
     platform::register_capabilities(context, [&context] { return capabilities(context); });
 
     const auto batches = std::make_shared<Batches>();

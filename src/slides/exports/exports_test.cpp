@@ -154,6 +154,22 @@ TEST_F(ExportsTest, AnEndThatFailedCanBeTriedAgain)
     EXPECT_EQ(finish(batch).at("manifest").at("files").as_array().size(), 1);
 }
 
+TEST_F(ExportsTest, TheNextStartSaysWhichFoldersHoldNoWholeExport)
+{
+    const auto marked_after_restart = [&](bool is_finished) {
+        const std::string batch = id_of(begin());
+        const std::filesystem::path file = send(batch, "Portada").path;
+        if (is_finished)
+            finish(batch);
+        Router next;
+        register_component(context, next);
+        return std::filesystem::exists(file.parent_path() / "EXPORTACIÓN INCOMPLETA.txt");
+    };
+    EXPECT_FALSE(marked_after_restart(true));
+    save();
+    EXPECT_TRUE(marked_after_restart(false));
+}
+
 TEST_F(ExportsTest, WhatIsNoneOfTheAnnouncedFormatIsDiscarded)
 {
     const Json batch = begin();

@@ -7,6 +7,7 @@
 #include "core/taken_name.h"
 #include "core/text.h"
 #include "core/time.h"
+#include "core/whole_picture.h"
 #include "domain/projects.h"
 #include "domain/records/decks.h"
 #include "slides/images/picture_size.h"
@@ -145,6 +146,7 @@ DeckImage import_image(AppContext& context, const ReceivedFile& file)
         throw AppError::invalid_input("La transferencia no corresponde a una imagen.");
     const std::string bytes = read_file(file.path);
     const PictureSize size = picture_size(bytes);
+    require_whole_picture(bytes);
     if (auto known = find_image(context, origin->project_id, file.sha256)) {
         if (!is_present(*known))
             put_back(context, *known, bytes);

@@ -2990,6 +2990,7 @@ export type NormRect = {
 export type NotesSetArgs = {
     session_id: string;
     text: string;
+    before?: string | null;
 };
 
 export type Notice = {

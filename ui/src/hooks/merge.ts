@@ -68,3 +68,41 @@ export function merge<Value>(before: Value | undefined, mine: Value, theirs: Val
         [...keys].map((key) => [key, merge(old[key], mine[key], theirs[key], onLost)]),
     ) as Value;
 }
+
+type Change = { start: number; end: number; lines: string[] };
+
+// All between the lines that are the same at both ends.
+function changeOf(before: string[], now: string[]): Change {
+    const most = Math.min(before.length, now.length);
+    let start = 0;
+    while (start < most && before[start] === now[start]) start++;
+    let same = 0;
+    while (same < most - start && before.at(-1 - same) === now.at(-1 - same)) same++;
+    return { start, end: before.length - same, lines: now.slice(start, now.length - same) };
+}
+
+// What two have written in one text, put together. Of lines that both have changed both stay, theirs before mine.
+export function mergeLines(before: string, mine: string, theirs: string) {
+    if (mine === theirs) return mine;
+    const old = before.split("\n");
+    const own = changeOf(old, mine.split("\n"));
+    const other = changeOf(old, theirs.split("\n"));
+    const join = (first: Change, second: Change) =>
+        [
+            ...old.slice(0, first.start),
+            ...first.lines,
+            ...old.slice(first.end, second.start),
+            ...second.lines,
+            ...old.slice(second.end),
+        ].join("\n");
+    if (other.end <= own.start) return join(other, own);
+    if (own.end <= other.start) return join(own, other);
+    const start = Math.min(own.start, other.start);
+    const end = Math.max(own.end, other.end);
+    const linesOf = (change: Change) => [
+        ...old.slice(start, change.start),
+        ...change.lines,
+        ...old.slice(change.end, end),
+    ];
+    return join({ start, end, lines: linesOf(other) }, { start: end, end, lines: linesOf(own) });
+}

@@ -17,6 +17,8 @@ export type Source<Value> = {
     // Told when another window has written in a paragraph that was changed here too and isn't saved yet. What stands
     // here counts, so the other text must be kept before it is replaced.
     onLost?: () => Promise<unknown>;
+    // Puts together what was changed here and elsewhere, where that can be done better than field by field.
+    join?: (before: Value, mine: Value, theirs: Value) => Value;
     // Fields that only the backend sets, such as a revision. Where they are named, nothing else is taken from the
     // answer to a save, and undo leaves them as they are.
     stamps?: (keyof Value)[];
@@ -216,8 +218,10 @@ export class OpenDocument<Value> {
         this.settle();
         const before = this.value;
         const lost: string[] = [];
-        const merged =
-            before === undefined ? stored : merge(this.#stored, before, stored, (text) => lost.push(text));
+        const join =
+            this.source.join ??
+            ((old: Value, mine: Value, theirs: Value) => merge(old, mine, theirs, (text) => lost.push(text)));
+        const merged = before === undefined ? stored : join(this.#stored as Value, before, stored);
         if (lost.length > 0)
             this.#keeping = (this.source.onLost?.() ?? Promise.resolve())
                 .catch(() => {})

@@ -27,6 +27,7 @@ export function Title() {
             className="desk-title"
             aria-label="Título del guion"
             placeholder="Guion sin título"
+            maxLength={200}
             disabled={isReadOnly}
             {...typed}
             onKeyDown={(event) => {

@@ -92,7 +92,12 @@ function Form({
                 {clip ? "Con el clip" : "Con toda la grabación"}, de{" "}
                 {formatLength((range.end_ns - range.start_ns) / 1e9)}, sin los cortes que has aceptado.
             </p>
-            <Input label="Título" value={title} onChange={({ target }) => setTitle(target.value)} />
+            <Input
+                label="Título"
+                maxLength={200}
+                value={title}
+                onChange={({ target }) => setTitle(target.value)}
+            />
             <Choices legend="Formato" choices={choices} value={aspect} onChange={setAspect} />
         </FormDialog>
     );

@@ -59,6 +59,7 @@ export function ImportTalk() {
                 )}
                 <Input
                     label="Título"
+                    maxLength={200}
                     hint="Si lo dejas vacío, el nombre del archivo."
                     value={title}
                     onChange={({ target }) => setTitle(target.value)}

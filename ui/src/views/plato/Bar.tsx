@@ -34,6 +34,7 @@ export function BarState({ session, preparation }: StateProps) {
                 <Input
                     className="plato-title"
                     label="Título de la sesión"
+                    maxLength={200}
                     hideLabel
                     placeholder={preparation.usualTitle}
                     value={preparation.title}

@@ -1,5 +1,7 @@
+import { useRef } from "react";
 import type { SessionNotes } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
+import { mergeLines } from "../../hooks/merge";
 import { useDocument } from "../../hooks/useDocument";
 import { TextArea } from "../../kit/Field";
 import { formatDate } from "../../kit/format";
@@ -7,19 +9,38 @@ import { Loaded } from "../../kit/Loaded";
 import { Notice } from "../../kit/Notice";
 import { SaveMark } from "../../kit/SaveMark";
 
-export const notesOf = (id: string) => ({
+const notesOf = (id: string) => ({
     load: () => rpc("capture.notes_get", { session_id: id }),
-    save: ({ text }: SessionNotes) => rpc("capture.notes_set", { session_id: id, text }),
+    save: ({ text }: SessionNotes, _label: string, before: SessionNotes) =>
+        rpc("capture.notes_set", { session_id: id, text, before: before.text }),
     isStored: (reply: unknown): reply is SessionNotes => reply !== null,
+    join: (before: SessionNotes, mine: SessionNotes, theirs: SessionNotes) => ({
+        ...theirs,
+        text: mergeLines(before.text, mine.text, theirs.text),
+    }),
 });
 
+// What comes from another window leaves the caret where it stands in the text.
+function takeIn(field: HTMLTextAreaElement, text: string) {
+    const { value, selectionStart, selectionEnd } = field;
+    const placeOf = (at: number) =>
+        text.startsWith(value.slice(0, at)) ? at : Math.max(0, at + text.length - value.length);
+    field.value = text;
+    field.setSelectionRange(placeOf(selectionStart), placeOf(selectionEnd));
+}
+
 function Editor({ id }: { id: string }) {
-    const notes = useDocument("session", id, notesOf(id));
+    const field = useRef<HTMLTextAreaElement>(null);
+    const notes = useDocument("session", id, {
+        ...notesOf(id),
+        onTaken: (_before, { text }) => void (field.current && takeIn(field.current, text)),
+    });
     return (
         <Loaded from={notes} label="Abriendo notas…">
             {({ text, updated_at: savedAt }) => (
                 <>
                     <TextArea
+                        ref={field}
                         label="Notas de la sesión"
                         rows={12}
                         placeholder="Ideas, recordatorios, cosas que repetir…"

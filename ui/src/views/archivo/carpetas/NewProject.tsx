@@ -49,6 +49,7 @@ export function NewProject({ onClose, onCreated }: Props) {
         >
             <Input
                 label="Nombre"
+                maxLength={200}
                 value={form.name}
                 onChange={({ target }) => change({ name: target.value })}
             />

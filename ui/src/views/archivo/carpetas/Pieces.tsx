@@ -109,7 +109,12 @@ function NewPiece({ project, onClose }: { project: string; onClose: () => void }
             onSubmit={create.run}
             onClose={onClose}
         >
-            <Input label="Título" value={title} onChange={({ target }) => setTitle(target.value)} />
+            <Input
+                label="Título"
+                maxLength={200}
+                value={title}
+                onChange={({ target }) => setTitle(target.value)}
+            />
             <Select
                 label="Tipo"
                 options={Object.entries(pieceKinds).map(([value, { label }]) => ({ value, label }))}

@@ -36,7 +36,7 @@ function Fields({ piece, reload }: { piece: ContentPiece; reload: () => Promise<
     });
     return (
         <div className="archive-fields">
-            <Input label="Título" {...title} />
+            <Input label="Título" maxLength={200} {...title} />
             <StatusField
                 label="Estado"
                 hint="«Aprobada» la fija tu firma en Revisión; «Exportada», una exportación validada."

@@ -67,6 +67,7 @@ export function FromTranscript({ onCreated, onClose }: Props) {
                             />
                             <Input
                                 label="Título del guion (opcional)"
+                                maxLength={200}
                                 value={draft.title}
                                 onChange={({ target }) => setDraft({ ...draft, title: target.value })}
                             />

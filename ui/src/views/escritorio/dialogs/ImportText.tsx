@@ -131,6 +131,7 @@ export function ImportText({ onCreated, onClose }: Props) {
             />
             <Input
                 label="Título (opcional)"
+                maxLength={200}
                 hint="Si lo dejas vacío se usa el título del documento o el nombre del archivo."
                 value={draft.title}
                 onChange={({ target }) => set({ title: target.value })}

@@ -93,6 +93,7 @@ export function NewScript({ source, onCreated, onClose }: Props) {
             {!publication && (
                 <Input
                     label="Título"
+                    maxLength={200}
                     {...firstFocus}
                     error={hasNoTitle ? "Pon un título para encontrar el guion después." : failure}
                     value={draft.title}
