@@ -1,3 +1,4 @@
+#include "domain/pieces.h"
 #include "domain/projects.h"
 #include "domain/records/events.h"
 #include "domain/records/guardian.h"
@@ -140,6 +141,17 @@ TEST_F(Reviews, OfAnApprovedPieceChangeNothingUntilItsTextDoes)
     EXPECT_EQ(stored().status, WorkflowStatus::REVIEW);
     write("Hola.");
     EXPECT_TRUE(review().human_approved);
+}
+
+TEST_F(Reviews, EndAnApprovalInTheArchiveToo)
+{
+    sign();
+    store::update<ContentPiece>(context, "p", pieces::archive);
+    EXPECT_TRUE(review().human_approved);
+    EXPECT_EQ(stored().tags, std::vector<std::string>{"estado-previo:APPROVED"});
+    write("Otra cosa.");
+    EXPECT_FALSE(review().human_approved);
+    EXPECT_EQ(store::update<ContentPiece>(context, "p", pieces::restore).status, WorkflowStatus::REVIEW);
 }
 
 TEST_F(Reviews, KnowANoteThatHasBecomePartOfAPost)

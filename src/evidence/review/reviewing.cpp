@@ -283,9 +283,13 @@ void store_outcome(AppContext& context, Transaction& transaction, Reviewed& revi
     ContentPiece& piece = reviewed.content.piece;
     const auto stored = store::get<ContentPiece>(transaction, piece.id);
     piece.review_status = reviewed.result.status;
-    if (piece.status == WorkflowStatus::APPROVED && !reviewed.result.human_approved)
-        piece.status = WorkflowStatus::REVIEW;
-    if (piece.review_status != stored.review_status || piece.status != stored.status)
+    // As it would come back from the archive.
+    ContentPiece shown = piece;
+    pieces::restore(shown);
+    if (shown.status == WorkflowStatus::APPROVED && !reviewed.result.human_approved)
+        pieces::end_approval(piece);
+    if (piece.review_status != stored.review_status || piece.status != stored.status ||
+        piece.tags != stored.tags)
         store::save(context, transaction, piece);
 }
 
