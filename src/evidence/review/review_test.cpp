@@ -1,5 +1,6 @@
 #include "domain/pieces.h"
 #include "domain/projects.h"
+#include "domain/records/decks.h"
 #include "domain/records/events.h"
 #include "domain/records/guardian.h"
 #include "domain/records/profiles.h"
@@ -47,12 +48,17 @@ class FewDecks final : public DeckSource
 public:
     std::vector<DeckText> decks_of_piece(const std::string& piece_id) override
     {
-        return piece_id == "p" ? decks : std::vector<DeckText>();
+        const auto read = piece_id == "p" ? decks : std::vector<DeckText>();
+        if (const auto change = std::exchange(after_reading, {}))
+            change();
+        return read;
     }
 
     std::optional<std::string> piece_of_deck(const std::string&) override { return "p"; }
 
     std::vector<DeckText> decks;
+    // What somebody does meanwhile, once.
+    std::function<void()> after_reading;
 };
 
 }
@@ -169,6 +175,20 @@ TEST_F(Reviews, KnowANoteThatHasBecomePartOfAPost)
     EXPECT_TRUE(review().human_approved);
     add(ScriptBlockKind::FREE);
     EXPECT_FALSE(review().human_approved);
+}
+
+TEST_F(Reviews, SignTheDeckThatIsThereThen)
+{
+    const auto draw = [&](std::uint32_t revision) {
+        store::save(
+            context,
+            Deck{.id = "a", .project_id = project.id, .title = "Uno", .piece_id = "p", .revision = revision});
+        decks->decks = {{.deck_id = "a", .revision = revision, .content_hash = std::to_string(revision)}};
+    };
+    draw(1);
+    decks->after_reading = [&] { draw(2); };
+    sign();
+    EXPECT_TRUE(review().human_approved);
 }
 
 TEST_F(Reviews, AreSignedAsTheyWereSeen)

@@ -177,6 +177,12 @@ std::string id_of(const Reviewed& reviewed)
                        part.substr(15, 3), part.substr(18, 12));
 }
 
+std::vector<std::string> deck_revisions(Queries& database, const std::string& piece_id)
+{
+    return database.query<std::string>(
+        "SELECT id || ' ' || revision FROM decks WHERE piece_id = ? AND archived = 0 ORDER BY id", piece_id);
+}
+
 std::map<std::string, SourceRecord> stored_sources(Queries& database, const std::set<std::string>& ids)
 {
     std::map<std::string, SourceRecord> sources;
@@ -200,8 +206,9 @@ ReviewMaterial gather_material(const SigningKeys& keys, const std::string& piece
 {
     AppContext& context = keys.context;
     ReviewMaterial material = {.texts = leaving_texts(context, read_content(context, piece_id)),
-                               .decks = decks_of_piece(context, piece_id),
+                               .deck_revisions = deck_revisions(context, piece_id),
                                .last_event = latest_event(context, piece_id)};
+    material.decks = decks_of_piece(context, piece_id);
     if (const auto scanner = context.services.find<TextScanner>())
         for (const auto& [subject, text] : material.texts)
             scanner->keep_findings(subject, text);
@@ -219,6 +226,7 @@ std::optional<Reviewed> open_gathered(Transaction& transaction, const std::strin
                          .last_event = latest_event(transaction, piece_id)};
     const auto name = [](const auto& event) { return event ? event->id : ""; };
     const bool is_same = leaving_texts(transaction, reviewed.content) == material.texts &&
+                         deck_revisions(transaction, piece_id) == material.deck_revisions &&
                          name(reviewed.last_event) == name(material.last_event);
     return is_same ? std::optional(std::move(reviewed)) : std::nullopt;
 }

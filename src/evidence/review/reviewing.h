@@ -16,6 +16,8 @@ std::optional<ReviewEvent> latest_event(Queries& database, const std::string& pi
 struct ReviewMaterial {
     std::vector<LeavingText> texts;
     std::optional<std::vector<DeckText>> decks;
+    // By these it is known whether the decks are still the same.
+    std::vector<std::string> deck_revisions;
     std::optional<ReviewEvent> last_event;
     bool is_signature_valid = false;
 };
