@@ -177,12 +177,29 @@ TEST_F(Reviews, KnowANoteThatHasBecomePartOfAPost)
     EXPECT_FALSE(review().human_approved);
 }
 
+// All slides together say the same.
+TEST_F(Reviews, KnowATextThatHasMovedToAnotherSlide)
+{
+    const auto part = [&](const std::string& first, const std::string& second) {
+        store::update<Script>(context, "s", [&](Script& script) {
+            script.scenes = {{.id = "1", .blocks = {{.id = "b", .text = first}}},
+                             {.id = "2", .blocks = {{.id = "c", .text = second}}}};
+        });
+    };
+    store::update<ContentPiece>(context, "p", [](ContentPiece& piece) { piece.kind = PieceKind::CAROUSEL; });
+    part("Uno.\n\nDos.", "Tres.");
+    sign();
+    EXPECT_TRUE(review().human_approved);
+    part("Uno.", "Dos.\n\nTres.");
+    EXPECT_FALSE(review().human_approved);
+}
+
 TEST_F(Reviews, SignTheDeckThatIsThereThen)
 {
     const auto draw = [&](std::uint32_t revision) {
         store::save(
             context,
-            Deck{.id = "a", .project_id = project.id, .title = "Uno", .piece_id = "p", .revision = revision});
+            Deck{.id = "a", .project_id = project.id, .title = "Uno", .revision = revision, .piece_id = "p"});
         decks->decks = {{.deck_id = "a", .revision = revision, .content_hash = std::to_string(revision)}};
     };
     draw(1);

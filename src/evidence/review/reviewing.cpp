@@ -115,7 +115,9 @@ bool check_approval(Queries& database, const ReviewMaterial& material, Reviewed&
         limitations.emplace_back("La firma de la última aprobación no se puede validar en esta instalación.");
         return false;
     }
-    if (event->content_hash == reviewed.content_hash && has_kept_its_sources(*event, reviewed.sources))
+    const bool is_same =
+        event->content_hash == reviewed.content_hash || event->content_hash == reviewed.first_hash;
+    if (is_same && has_kept_its_sources(*event, reviewed.sources))
         return true;
     reviewed.deck_notices = changes_of_decks(database, *event, reviewed.decks);
     limitations.push_back(
@@ -250,12 +252,14 @@ void review(AppContext& context, Transaction& transaction, const ReviewMaterial&
                                                         .sources = reviewed.sources,
                                                         .source_ids = source_ids,
                                                         .interests = reviewed.interests});
-    reviewed.content_hash = sha256(content_fingerprint({.piece = piece,
-                                                        .script = reviewed.content.script,
-                                                        .edl = reviewed.content.edl,
-                                                        .claims = result.claims,
-                                                        .piece_findings = result.piece_findings,
-                                                        .decks = reviewed.decks}));
+    const SignedContent content = {.piece = piece,
+                                   .script = reviewed.content.script,
+                                   .edl = reviewed.content.edl,
+                                   .claims = result.claims,
+                                   .piece_findings = result.piece_findings,
+                                   .decks = reviewed.decks};
+    reviewed.content_hash = sha256(content_fingerprint(content));
+    reviewed.first_hash = sha256(first_fingerprint(content));
     result.id = id_of(reviewed);
     const auto count = [&](ReviewSeverity severity) {
         std::uint32_t open = count_open(result.piece_findings, severity);
