@@ -229,6 +229,7 @@ test("the page counts what the backend counts, whatever is written", { timeout: 
         "Ñ",
         "é",
         "e\u0301",
+        "\u00ad",
         "7",
         "3,5",
         ".",

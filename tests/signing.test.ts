@@ -56,6 +56,8 @@ test("a thread for patients leaves as it was signed, and is a draft after one ch
     await page.getByRole("list", { name: "Fuentes enlazadas" }).waitFor();
     await page.getByLabel("Quién confirma").fill("Dra. Gil");
     await button("Confirmar").click();
+    // Then the next one is open.
+    await text("1 de 2 confirmadas").waitFor();
     await button("Excluir").click();
     await text("1 de 1 confirmada").waitFor();
     await sign();

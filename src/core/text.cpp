@@ -258,7 +258,8 @@ std::string without_marks(std::string_view text)
 bool is_invisible(char32_t character)
 {
     const auto code = static_cast<UChar32>(character);
-    return u_charType(code) == U_FORMAT_CHAR || u_hasBinaryProperty(code, UCHAR_VARIATION_SELECTOR);
+    return character >= 0x80 &&
+           (u_charType(code) == U_FORMAT_CHAR || u_hasBinaryProperty(code, UCHAR_VARIATION_SELECTOR));
 }
 
 std::string visible(std::string_view text)

@@ -38,23 +38,43 @@ char32_t fold(char32_t character)
 
 // The one letter that becomes two characters when it is made small.
 constexpr char32_t DOTTED_I = U'İ';
+// Behind the vowel that has them.
+constexpr char32_t ACUTE = 0x301;
+constexpr char32_t DIAERESIS = 0x308;
 
+// Text that was copied from a page or a document has them inside its words: places where a word may be
+// divided, and accents that stand behind their letter.
+bool is_part_of_letter(char32_t character)
+{
+    return character >= 0x80 && (text::is_mark(character) || text::is_invisible(character));
+}
+
+// Without the places where a word may be divided, and with one kind of blank.
 std::u32string fold(std::u32string_view characters, std::vector<std::size_t>* origins = nullptr)
 {
     std::u32string folded;
     folded.reserve(characters.size());
+    bool is_shifted = false;
     for (std::size_t place = 0; place < characters.size(); ++place) {
-        if (characters[place] != DOTTED_I) {
-            folded += fold(characters[place]);
-        } else {
-            if (origins && origins->empty())
-                for (std::size_t before = 0; before < place; ++before)
-                    origins->push_back(before);
+        const char32_t character = characters[place];
+        const bool is_plain = character < 0x80;
+        const bool is_left_out =
+            !is_plain && (character == ACUTE || character == DIAERESIS || text::is_invisible(character));
+        if (origins && !is_shifted && (is_left_out || character == DOTTED_I)) {
+            is_shifted = true;
+            for (std::size_t before = 0; before < place; ++before)
+                origins->push_back(before);
+        }
+        if (is_left_out)
+            continue;
+        if (character == DOTTED_I) {
             folded += U"i\u0307";
             if (origins)
                 origins->push_back(place);
+        } else {
+            folded += !is_plain && text::is_white_space(character) ? U' ' : fold(character);
         }
-        if (origins && !origins->empty())
+        if (is_shifted)
             origins->push_back(place);
     }
     return folded;
@@ -195,31 +215,33 @@ std::vector<std::string_view> words(std::string_view text)
     std::vector<std::string_view> found;
     const auto length = static_cast<std::int32_t>(text.size());
     std::int32_t start = -1;
-    const auto finish = [&](std::int32_t end) {
-        if (start < 0)
-            return;
-        const std::string_view word =
-            text.substr(static_cast<std::size_t>(start), static_cast<std::size_t>(end - start));
-        found.push_back(word.substr(0, word.find_last_not_of(".,'") + 1));
+    std::int32_t end = 0;
+    const auto finish = [&] {
+        if (start >= 0)
+            found.push_back(
+                text.substr(static_cast<std::size_t>(start), static_cast<std::size_t>(end - start)));
         start = -1;
     };
     for (std::int32_t position = 0; position < length;) {
         const std::int32_t before = position;
-        UChar32 character = 0;
-        U8_NEXT(text.data(), position, length, character);
+        UChar32 next = 0;
+        U8_NEXT(text.data(), position, length, next);
+        const auto character = static_cast<char32_t>(next);
         const bool goes_on = start >= 0 && (character == '\'' ||
                                             ((character == '.' || character == ',') &&
                                              text::is_digit(static_cast<unsigned char>(text[before - 1]))));
-        if (character >= 0 && text::is_word_character(static_cast<char32_t>(character))) {
+        if (next >= 0 && (text::is_word_character(character) ||
+                          (start >= 0 && end == before && is_part_of_letter(character)))) {
             if (start < 0)
                 start = before;
             while (position < length && is_plain(text[position]))
                 ++position;
+            end = position;
         } else if (!goes_on) {
-            finish(before);
+            finish();
         }
     }
-    finish(length);
+    finish();
     return found;
 }
 

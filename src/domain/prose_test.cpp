@@ -14,6 +14,8 @@ TEST(Prose, WordsKeepWhatBelongsToANumberOrAnArticle)
         {"¡Vamos! 'así'", {"Vamos", "así"}},
         {"— … ", {}},
         {"3,a", {"3,a"}},
+        // As copied from a page or a document.
+        {"vita\u00admina, tensio\u0301n", {"vita\u00admina", "tensio\u0301n"}},
     };
     for (const auto& [text, expected] : cases)
         EXPECT_EQ(words(text), expected) << text;
@@ -68,6 +70,12 @@ TEST(Prose, PhrasesAreFoundAsWholeWordsInTheTextAsGiven)
     const auto places = search.find("cancer");
     EXPECT_EQ(places, (std::vector{Place{10, 16}, Place{19, 25}}));
     EXPECT_EQ(search.excerpt(places.at(0)), "CÁNCER");
+
+    // What nobody sees hides nothing.
+    const PhraseSearch copied("es segu\u00adro: 100\u00a0%, tensio\u0301n");
+    EXPECT_EQ(copied.find("seguro"), (std::vector{Place{3, 10}}));
+    EXPECT_EQ(copied.find("100 %"), (std::vector{Place{12, 17}}));
+    EXPECT_EQ(copied.find("tensión"), (std::vector{Place{19, 27}}));
 }
 
 }

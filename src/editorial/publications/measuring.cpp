@@ -85,7 +85,7 @@ std::vector<MeasuredBlock> measure_thread(const PublicationRules& rules, const U
     const std::uint32_t room = !companions.number_units ? limit : limit > NUMBER ? limit - NUMBER : 0;
     std::vector<MeasuredBlock> blocks;
     for (const PublicationUnit& unit : units)
-        if (!is_blank(unit)) {
+        if (!editorial::is_blank(unit)) {
             blocks.push_back(content_block(unit_label(rules.kind, unit.role, blocks.size()), unit, limit));
             blocks.back().heading.reset();
         }
@@ -107,7 +107,7 @@ std::vector<MeasuredBlock> measure_document(const PublicationRules& rules, const
     std::vector<MeasuredBlock> blocks;
     std::map<UnitRole, std::size_t> positions;
     for (const PublicationUnit& unit : units)
-        if (!is_blank(unit))
+        if (!editorial::is_blank(unit))
             blocks.push_back(content_block(unit_label(rules.kind, unit.role, positions[unit.role]++), unit,
                                            unit_limit(rules, unit.role)));
     for (std::string& closing : std::array{reference_list(companions), disclosure(companions)})

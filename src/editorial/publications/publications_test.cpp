@@ -320,6 +320,20 @@ TEST_F(Publications, OnlyWhatWasLookedAtIsApproved)
     EXPECT_EQ(set_status(post, "ARCHIVED").piece.status, WorkflowStatus::ARCHIVED);
 }
 
+// It is put away and taken out here and in the archive.
+TEST_F(Publications, NoApprovalComesBackFromAnEarlierTextInTheArchive)
+{
+    Publication post = write(create({{"kind", "POST_X"}}), "Hola");
+    const auto reviewer = review();
+    set_status(post, "APPROVED");
+    store::update<ContentPiece>(context, post.piece.id, pieces::archive);
+    write(set_status(post, "SCRIPT"), "Otra cosa");
+    set_status(post, "ARCHIVED");
+    const ContentPiece back = store::update<ContentPiece>(context, post.piece.id, pieces::restore);
+    EXPECT_EQ(back.status, WorkflowStatus::SCRIPT);
+    EXPECT_TRUE(back.tags.empty());
+}
+
 TEST_F(Publications, ExportSaysWhatItIs)
 {
     add_source("s");

@@ -1,32 +1,16 @@
 #pragma once
 
-#include "domain/records/pieces.h"
+#include "domain/publication_units.h"
 #include "domain/records/variant_check.h"
 
 namespace vellamor::editorial
 {
 
-CHOICE(UnitRole, BODY, ITEM, SLIDE, SUBJECT, PREHEADER, SECTION)
 // An aim of the author, not a limit of the network.
 CHOICE(LengthGoal, SHORT, LONG)
 CHOICE(PublicationOriginKind, BLANK, SOURCE, IDEA, SCRIPT, TRANSCRIPT, VARIANT)
 // Whether a variant is for other readers or for another network.
 CHOICE(VariantAxis, AUDIENCE, PLATFORM)
-
-// A part of a publication that is written by itself: an item of a thread, a slide, the subject of a mail. Its
-// id is that of the script's block that holds its text.
-struct PublicationUnit {
-    std::string id;
-    UnitRole role{};
-    std::optional<std::string> heading;
-    std::string text;
-    std::vector<std::string> source_ids;
-
-    bool operator==(const PublicationUnit&) const = default;
-};
-RECORD(PublicationUnit, id, role, LEFT_OUT(heading), text, source_ids)
-
-using Units = std::vector<PublicationUnit>;
 
 CHOICE(PublicationLimitOrigin, PLATFORM_SPEC, EDITORIAL_GUIDE, NONE)
 

@@ -198,6 +198,10 @@ Publication set_publication_status(AppContext& context, const PublicationStatusA
         if (seen)
             require_approval(seen->gate);
         if (piece.status != status) {
+            // What it was before counts only until it comes back.
+            piece.tags = pieces::without_archive_mark(std::move(piece.tags));
+            if (status == ARCHIVED)
+                pieces::archive(piece);
             piece.status = status;
             store_piece(context, transaction, piece, fmt::format("Estado: {}", to_text(status)));
             if (status == APPROVED)

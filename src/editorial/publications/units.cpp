@@ -25,39 +25,12 @@ bool is_blank(std::string_view text)
     return text::trim(text).empty();
 }
 
-bool has_heading(UnitRole role)
-{
-    return role == UnitRole::SLIDE || role == UnitRole::SECTION;
-}
-
-UnitRole main_role(PieceKind kind)
-{
-    switch (kind) {
-    case PieceKind::THREAD:
-        return UnitRole::ITEM;
-    case PieceKind::CAROUSEL:
-        return UnitRole::SLIDE;
-    case PieceKind::NEWSLETTER:
-    case PieceKind::RESEARCH_SUMMARY:
-        return UnitRole::SECTION;
-    default:
-        return UnitRole::BODY;
-    }
-}
-
-PublicationUnit unit_with(std::string id, UnitRole role, std::string text = "",
-                          std::vector<std::string> source_ids = {})
-{
-    return {.id = std::move(id),
-            .role = role,
-            .heading = has_heading(role) ? std::optional<std::string>("") : std::nullopt,
-            .text = std::move(text),
-            .source_ids = std::move(source_ids)};
-}
-
 PublicationUnit new_unit(UnitRole role, std::string text = "", std::vector<std::string> source_ids = {})
 {
-    return unit_with(new_id(), role, std::move(text), std::move(source_ids));
+    PublicationUnit unit = empty_unit(new_id(), role);
+    unit.text = std::move(text);
+    unit.source_ids = std::move(source_ids);
+    return unit;
 }
 
 void add_missing(std::vector<std::string>& ids, const std::vector<std::string>& others)
@@ -84,43 +57,6 @@ Units joined_unit(const Units& units)
         add_missing(body.source_ids, unit.source_ids);
     }
     return {std::move(body)};
-}
-
-// What a scene says, without the notes.
-std::vector<const ScriptBlock*> spoken(const Scene& scene)
-{
-    std::vector<const ScriptBlock*> blocks;
-    for (const ScriptBlock& block : scene.blocks)
-        if (block.kind != ScriptBlockKind::NOTE)
-            blocks.push_back(&block);
-    return blocks;
-}
-
-PublicationUnit read_body(const Script& script)
-{
-    std::vector<std::string_view> texts;
-    std::vector<const ScriptBlock*> blocks;
-    for (const Scene& scene : script.scenes)
-        std::ranges::copy(spoken(scene), std::back_inserter(blocks));
-    PublicationUnit body = unit_with(blocks.empty() ? script.id : blocks.front()->id, UnitRole::BODY);
-    for (const ScriptBlock* block : blocks) {
-        if (blocks.size() == 1 || !is_blank(block->text))
-            texts.push_back(block->text);
-        add_missing(body.source_ids, block->source_ids);
-    }
-    body.text = text::join(texts, "\n\n");
-    return body;
-}
-
-UnitRole role_of(PieceKind kind, const std::vector<const ScriptBlock*>& scene)
-{
-    if (kind == PieceKind::NEWSLETTER && scene.size() == 1) {
-        if (scene[0]->kind == ScriptBlockKind::HOOK)
-            return UnitRole::SUBJECT;
-        if (scene[0]->kind == ScriptBlockKind::CONTEXT)
-            return UnitRole::PREHEADER;
-    }
-    return main_role(kind);
 }
 
 ScriptBlockKind block_kind(UnitRole role)
@@ -399,32 +335,6 @@ void write_units(PieceKind kind, Script& script, const Units& units)
         scenes.push_back(std::move(scene));
     }
     script.scenes = std::move(scenes);
-}
-
-Units read_units(PieceKind kind, const Script& script)
-{
-    const UnitRole usual = main_role(kind);
-    if (usual == UnitRole::BODY)
-        return {read_body(script)};
-    Units units;
-    for (const Scene& scene : script.scenes) {
-        const auto blocks = spoken(scene);
-        const bool has_title =
-            has_heading(usual) && blocks.size() > 1 && blocks[0]->kind == ScriptBlockKind::HOOK;
-        for (std::size_t index = has_title ? 1 : 0; index < blocks.size(); ++index) {
-            PublicationUnit unit = unit_with(blocks[index]->id, role_of(kind, blocks), blocks[index]->text,
-                                             blocks[index]->source_ids);
-            if (has_title && index == 1) {
-                unit.heading = blocks[0]->text;
-                add_missing(unit.source_ids, blocks[0]->source_ids);
-            }
-            units.push_back(std::move(unit));
-        }
-    }
-    // The same one each time, until something is written there.
-    if (units.empty())
-        units.push_back(unit_with(script.id, usual));
-    return units;
 }
 
 bool units_differ(const Units& a, const Units& b)

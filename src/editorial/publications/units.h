@@ -1,6 +1,5 @@
 #pragma once
 
-#include "domain/records/scripts.h"
 #include "editorial/publications/records.h"
 
 namespace vellamor::editorial
@@ -22,8 +21,6 @@ Units checked_units(PieceKind kind, Units units);
 
 // The script's text becomes that of the units. What it knows of them besides stays.
 void write_units(PieceKind kind, Script& script, const Units& units);
-// Notes are none.
-Units read_units(PieceKind kind, const Script& script);
 
 // Whether readers would notice: ids and roles don't count.
 bool units_differ(const Units& a, const Units& b);

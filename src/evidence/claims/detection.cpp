@@ -47,11 +47,11 @@ std::optional<std::string> first_match(const Pattern& pattern, std::string_view 
     const auto match = pattern.find(sentence);
     if (!match)
         return std::nullopt;
-    const std::string found = text::join(text::split_white_space(match->front().of(sentence)), " ");
+    const std::string_view found = match->front().of(sentence);
     const std::size_t start = found.find_first_not_of(AROUND);
     return start == found.npos
                ? std::nullopt
-               : std::optional(found.substr(start, found.find_last_not_of(AROUND) + 1 - start));
+               : std::optional(std::string(found.substr(start, found.find_last_not_of(AROUND) + 1 - start)));
 }
 
 }
@@ -74,7 +74,7 @@ std::optional<ClaimKind> classify_sentence(std::string_view sentence)
     return folded.contains(HEDGES) ? ClaimKind::INTERPRETATION : ClaimKind::FACTUAL;
 }
 
-ClaimStructure extract_structure(std::string_view sentence)
+ClaimStructure extract_structure(std::string_view text)
 {
     static const Pattern population(
         R"((?i)\ben[ ](?:los[ ]|las[ ])?(?:pacientes|personas|mujeres|hombres|niños|niñas|adultos|mayores|adolescentes|embarazadas)[^,.;:()]{0,70})");
@@ -88,6 +88,9 @@ ClaimStructure extract_structure(std::string_view sentence)
         R"((?i)\b(?:a|en|durante|tras|después[ ]de)[ ](?:los[ ]|las[ ])?\d+(?:[.,]\d+)?[ ](?:días|semanas|meses|años))");
     static const Pattern uncertainty(
         R"((?i)(?:IC[ ](?:del[ ]|al[ ])?95[ ]?%[^.;)]{0,40}|intervalo[ ]de[ ]confianza[^.;)]{0,50}|p[ ]?[<=>][ ]?0?[.,]\d+))");
+    // The patterns know one kind of blank.
+    const std::string visible = text::visible(text);
+    const std::string sentence = text::join(text::split_white_space(visible), " ");
     return {.population = first_match(population, sentence),
             .intervention = {},
             .comparator = first_match(comparator, sentence),

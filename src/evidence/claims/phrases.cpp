@@ -24,7 +24,9 @@ bool occurs_in(std::string_view text, std::string_view phrase)
     return memmem(text.data(), text.size(), phrase.data(), phrase.size()) != nullptr;
 }
 
-FoldedSentence::FoldedSentence(std::string_view sentence) : text(" " + folded(sentence) + " ")
+// Phrases are written with plain blanks, and "100 %" seldom is.
+FoldedSentence::FoldedSentence(std::string_view sentence)
+    : text(fmt::format(" {} ", text::join(text::split_white_space(folded(sentence)), " ")))
 {
     for (const std::string_view word : text::words(text))
         starts.push_back(static_cast<std::size_t>(word.data() - text.data()));

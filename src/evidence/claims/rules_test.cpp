@@ -95,6 +95,8 @@ TEST_F(ClaimRulesTest, AMisleadingClaimIsNeverConfirmedAsItStands)
         {"La sal causa hipertensión", "Salt and hypertension", "A cohort of adults.", "CAUSAL_LANGUAGE",
          is_cohort},
         {"La dieta sin sal siempre baja la hipertensión", "Salt", trial, "OVERCERTAINTY"},
+        {"La dieta sin sal siem\u00adpre baja la hipertensión", "Salt", trial, "OVERCERTAINTY"},
+        {"La dieta sin sal es un 100\u00a0% eficaz", "Salt", trial, "OVERCERTAINTY"},
         {"El estudio habla de «una caída enorme de la mortalidad»", "Salt", trial,
          "NO_VERIFICABLE_CON_EL_TEXTO_DISPONIBLE"},
         {"Las plantas tropicales crecen mucho durante los inviernos", "Salt", trial, "LOW_CONCORDANCE"},

@@ -4,7 +4,6 @@
 #include "domain/spoken/phrases.h"
 #include "domain/spoken/spoken_text.h"
 #include "evidence/claims/figures.h"
-#include "evidence/sources/texts.h"
 
 #include <fmt/format.h>
 
@@ -100,7 +99,8 @@ std::vector<std::string_view> split_sentences(std::string_view text)
 
 std::string sentence_key(std::string_view text)
 {
-    return text::join(text::split_white_space(folded(text)), " ");
+    const std::string small = text::lower(text::without_marks(text));
+    return text::join(text::split_white_space(small), " ");
 }
 
 ComparedSentence::ComparedSentence(std::string_view text) : words(words_of_title(text))

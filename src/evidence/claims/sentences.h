@@ -10,6 +10,7 @@ namespace vellamor::evidence
 std::vector<std::string_view> split_sentences(std::string_view text);
 
 // Two texts with the same key are the same sentence: accents, capitals and white space tell none apart.
+// Confirmations are stored with it: if it were made otherwise, they would fall.
 std::string sentence_key(std::string_view text);
 
 // A sentence as it is compared with others, to see whether the evidence for one speaks for the other too.

@@ -23,6 +23,7 @@ TEST(ClaimSentences, EndWhereTheyAreSaid)
         EXPECT_EQ(split_sentences(text), sentences) << text;
     EXPECT_EQ(sentence_key(" El  ÁCIDO\u00A0fólico. "), sentence_key("el acido folico."));
     EXPECT_NE(sentence_key("El ácido, fólico."), sentence_key("El ácido fólico."));
+    EXPECT_EQ(sentence_key("\U0001F469\u200D\u2695\uFE0F Más"), "\U0001F469\u200D\u2695 mas");
 }
 
 TEST(ClaimSentences, ShareEvidenceOnlyIfTheySayTheSame)

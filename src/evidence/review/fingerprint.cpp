@@ -1,7 +1,9 @@
 #include "evidence/review/fingerprint.h"
 
 #include "core/json.h"
+#include "core/text.h"
 #include "domain/pieces.h"
+#include "domain/publication_units.h"
 
 #include <algorithm>
 
@@ -24,6 +26,22 @@ std::string script_text(const ContentPiece& piece, const Script& script)
     return pieces::is_publication(piece.kind) ? text_without_notes(script) : plain_text(script);
 }
 
+// Which slide, item or section says what. A post is one text, which the script's says already.
+std::vector<std::string> unit_rows(const ContentPiece& piece, const std::optional<Script>& script)
+{
+    std::vector<std::string> rows;
+    if (!script || main_role(piece.kind) == UnitRole::BODY)
+        return rows;
+    for (const PublicationUnit& unit : read_units(piece.kind, *script)) {
+        const std::string_view heading = text::trim(unit.heading ? *unit.heading : std::string_view());
+        const std::string_view words = text::trim(unit.text);
+        if (!heading.empty() || !words.empty())
+            rows.push_back(fmt::format("[{},{},{}]", to_json(unit.role), to_json(std::string(heading)),
+                                       to_json(std::string(words))));
+    }
+    return rows;
+}
+
 std::string claim_row(const Claim& claim)
 {
     std::vector<std::string> links;
@@ -36,7 +54,7 @@ std::string claim_row(const Claim& claim)
 
 }
 
-std::string content_fingerprint(const SignedContent& content)
+std::string first_fingerprint(const SignedContent& content)
 {
     const auto& [piece, script, edl, claims, piece_findings, decks] = content;
     std::vector<std::string> claim_rows;
@@ -56,6 +74,16 @@ std::string content_fingerprint(const SignedContent& content)
         text += fmt::format(",{{\"decks\":[{}]}}", fmt::join(deck_rows, ","));
     }
     return text + "]";
+}
+
+std::string content_fingerprint(const SignedContent& content)
+{
+    std::string text = first_fingerprint(content);
+    if (const auto units = unit_rows(content.piece, content.script); !units.empty()) {
+        text.pop_back();
+        text += fmt::format(",{{\"units\":[{}]}}]", fmt::join(units, ","));
+    }
+    return text;
 }
 
 }

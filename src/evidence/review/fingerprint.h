@@ -20,5 +20,7 @@ struct SignedContent {
 
 // If a single byte of this text changes, every signature falls.
 std::string content_fingerprint(const SignedContent& content);
+// The same without the units of a publication, as it was signed at first. Those signatures still hold.
+std::string first_fingerprint(const SignedContent& content);
 
 }

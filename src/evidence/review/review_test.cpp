@@ -1,4 +1,6 @@
+#include "domain/pieces.h"
 #include "domain/projects.h"
+#include "domain/records/decks.h"
 #include "domain/records/events.h"
 #include "domain/records/guardian.h"
 #include "domain/records/profiles.h"
@@ -46,12 +48,17 @@ class FewDecks final : public DeckSource
 public:
     std::vector<DeckText> decks_of_piece(const std::string& piece_id) override
     {
-        return piece_id == "p" ? decks : std::vector<DeckText>();
+        const auto read = piece_id == "p" ? decks : std::vector<DeckText>();
+        if (const auto change = std::exchange(after_reading, {}))
+            change();
+        return read;
     }
 
     std::optional<std::string> piece_of_deck(const std::string&) override { return "p"; }
 
     std::vector<DeckText> decks;
+    // What somebody does meanwhile, once.
+    std::function<void()> after_reading;
 };
 
 }
@@ -142,6 +149,17 @@ TEST_F(Reviews, OfAnApprovedPieceChangeNothingUntilItsTextDoes)
     EXPECT_TRUE(review().human_approved);
 }
 
+TEST_F(Reviews, EndAnApprovalInTheArchiveToo)
+{
+    sign();
+    store::update<ContentPiece>(context, "p", pieces::archive);
+    EXPECT_TRUE(review().human_approved);
+    EXPECT_EQ(stored().tags, std::vector<std::string>{"estado-previo:APPROVED"});
+    write("Otra cosa.");
+    EXPECT_FALSE(review().human_approved);
+    EXPECT_EQ(store::update<ContentPiece>(context, "p", pieces::restore).status, WorkflowStatus::REVIEW);
+}
+
 TEST_F(Reviews, KnowANoteThatHasBecomePartOfAPost)
 {
     store::update<ContentPiece>(context, "p",
@@ -157,6 +175,37 @@ TEST_F(Reviews, KnowANoteThatHasBecomePartOfAPost)
     EXPECT_TRUE(review().human_approved);
     add(ScriptBlockKind::FREE);
     EXPECT_FALSE(review().human_approved);
+}
+
+// All slides together say the same.
+TEST_F(Reviews, KnowATextThatHasMovedToAnotherSlide)
+{
+    const auto part = [&](const std::string& first, const std::string& second) {
+        store::update<Script>(context, "s", [&](Script& script) {
+            script.scenes = {{.id = "1", .blocks = {{.id = "b", .text = first}}},
+                             {.id = "2", .blocks = {{.id = "c", .text = second}}}};
+        });
+    };
+    store::update<ContentPiece>(context, "p", [](ContentPiece& piece) { piece.kind = PieceKind::CAROUSEL; });
+    part("Uno.\n\nDos.", "Tres.");
+    sign();
+    EXPECT_TRUE(review().human_approved);
+    part("Uno.", "Dos.\n\nTres.");
+    EXPECT_FALSE(review().human_approved);
+}
+
+TEST_F(Reviews, SignTheDeckThatIsThereThen)
+{
+    const auto draw = [&](std::uint32_t revision) {
+        store::save(
+            context,
+            Deck{.id = "a", .project_id = project.id, .title = "Uno", .revision = revision, .piece_id = "p"});
+        decks->decks = {{.deck_id = "a", .revision = revision, .content_hash = std::to_string(revision)}};
+    };
+    draw(1);
+    decks->after_reading = [&] { draw(2); };
+    sign();
+    EXPECT_TRUE(review().human_approved);
 }
 
 TEST_F(Reviews, AreSignedAsTheyWereSeen)

@@ -115,7 +115,9 @@ bool check_approval(Queries& database, const ReviewMaterial& material, Reviewed&
         limitations.emplace_back("La firma de la última aprobación no se puede validar en esta instalación.");
         return false;
     }
-    if (event->content_hash == reviewed.content_hash && has_kept_its_sources(*event, reviewed.sources))
+    const bool is_same =
+        event->content_hash == reviewed.content_hash || event->content_hash == reviewed.first_hash;
+    if (is_same && has_kept_its_sources(*event, reviewed.sources))
         return true;
     reviewed.deck_notices = changes_of_decks(database, *event, reviewed.decks);
     limitations.push_back(
@@ -177,6 +179,12 @@ std::string id_of(const Reviewed& reviewed)
                        part.substr(15, 3), part.substr(18, 12));
 }
 
+std::vector<std::string> deck_revisions(Queries& database, const std::string& piece_id)
+{
+    return database.query<std::string>(
+        "SELECT id || ' ' || revision FROM decks WHERE piece_id = ? AND archived = 0 ORDER BY id", piece_id);
+}
+
 std::map<std::string, SourceRecord> stored_sources(Queries& database, const std::set<std::string>& ids)
 {
     std::map<std::string, SourceRecord> sources;
@@ -200,8 +208,9 @@ ReviewMaterial gather_material(const SigningKeys& keys, const std::string& piece
 {
     AppContext& context = keys.context;
     ReviewMaterial material = {.texts = leaving_texts(context, read_content(context, piece_id)),
-                               .decks = decks_of_piece(context, piece_id),
+                               .deck_revisions = deck_revisions(context, piece_id),
                                .last_event = latest_event(context, piece_id)};
+    material.decks = decks_of_piece(context, piece_id);
     if (const auto scanner = context.services.find<TextScanner>())
         for (const auto& [subject, text] : material.texts)
             scanner->keep_findings(subject, text);
@@ -219,6 +228,7 @@ std::optional<Reviewed> open_gathered(Transaction& transaction, const std::strin
                          .last_event = latest_event(transaction, piece_id)};
     const auto name = [](const auto& event) { return event ? event->id : ""; };
     const bool is_same = leaving_texts(transaction, reviewed.content) == material.texts &&
+                         deck_revisions(transaction, piece_id) == material.deck_revisions &&
                          name(reviewed.last_event) == name(material.last_event);
     return is_same ? std::optional(std::move(reviewed)) : std::nullopt;
 }
@@ -242,12 +252,14 @@ void review(AppContext& context, Transaction& transaction, const ReviewMaterial&
                                                         .sources = reviewed.sources,
                                                         .source_ids = source_ids,
                                                         .interests = reviewed.interests});
-    reviewed.content_hash = sha256(content_fingerprint({.piece = piece,
-                                                        .script = reviewed.content.script,
-                                                        .edl = reviewed.content.edl,
-                                                        .claims = result.claims,
-                                                        .piece_findings = result.piece_findings,
-                                                        .decks = reviewed.decks}));
+    const SignedContent content = {.piece = piece,
+                                   .script = reviewed.content.script,
+                                   .edl = reviewed.content.edl,
+                                   .claims = result.claims,
+                                   .piece_findings = result.piece_findings,
+                                   .decks = reviewed.decks};
+    reviewed.content_hash = sha256(content_fingerprint(content));
+    reviewed.first_hash = sha256(first_fingerprint(content));
     result.id = id_of(reviewed);
     const auto count = [&](ReviewSeverity severity) {
         std::uint32_t open = count_open(result.piece_findings, severity);
@@ -283,9 +295,13 @@ void store_outcome(AppContext& context, Transaction& transaction, Reviewed& revi
     ContentPiece& piece = reviewed.content.piece;
     const auto stored = store::get<ContentPiece>(transaction, piece.id);
     piece.review_status = reviewed.result.status;
-    if (piece.status == WorkflowStatus::APPROVED && !reviewed.result.human_approved)
-        piece.status = WorkflowStatus::REVIEW;
-    if (piece.review_status != stored.review_status || piece.status != stored.status)
+    // As it would come back from the archive.
+    ContentPiece shown = piece;
+    pieces::restore(shown);
+    if (shown.status == WorkflowStatus::APPROVED && !reviewed.result.human_approved)
+        pieces::end_approval(piece);
+    if (piece.review_status != stored.review_status || piece.status != stored.status ||
+        piece.tags != stored.tags)
         store::save(context, transaction, piece);
 }
 

@@ -16,6 +16,8 @@ std::optional<ReviewEvent> latest_event(Queries& database, const std::string& pi
 struct ReviewMaterial {
     std::vector<LeavingText> texts;
     std::optional<std::vector<DeckText>> decks;
+    // By these it is known whether the decks are still the same.
+    std::vector<std::string> deck_revisions;
     std::optional<ReviewEvent> last_event;
     bool is_signature_valid = false;
 };
@@ -32,6 +34,8 @@ struct Reviewed {
     std::map<std::string, SourceRecord> sources;
     std::vector<ConflictDisclosure> interests;
     std::string content_hash;
+    // By which older signatures know it.
+    std::string first_hash;
     // Why the last signature doesn't cover the decks as they are.
     std::vector<std::string> deck_notices;
     // What claims and findings alone say.

@@ -145,6 +145,14 @@ TEST(ReviewFingerprint, KeepsItsBytes)
               R"({"end_ns":2,"start_ns":1}]],[["COI_DISCLOSURE_REQUIRED:x",true]],{"decks":[["d1","ab"]]}])");
     EXPECT_EQ(content_fingerprint({piece, {}, {}, {}, {}, {}}),
               R"(["p1","LONG_VIDEO_HORIZONTAL","«Sal» \"5\" %\n",null,null,[],[]])");
+    const ContentPiece carousel = {.id = "p2", .kind = PieceKind::CAROUSEL};
+    const std::optional<Script> slides =
+        Script{.scenes = {{.blocks = {{.kind = ScriptBlockKind::HOOK, .text = "Sal"}, {.text = " Menos. "}}},
+                          {.blocks = {{.text = "Más agua"}}}}};
+    const std::string first = R"(["p2","CAROUSEL","","Sal\n\nMenos.\n\nMás agua",null,[],[])";
+    EXPECT_EQ(first_fingerprint({carousel, slides, {}, {}, {}, {}}), first + "]");
+    EXPECT_EQ(content_fingerprint({carousel, slides, {}, {}, {}, {}}),
+              first + R"(,{"units":[["SLIDE","Sal","Menos."],["SLIDE","","Más agua"]]}])");
     EXPECT_EQ(
         review_signature("0123456789abcdef0123456789abcdef", {.piece_id = "p1",
                                                               .reviewer_name = "Ana Gil",

@@ -40,6 +40,18 @@ SourceRecord replaced(const SourceRecord& stored, SourceRecord found)
     return found;
 }
 
+// A service that has told of the work and doesn't know it now has taken nothing back by that, least of all a
+// retraction.
+bool is_anybody_silent(const SourceRecord& stored, const SourceRecord& found)
+{
+    std::vector<SourceProvider> told = stored.confirmed_by;
+    told.push_back(stored.provider);
+    return std::ranges::any_of(told, [&](SourceProvider provider) {
+        return provider != SourceProvider::ORCID && provider != found.provider &&
+               std::ranges::find(found.confirmed_by, provider) == found.confirmed_by.end();
+    });
+}
+
 SourceRecord completed(const SourceRecord& stored, const SourceRecord& found)
 {
     SourceRecord source = stored;
@@ -82,7 +94,8 @@ SourceRecord keep(AppContext& context, Transaction& transaction, SourceRecord fo
     SourceRecord source = std::move(found);
     if (stored) {
         // What was typed by hand is no word of a service.
-        const bool is_replaced = keeping.is_complete || stored->provider == SourceProvider::MANUAL;
+        const bool is_replaced = (keeping.is_complete && !is_anybody_silent(*stored, source)) ||
+                                 stored->provider == SourceProvider::MANUAL;
         source = is_replaced ? replaced(*stored, std::move(source)) : completed(*stored, source);
         source.version = stored->version + (differs_materially(source, *stored) ? 1 : 0);
     }

@@ -87,7 +87,7 @@ TEST_F(SourcesTest, UnknownIsOnlyWhatAllHaveBeenAskedAbout)
     EXPECT_EQ(resolve("PMC88").title, "Manuscrito");
 }
 
-TEST_F(SourcesTest, NothingIsLostWhoeverFails)
+TEST_F(SourcesTest, NothingIsLostWhoeverFailsOrForgets)
 {
     MadeUpWork work = SALT;
     work.is_retracted = true;
@@ -95,16 +95,19 @@ TEST_F(SourcesTest, NothingIsLostWhoeverFails)
     const SourceRecord whole = resolve("7");
     const std::vector<SourceProvider> failing[] = {
         {CROSSREF}, {PUBMED}, {OPENALEX}, {CROSSREF, PUBMED}, {PUBMED, OPENALEX}, {CROSSREF, OPENALEX}};
-    for (const auto& services : failing) {
-        fail(services);
-        const RevalidationOutcome checked = revalidate(whole);
-        EXPECT_EQ(checked.outcome, RevalidationResult::OK);
-        EXPECT_FALSE(checked.changed);
-        EXPECT_FALSE(differs_materially(checked.source, whole));
-        EXPECT_EQ(checked.source.openalex_id, "W5");
-        for (const SourceProvider service : services)
-            literature.set(service, {});
-    }
+    // Some fail, and others have lost the work for a while.
+    for (const int status : {400, 404})
+        for (const auto& services : failing) {
+            for (const SourceProvider service : services)
+                literature.set(service, {.status = status});
+            const RevalidationOutcome checked = revalidate(whole);
+            EXPECT_EQ(checked.outcome, RevalidationResult::OK);
+            EXPECT_FALSE(checked.changed);
+            EXPECT_FALSE(differs_materially(checked.source, whole));
+            EXPECT_EQ(checked.source.openalex_id, "W5");
+            for (const SourceProvider service : services)
+                literature.set(service, {});
+        }
     fail({CROSSREF, PUBMED, OPENALEX});
     const RevalidationOutcome offline = revalidate(whole);
     EXPECT_EQ(offline.outcome, RevalidationResult::OFFLINE);

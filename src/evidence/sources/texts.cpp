@@ -27,7 +27,7 @@ std::string available_text(const SourceTexts& texts)
 
 std::string folded(std::string_view text)
 {
-    return text::lower(text::without_marks(text));
+    return text::lower(text::without_marks(text::visible(text)));
 }
 
 std::vector<std::string> key_terms(std::string_view folded)

@@ -18,7 +18,7 @@ SourceTexts source_texts(Queries& database, const SourceRecord& source);
 // All of it, a line for each text.
 std::string available_text(const SourceTexts& texts);
 
-// Small letters without accents.
+// Small letters without accents, and without what nobody sees.
 std::string folded(std::string_view text);
 
 // Of a folded text, as they stand there: the words of five letters and more that say what it is about, and

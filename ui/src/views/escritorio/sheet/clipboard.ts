@@ -23,9 +23,14 @@ export function writeClipboard(data: DataTransfer, passages: Passage[]) {
     data.setData("text/plain", written.map(textOf).join("\n\n"));
 }
 
+// Where a web page may divide its long words. Nobody sees them here, and no search finds such a word.
+const withoutDivisions = (text: string) => text.replace(/\u00ad|\u200b/g, "");
+
 // Paragraphs stand between empty lines; where there are none, each line is one.
 export function readText(text: string): Passage[] {
-    const lines = text.replace(/\r\n?|[\v\f\u2028\u2029]/g, "\n").replace(/^\n+|\n+$/g, "");
+    const lines = withoutDivisions(text)
+        .replace(/\r\n?|[\v\f\u2028\u2029]/g, "\n")
+        .replace(/^\n+|\n+$/g, "");
     return lines
         .split(/\n[ \t]*\n\s*/.test(lines) ? /\n[ \t]*\n\s*/ : "\n")
         .filter((line) => line.trim())
@@ -85,7 +90,7 @@ class HtmlReader {
 
     #add(written: string, format: number, isRaised: boolean) {
         const last = this.#runs.at(-1);
-        const spaced = written.replace(/[ \t\r\n\f]+/g, " ");
+        const spaced = withoutDivisions(written).replace(/[ \t\r\n\f]+/g, " ");
         const text = !last || /[ \n]$/.test(last.text) ? spaced.replace(/^ /, "") : spaced;
         if (text) this.#runs.push({ text: isRaised ? raise(text) : text, format });
     }

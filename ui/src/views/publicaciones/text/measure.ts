@@ -23,7 +23,8 @@ export type Companions = {
 };
 
 const PAIRS = /[\uD800-\uDBFF][\uDC00-\uDFFF]|\r/g;
-const WORDS = /(?!')(?:[0-9][.,]?|[\p{Alphabetic}\p{N}'])+/gu;
+// With the accents that stand behind their letter, and what nobody sees.
+const WORDS = /(?!')(?:[0-9][.,]|[\p{Alphabetic}\p{N}][\p{M}\p{Cf}]*|')+/gu;
 const HASHTAGS = /(?:^|[^\p{Alphabetic}\p{N}_])#([\p{Alphabetic}\p{N}_]+)/gu;
 const LETTER = /\p{Alphabetic}/u;
 const NUMBER = 7;
