@@ -17,7 +17,8 @@ type Props<Value extends string> = FieldText & {
     isSearching?: boolean;
 };
 
-// One of many options, found by typing some of its letters.
+// One of many options, found by typing some of its letters. Nothing is chosen before Enter or a click, so it also stands
+// where Select would not do: there the arrows choose every option that they pass, with all that follows from it.
 export function Combobox<Value extends string>({
     options,
     value,
@@ -102,12 +103,13 @@ export function Combobox<Value extends string>({
                         aria-controls={listId}
                         aria-autocomplete="list"
                         aria-activedescendant={isOpen && matching[active] ? `${listId}-${active}` : undefined}
-                        {...{ placeholder, disabled }}
+                        disabled={disabled}
+                        placeholder={chosen?.label ?? placeholder}
                         autoComplete="off"
                         spellCheck={false}
                         value={typed ?? chosen?.label ?? ""}
                         onChange={(event) => open(event.target.value)}
-                        onClick={() => !isOpen && open("")}
+                        onClick={() => (isOpen ? !typed && setTyped(null) : open(""))}
                         onBlur={() => setTyped(null)}
                         onKeyDown={onKeyDown}
                     />

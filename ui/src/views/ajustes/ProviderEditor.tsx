@@ -4,8 +4,8 @@ import { rpc } from "../../api/rpc";
 import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
 import { Button } from "../../kit/Button";
-import { Input, Select } from "../../kit/Field";
-import { takeFocus } from "../../kit/focus";
+import { Combobox } from "../../kit/Combobox";
+import { Input } from "../../kit/Field";
 import { NumberField } from "../../kit/NumberField";
 import { Panel } from "../../kit/Page";
 import { Switch } from "../../kit/Toggle";
@@ -14,6 +14,9 @@ import { optionsOf } from "../../labels/codes";
 import { defaultsOf, type ProviderForm, readPrice, savedForm } from "./providerForm";
 
 const priceError = (text: string) => Number.isNaN(readPrice(text)) && "Escribe un número, como 2,5.";
+
+const focusFirstField = (form: HTMLFormElement | null) =>
+    form?.querySelector<HTMLInputElement>("input:enabled")?.focus();
 
 type Props = { initial: ProviderForm; onClose: () => void };
 
@@ -49,21 +52,20 @@ export function ProviderEditor({ initial, onClose }: Props) {
 
     return (
         <Panel title={title}>
-            <form className="vm-stack" aria-label={title} noValidate onSubmit={submit}>
+            <form ref={focusFirstField} className="vm-stack" aria-label={title} noValidate onSubmit={submit}>
                 <div className="ajustes-fields">
-                    <Select
+                    <Combobox
                         label="Tipo de proveedor"
                         options={optionsOf(aiProviderKinds)}
                         hint={
                             form.kind !== "ANTHROPIC" &&
                             "Adaptador no probado contra el servicio real en esta versión."
                         }
-                        ref={initial.id ? undefined : takeFocus}
                         disabled={Boolean(initial.id) || changeKind.busy}
                         value={form.kind}
-                        onChange={(event) => changeKind.run(event.target.value as AiProviderKind)}
+                        onChange={changeKind.run}
                     />
-                    <Input label="Nombre" ref={initial.id ? takeFocus : undefined} {...text("label")} />
+                    <Input label="Nombre" {...text("label")} />
                     <Input
                         className="ajustes-code"
                         label="URL base"

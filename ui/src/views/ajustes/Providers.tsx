@@ -7,8 +7,8 @@ import { useShell } from "../../hooks/program";
 import { useAction } from "../../hooks/useAction";
 import { Badge } from "../../kit/Badge";
 import { Button } from "../../kit/Button";
+import { Combobox } from "../../kit/Combobox";
 import { ConfirmDialog } from "../../kit/Dialog";
-import { Select } from "../../kit/Field";
 import { takeFocus } from "../../kit/focus";
 import { count } from "../../kit/format";
 import { Loaded } from "../../kit/Loaded";
@@ -154,13 +154,13 @@ function Route({ route, providers }: { route: TaskRoute; providers: ProviderEntr
         <tr>
             <td>{aiTasks[route.task]}</td>
             <td>
-                <Select
+                <Combobox
                     hideLabel
                     label={`Proveedor para ${aiTasks[route.task]}`}
                     options={[{ value: "", label: "Sin conexión (plantillas y reglas)" }, ...options]}
                     value={route.provider_id ?? ""}
                     disabled={assign.busy}
-                    onChange={(event) => assign.run(route.task, event.target.value)}
+                    onChange={(id) => assign.run(route.task, id)}
                 />
             </td>
             <td className="mono">{route.model ?? "—"}</td>
