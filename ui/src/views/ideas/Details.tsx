@@ -20,7 +20,7 @@ import { isBlocking, sourceNotices } from "../../labels/sources";
 import { Correction } from "./Correction";
 import { ideaCommands } from "./commands";
 import { Discard, Postpone } from "./Decisions";
-import { kindOptions, useLines } from "./shared";
+import { kindOptions, undecided, useLines } from "./shared";
 
 const priorities = { 1: "1 · Muy baja", 2: "2 · Baja", 3: "3 · Normal", 4: "4 · Alta", 5: "5 · Muy alta" };
 
@@ -112,10 +112,9 @@ function Settings({ view: { idea } }: { view: IdeaView }) {
             <Select
                 label="Formato sugerido"
                 disabled={save.busy}
-                placeholder="Sin decidir"
-                options={kindOptions}
+                options={[undecided, ...kindOptions]}
                 value={idea.suggested_kind ?? ""}
-                onChange={({ target }) => save.run({ suggested_kind: target.value as PieceKind })}
+                onChange={({ target }) => save.run({ suggested_kind: target.value as PieceKind | "" })}
             />
             <Select
                 label="Tu prioridad"

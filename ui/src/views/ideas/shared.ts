@@ -8,6 +8,9 @@ type Filters = { status: IdeaStatus | ""; line: string; origin: IdeaOrigin | "" 
 // What the board shows. The line counts in the other tabs too.
 export const useFilters = () => useKept<Filters>("filtros", { status: "NEW", line: "", origin: "" });
 
+// For the audience and the format of an idea.
+export const undecided = { value: "", label: "Sin decidir" };
+
 export const kindOptions = Object.entries(pieceKinds).map(([value, { label }]) => ({ value, label }));
 
 // Those that one can choose: archived ones aren't offered.
