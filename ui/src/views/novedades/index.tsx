@@ -3,7 +3,7 @@ import type { NoveltiesOutcome, NoveltiesView, NoveltyItem } from "../../api/con
 import { rpc } from "../../api/rpc";
 import { FocusAreasEditor } from "../../features/areas/FocusAreasEditor";
 import { StrategyCard } from "../../features/areas/StrategyCard";
-import { waitForJob } from "../../hooks/jobs";
+import { queueInTurn, waitForJob } from "../../hooks/jobs";
 import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
 import { useAddress } from "../../hooks/useAddress";
@@ -57,7 +57,9 @@ function tell({ offline, ok, failed, skipped, rate_limited: limited, new_items: 
 function useSearch() {
     const isRunning = useIsRunning("library.novelties_refresh");
     const search = useAction(async (force: boolean) => {
-        const queued = await rpc("library.novelties_refresh", { force });
+        const queue = () => rpc("library.novelties_refresh", { force });
+        // One that the program began by itself does for the page, but not for who has asked.
+        const queued = await (force ? queueInTurn("novedades", queue) : queue());
         const { state, error, result } = await waitForJob(queued.id, LONGEST_SEARCH);
         if (state === "FAILED" && error) notify.warn("No se han podido buscar novedades", error.message);
         else if (force && state === "SUCCEEDED" && result) tell(result as NoveltiesOutcome);
