@@ -108,7 +108,11 @@ export function Combobox<Value extends string>({
                         autoComplete="off"
                         spellCheck={false}
                         value={typed ?? chosen?.label ?? ""}
-                        onChange={(event) => open(event.target.value)}
+                        onChange={({ target, nativeEvent }) => {
+                            // Behind what was chosen last, a letter begins anew.
+                            const letters = !isOpen && (nativeEvent as InputEvent).data;
+                            open(letters || target.value);
+                        }}
                         onClick={() => (isOpen ? !typed && setTyped(null) : open(""))}
                         onBlur={() => setTyped(null)}
                         onKeyDown={onKeyDown}
