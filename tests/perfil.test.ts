@@ -96,8 +96,9 @@ test("name and affiliations come from ORCID", async () => {
     await page.getByText("Registro 0000-0002-1825-0097").waitFor();
     await expectAccessible(page);
     await field("Presentación breve").fill("Hola.");
-    await button("Aplicar al perfil").click();
+    await button("Aplicar al perfil").press("Enter");
     await page.getByText("Datos de ORCID aplicados").waitFor();
+    await page.locator("button:focus", { hasText: "Consultar ORCID" }).waitFor();
     expect(await profile()).toMatchObject({ full_name: "Ana Ruiz", bio: "Hola." });
     await page.getByText("De ORCID", { exact: true }).waitFor();
     await page.close();

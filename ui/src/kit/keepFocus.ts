@@ -35,7 +35,8 @@ function wayOn({ at, around, others }: Stop) {
     const index = others.indexOf(at);
     const nearest = [...others.slice(index + 1), ...others.slice(0, index).reverse()].filter(isUsable);
     const left = around.filter(({ isConnected }) => isConnected);
-    for (const place of left) {
+    // From one that is disabled, Tab leads to the next.
+    for (const place of at.isConnected ? left.slice(-1) : left) {
         const next = nearest.find((element) => place.contains(element));
         if (next) return next;
     }

@@ -8,13 +8,12 @@ import { useAction } from "../../hooks/useAction";
 import { useMethod } from "../../hooks/useMethod";
 import { Badge } from "../../kit/Badge";
 import { Button } from "../../kit/Button";
-import { Select } from "../../kit/Field";
+import { Combobox } from "../../kit/Combobox";
 import { formatDate } from "../../kit/format";
 import { Loaded } from "../../kit/Loaded";
 import { Section } from "../../kit/Section";
 import { tooltip } from "../../kit/Tooltip";
 import { addresses, viewAddress } from "../../labels/addresses";
-import { optionsOf } from "../../labels/codes";
 import { pieceKinds } from "../../labels/pieces";
 import { isBlocking, sourceNotices } from "../../labels/sources";
 import { Correction } from "./Correction";
@@ -22,7 +21,10 @@ import { ideaCommands } from "./commands";
 import { Discard, Postpone } from "./Decisions";
 import { kindOptions, undecided, useLines } from "./shared";
 
-const priorities = { 1: "1 · Muy baja", 2: "2 · Baja", 3: "3 · Normal", 4: "4 · Alta", 5: "5 · Muy alta" };
+const priorities = ["1 · Muy baja", "2 · Baja", "3 · Normal", "4 · Alta", "5 · Muy alta"].map((label) => ({
+    value: label[0],
+    label,
+}));
 
 const isWebLink = (text: string) => /^https?:\/\/\S+$/.test(text.trim()) && text.trim().length >= 12;
 
@@ -102,26 +104,26 @@ function Settings({ view: { idea } }: { view: IdeaView }) {
     const save = useAction((patch: IdeaPatch) => rpc("library.idea_update", { id: idea.id, patch }));
     return (
         <div className="vm-fields ideas-settings">
-            <Select
+            <Combobox
                 label="Línea editorial"
                 disabled={save.busy}
                 options={[{ value: "", label: "Sin línea" }, ...lines]}
                 value={idea.line_id ?? ""}
-                onChange={({ target }) => save.run({ line_id: target.value })}
+                onChange={(line_id) => save.run({ line_id })}
             />
-            <Select
+            <Combobox<PieceKind | "">
                 label="Formato sugerido"
                 disabled={save.busy}
                 options={[undecided, ...kindOptions]}
                 value={idea.suggested_kind ?? ""}
-                onChange={({ target }) => save.run({ suggested_kind: target.value as PieceKind | "" })}
+                onChange={(suggested_kind) => save.run({ suggested_kind })}
             />
-            <Select
+            <Combobox
                 label="Tu prioridad"
                 disabled={save.busy}
-                options={optionsOf(priorities as Record<string, string>)}
+                options={priorities}
                 value={String(idea.priority)}
-                onChange={({ target }) => save.run({ priority: Number(target.value) })}
+                onChange={(priority) => save.run({ priority: Number(priority) })}
             />
         </div>
     );

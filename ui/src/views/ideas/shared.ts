@@ -1,4 +1,4 @@
-import type { IdeaOrigin, IdeaStatus } from "../../api/contracts";
+import type { IdeaOrigin, IdeaStatus, PieceKind } from "../../api/contracts";
 import { useKept } from "../../hooks/useKept";
 import { useMethod } from "../../hooks/useMethod";
 import { pieceKinds } from "../../labels/pieces";
@@ -9,9 +9,12 @@ type Filters = { status: IdeaStatus | ""; line: string; origin: IdeaOrigin | "" 
 export const useFilters = () => useKept<Filters>("filtros", { status: "NEW", line: "", origin: "" });
 
 // For the audience and the format of an idea.
-export const undecided = { value: "", label: "Sin decidir" };
+export const undecided = { value: "" as const, label: "Sin decidir" };
 
-export const kindOptions = Object.entries(pieceKinds).map(([value, { label }]) => ({ value, label }));
+export const kindOptions = (Object.keys(pieceKinds) as PieceKind[]).map((value) => ({
+    value,
+    label: pieceKinds[value].label,
+}));
 
 // Those that one can choose: archived ones aren't offered.
 export function useLines() {
