@@ -1,4 +1,4 @@
-import { type FormEvent, useId, useState } from "react";
+import { type FormEvent, useId } from "react";
 import type { AiProviderKind, AiTask } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
 import { notify } from "../../hooks/notify";
@@ -18,19 +18,17 @@ const priceError = (text: string) => Number.isNaN(readPrice(text)) && "Escribe u
 const focusFirstField = (form: HTMLFormElement | null) =>
     form?.querySelector<HTMLInputElement>("input:enabled")?.focus();
 
-type Props = { initial: ProviderForm; onClose: () => void };
+type Props = { form: ProviderForm; change: (changes: Partial<ProviderForm>) => void; onClose: () => void };
 
-export function ProviderEditor({ initial, onClose }: Props) {
-    const title = initial.id ? "Editar proveedor" : "Nuevo proveedor";
-    const [form, setForm] = useState(initial);
-    const change = (changes: Partial<ProviderForm>) => setForm((before) => ({ ...before, ...changes }));
+export function ProviderEditor({ form, change, onClose }: Props) {
+    const title = form.id ? "Editar proveedor" : "Nuevo proveedor";
     const tasksId = useId();
 
     const changeKind = useAction(async (kind: AiProviderKind) => change(await defaultsOf(kind)));
     const save = useAction(async () => {
         const { config } = await rpc("ai.provider_save", savedForm(form));
         notify.ok(
-            initial.id ? "Proveedor actualizado" : "Proveedor añadido",
+            form.id ? "Proveedor actualizado" : "Proveedor añadido",
             config.has_key ? undefined : "Ahora guarda su clave para poder usarlo.",
         );
         onClose();
@@ -61,7 +59,7 @@ export function ProviderEditor({ initial, onClose }: Props) {
                             form.kind !== "ANTHROPIC" &&
                             "Adaptador no probado contra el servicio real en esta versión."
                         }
-                        disabled={Boolean(initial.id) || changeKind.busy}
+                        disabled={Boolean(form.id) || changeKind.busy}
                         value={form.kind}
                         onChange={changeKind.run}
                     />
