@@ -133,8 +133,15 @@ test("lines are written beside their list, which no second one takes the place o
     await edit("Pulmón").click();
     expect(await field("Nombre de la línea").inputValue()).toBe("Corazón y vasos");
     await button("Cancelar").click();
+    // The second click of a double click finds the next line below the pointer.
     await button("Eliminar la línea Pulmón").click();
     await page.getByText("Línea eliminada").waitFor();
+    await button("Eliminar la línea Corazón").hover();
+    await page.mouse.down({ clickCount: 2 });
+    await page.mouse.up({ clickCount: 2 });
+    await edit("Corazón").click();
+    await field("Nombre de la línea").waitFor();
+    expect(await backend.call("store.lines")).toHaveLength(1);
     await page.close();
 });
 
