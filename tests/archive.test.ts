@@ -92,8 +92,9 @@ test("a project is planned, found, moved, linked again, trashed, restored and pu
     expect((await backend.call("store.pieces", { key: "project_id", value: id }))[0].status).toBe("SCRIPT");
 
     await openTab("Tablero");
-    await button("Mover «Pan con menos sal» a Lista para grabar").click();
+    await button("Mover «Pan con menos sal» a Lista para grabar").press("Enter");
     await page.getByRole("region", { name: "Lista para grabar: 1" }).waitFor();
+    await page.locator("[aria-label='Mover «Pan con menos sal» a Grabada']:focus").waitFor();
     await expectAccessible(page);
     await openTab("Calendario");
     await expectAccessible(page);
