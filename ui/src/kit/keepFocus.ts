@@ -48,6 +48,8 @@ function wayOn({ at, around, others }: Stop) {
 export function keepFocus() {
     // The last one first, and then that of the page or dialog below.
     let stops: Stop[] = [];
+    // Kept from the first control that is pressed with a key until the mouse is used again. An editor's shortcuts go well
+    // with the mouse, and then need the focus nowhere.
     let lastKey: number | undefined;
     let isPlanned = false;
 
@@ -68,6 +70,9 @@ export function keepFocus() {
         if (rest > 0) plan(rest);
         else stops.map(wayOn).find(Boolean)?.focus();
     }
+    function onKeyDown({ key }: KeyboardEvent) {
+        if (lastKey !== undefined || ["Enter", " "].includes(key)) lastKey = performance.now();
+    }
     function remember({ target }: FocusEvent) {
         const stop = stopAt(target as HTMLElement);
         stops = [stop, ...stops.filter(({ around }) => around.at(-1) !== stop.around.at(-1)).slice(0, 2)];
@@ -75,7 +80,7 @@ export function keepFocus() {
 
     const listen = { capture: true, passive: true };
     window.addEventListener("focusin", remember, listen);
-    window.addEventListener("keydown", () => (lastKey = performance.now()), listen);
+    window.addEventListener("keydown", onKeyDown, listen);
     window.addEventListener("pointerdown", () => (lastKey = undefined), listen);
     new MutationObserver(() => {
         if (document.activeElement === document.body) plan(PAUSE);
