@@ -91,6 +91,26 @@ test("a correction changes only what was corrected", { timeout: 90_000 }, async 
     await page.close();
 });
 
+test("who has gone elsewhere before a script is made stays there", async () => {
+    const { idea } = await backend.call("library.idea_create", { title: "Dormir", origin: "MANUAL" });
+    page = await openPage(backend, `/ideas?idea=${idea.id}`);
+    let resume = () => {};
+    const hasGone = new Promise<void>((resolve) => {
+        resume = resolve;
+    });
+    await page.route("**/rpc/**", async (route) => {
+        if (route.request().postDataJSON().cmd === "library.idea_convert") await hasGone;
+        await route.continue();
+    });
+    await button("Convertir en guion").click();
+    await page.getByRole("link", { name: "Perfil" }).click();
+    await page.getByRole("heading", { name: "Perfil", exact: true }).waitFor();
+    resume();
+    await page.getByText("Borrador de guion creado").waitFor();
+    expect(new URL(page.url()).pathname).toBe("/perfil");
+    await page.close();
+});
+
 test("a line is searched after another one that somebody has asked for", { timeout: 90_000 }, async () => {
     const addLine = async (name: string) =>
         (await backend.call("editorial.line_save", { name, audience: "PATIENTS", keywords: [name] })).id;

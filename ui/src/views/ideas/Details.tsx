@@ -1,11 +1,12 @@
 import { useState } from "react";
-import { Link, useNavigate } from "react-router";
+import { Link } from "react-router";
 import type { IdeaDecision, IdeaPatch, IdeaView, PieceKind } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
 import { useCommands } from "../../hooks/commands";
 import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
 import { useMethod } from "../../hooks/useMethod";
+import { useOnward } from "../../hooks/useOnward";
 import { Badge } from "../../kit/Badge";
 import { Button } from "../../kit/Button";
 import { Combobox } from "../../kit/Combobox";
@@ -146,7 +147,7 @@ type Props = { view: IdeaView; refetch: () => Promise<unknown>; onDecided: (id: 
 
 function Details({ view, refetch, onDecided }: Props) {
     const { idea } = view;
-    const navigate = useNavigate();
+    const goOn = useOnward();
     const [dialog, setDialog] = useState<"postpone" | "discard" | "edit" | null>(null);
     const decide = useAction(async (decision: IdeaDecision, reason?: string, until?: string) => {
         await rpc("library.idea_decide", { id: idea.id, decision, reason, postponed_until: until });
@@ -160,7 +161,7 @@ function Details({ view, refetch, onDecided }: Props) {
             "Borrador de guion creado",
             "Contiene el título, tus notas y las fuentes enlazadas. El texto lo escribes tú.",
         );
-        navigate(placeOf(made.idea.suggested_kind, made.script_id, made.piece_id));
+        goOn(placeOf(made.idea.suggested_kind, made.script_id, made.piece_id));
     });
     const isConverted = idea.status === "CONVERTED" && idea.converted_script_id !== null;
     const isBusy = decide.busy || convert.busy;
@@ -272,11 +273,11 @@ export function OpenIdea({ id, onDecided }: OpenProps) {
 }
 
 function OpenConverted({ idea }: Pick<IdeaView, "idea">) {
-    const navigate = useNavigate();
+    const goOn = useOnward();
     const open = useAction(async () => {
         const script = idea.converted_script_id ?? "";
         const [piece] = await rpc("store.pieces", { key: "script_id", value: script });
-        navigate(placeOf(idea.suggested_kind, script, piece?.id));
+        goOn(placeOf(idea.suggested_kind, script, piece?.id));
     });
     return (
         <Button variant="primary" busy={open.busy} onClick={() => open.run()}>
