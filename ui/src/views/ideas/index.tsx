@@ -55,7 +55,10 @@ export default function Ideas() {
         const job = await queueInTurn("ideas", () => rpc("library.ideas_refresh", args));
         tell(await resultOf<IdeasRefreshResult>(job));
     });
-    const bound = useCommands(pageCommands, { create: () => setIsAdding(true), refresh: refresh.run });
+    const bound = useCommands(pageCommands, {
+        create: () => setIsAdding(true),
+        refresh: !refresh.busy && refresh.run,
+    });
 
     function added({ idea }: IdeaView) {
         setIsAdding(false);
