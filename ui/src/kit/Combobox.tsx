@@ -43,12 +43,23 @@ export function Combobox<Value extends string>({
 
     useEffect(() => {
         const element = list.current;
-        if (!isOpen || !element || !input.current) return;
-        const box = input.current.getBoundingClientRect();
-        element.style.setProperty("--width", `${box.width}px`);
+        const field = input.current;
+        if (!isOpen || !element || !field) return;
+        const arrange = () => {
+            const box = field.getBoundingClientRect();
+            element.style.setProperty("--width", `${box.width}px`);
+            place(element, box);
+        };
         element.showPopover();
-        place(element, box);
-        return () => element.hidePopover();
+        // It has a size now, and another one with every letter.
+        const sizes = new ResizeObserver(arrange);
+        sizes.observe(element);
+        window.addEventListener("scroll", arrange, { capture: true, passive: true });
+        return () => {
+            window.removeEventListener("scroll", arrange, { capture: true });
+            sizes.disconnect();
+            element.hidePopover();
+        };
     }, [isOpen]);
 
     useEffect(() => {
