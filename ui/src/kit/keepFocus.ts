@@ -82,9 +82,8 @@ export function keepFocus() {
     window.addEventListener("focusin", remember, listen);
     window.addEventListener("keydown", onKeyDown, listen);
     window.addEventListener("pointerdown", () => (lastKey = undefined), listen);
-    new MutationObserver(() => {
-        if (document.activeElement === document.body) plan(PAUSE);
-    }).observe(document.body, {
+    // A disabled button loses the focus only later.
+    new MutationObserver(() => plan(PAUSE)).observe(document.body, {
         subtree: true,
         childList: true,
         attributeFilter: ["disabled", "aria-busy"],
