@@ -4,10 +4,7 @@
 #include "core/records/arguments.h"
 #include "library/ideas/ranking.h"
 
-namespace vellamor
-{
-
-namespace library
+namespace vellamor::library
 {
 
 // In a patch, where null changes nothing. An empty text leaves it undecided again.
@@ -17,6 +14,9 @@ struct Decidable {
 };
 
 }
+
+namespace vellamor
+{
 
 template <class T>
 struct Description<library::Decidable<T>> final : Type {
