@@ -176,7 +176,8 @@ test("an own provider is added, tried and removed, and its destination with it",
     await page.getByText("No has añadido ningún proveedor propio").waitFor();
     await button("Añadir proveedor").click();
     const form = page.getByRole("form", { name: "Nuevo proveedor" });
-    await form.getByRole("combobox", { name: "Tipo de proveedor" }).selectOption("OPENAI_COMPATIBLE");
+    await form.getByRole("combobox", { name: "Tipo de proveedor" }).fill("openai");
+    await page.keyboard.press("Enter");
     await expect.poll(() => form.getByRole("textbox", { name: "URL base" }).inputValue()).toBe("https://");
     await form.getByRole("textbox", { name: "Nombre" }).fill("Servidor propio");
     await form.getByRole("textbox", { name: "URL base" }).fill("http://modelos.example/v1");
@@ -192,7 +193,7 @@ test("an own provider is added, tried and removed, and its destination with it",
     const [own] = (await backend.call("ai.providers")).slice(-1);
     expect(own.capabilities.input_price_per_mtok).toBe(2.5);
     const summaries = page.getByRole("combobox", { name: "Proveedor para Resúmenes" });
-    await expect.poll(() => summaries.inputValue()).toBe(own.config.id);
+    await expect.poll(() => summaries.inputValue()).toBe("Servidor propio");
     await expectAccessible(page);
 
     await goTo("/ajustes?seccion=privacidad");
@@ -207,5 +208,5 @@ test("an own provider is added, tried and removed, and its destination with it",
     await button("Eliminar").click();
     await button("Eliminar proveedor").click();
     await page.getByText("No has añadido ningún proveedor propio").waitFor();
-    await expect.poll(() => summaries.inputValue()).toBe("");
+    await expect.poll(() => summaries.inputValue()).toBe("Sin conexión (plantillas y reglas)");
 });

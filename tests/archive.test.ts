@@ -82,12 +82,19 @@ test("a project is planned, found, moved, linked again, trashed, restored and pu
     await page.keyboard.press("Escape");
 
     await page.getByRole("checkbox", { name: "Seleccionar todas las piezas" }).check();
-    await page.getByRole("toolbar").getByLabel("Cambiar estado").selectOption("Guion");
+    // The keys pass over other states, which would end an approval.
+    await page.getByRole("toolbar").getByLabel("Cambiar estado").focus();
+    for (const key of ["ArrowDown", "ArrowDown", "ArrowDown"]) await page.keyboard.press(key);
+    await page.getByRole("option", { name: "Guion" }).waitFor();
+    expect((await backend.call("store.pieces", { key: "project_id", value: id }))[0].status).toBe("PROPOSAL");
+    await page.keyboard.press("Enter");
     await page.getByText("1 pieza actualizada").waitFor();
+    expect((await backend.call("store.pieces", { key: "project_id", value: id }))[0].status).toBe("SCRIPT");
 
     await openTab("Tablero");
-    await button("Mover «Pan con menos sal» a Lista para grabar").click();
+    await button("Mover «Pan con menos sal» a Lista para grabar").press("Enter");
     await page.getByRole("region", { name: "Lista para grabar: 1" }).waitFor();
+    await page.locator("[aria-label='Mover «Pan con menos sal» a Grabada']:focus").waitFor();
     await expectAccessible(page);
     await openTab("Calendario");
     await expectAccessible(page);

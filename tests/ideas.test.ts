@@ -73,19 +73,61 @@ test("a correction changes only what was corrected", { timeout: 90_000 }, async 
         title: "Sal",
         summary: "Para el lunes",
         origin: "MANUAL",
+        audience: "PATIENTS",
     });
     page = await openPage(backend, `/ideas?idea=${idea.id}`);
     await button("Corregir").click();
     const field = (name: string) => page.getByRole("dialog").getByRole("textbox", { name });
     await field("Título").fill("Sal y tensión");
+    await page.getByLabel("Público").selectOption("Sin decidir");
     // Somebody else, or a search.
     await backend.call("library.idea_update", { id: idea.id, patch: { summary: "Para el martes" } });
     await button("Guardar").click();
     await page.getByText("Idea corregida").waitFor();
-    const { title, summary } = await backend.call("store.idea", { id: idea.id });
-    expect([title, summary]).toEqual(["Sal y tensión", "Para el martes"]);
+    const { title, summary, audience } = await backend.call("store.idea", { id: idea.id });
+    expect([title, summary, audience]).toEqual(["Sal y tensión", "Para el martes", null]);
     await button("Corregir").click();
     await expect.poll(() => field("Resumen").inputValue()).toBe("Para el martes");
+    await page.close();
+});
+
+test("who has gone elsewhere before a script is made stays there", async () => {
+    const { idea } = await backend.call("library.idea_create", { title: "Dormir", origin: "MANUAL" });
+    page = await openPage(backend, `/ideas?idea=${idea.id}`);
+    let resume = () => {};
+    const hasGone = new Promise<void>((resolve) => {
+        resume = resolve;
+    });
+    await page.route("**/rpc/**", async (route) => {
+        if (route.request().postDataJSON().cmd === "library.idea_convert") await hasGone;
+        await route.continue();
+    });
+    await button("Convertir en guion").click();
+    await page.getByRole("link", { name: "Perfil" }).click();
+    await page.getByRole("heading", { name: "Perfil", exact: true }).waitFor();
+    resume();
+    await page.getByText("Borrador de guion creado").waitFor();
+    expect(new URL(page.url()).pathname).toBe("/perfil");
+    await page.close();
+});
+
+test("a line is searched after another one that somebody has asked for", { timeout: 90_000 }, async () => {
+    const addLine = async (name: string) =>
+        (await backend.call("editorial.line_save", { name, audience: "PATIENTS", keywords: [name] })).id;
+    const [first, second] = [await addLine("migraña"), await addLine("gota")];
+    await literature.add({ title: "Gota en mayores", doi: "10.1000/gota" });
+    page = await openPage(backend, "/ideas");
+    await page.getByLabel("Línea editorial").selectOption(second);
+    await literature.set("CROSSREF", { delay_ms: 1_000 });
+    await backend.call("library.ideas_refresh", { today: "2027-01-01", line_id: first });
+    await page.keyboard.press("Control+k");
+    await page.keyboard.type("Actualizar");
+    await page
+        .getByRole("option", { name: /^Actualizar/ })
+        .first()
+        .click();
+    await page.getByRole("button", { name: "Gota en mayores" }).waitFor();
+    await literature.set("CROSSREF", {});
     await page.close();
 });
 

@@ -96,8 +96,9 @@ test("name and affiliations come from ORCID", async () => {
     await page.getByText("Registro 0000-0002-1825-0097").waitFor();
     await expectAccessible(page);
     await field("Presentación breve").fill("Hola.");
-    await button("Aplicar al perfil").click();
+    await button("Aplicar al perfil").press("Enter");
     await page.getByText("Datos de ORCID aplicados").waitFor();
+    await page.locator("button:focus", { hasText: "Consultar ORCID" }).waitFor();
     expect(await profile()).toMatchObject({ full_name: "Ana Ruiz", bio: "Hola." });
     await page.getByText("De ORCID", { exact: true }).waitFor();
     await page.close();
@@ -132,8 +133,15 @@ test("lines are written beside their list, which no second one takes the place o
     await edit("Pulmón").click();
     expect(await field("Nombre de la línea").inputValue()).toBe("Corazón y vasos");
     await button("Cancelar").click();
+    // The second click of a double click finds the next line below the pointer.
     await button("Eliminar la línea Pulmón").click();
     await page.getByText("Línea eliminada").waitFor();
+    await button("Eliminar la línea Corazón").hover();
+    await page.mouse.down({ clickCount: 2 });
+    await page.mouse.up({ clickCount: 2 });
+    await edit("Corazón").click();
+    await field("Nombre de la línea").waitFor();
+    expect(await backend.call("store.lines")).toHaveLength(1);
     await page.close();
 });
 

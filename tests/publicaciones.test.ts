@@ -131,7 +131,8 @@ test("whatever was typed is there, however one leaves", { timeout: 60_000 }, asy
     await press("Control+End");
     await text.press("End");
     await page.keyboard.type(" dos");
-    await page.getByLabel("Red", { exact: true }).selectOption("LinkedIn");
+    await page.getByLabel("Red", { exact: true }).fill("LinkedIn");
+    await page.keyboard.press("Enter");
     await page.getByText("/ 3000 caracteres").first().waitFor();
     expect(await texts()).toEqual(["Uno dos"]);
 

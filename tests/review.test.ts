@@ -100,6 +100,7 @@ test("the claims of a script are worked through by keyboard alone, and stay so",
     await expect.poll(focused).toBe("Aquí no se afirma nada.");
     await tabTo("Tipo de afirmación");
     await page.keyboard.type("Opi");
+    await press("Enter");
     await page.getByText("Falta tu confirmación.").waitFor();
     await tabTo("Confirmar");
     await press("Enter");
@@ -146,7 +147,8 @@ test("a recorded talk is put right and signed, until a word of its script change
     await button("1 sin confirmar").click();
     await expect.poll(focused).toContain("La hipertensión arterial afecta");
     // As an opinion it needs no source.
-    await page.getByLabel("Tipo de afirmación").selectOption("Opinión");
+    await page.getByLabel("Tipo de afirmación").fill("Opinión");
+    await page.keyboard.press("Enter");
     await page.getByLabel("Quién confirma").fill("Dra. Gil");
     await button("Confirmar").click();
     await button("0 sin confirmar").waitFor();

@@ -57,6 +57,9 @@ test("G and a letter lead to a section, but not while typing", async () => {
     await page.keyboard.press("d");
     expect(address().pathname).toBe("/plato");
     await page.keyboard.press("g");
+    await page.keyboard.press("e");
+    await page.locator("#contenido:focus").waitFor();
+    await page.keyboard.press("g");
     await page.keyboard.press("Shift+D");
     await heading("Ideas").waitFor();
     // The keys are for the new view now.

@@ -133,7 +133,8 @@ test("what a slide claims is reviewed with its piece, whose approval ends when a
     };
     await write("La presión arterial es un riesgo tras un ictus.");
     await button(/^La presión arterial es/).click();
-    await page.getByLabel("Tipo de afirmación").selectOption("Opinión");
+    await page.getByLabel("Tipo de afirmación").fill("Opinión");
+    await page.keyboard.press("Enter");
     await page.getByLabel("Quién confirma").fill("Dra. Gil");
     await button("Confirmar").click();
     await text("1 de 1 confirmada").waitFor();

@@ -6,6 +6,8 @@ import "@fontsource/ibm-plex-sans/600.css";
 import "@fontsource/ibm-plex-mono/400.css";
 import "@fontsource/ibm-plex-mono/500.css";
 import { providePlaces } from "./kit/Advice";
+import { guardDoubleClicks } from "./kit/guardDoubleClicks";
+import { keepFocus } from "./kit/keepFocus";
 import "./kit/tokens.css";
 import "./kit/base.css";
 import "./kit/layout.css";
@@ -23,6 +25,8 @@ import { preloadView } from "./shell/Views";
 for (const weight of [400, 500, 600]) void document.fonts.load(`${weight} 1em "IBM Plex Sans"`);
 
 providePlaces(settingsPlaces);
+guardDoubleClicks();
+keepFocus();
 guardUnsaved();
 guardRecording();
 watchApprovals();

@@ -30,3 +30,13 @@ export async function waitForJob(id: string, milliseconds = 30 * 60_000): Promis
         await new Promise((resume) => setTimeout(resume, 400));
     }
 }
+
+// Queues a job of a kind of which only one runs at a time for its subject. While there is another one, the backend gives
+// that, which may have been asked for something else: this one comes after it.
+export async function queueInTurn(subject: string, queue: () => Promise<Job>): Promise<Job> {
+    const before = await rpc("jobs.list", { only_active: true, subject });
+    const job = await queue();
+    if (!before.some(({ id }) => id === job.id)) return job;
+    await waitForJob(job.id, Number.POSITIVE_INFINITY);
+    return queueInTurn(subject, queue);
+}

@@ -17,7 +17,8 @@ type Props<Value extends string> = FieldText & {
     isSearching?: boolean;
 };
 
-// One of many options, found by typing some of its letters.
+// One of many options, found by typing some of its letters. Nothing is chosen before Enter or a click, so it also stands
+// where Select would not do: there the arrows choose every option that they pass, with all that follows from it.
 export function Combobox<Value extends string>({
     options,
     value,
@@ -42,12 +43,23 @@ export function Combobox<Value extends string>({
 
     useEffect(() => {
         const element = list.current;
-        if (!isOpen || !element || !input.current) return;
-        const box = input.current.getBoundingClientRect();
-        element.style.setProperty("--width", `${box.width}px`);
+        const field = input.current;
+        if (!isOpen || !element || !field) return;
+        const arrange = () => {
+            const box = field.getBoundingClientRect();
+            element.style.setProperty("--width", `${box.width}px`);
+            place(element, box);
+        };
         element.showPopover();
-        place(element, box);
-        return () => element.hidePopover();
+        // It has a size now, and another one with every letter.
+        const sizes = new ResizeObserver(arrange);
+        sizes.observe(element);
+        window.addEventListener("scroll", arrange, { capture: true, passive: true });
+        return () => {
+            window.removeEventListener("scroll", arrange, { capture: true });
+            sizes.disconnect();
+            element.hidePopover();
+        };
     }, [isOpen]);
 
     useEffect(() => {
@@ -102,12 +114,17 @@ export function Combobox<Value extends string>({
                         aria-controls={listId}
                         aria-autocomplete="list"
                         aria-activedescendant={isOpen && matching[active] ? `${listId}-${active}` : undefined}
-                        {...{ placeholder, disabled }}
+                        disabled={disabled}
+                        placeholder={chosen?.label ?? placeholder}
                         autoComplete="off"
                         spellCheck={false}
                         value={typed ?? chosen?.label ?? ""}
-                        onChange={(event) => open(event.target.value)}
-                        onClick={() => !isOpen && open("")}
+                        onChange={({ target, nativeEvent }) => {
+                            // Behind what was chosen last, a letter begins anew.
+                            const letters = !isOpen && (nativeEvent as InputEvent).data;
+                            open(letters || target.value);
+                        }}
+                        onClick={() => (isOpen ? !typed && setTyped(null) : open(""))}
                         onBlur={() => setTyped(null)}
                         onKeyDown={onKeyDown}
                     />

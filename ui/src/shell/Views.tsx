@@ -71,7 +71,9 @@ function Unknown() {
 function Arrival() {
     useEffect(() => {
         const view = document.getElementById("contenido");
-        if (view?.contains(document.activeElement)) return;
+        const focused = document.activeElement;
+        // The last view may have left it to what holds them all.
+        if (focused !== view && view?.contains(focused)) return;
         (view?.querySelector<HTMLElement>(".vm-page__body") ?? view)?.focus();
     }, []);
     return null;

@@ -3,7 +3,7 @@ import type { Claim, ClaimKind } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
 import { useAction } from "../../hooks/useAction";
 import { Badge } from "../../kit/Badge";
-import { Select } from "../../kit/Field";
+import { Combobox } from "../../kit/Combobox";
 import { count, formatDuration } from "../../kit/format";
 import { claimKinds, claimParts } from "../../labels/claims";
 import { optionsOf } from "../../labels/codes";
@@ -23,12 +23,12 @@ function Kind({ claim, onChange }: { claim: Claim; onChange: (claim: Claim) => v
         onChange(await rpc("evidence.claim_update", { id: claim.id, patch: { kind } })),
     );
     return (
-        <Select
+        <Combobox
             label="Tipo de afirmación"
             options={optionsOf(claimKinds)}
             disabled={save.busy}
             value={claim.kind}
-            onChange={({ target }) => save.run(target.value as ClaimKind)}
+            onChange={save.run}
         />
     );
 }

@@ -1,11 +1,11 @@
-import { type FormEvent, useId, useState } from "react";
+import { type FormEvent, useId } from "react";
 import type { AiProviderKind, AiTask } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
 import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
 import { Button } from "../../kit/Button";
-import { Input, Select } from "../../kit/Field";
-import { takeFocus } from "../../kit/focus";
+import { Combobox } from "../../kit/Combobox";
+import { Input } from "../../kit/Field";
 import { NumberField } from "../../kit/NumberField";
 import { Panel } from "../../kit/Page";
 import { Switch } from "../../kit/Toggle";
@@ -15,19 +15,20 @@ import { defaultsOf, type ProviderForm, readPrice, savedForm } from "./providerF
 
 const priceError = (text: string) => Number.isNaN(readPrice(text)) && "Escribe un número, como 2,5.";
 
-type Props = { initial: ProviderForm; onClose: () => void };
+const focusFirstField = (form: HTMLFormElement | null) =>
+    form?.querySelector<HTMLInputElement>("input:enabled")?.focus();
 
-export function ProviderEditor({ initial, onClose }: Props) {
-    const title = initial.id ? "Editar proveedor" : "Nuevo proveedor";
-    const [form, setForm] = useState(initial);
-    const change = (changes: Partial<ProviderForm>) => setForm((before) => ({ ...before, ...changes }));
+type Props = { form: ProviderForm; change: (changes: Partial<ProviderForm>) => void; onClose: () => void };
+
+export function ProviderEditor({ form, change, onClose }: Props) {
+    const title = form.id ? "Editar proveedor" : "Nuevo proveedor";
     const tasksId = useId();
 
     const changeKind = useAction(async (kind: AiProviderKind) => change(await defaultsOf(kind)));
     const save = useAction(async () => {
         const { config } = await rpc("ai.provider_save", savedForm(form));
         notify.ok(
-            initial.id ? "Proveedor actualizado" : "Proveedor añadido",
+            form.id ? "Proveedor actualizado" : "Proveedor añadido",
             config.has_key ? undefined : "Ahora guarda su clave para poder usarlo.",
         );
         onClose();
@@ -49,21 +50,20 @@ export function ProviderEditor({ initial, onClose }: Props) {
 
     return (
         <Panel title={title}>
-            <form className="vm-stack" aria-label={title} noValidate onSubmit={submit}>
+            <form ref={focusFirstField} className="vm-stack" aria-label={title} noValidate onSubmit={submit}>
                 <div className="ajustes-fields">
-                    <Select
+                    <Combobox
                         label="Tipo de proveedor"
                         options={optionsOf(aiProviderKinds)}
                         hint={
                             form.kind !== "ANTHROPIC" &&
                             "Adaptador no probado contra el servicio real en esta versión."
                         }
-                        ref={initial.id ? undefined : takeFocus}
-                        disabled={Boolean(initial.id) || changeKind.busy}
+                        disabled={Boolean(form.id) || changeKind.busy}
                         value={form.kind}
-                        onChange={(event) => changeKind.run(event.target.value as AiProviderKind)}
+                        onChange={changeKind.run}
                     />
-                    <Input label="Nombre" ref={initial.id ? takeFocus : undefined} {...text("label")} />
+                    <Input label="Nombre" {...text("label")} />
                     <Input
                         className="ajustes-code"
                         label="URL base"

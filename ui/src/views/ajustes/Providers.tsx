@@ -5,10 +5,11 @@ import { CLOUD, isReady, useProviders, useTaskRoutes } from "../../features/ai/p
 import { notify } from "../../hooks/notify";
 import { useShell } from "../../hooks/program";
 import { useAction } from "../../hooks/useAction";
+import { useKept } from "../../hooks/useKept";
 import { Badge } from "../../kit/Badge";
 import { Button } from "../../kit/Button";
+import { Combobox } from "../../kit/Combobox";
 import { ConfirmDialog } from "../../kit/Dialog";
-import { Select } from "../../kit/Field";
 import { takeFocus } from "../../kit/focus";
 import { count } from "../../kit/format";
 import { Loaded } from "../../kit/Loaded";
@@ -88,14 +89,15 @@ function ProviderCard({ provider, onEdit }: CardProps) {
 function OwnProviders() {
     const given = useProviders();
     const keychain = useShell(({ boot }) => boot?.platform.capabilities.find(({ id }) => id === "keychain"));
-    const [form, setForm] = useState<ProviderForm | null>(null);
+    const [form, setForm] = useKept<ProviderForm | null>("proveedor sin guardar", null);
     const [wasOpen, setWasOpen] = useState(false);
     const add = useAction(async () => setForm(await newForm("MISTRAL")));
     function close() {
         setForm(null);
         setWasOpen(true);
     }
-    if (form) return <ProviderEditor initial={form} onClose={close} />;
+    const change = (changes: Partial<ProviderForm>) => setForm((last) => last && { ...last, ...changes });
+    if (form) return <ProviderEditor form={form} change={change} onClose={close} />;
     return (
         <Panel
             flush
@@ -154,13 +156,13 @@ function Route({ route, providers }: { route: TaskRoute; providers: ProviderEntr
         <tr>
             <td>{aiTasks[route.task]}</td>
             <td>
-                <Select
+                <Combobox
                     hideLabel
                     label={`Proveedor para ${aiTasks[route.task]}`}
                     options={[{ value: "", label: "Sin conexión (plantillas y reglas)" }, ...options]}
                     value={route.provider_id ?? ""}
                     disabled={assign.busy}
-                    onChange={(event) => assign.run(route.task, event.target.value)}
+                    onChange={(id) => assign.run(route.task, id)}
                 />
             </td>
             <td className="mono">{route.model ?? "—"}</td>

@@ -1,4 +1,4 @@
-import { useMemo, useState } from "react";
+import { type RefObject, useCallback, useMemo, useRef, useState } from "react";
 import type { PieceView, WorkflowStatus } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
 import { StatusChip } from "../../features/review/StatusChip";
@@ -9,6 +9,7 @@ import { useKept } from "../../hooks/useKept";
 import { useMethod } from "../../hooks/useMethod";
 import { Button, IconButton } from "../../kit/Button";
 import { Select } from "../../kit/Field";
+import { catchFocus } from "../../kit/focus";
 import { formatDay } from "../../kit/format";
 import { Loaded } from "../../kit/Loaded";
 import { SortableBoard } from "../../kit/Sortable";
@@ -17,34 +18,52 @@ import { pieceKinds, statusesSetByHand, workflowStatuses } from "../../labels/pi
 import { allProjects } from "./projects";
 
 type Card = PieceView & { id: string; label: string };
+type Step = 1 | -1;
 type Move = (card: Card, status: WorkflowStatus) => void;
+
+// The button that has moved a card last. In the next column it is another one, to which whoever uses the keys goes on.
+type Pressed = { card: string; step: Step };
 
 // More than these are shown when they are asked for.
 const FIRST = 50;
 const order = Object.keys(workflowStatuses) as WorkflowStatus[];
 
 // The next status in a direction that a piece can be moved to by hand.
-function neighbour(status: WorkflowStatus, step: 1 | -1) {
+function neighbour(status: WorkflowStatus, step: Step) {
     const ways =
         step === 1 ? order.slice(order.indexOf(status) + 1) : order.slice(0, order.indexOf(status)).reverse();
     return ways.find((other) => other !== "ARCHIVED" && statusesSetByHand.includes(other));
 }
 
-function Arrow({ card, step, onMove }: { card: Card; step: 1 | -1; onMove: Move }) {
+type ArrowProps = { card: Card; step: Step; onMove: Move; pressed: RefObject<Pressed | null> };
+
+function Arrow({ card, step, onMove, pressed }: ArrowProps) {
     const target = neighbour(card.piece.status, step);
     const none = step === 1 ? "El siguiente paso se hace en Revisión o Montaje" : "No hay estado anterior";
+    const goOn = useCallback(
+        (button: HTMLElement | null) => {
+            const { current: last } = pressed;
+            if (last?.card === card.id && last.step === step) catchFocus(button);
+        },
+        [card.id, step, pressed],
+    );
     return (
         <IconButton
             size="sm"
             icon={step === 1 ? "chevronRight" : "chevronLeft"}
             label={target ? `Mover «${card.label}» a ${workflowStatuses[target]}` : none}
             disabled={!target}
-            onClick={() => target && onMove(card, target)}
+            ref={goOn}
+            onClick={({ detail }) => {
+                if (!target) return;
+                pressed.current = detail === 0 ? { card: card.id, step } : null;
+                onMove(card, target);
+            }}
         />
     );
 }
 
-function PieceCard({ card, onMove }: { card: Card; onMove: Move }) {
+function PieceCard({ card, ...move }: Omit<ArrowProps, "step">) {
     const address = useAddress("archivo");
     const { piece, project_name: project } = card;
     return (
@@ -64,8 +83,8 @@ function PieceCard({ card, onMove }: { card: Card; onMove: Move }) {
             <div className="vm-row">
                 <StatusChip compact status={piece.review_status} />
                 <span className="archive-card__arrows">
-                    <Arrow card={card} step={-1} onMove={onMove} />
-                    <Arrow card={card} step={1} onMove={onMove} />
+                    <Arrow card={card} step={-1} {...move} />
+                    <Arrow card={card} step={1} {...move} />
                 </span>
             </div>
         </div>
@@ -78,6 +97,7 @@ export function Board() {
     const [project, setProject] = useKept("proyecto del tablero", "");
     const [line, setLine] = useKept("línea del tablero", "");
     const [showsArchived, setShowsArchived] = useKept("archivadas del tablero", false);
+    const pressed = useRef<Pressed>(null);
     const [whole, setWhole] = useState<WorkflowStatus[]>([]);
     const tree = useMethod("library.tree", {}, { changes: ["project", "line"] });
     const lines = useMethod("store.lines", {}, { changes: ["line"] });
@@ -155,7 +175,7 @@ export function Board() {
                                 if (card) move.run(card, status as WorkflowStatus);
                             }}
                         >
-                            {(card) => <PieceCard card={card} onMove={move.run} />}
+                            {(card) => <PieceCard card={card} onMove={move.run} pressed={pressed} />}
                         </SortableBoard>
                     </>
                 )}

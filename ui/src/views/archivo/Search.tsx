@@ -1,9 +1,10 @@
-import { Link, useNavigate } from "react-router";
+import { Link } from "react-router";
 import type { LibrarySearchHit, WorkflowStatus } from "../../api/contracts";
 import { useAction } from "../../hooks/useAction";
 import { useAddress } from "../../hooks/useAddress";
 import { useKept } from "../../hooks/useKept";
 import { useMethod } from "../../hooks/useMethod";
+import { useOnward } from "../../hooks/useOnward";
 import { useSettled } from "../../hooks/useSettled";
 import { Badge } from "../../kit/Badge";
 import { Button } from "../../kit/Button";
@@ -28,9 +29,9 @@ function Snippet({ text }: { text: string }) {
 
 function Title({ hit: { entity_type: type, entity_id: id, title } }: { hit: LibrarySearchHit }) {
     const address = useAddress("archivo");
-    const navigate = useNavigate();
+    const goOn = useOnward();
     // Which recording a transcript belongs to has to be asked.
-    const find = useAction(async () => navigate(await addressOf(type, id)));
+    const find = useAction(async () => goOn(await addressOf(type, id)));
     const shown = title || "(sin título)";
     if (type === "piece" || type === "transcript")
         return (

@@ -1,5 +1,6 @@
 import type { WorkflowStatus } from "../../api/contracts";
-import { Select } from "../../kit/Field";
+import { Combobox } from "../../kit/Combobox";
+import type { Option } from "../../kit/Field";
 import { statusesSetByHand, workflowStatuses } from "../../labels/pieces";
 
 type Props = {
@@ -11,16 +12,12 @@ type Props = {
 };
 
 // One that nobody can choose stands among the others only while it is the present one.
-export function StatusField({ value, onChange, ...field }: Props) {
-    const options = statusesSetByHand.map((status) => ({ value: status, label: workflowStatuses[status] }));
+export function StatusField({ value, ...field }: Props) {
+    const options: Option<WorkflowStatus>[] = statusesSetByHand.map((status) => ({
+        value: status,
+        label: workflowStatuses[status],
+    }));
     if (!statusesSetByHand.includes(value))
-        options.push({ value, label: workflowStatuses[value], disabled: true } as (typeof options)[number]);
-    return (
-        <Select
-            {...field}
-            options={options}
-            value={value}
-            onChange={({ target }) => onChange(target.value as WorkflowStatus)}
-        />
-    );
+        options.push({ value, label: workflowStatuses[value], disabled: true });
+    return <Combobox {...field} options={options} value={value} />;
 }

@@ -1,8 +1,8 @@
-import { useNavigate } from "react-router";
 import type { Audience, Script, ScriptStatus } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
 import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
+import { useOnward } from "../../hooks/useOnward";
 import { addresses } from "../../labels/addresses";
 import { spokenText } from "./places";
 import type { OpenScriptState } from "./useOpenScript";
@@ -19,7 +19,7 @@ export function useScriptActions(
     { flush, refetch, replace }: OpenScriptState["document"],
     onOpen: (id: string | null) => void,
 ) {
-    const navigate = useNavigate();
+    const goOn = useOnward();
 
     const setStatus = useAction(async (next: ScriptStatus) => {
         const set = () => rpc("editorial.script_set_status", { id, status: next });
@@ -57,7 +57,7 @@ export function useScriptActions(
 
     const record = useAction(async () => {
         await flush();
-        navigate(addresses.recordScript(id));
+        goOn(addresses.recordScript(id));
     });
 
     const remove = useAction(async () => {

@@ -18,8 +18,8 @@ const patchOf = ({ title, summary, line, audience, kind, sources }: IdeaFields):
     title,
     summary,
     line_id: line,
-    audience: audience || undefined,
-    suggested_kind: kind || undefined,
+    audience,
+    suggested_kind: kind,
     source_ids: sources.map(({ id }) => id),
 });
 

@@ -1,28 +1,31 @@
 import { useState } from "react";
-import { Link, useNavigate } from "react-router";
+import { Link } from "react-router";
 import type { IdeaDecision, IdeaPatch, IdeaView, PieceKind } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
 import { useCommands } from "../../hooks/commands";
 import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
 import { useMethod } from "../../hooks/useMethod";
+import { useOnward } from "../../hooks/useOnward";
 import { Badge } from "../../kit/Badge";
 import { Button } from "../../kit/Button";
-import { Select } from "../../kit/Field";
+import { Combobox } from "../../kit/Combobox";
 import { formatDate } from "../../kit/format";
 import { Loaded } from "../../kit/Loaded";
 import { Section } from "../../kit/Section";
 import { tooltip } from "../../kit/Tooltip";
 import { addresses, viewAddress } from "../../labels/addresses";
-import { optionsOf } from "../../labels/codes";
 import { pieceKinds } from "../../labels/pieces";
 import { isBlocking, sourceNotices } from "../../labels/sources";
 import { Correction } from "./Correction";
 import { ideaCommands } from "./commands";
 import { Discard, Postpone } from "./Decisions";
-import { kindOptions, useLines } from "./shared";
+import { kindOptions, undecided, useLines } from "./shared";
 
-const priorities = { 1: "1 · Muy baja", 2: "2 · Baja", 3: "3 · Normal", 4: "4 · Alta", 5: "5 · Muy alta" };
+const priorities = ["1 · Muy baja", "2 · Baja", "3 · Normal", "4 · Alta", "5 · Muy alta"].map((label) => ({
+    value: label[0],
+    label,
+}));
 
 const isWebLink = (text: string) => /^https?:\/\/\S+$/.test(text.trim()) && text.trim().length >= 12;
 
@@ -102,27 +105,26 @@ function Settings({ view: { idea } }: { view: IdeaView }) {
     const save = useAction((patch: IdeaPatch) => rpc("library.idea_update", { id: idea.id, patch }));
     return (
         <div className="vm-fields ideas-settings">
-            <Select
+            <Combobox
                 label="Línea editorial"
                 disabled={save.busy}
                 options={[{ value: "", label: "Sin línea" }, ...lines]}
                 value={idea.line_id ?? ""}
-                onChange={({ target }) => save.run({ line_id: target.value })}
+                onChange={(line_id) => save.run({ line_id })}
             />
-            <Select
+            <Combobox<PieceKind | "">
                 label="Formato sugerido"
                 disabled={save.busy}
-                placeholder="Sin decidir"
-                options={kindOptions}
+                options={[undecided, ...kindOptions]}
                 value={idea.suggested_kind ?? ""}
-                onChange={({ target }) => save.run({ suggested_kind: target.value as PieceKind })}
+                onChange={(suggested_kind) => save.run({ suggested_kind })}
             />
-            <Select
+            <Combobox
                 label="Tu prioridad"
                 disabled={save.busy}
-                options={optionsOf(priorities as Record<string, string>)}
+                options={priorities}
                 value={String(idea.priority)}
-                onChange={({ target }) => save.run({ priority: Number(target.value) })}
+                onChange={(priority) => save.run({ priority: Number(priority) })}
             />
         </div>
     );
@@ -145,7 +147,7 @@ type Props = { view: IdeaView; refetch: () => Promise<unknown>; onDecided: (id: 
 
 function Details({ view, refetch, onDecided }: Props) {
     const { idea } = view;
-    const navigate = useNavigate();
+    const goOn = useOnward();
     const [dialog, setDialog] = useState<"postpone" | "discard" | "edit" | null>(null);
     const decide = useAction(async (decision: IdeaDecision, reason?: string, until?: string) => {
         await rpc("library.idea_decide", { id: idea.id, decision, reason, postponed_until: until });
@@ -159,7 +161,7 @@ function Details({ view, refetch, onDecided }: Props) {
             "Borrador de guion creado",
             "Contiene el título, tus notas y las fuentes enlazadas. El texto lo escribes tú.",
         );
-        navigate(placeOf(made.idea.suggested_kind, made.script_id, made.piece_id));
+        goOn(placeOf(made.idea.suggested_kind, made.script_id, made.piece_id));
     });
     const isConverted = idea.status === "CONVERTED" && idea.converted_script_id !== null;
     const isBusy = decide.busy || convert.busy;
@@ -271,11 +273,11 @@ export function OpenIdea({ id, onDecided }: OpenProps) {
 }
 
 function OpenConverted({ idea }: Pick<IdeaView, "idea">) {
-    const navigate = useNavigate();
+    const goOn = useOnward();
     const open = useAction(async () => {
         const script = idea.converted_script_id ?? "";
         const [piece] = await rpc("store.pieces", { key: "script_id", value: script });
-        navigate(placeOf(idea.suggested_kind, script, piece?.id));
+        goOn(placeOf(idea.suggested_kind, script, piece?.id));
     });
     return (
         <Button variant="primary" busy={open.busy} onClick={() => open.run()}>

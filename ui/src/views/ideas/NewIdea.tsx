@@ -75,7 +75,6 @@ export function NewIdea({ onSaved, onClose }: Props) {
 
     return (
         <IdeaDialog
-            isNew
             title="Nueva idea"
             confirmLabel="Añadir al tablón"
             origin={

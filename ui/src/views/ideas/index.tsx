@@ -2,7 +2,7 @@ import { useState } from "react";
 import type { IdeasRefreshResult, IdeaView } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
 import { useCommands } from "../../hooks/commands";
-import { resultOf } from "../../hooks/jobs";
+import { queueInTurn, resultOf } from "../../hooks/jobs";
 import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
 import { useAddress } from "../../hooks/useAddress";
@@ -52,9 +52,13 @@ export default function Ideas() {
     const isRunning = useIsRunning("library.ideas_refresh");
     const refresh = useAction(async () => {
         const args = { today: today(), force: true, line_id: filters.line || undefined };
-        tell(await resultOf<IdeasRefreshResult>(await rpc("library.ideas_refresh", args)));
+        const job = await queueInTurn("ideas", () => rpc("library.ideas_refresh", args));
+        tell(await resultOf<IdeasRefreshResult>(job));
     });
-    const bound = useCommands(pageCommands, { create: () => setIsAdding(true), refresh: refresh.run });
+    const bound = useCommands(pageCommands, {
+        create: () => setIsAdding(true),
+        refresh: !refresh.busy && refresh.run,
+    });
 
     function added({ idea }: IdeaView) {
         setIsAdding(false);

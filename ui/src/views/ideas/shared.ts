@@ -1,4 +1,4 @@
-import type { IdeaOrigin, IdeaStatus } from "../../api/contracts";
+import type { IdeaOrigin, IdeaStatus, PieceKind } from "../../api/contracts";
 import { useKept } from "../../hooks/useKept";
 import { useMethod } from "../../hooks/useMethod";
 import { pieceKinds } from "../../labels/pieces";
@@ -8,7 +8,13 @@ type Filters = { status: IdeaStatus | ""; line: string; origin: IdeaOrigin | "" 
 // What the board shows. The line counts in the other tabs too.
 export const useFilters = () => useKept<Filters>("filtros", { status: "NEW", line: "", origin: "" });
 
-export const kindOptions = Object.entries(pieceKinds).map(([value, { label }]) => ({ value, label }));
+// For the audience and the format of an idea.
+export const undecided = { value: "" as const, label: "Sin decidir" };
+
+export const kindOptions = (Object.keys(pieceKinds) as PieceKind[]).map((value) => ({
+    value,
+    label: pieceKinds[value].label,
+}));
 
 // Those that one can choose: archived ones aren't offered.
 export function useLines() {

@@ -1,9 +1,10 @@
 import { useEffect } from "react";
-import { Link, useNavigate } from "react-router";
+import { Link } from "react-router";
 import { rpc } from "../../api/rpc";
 import { holdForm } from "../../hooks/saver";
 import { useAction } from "../../hooks/useAction";
 import { useKept } from "../../hooks/useKept";
+import { useOnward } from "../../hooks/useOnward";
 import { Button } from "../../kit/Button";
 import { TextArea } from "../../kit/Field";
 import { Panel } from "../../kit/Page";
@@ -11,14 +12,14 @@ import { addresses, viewAddress } from "../../labels/addresses";
 
 // From a few notes straight to the studio, where they stand beside the camera.
 export function Notes() {
-    const navigate = useNavigate();
+    const goOn = useOnward();
     const [notes, setNotes] = useKept("notas", "");
     // They end with the program, which asks first.
     useEffect(() => holdForm("notas de inicio", notes.trim() !== ""), [notes]);
     const record = useAction(async () => {
         const script = await rpc("library.quick_script", { notes });
         setNotes("");
-        navigate(addresses.recordScript(script.id));
+        goOn(addresses.recordScript(script.id));
     });
     return (
         <Panel

@@ -3,7 +3,7 @@ import type { NoveltiesOutcome, NoveltiesView, NoveltyItem } from "../../api/con
 import { rpc } from "../../api/rpc";
 import { FocusAreasEditor } from "../../features/areas/FocusAreasEditor";
 import { StrategyCard } from "../../features/areas/StrategyCard";
-import { waitForJob } from "../../hooks/jobs";
+import { queueInTurn, waitForJob } from "../../hooks/jobs";
 import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
 import { useAddress } from "../../hooks/useAddress";
@@ -56,13 +56,17 @@ function tell({ offline, ok, failed, skipped, rate_limited: limited, new_items: 
 // Only who has asked for it is told how it went.
 function useSearch() {
     const isRunning = useIsRunning("library.novelties_refresh");
-    const search = useAction(async (force: boolean) => {
-        const queued = await rpc("library.novelties_refresh", { force });
+    const search = async (force: boolean) => {
+        const queue = () => rpc("library.novelties_refresh", { force });
+        const queued = await (force ? queueInTurn("novedades", queue) : queue());
         const { state, error, result } = await waitForJob(queued.id, LONGEST_SEARCH);
         if (state === "FAILED" && error) notify.warn("No se han podido buscar novedades", error.message);
         else if (force && state === "SUCCEEDED" && result) tell(result as NoveltiesOutcome);
-    });
-    return { run: search.run, busy: search.busy || isRunning };
+    };
+    // What the page begins by itself keeps nobody from asking: with a new key, another search comes after it.
+    const begun = useAction(() => search(false));
+    const asked = useAction(() => search(true));
+    return { begin: begun.run, ask: asked.run, busy: begun.busy || asked.busy || isRunning };
 }
 
 function emptyText(view: NoveltiesView, isGuidelines: boolean) {
@@ -205,7 +209,7 @@ function Found({ view, refetch, search, takesFocus }: FoundProps) {
             </TabPanel>
             <p className="novedades-note muted">{view.note}</p>
             {isAskingKey && (
-                <OpenAlexKey onSaved={() => search.run(true)} onClose={() => setIsAskingKey(false)} />
+                <OpenAlexKey onSaved={() => search.ask()} onClose={() => setIsAskingKey(false)} />
             )}
         </div>
     );
@@ -225,7 +229,7 @@ export default function Novedades() {
     useEffect(() => {
         if (!isWanted || hasSearched.current) return;
         hasSearched.current = true;
-        void search.run(false);
+        void search.begin();
     });
     // With the first area and without the last one the page is another, and what had the focus is gone.
     const hadAreas = useRef<boolean | null>(null);
@@ -250,7 +254,7 @@ export default function Novedades() {
                     icon="refresh"
                     busy={search.busy}
                     disabled={!canSearch}
-                    onClick={() => search.run(true)}
+                    onClick={() => search.ask()}
                 >
                     Buscar ahora
                 </Button>

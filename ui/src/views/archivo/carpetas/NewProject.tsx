@@ -1,17 +1,19 @@
-import { useState } from "react";
 import { rpc } from "../../../api/rpc";
 import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
+import { useKept } from "../../../hooks/useKept";
 import { useMethod } from "../../../hooks/useMethod";
 import { FormDialog } from "../../../kit/Dialog";
 import { Input, Select, TextArea } from "../../../kit/Field";
 
 type Props = { onClose: () => void; onCreated: (id: string) => void };
 
+const blank = { name: "", description: "", line: "", series: "", newSeries: "" };
+
 const none = (label: string) => ({ value: "", label });
 
 export function NewProject({ onClose, onCreated }: Props) {
-    const [form, setForm] = useState({ name: "", description: "", line: "", series: "", newSeries: "" });
+    const [form, setForm] = useKept("proyecto nuevo", blank);
     const change = (part: Partial<typeof form>) => setForm({ ...form, ...part });
     const lines = useMethod("store.lines", {}, { changes: ["line"] });
     const series = useMethod("library.series_list", form.line ? { line_id: form.line } : null, {
@@ -30,6 +32,7 @@ export function NewProject({ onClose, onCreated }: Props) {
             line_id: form.line || null,
             series_id: chosen || null,
         });
+        setForm(blank);
         notify.ok(
             "Proyecto creado",
             "Tiene su propia carpeta con originales, proxies, derivados y exportaciones.",

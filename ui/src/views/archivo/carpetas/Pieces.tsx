@@ -7,6 +7,7 @@ import { useAction } from "../../../hooks/useAction";
 import { useAddress } from "../../../hooks/useAddress";
 import { Badge } from "../../../kit/Badge";
 import { Button } from "../../../kit/Button";
+import { Combobox } from "../../../kit/Combobox";
 import { type Column, DataTable, type Sorting } from "../../../kit/DataTable";
 import { FormDialog } from "../../../kit/Dialog";
 import { Input, Select } from "../../../kit/Field";
@@ -54,14 +55,14 @@ function Batch({ ids, onDone }: BatchProps) {
             <Button {...common} onClick={() => batch.run("RESTORE")}>
                 Restaurar
             </Button>
-            <Select
+            <Combobox
                 hideLabel
                 label="Cambiar estado"
                 placeholder="Cambiar estado…"
                 options={batchStatuses}
                 disabled={batch.busy}
-                value=""
-                onChange={({ target }) => batch.run("SET_STATUS", { status: target.value as WorkflowStatus })}
+                value={null}
+                onChange={(status) => batch.run("SET_STATUS", { status })}
             />
             <Input
                 hideLabel

@@ -3,9 +3,8 @@ import { isInWebview } from "../../../api/connection";
 import type { BackupRestoreResult, BackupSummary, BackupVerifyResult } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { FolderField } from "../../../features/files/FolderField";
-import { activeJobs, resultOf } from "../../../hooks/jobs";
+import { queueInTurn, resultOf } from "../../../hooks/jobs";
 import { notify } from "../../../hooks/notify";
-import { shellStore } from "../../../hooks/program";
 import { useAction } from "../../../hooks/useAction";
 import { useKept } from "../../../hooks/useKept";
 import { useMethod } from "../../../hooks/useMethod";
@@ -64,11 +63,8 @@ function useCopying(destination: string, onDone: () => unknown) {
     const [isFull, setIsFull] = useState(false);
     const copy = useAction(async (withMedia: boolean) => {
         setIsFull(withMedia);
-        // As long as another copy is under way the backend answers with that one.
-        for (const job of activeJobs(shellStore.getState().jobs))
-            if (job.kind === "library.backup") await resultOf(job).catch(() => {});
-        const wanted = destination.trim() || null;
-        const queued = await rpc("library.backup_create", { include_media: withMedia, dest_dir: wanted });
+        const wanted = { include_media: withMedia, dest_dir: destination.trim() || null };
+        const queued = await queueInTurn("backup", () => rpc("library.backup_create", wanted));
         const made = await resultOf<BackupSummary | null>(queued).finally(onDone);
         if (!made) return;
         const { files, total_bytes: bytes, dir } = made;

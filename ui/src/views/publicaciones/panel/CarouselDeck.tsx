@@ -1,8 +1,9 @@
-import { Link, useNavigate } from "react-router";
+import { Link } from "react-router";
 import { rpc } from "../../../api/rpc";
 import { applyBrandToTheme, loadSlideBrand } from "../../../features/brand/deckTheme";
 import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
+import { useOnward } from "../../../hooks/useOnward";
 import { Button } from "../../../kit/Button";
 import { count } from "../../../kit/format";
 import { Section } from "../../../kit/Section";
@@ -14,7 +15,7 @@ import { isEmpty } from "../text/units";
 // Makes slides of a carousel's text. Their look is finished where slides are made.
 export function CarouselDeck() {
     const { draft, check, flush, replace } = useDesk();
-    const navigate = useNavigate();
+    const goOn = useOnward();
     const { piece, deck_id: deckId } = draft.stored;
 
     const create = useAction(async () => {
@@ -53,7 +54,7 @@ export function CarouselDeck() {
             await rpc("slides.deck_delete", { id: made.id }).catch(() => {});
             throw failure;
         }
-        navigate(addresses.deck(made.id));
+        goOn(addresses.deck(made.id));
     });
 
     if (piece.kind !== "CAROUSEL") return null;

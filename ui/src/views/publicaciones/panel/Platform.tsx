@@ -4,6 +4,7 @@ import { rpc } from "../../../api/rpc";
 import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
 import { Button } from "../../../kit/Button";
+import { Combobox } from "../../../kit/Combobox";
 import { Input, Select } from "../../../kit/Field";
 import { Icon } from "../../../kit/Icon";
 import { Section } from "../../../kit/Section";
@@ -214,13 +215,13 @@ function Network() {
     const post = posts.find(({ value }) => value === kind);
     if (post)
         return (
-            <Select
+            <Combobox
                 label="Red"
                 hint="Cambia el límite sin tocar el texto. Para conservar las dos versiones, crea una variante."
                 disabled={isReadOnly || actions.setKind.busy}
                 options={posts}
-                value={kind}
-                onChange={({ target }) => actions.setKind.run(target.value as typeof kind)}
+                value={post.value}
+                onChange={actions.setKind.run}
             />
         );
     if (kind === "CAROUSEL")
