@@ -1,6 +1,8 @@
 #include "core/store/search_index.h"
 
 #include "core/hash.h"
+#include "core/id.h"
+#include "core/settings.h"
 #include "core/store/documents.h"
 #include "core/text.h"
 
@@ -14,11 +16,32 @@ namespace
 
 constexpr std::size_t MOST_WORDS = 12;
 
+// Names the last deletion whose words are still in the file.
+const std::string DELETED_WORDS = "core.deleted_words";
+
 // The index finds rows by their words and their number only. A number made of the entity spares each save a
 // walk through the whole index.
 std::int64_t row_of(std::string_view entity_type, const std::string& id)
 {
     return std::stoll(sha256(fmt::format("{}\n{}", entity_type, id)).substr(0, 15), nullptr, 16);
+}
+
+// Some milliseconds' worth. Says whether anything is left to merge.
+bool merge_a_little(Transaction& transaction, bool is_first)
+{
+    constexpr int PAGES = 64;
+    const auto changes = [&] { return *transaction.query_first<std::int64_t>("SELECT total_changes()"); };
+    const std::int64_t before = changes();
+    // The minus makes one task of all parts there are.
+    transaction.execute("INSERT INTO search_index (search_index, rank) VALUES ('merge', ?)",
+                        is_first ? -PAGES : PAGES);
+    return changes() - before >= 2;
+}
+
+// What was saved meanwhile makes a part of its own, beside which the others keep their notes of deletions.
+bool is_merged(Queries& database)
+{
+    return *database.query_first<int>("SELECT count(DISTINCT segid) FROM search_index_idx") <= 1;
 }
 
 // The ids of the kind's records that are not shown, or belong to one that isn't. Empty when there can be
@@ -64,7 +87,35 @@ void reindex(Transaction& transaction, std::string_view entity_type, const std::
 
 void unindex(Transaction& transaction, std::string_view entity_type, const std::string& id)
 {
-    transaction.execute("DELETE FROM search_index WHERE rowid = ?", row_of(entity_type, id));
+    if (transaction.execute("DELETE FROM search_index WHERE rowid = ?", row_of(entity_type, id)) > 0)
+        settings::set(transaction, DELETED_WORDS, new_id());
+}
+
+void erase_deleted_words(Database& database, const std::function<bool()>& may_go_on)
+{
+    const auto deletion = settings::get<std::string>(database, DELETED_WORDS);
+    if (!deletion)
+        return;
+    OwnConnection connection(database);
+    constexpr int MOST_PASSES = 5;
+    for (int pass = 0; pass == 0 || !is_merged(connection); ++pass) {
+        if (pass == MOST_PASSES)
+            return;
+        for (bool is_first = true, is_more = true; is_more; is_first = false) {
+            if (!may_go_on())
+                return;
+            is_more = connection.write(
+                [&](Transaction& transaction) { return merge_a_little(transaction, is_first); });
+        }
+    }
+
+    // Others wait while the log is emptied, and that waits for whoever reads.
+    connection.query<int>("PRAGMA busy_timeout = 100");
+    const bool is_log_in_use = *connection.query_first<int>("PRAGMA wal_checkpoint(TRUNCATE)") != 0;
+    connection.write([&](Transaction& transaction) {
+        if (!is_log_in_use && settings::get<std::string>(transaction, DELETED_WORDS) == deletion)
+            settings::remove(transaction, DELETED_WORDS);
+    });
 }
 
 std::vector<SearchHit> search(Queries& database, const SearchArgs& args,
