@@ -26,22 +26,19 @@ std::int64_t row_of(std::string_view entity_type, const std::string& id)
     return std::stoll(sha256(fmt::format("{}\n{}", entity_type, id)).substr(0, 15), nullptr, 16);
 }
 
-// Some milliseconds' worth. Says whether anything is left to merge.
-bool merge_a_little(Transaction& transaction, bool is_first)
+// So many pages' worth; with a minus, all parts there are become one task first. Says whether anything was
+// left to merge.
+bool merge_parts(Transaction& transaction, int pages)
 {
-    constexpr int PAGES = 64;
     const auto changes = [&] { return *transaction.query_first<std::int64_t>("SELECT total_changes()"); };
     const std::int64_t before = changes();
-    // The minus makes one task of all parts there are.
-    transaction.execute("INSERT INTO search_index (search_index, rank) VALUES ('merge', ?)",
-                        is_first ? -PAGES : PAGES);
+    transaction.execute("INSERT INTO search_index (search_index, rank) VALUES ('merge', ?)", pages);
     return changes() - before >= 2;
 }
 
-// What was saved meanwhile makes a part of its own, beside which the others keep their notes of deletions.
-bool is_merged(Queries& database)
+bool is_one_part(Transaction& transaction)
 {
-    return *database.query_first<int>("SELECT count(DISTINCT segid) FROM search_index_idx") <= 1;
+    return *transaction.query_first<int>("SELECT count(DISTINCT segid) FROM search_index_idx") <= 1;
 }
 
 // The ids of the kind's records that are not shown, or belong to one that isn't. Empty when there can be
@@ -97,17 +94,20 @@ void erase_deleted_words(Database& database, const std::function<bool()>& may_go
     if (!deletion)
         return;
     OwnConnection connection(database);
-    constexpr int MOST_PASSES = 5;
-    for (int pass = 0; pass == 0 || !is_merged(connection); ++pass) {
-        if (pass == MOST_PASSES)
-            return;
-        for (bool is_first = true, is_more = true; is_more; is_first = false) {
+    // What is saved meanwhile makes a part of its own, beside which the words stay. So the steps, at first of
+    // some milliseconds, grow until nobody comes in between.
+    constexpr int FEWEST_PAGES = 64;
+    constexpr int MOST_PAGES = 1 << 20;
+    bool is_whole = false;
+    for (int pages = FEWEST_PAGES; !is_whole; pages = std::min(pages * 4, MOST_PAGES))
+        for (bool is_first = true, is_more = true; is_more && !is_whole; is_first = false) {
             if (!may_go_on())
                 return;
-            is_more = connection.write(
-                [&](Transaction& transaction) { return merge_a_little(transaction, is_first); });
+            connection.write([&](Transaction& transaction) {
+                is_more = merge_parts(transaction, is_first ? -pages : pages);
+                is_whole = is_one_part(transaction);
+            });
         }
-    }
 
     // Others wait while the log is emptied, and that waits for whoever reads.
     connection.query<int>("PRAGMA busy_timeout = 100");
