@@ -116,10 +116,9 @@ void require(UErrorCode status)
         throw AppError::internal(u_errorName(status));
 }
 
-template <class Move>
-void move_spans(Matches& matches, const Move& move)
+template <class Moved>
+void move_spans(Matches& matches, const Moved& moved)
 {
-    const auto moved = [&](const Span& span) { return Span{move(span.start), move(span.end)}; };
     for (DetectorMatch& match : matches) {
         match.span = moved(match.span);
         std::ranges::transform(match.parts, match.parts.begin(), moved);
@@ -144,9 +143,10 @@ Matches detect_in_any_form(std::string_view text, const std::vector<std::string>
 
     auto position = edits.getFineIterator();
     Matches matches = detect_composed(composed, own_names);
-    move_spans(matches, [&](std::size_t offset) -> std::size_t {
+    const auto origin = [&](std::size_t offset) -> std::size_t {
         return position.sourceIndexFromDestinationIndex(static_cast<std::int32_t>(offset), status);
-    });
+    };
+    move_spans(matches, [&](const Span& span) { return Span{origin(span.start), origin(span.end)}; });
     require(status);
     return matches;
 }
@@ -167,7 +167,7 @@ std::vector<DetectorMatch> detect(std::string_view text, const std::vector<std::
 {
     const ReadText read(text);
     Matches matches = detect_in_any_form(read.text, own_names);
-    move_spans(matches, [&](std::size_t offset) { return read.origins[offset]; });
+    move_spans(matches, [&](const Span& span) { return read.origin_of(span); });
     return matches;
 }
 

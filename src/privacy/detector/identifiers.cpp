@@ -63,8 +63,9 @@ void find_plain(const Numbers& numbers, Matches& matches)
             @ [a-z0-9-]+ (?: \. [a-z0-9-]+ )* \. [a-z]{2,} \b )")},
         // "ana.perez (arroba) correo.es", as people write it who fear machines, or say it
         {rules::EMAIL,
-         Pattern(R"( (?i) \b [a-z0-9._-]++ \h? [(\[]? \h? (?: arroba | at (?= \h? [)\]] ) ) \h? [)\]]? \h?
-            [a-z0-9-]+ (?: (?: \. | \h punto \h ) [a-z]{2,} )+ \b )")},
+         Pattern(R"( (?i) \b [a-z0-9._-]++ \h? [(\[]? \h? (?: arroba | (?: at | a ) (?= \h? [)\]] )
+              | (?<= \h ) @ (?= \h ) ) \h? [)\]]? \h?
+            [a-z0-9-]+ (?: (?: \. | \h punto \h | \h? [(\[] \h? (?: punto | dot ) \h? [)\]] \h? ) [a-z]{2,} )+ \b )")},
         {rules::MRN, Pattern(R"( (?i) \b (?:
               N\.?\s?H\.?\s?C\.?
             | n\.?[ºo°]?\s*(?:de\s+)?historia(?:\s+cl[ií]nica)?
@@ -128,14 +129,14 @@ void find_plain(const Numbers& numbers, Matches& matches)
             | \b [A-Z]{10} \d{6} \b | \b [A-Z]{4} \d{6} [A-Z]{2} \d{4} \b )")},
         {rules::PASSPORT, Pattern(R"( (?i) \b (?: pasaporte | passport )
             \s*+ (?: n\.?[ºo°]? | number | no\.? )? )" +
-                                  COLON + R"( [A-Z]{1,3} \d{6,8} \b )")},
+                                  COLON + R"( [A-Z]{1,3} \h? \d{6,8} \b )")},
         // Of Mexico: letters of the name, day of birth, sex, state.
         {rules::CURP, Pattern(R"( \b [A-Z]{4} \d{6} [HMX] [A-Z]{5} [A-Z\d] \d \b )")},
     };
 
     // "NHC: 0000000" in an example
     static const Pattern other_digit(R"( [1-9] )");
-    static const Pattern at(R"( @ | (?i: arroba | [(\[] \h? at\b ) )");
+    static const Pattern at(R"( @ | (?i: arroba | [(\[] \h? at? \h? [)\]] ) )");
     constexpr std::size_t LONGEST_ADDRESS = 100;
     const auto addresses = at.find_all(text);
     for (const auto& [rule, pattern] : plain)
@@ -239,7 +240,8 @@ void find_social_security_numbers(const Numbers& numbers, Matches& matches)
 
 void find_bank_accounts(const Numbers& numbers, Matches& matches)
 {
-    static const Pattern pattern(R"( \b [A-Z]{2} \d{2} (?: \s? \d{4} ){4,5} (?: \s? \d{1,4} )? \b )");
+    static const Pattern pattern(R"( \b [A-Z]{2} \d{2} (?: \s? \d{4} ){4,5} (?: \s? \d{1,4} )? \b
+        | \b (?i: ES ) \h? \d (?: [\h-]? \d ){21} \b )");
     for (const Match& match : numbers.find(pattern))
         matches.push_back({&rules::IBAN, match[0]});
 }

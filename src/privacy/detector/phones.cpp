@@ -129,6 +129,27 @@ bool is_row_of_figures(std::string_view text, const Span& row)
            above.occurs_in(before(text, row.start, NEAR)) || below.occurs_in(after(text, row.end, NEAR));
 }
 
+// What calls itself a phone number may stand in any groups: "6 12 34 56 78", "(612)  345  678". No date may.
+void find_labelled(std::string_view text, Matches& matches)
+{
+    static const Pattern pattern(
+        R"( (?<! [\pL\d] | \d [\h.,;/-] ) \(? (?! \d{1,2} ([.-]) \d{1,2} \g1 \d{2,4} \b )
+        [6-9] (?: [\h.·)–-]{0,3} \d ){8} (?! [\pL\d] | [.,/-] \d ) )");
+    for (const Match& match : pattern.find_all(text))
+        if (is_called_phone(text, match[0]) && !is_offered(text, match[0]) &&
+            !is_service_line(match[0].of(text)))
+            matches.push_back({&rules::PHONE_ES_LABELLED, match[0]});
+}
+
+// "https://wa.me/34600123456"
+void find_in_links(std::string_view text, Matches& matches)
+{
+    static const Pattern pattern(
+        R"( (?i) (?: \b wa\.me/ | \b whatsapp\.com/ \S{0,20} phone= ) \+? \d{9,15} \b )");
+    for (const Match& match : pattern.find_all(text))
+        matches.push_back({&rules::PHONE_INTL, match[0]});
+}
+
 // "6 1 2 3 4 5 6 7 8", "6-1-2-3-4-5-6-7-8"
 void find_spread(std::string_view text, Matches& matches)
 {
@@ -219,6 +240,8 @@ void find_phones(std::string_view text, Matches& matches)
     find_international(text, matches);
     find_spanish(text, matches);
     find_spread(text, matches);
+    find_labelled(text, matches);
+    find_in_links(text, matches);
     find_north_american(text, matches);
     find_dictated(text, matches);
 }

@@ -86,15 +86,25 @@ std::u32string undressed(char32_t character)
     return text::to_characters(plain.toUTF8String(bytes));
 }
 
+// How many bytes only make what follows bold or the like.
+std::size_t size_of_emphasis(std::string_view text)
+{
+    static const Pattern emphasis(
+        R"( ^ (?: \*\*+ | </? (?: b | i | u | em | strong | mark | span | font ) (?: \s [^<>]* )? > ) )");
+    constexpr std::size_t LONGEST = 120;
+    const auto found = emphasis.find(text.substr(0, LONGEST));
+    return found ? found->front().size() : 0;
+}
+
 }
 
 ReadText::ReadText(std::string_view source)
 {
     text.reserve(source.size());
-    origins.reserve(source.size() + 1);
+    origins.reserve(source.size());
     bool is_tag = false;
     char32_t last = 0;
-    const auto add = [&](char32_t character, std::string_view bytes, std::size_t origin) {
+    const auto add = [&](char32_t character, std::string_view bytes, const Span& origin) {
         is_tag = character == U'#' || (is_tag && text::is_word_character(character));
         if (is_tag && text::is_upper_case(character) && text::is_letter(last) && !text::is_upper_case(last)) {
             text += ' ';
@@ -108,18 +118,25 @@ ReadText::ReadText(std::string_view source)
         UChar32 code = 0;
         U8_NEXT_OR_FFFD(source.data(), end, source.size(), code);
         const auto character = static_cast<char32_t>(code);
-        if (text::is_invisible(character) || character == KEYCAP)
+        if (text::is_invisible(character) || character == KEYCAP) {
+            if (!origins.empty())
+                origins.back().end = end;
             continue;
+        }
+        if (character == U'*' || character == U'<')
+            if (const std::size_t size = size_of_emphasis(source.substr(start))) {
+                end = start + size;
+                continue;
+            }
         const std::u32string read = character == U'&'  ? referenced(source, start, end)
                                     : character > 0x7F ? undressed(character)
                                                        : std::u32string();
         if (read.empty())
-            add(character, source.substr(start, end - start), start);
+            add(character, source.substr(start, end - start), {start, end});
         for (const char32_t plain : read)
             if (!text::is_invisible(plain))
-                add(plain, text::from_characters({&plain, 1}), start);
+                add(plain, text::from_characters({&plain, 1}), {start, end});
     }
-    origins.push_back(source.size());
 }
 
 }

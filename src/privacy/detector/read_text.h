@@ -1,20 +1,26 @@
 #pragma once
 
-#include <string>
-#include <string_view>
-#include <vector>
+#include "core/pattern.h"
 
 namespace vellamor::privacy
 {
 
-// A text as people read it: without what nobody sees, such as the soft hyphens of a PDF file, with blanks in
-// "#AnaPérezGil", and with plain characters for "Mar&iacute;a", "ana&#64;correo.es" and "６００".
+// A text as people read it: without what nobody sees, such as the soft hyphens of a PDF file or the signs
+// that make "**Ana** <b>Gil</b>" bold, with blanks in "#AnaPérezGil", and with plain characters for
+// "Mar&iacute;a", "ana&#64;correo.es" and "６００".
 struct ReadText {
     explicit ReadText(std::string_view source);
 
+    Span origin_of(const Span& span) const
+    {
+        return {origins[span.start].start, span.size() > 0 ? origins[span.end - 1].end : span.start};
+    }
+
     std::string text;
-    // Where each byte comes from, and where the text ends.
-    std::vector<std::size_t> origins;
+
+private:
+    // What of the source each byte stands for.
+    std::vector<Span> origins;
 };
 
 }
