@@ -62,8 +62,8 @@ void find_plain(const Numbers& numbers, Matches& matches)
         {rules::EMAIL, Pattern(R"( (?i) \b [a-z0-9] [a-z0-9._%+-]*+ (*SKIP)
             @ [a-z0-9-]+ (?: \. [a-z0-9-]+ )* \. [a-z]{2,} \b )")},
         // "ana.perez (arroba) correo.es", as people write it who fear machines, or say it
-        {rules::EMAIL,
-         Pattern(R"( (?i) \b [a-z0-9._-]++ \h? [(\[]? \h? (?: arroba | (?: at | a ) (?= \h? [)\]] )
+        {rules::EMAIL, Pattern(R"( (?i) \b [a-z0-9._-]++ \h? [(\[]? \h? (?: arroba | %40 | at (?= \h? [)\]] )
+              | (?<= [\pL\d] [(\[] ) a (?= [)\]] [\pL\d] )
               | (?<= \h ) @ (?= \h ) ) \h? [)\]]? \h?
             [a-z0-9-]+ (?: (?: \. | \h punto \h | \h? [(\[] \h? (?: punto | dot ) \h? [)\]] \h? ) [a-z]{2,} )+ \b )")},
         {rules::MRN, Pattern(R"( (?i) \b (?:
@@ -136,7 +136,7 @@ void find_plain(const Numbers& numbers, Matches& matches)
 
     // "NHC: 0000000" in an example
     static const Pattern other_digit(R"( [1-9] )");
-    static const Pattern at(R"( @ | (?i: arroba | [(\[] \h? at? \h? [)\]] ) )");
+    static const Pattern at(R"( @ | %40 | (?i: arroba | [(\[] \h? at? \h? [)\]] ) )");
     constexpr std::size_t LONGEST_ADDRESS = 100;
     const auto addresses = at.find_all(text);
     for (const auto& [rule, pattern] : plain)

@@ -135,8 +135,11 @@ void find_labelled(std::string_view text, Matches& matches)
     static const Pattern pattern(
         R"( (?<! [\pL\d] | \d [\h.,;/-] ) \(? (?! \d{1,2} ([.-]) \d{1,2} \g1 \d{2,4} \b )
         [6-9] (?: [\h.·)–-]{0,3} \d ){8} (?! [\pL\d] | [.,/-] \d ) )");
+    static const Pattern label(
+        R"( (?i) \b (?: tel (?: [eé]f\p{L}* )? | tfno | tlfn?o? | tf | m[oó]vil | whatsapp | fijo
+        | celular | phone | llam\p{L}+ \s al ) \.? (?: \s (?: es | el | nº | de\ contacto ) )?+ [\s.:–-]{0,3} $ )");
     for (const Match& match : pattern.find_all(text))
-        if (is_called_phone(text, match[0]) && !is_offered(text, match[0]) &&
+        if (label.occurs_in(before(text, match[0].start, 40)) && !is_offered(text, match[0]) &&
             !is_service_line(match[0].of(text)))
             matches.push_back({&rules::PHONE_ES_LABELLED, match[0]});
 }
