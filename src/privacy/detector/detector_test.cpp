@@ -288,6 +288,8 @@ TEST(Detector, ReadsEverySpelling)
 
         {"Móvil: 6 12 34 56 78", "PHONE_ES_CONTEXTO «6 12 34 56 78»"},
         {"Llamar al (612)  345  678", "PHONE_ES_CONTEXTO «(612)  345  678»"},
+        {"mi teléfono: 612 345\n678", "PHONE_ES_CONTEXTO «612 345\n678»"},
+        {"Tel. 612345678\n912345678", "PHONE_ES_CONTEXTO «612345678», PHONE_ES_CONTEXTO «912345678»"},
         {"https://wa.me/34600123456", "PHONE_INTL «wa.me/34600123456»"},
         {"ana.perez @ correo.es, ana(a)correo.es, ana[at]correo[dot]es, ana%40correo.es",
          "EMAIL «ana.perez @ correo.es», EMAIL «ana(a)correo.es», EMAIL «ana[at]correo[dot]es», "

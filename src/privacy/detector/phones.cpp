@@ -129,12 +129,13 @@ bool is_row_of_figures(std::string_view text, const Span& row)
            above.occurs_in(before(text, row.start, NEAR)) || below.occurs_in(after(text, row.end, NEAR));
 }
 
-// What calls itself a phone number may stand in any groups: "6 12 34 56 78", "(612)  345  678". No date may.
+// What calls itself a phone number may stand in any groups, and on two lines of a subtitle: "6 12 34 56 78",
+// "(612)  345  678". No date may.
 void find_labelled(std::string_view text, Matches& matches)
 {
     static const Pattern pattern(
         R"( (?<! [\pL\d] | \d [\h.,;/-] ) \(? (?! \d{1,2} ([.-]) \d{1,2} \g1 \d{2,4} \b )
-        [6-9] (?: [\h.·)–-]{0,3} \d ){8} (?! [\pL\d] | [.,/-] \d ) )");
+        [6-9] (?: (?: [\h.·)–-]{0,3} | \n ) \d ){8} (?! [\pL\d] | [.,/-] \d ) )");
     static const Pattern label(
         R"( (?i) \b (?: tel (?: [eé]f\p{L}* )? | tfno | tlfn?o? | tf | m[oó]vil | whatsapp | fijo
         | celular | phone | llam\p{L}+ \s al ) \.? (?: \s (?: es | el | nº | de\ contacto ) )?+ [\s.:–-]{0,3} $ )");
