@@ -1,6 +1,7 @@
 #include "core/methods.h"
 
 #include "core/audit.h"
+#include "core/closing.h"
 #include "core/context.h"
 #include "core/jobs/jobs.h"
 #include "core/platform.h"
@@ -102,10 +103,42 @@ std::string authorize_typed_folder(AppContext& context, const DirArg& args)
     return context.authorize_for_good(args.dir);
 }
 
+// Soon after a deletion, but never for more than a hundredth of the time: a large index takes a second.
+class ErasingOfWords
+{
+public:
+    void operator()(AppContext& context)
+    {
+        if (context.recording_active || context.clock.now() < next)
+            return;
+        const Clock::Moment start = context.clock.now();
+        projects::erase_deleted_words(
+            context.database, [&] { return !context.closing.stop_requested() && !context.recording_active; });
+        const Clock::Moment end = context.clock.now();
+        next = end + 100 * (end - start);
+    }
+
+private:
+    Clock::Moment next;
+};
+
+// Who deletes something and closes the program has it gone too.
+void erase_words_at_end(AppContext& context)
+{
+    const Deadline until = std::chrono::steady_clock::now() + std::chrono::seconds(2);
+    projects::erase_deleted_words(context.database, [&] {
+        return !context.recording_active && std::chrono::steady_clock::now() < until;
+    });
 }
 
-void register_core(AppContext&, Router& router)
+}
+
+void register_core(AppContext& context, Router& router)
 {
+    constexpr std::chrono::seconds SOON{10};
+    context.repeat(SOON, SOON, ErasingOfWords());
+    context.services.provide(
+        std::make_shared<FinishWork>([&context](Deadline) { erase_words_at_end(context); }));
     router.add("app.platform", [](AppContext& context) { return platform::report(context); });
     register_settings(router);
     register_jobs(router);

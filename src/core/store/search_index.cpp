@@ -1,6 +1,8 @@
 #include "core/store/search_index.h"
 
 #include "core/hash.h"
+#include "core/id.h"
+#include "core/settings.h"
 #include "core/store/documents.h"
 #include "core/text.h"
 
@@ -14,11 +16,29 @@ namespace
 
 constexpr std::size_t MOST_WORDS = 12;
 
+// Names the last deletion whose words are still in the file.
+const std::string DELETED_WORDS = "core.deleted_words";
+
 // The index finds rows by their words and their number only. A number made of the entity spares each save a
 // walk through the whole index.
 std::int64_t row_of(std::string_view entity_type, const std::string& id)
 {
     return std::stoll(sha256(fmt::format("{}\n{}", entity_type, id)).substr(0, 15), nullptr, 16);
+}
+
+// So many pages' worth; with a minus, all parts there are become one task first. Says whether anything was
+// left to merge.
+bool merge_parts(Transaction& transaction, int pages)
+{
+    const auto changes = [&] { return *transaction.query_first<std::int64_t>("SELECT total_changes()"); };
+    const std::int64_t before = changes();
+    transaction.execute("INSERT INTO search_index (search_index, rank) VALUES ('merge', ?)", pages);
+    return changes() - before >= 2;
+}
+
+bool is_one_part(Transaction& transaction)
+{
+    return *transaction.query_first<int>("SELECT count(DISTINCT segid) FROM search_index_idx") <= 1;
 }
 
 // The ids of the kind's records that are not shown, or belong to one that isn't. Empty when there can be
@@ -64,7 +84,38 @@ void reindex(Transaction& transaction, std::string_view entity_type, const std::
 
 void unindex(Transaction& transaction, std::string_view entity_type, const std::string& id)
 {
-    transaction.execute("DELETE FROM search_index WHERE rowid = ?", row_of(entity_type, id));
+    if (transaction.execute("DELETE FROM search_index WHERE rowid = ?", row_of(entity_type, id)) > 0)
+        settings::set(transaction, DELETED_WORDS, new_id());
+}
+
+void erase_deleted_words(Database& database, const std::function<bool()>& may_go_on)
+{
+    const auto deletion = settings::get<std::string>(database, DELETED_WORDS);
+    if (!deletion)
+        return;
+    OwnConnection connection(database);
+    // What is saved meanwhile makes a part of its own, beside which the words stay. So the steps, at first of
+    // some milliseconds, grow until nobody comes in between.
+    constexpr int FEWEST_PAGES = 64;
+    constexpr int MOST_PAGES = 1 << 20;
+    bool is_whole = false;
+    for (int pages = FEWEST_PAGES; !is_whole; pages = std::min(pages * 4, MOST_PAGES))
+        for (bool is_first = true, is_more = true; is_more && !is_whole; is_first = false) {
+            if (!may_go_on())
+                return;
+            connection.write([&](Transaction& transaction) {
+                is_more = merge_parts(transaction, is_first ? -pages : pages);
+                is_whole = is_one_part(transaction);
+            });
+        }
+
+    // Others wait while the log is emptied, and that waits for whoever reads.
+    connection.query<int>("PRAGMA busy_timeout = 100");
+    const bool is_log_in_use = *connection.query_first<int>("PRAGMA wal_checkpoint(TRUNCATE)") != 0;
+    connection.write([&](Transaction& transaction) {
+        if (!is_log_in_use && settings::get<std::string>(transaction, DELETED_WORDS) == deletion)
+            settings::remove(transaction, DELETED_WORDS);
+    });
 }
 
 std::vector<SearchHit> search(Queries& database, const SearchArgs& args,

@@ -19,6 +19,12 @@ void reindex(Transaction& transaction, std::string_view entity_type, const std::
              const IndexEntry& entry);
 void unindex(Transaction& transaction, std::string_view entity_type, const std::string& id);
 
+// The index only notes what was deleted: the words stay in the file until its parts are merged, and in the
+// database's log until that is emptied. This does both, in steps that leave others time to write. Whatever
+// isn't done when it may no longer go on, the next call does. Without deletions since the last one it costs
+// nothing.
+void erase_deleted_words(Database& database, const std::function<bool()>& may_go_on);
+
 struct SearchArgs {
     std::string query;
     std::optional<std::vector<std::string>> entity_types;

@@ -3,6 +3,7 @@
 #include "core/time.h"
 #include "domain/projects.h"
 #include "domain/records/claims.h"
+#include "domain/records/scripts.h"
 #include "domain/records/sessions.h"
 #include "domain/records/transcripts.h"
 
@@ -86,6 +87,29 @@ TEST_F(SearchIndexTest, PassesOverWhatIsInTheTrash)
     EXPECT_EQ(found({.query = "toma"}), "");
     context.database.execute("UPDATE projects SET deleted_at = NULL");
     EXPECT_EQ(search(context, {.query = "amapola"}).size(), 2);
+}
+
+TEST_F(SearchIndexTest, LeavesNoWordOfWhatWasDeletedInAnyFile)
+{
+    // An index keeps of a word only what the one before it doesn't begin with.
+    const auto files_with = [&](std::string_view end_of_word) {
+        std::string names;
+        for (const auto& entry : std::filesystem::recursive_directory_iterator(context.paths.root))
+            if (entry.is_regular_file() && read_file(entry.path()).find(end_of_word) != std::string::npos)
+                names += entry.path().filename().string() + " ";
+        return names;
+    };
+    for (int script = 0; script < 50; ++script)
+        store::save(context, Script{.id = fmt::format("{}", script), .title = "Guion sobre la sal"});
+    store::save(context, Script{.id = "s", .title = "Hipopotomonstruo"});
+    store::save(context, Script{.id = "s", .title = "Otro"});
+    EXPECT_NE(files_with("potomonstruo"), "");
+    store::remove<Script>(context, "s");
+    erase_deleted_words(context.database, [] { return false; });
+    EXPECT_NE(files_with("potomonstruo"), "");
+    erase_deleted_words(context.database, [] { return true; });
+    EXPECT_EQ(files_with("potomonstruo"), "");
+    EXPECT_EQ(search(context, {.query = "guion", .limit = 100}).size(), 50);
 }
 
 TEST(QueryTerms, TakesTwelveWords)

@@ -4,6 +4,7 @@
 #include "domain/sessions/transcripts.h"
 #include "domain/timeline/reading.h"
 #include "domain/timeline/texts.h"
+#include "evidence/review/interests.h"
 
 namespace vellamor::evidence
 {
@@ -21,20 +22,25 @@ PieceContent read_content(Queries& database, const std::string& piece_id)
     return content;
 }
 
-std::vector<LeavingText> leaving_texts(Queries& database, const PieceContent& content)
+std::vector<LeavingText> leaving_texts(Queries& database, const PieceContent& content,
+                                       const std::vector<DeckText>& decks)
 {
     const auto& [piece, script, edl] = content;
     // Files get their names from it, those of a video from that of its edit.
     std::vector<LeavingText> texts = {{{"piece", piece.id}, piece.title}};
     if (edl && edl->title != piece.title)
         texts[0].text += "\n" + edl->title;
-    // References go along. What a literature service knows is public; what the author has typed may name
-    // anybody.
+    // References and declared interests go along. What a literature service knows is public; what the author
+    // has typed may name anybody.
     for (const std::string& id :
-         sources_of_piece(content, store::list_by<Claim>(database, "piece_id", piece.id), {}))
+         sources_of_piece(content, store::list_by<Claim>(database, "piece_id", piece.id), decks))
         if (const auto source = store::find<SourceRecord>(database, id);
             source && source->provider == SourceProvider::MANUAL)
             texts[0].text += fmt::format("\n{}\n{}", source->title, source->journal.value_or(""));
+    if (const auto interests = declared_interests(database); !interests.empty())
+        for (const std::string& statement :
+             coi_statements(interests, text_of_piece(database, content, decks)))
+            texts[0].text += "\n" + statement;
     if (script)
         texts.push_back({{"script", script->id}, text_without_notes(*script)});
     if (edl)

@@ -29,8 +29,9 @@ struct LeavingText {
     bool operator==(const LeavingText&) const = default;
 };
 
-// Decks are searched by their own component.
-std::vector<LeavingText> leaving_texts(Queries& database, const PieceContent& content);
+// The decks themselves are searched by their own component.
+std::vector<LeavingText> leaving_texts(Queries& database, const PieceContent& content,
+                                       const std::vector<DeckText>& decks);
 
 // All that the piece says, for what it may be about.
 std::string text_of_piece(Queries& database, const PieceContent& content, const std::vector<DeckText>& decks);

@@ -1,5 +1,6 @@
 #include "evidence/review/interests.h"
 
+#include "core/store/store.h"
 #include "core/text.h"
 #include "evidence/sources/texts.h"
 
@@ -24,6 +25,11 @@ bool ends_word(std::u32string_view rest)
     return rest.empty() || !text::is_word_character(rest.front());
 }
 
+}
+
+std::vector<ConflictDisclosure> declared_interests(Queries& database)
+{
+    return store::list_recent<ConflictDisclosure>(database, 1000);
 }
 
 InterestSearch::InterestSearch(std::string_view text) : folded(fold(text)) {}

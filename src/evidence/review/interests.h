@@ -1,9 +1,12 @@
 #pragma once
 
+#include "core/store/database.h"
 #include "domain/records/profiles.h"
 
 namespace vellamor::evidence
 {
+
+std::vector<ConflictDisclosure> declared_interests(Queries& database);
 
 // A text in which declared interests are looked for: by what they are about, whatever its case and accents.
 class InterestSearch

@@ -237,6 +237,17 @@ TEST_F(Reviews, FindPatientsInWhateverLeaves)
     store::update<ContentPiece>(context, "p", [](ContentPiece& piece) { piece.title = "Sal"; });
     cite({.id = "propia", .provider = SourceProvider::MANUAL, .title = "Informe de alta, DNI 12345678Z"});
     EXPECT_EQ(review().blocking_count, 1);
+    store::save(context,
+                SourceRecord{.id = "propia", .provider = SourceProvider::MANUAL, .title = "Informe"});
+    EXPECT_EQ(review().blocking_count, 0);
+    store::save(
+        context,
+        ConflictDisclosure{.id = "i", .entity = "Sales S.A.", .topics = {"sal"}, .statement = "12345678Z."});
+    EXPECT_EQ(review().blocking_count, 1);
+    // The interest itself has to be declared.
+    store::remove<ConflictDisclosure>(context, "i");
+    store::update<ContentPiece>(context, "p", [](ContentPiece& piece) { piece.title = "El 12345678Z"; });
+    EXPECT_EQ(review().blocking_count, 1);
     // A title may name a colleague.
     store::update<PrivacyFinding>(
         context, "piece:p", [](PrivacyFinding& finding) { finding.severity = PrivacySeverity::MEDIUM; });

@@ -6,6 +6,7 @@
 #include "domain/pieces.h"
 #include "evidence/claims/runs.h"
 #include "evidence/review/fingerprint.h"
+#include "evidence/review/interests.h"
 #include "evidence/review/piece_findings.h"
 
 #include <fmt/ranges.h>
@@ -207,10 +208,12 @@ std::optional<ReviewEvent> latest_event(Queries& database, const std::string& pi
 ReviewMaterial gather_material(const SigningKeys& keys, const std::string& piece_id)
 {
     AppContext& context = keys.context;
-    ReviewMaterial material = {.texts = leaving_texts(context, read_content(context, piece_id)),
+    ReviewMaterial material = {.texts = {},
                                .deck_revisions = deck_revisions(context, piece_id),
                                .last_event = latest_event(context, piece_id)};
     material.decks = decks_of_piece(context, piece_id);
+    material.texts = leaving_texts(context, read_content(context, piece_id),
+                                   material.decks.value_or(std::vector<DeckText>()));
     if (const auto scanner = context.services.find<TextScanner>())
         for (const auto& [subject, text] : material.texts)
             scanner->keep_findings(subject, text);
@@ -227,7 +230,7 @@ std::optional<Reviewed> open_gathered(Transaction& transaction, const std::strin
                          .decks = material.decks.value_or(std::vector<DeckText>()),
                          .last_event = latest_event(transaction, piece_id)};
     const auto name = [](const auto& event) { return event ? event->id : ""; };
-    const bool is_same = leaving_texts(transaction, reviewed.content) == material.texts &&
+    const bool is_same = leaving_texts(transaction, reviewed.content, reviewed.decks) == material.texts &&
                          deck_revisions(transaction, piece_id) == material.deck_revisions &&
                          name(reviewed.last_event) == name(material.last_event);
     return is_same ? std::optional(std::move(reviewed)) : std::nullopt;
@@ -245,7 +248,7 @@ void review(AppContext& context, Transaction& transaction, const ReviewMaterial&
                         : judge_claims(context, transaction, piece);
     const auto source_ids = sources_of_piece(reviewed.content, result.claims, reviewed.decks);
     reviewed.sources = stored_sources(transaction, source_ids);
-    reviewed.interests = store::list_recent<ConflictDisclosure>(transaction, 1000);
+    reviewed.interests = declared_interests(transaction);
     result.piece_findings = find_in_piece(transaction, {.content = reviewed.content,
                                                         .decks = reviewed.decks,
                                                         .claims = result.claims,

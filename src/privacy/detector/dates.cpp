@@ -106,15 +106,16 @@ void find_odd_births(std::string_view text, Matches& matches)
         R"( (?: uno | dos | tres | cuatro | cinco | seis | siete | ocho | nueve | diez | once | doce | trece
         | catorce | quince | dieci\p{L}+ | veint\p{L}+ | (?: treinta | cuarenta | cincuenta | sesenta | setenta
         | ochenta | noventa ) (?: \s y \s \p{L}{3,6} )? ) )";
-    static const Pattern pattern(R"( (?i) \b (?:
+    static const Pattern pattern(
+        R"( (?i) \b (?:
           (?: \d{1,2} \s del? \s (?: \d{1,2} \b | )" +
-                                 MONTHS + R"( \b ) | )" + MONTHS + " \\b ) " + YEAR + R"( ?+
+        MONTHS + R"( \b ) | )" + MONTHS + " \\b ) " + YEAR + R"( ?+
         | [01]?\d [/-] (?: 19 | 20 ) \d\d \b (?! [/-] )
         | \d{1,2} ( [-/.] ) (?-i: I{1,3} | IV | VI{0,3} | IX | XI{0,2} ) \1 (?: \d{4} | \d{2} ) \b
-        | )" + WORDS + R"( \s del? \s (?: )" +
-                                 MONTHS + " | " + WORDS +
-                                 R"( ) (?: \s del? \s (?: (?: mil\snovecientos | dos\smil ) \s )? )" + WORDS +
-                                 " )?+ \\b ) ");
+        | )" +
+        WORDS + R"( \s del? \s (?: )" + MONTHS + " | " + WORDS +
+        R"( ) (?: \s del? \s (?: \d{4} | (?: (?: mil\snovecientos | dos\smil ) \s )? )" + WORDS +
+        " ) )?+ \\b ) ");
     static const Pattern birthday(
         R"( (?i) \b (?: cumpl[eo] | cumplir[ée] | cumpleaños | cumple ) (?: \saños )?
         (?: \s es )? \s (?: el \s )? $ )");

@@ -3,12 +3,12 @@
 #include "core/error.h"
 #include "core/text.h"
 #include "privacy/detector/passes.h"
+#include "privacy/detector/read_text.h"
 #include "privacy/detector/surroundings.h"
 
 #include <unicode/bytestream.h>
 #include <unicode/edits.h>
 #include <unicode/normalizer2.h>
-#include <unicode/utf8.h>
 
 #include <algorithm>
 #include <map>
@@ -116,51 +116,14 @@ void require(UErrorCode status)
         throw AppError::internal(u_errorName(status));
 }
 
-template <class Move>
-void move_spans(Matches& matches, const Move& move)
+template <class Moved>
+void move_spans(Matches& matches, const Moved& moved)
 {
-    const auto moved = [&](const Span& span) { return Span{move(span.start), move(span.end)}; };
     for (DetectorMatch& match : matches) {
         match.span = moved(match.span);
         std::ranges::transform(match.parts, match.parts.begin(), moved);
     }
 }
-
-// A text as people read it: without what nobody sees, such as the soft hyphens of a PDF file, and with blanks
-// in "#AnaPérezGil".
-struct ReadText {
-    explicit ReadText(std::string_view source)
-    {
-        text.reserve(source.size());
-        origins.reserve(source.size() + 1);
-        const auto add = [&](std::string_view bytes, std::size_t origin) {
-            for (const char byte : bytes) {
-                text += byte;
-                origins.push_back(origin++);
-            }
-        };
-        bool is_tag = false;
-        char32_t last = 0;
-        for (std::size_t start = 0, end = 0; start < source.size(); start = end) {
-            UChar32 code = 0;
-            U8_NEXT(source.data(), end, source.size(), code);
-            const auto character = static_cast<char32_t>(code);
-            if (code >= 0 && text::is_invisible(character))
-                continue;
-            is_tag = character == U'#' || (is_tag && code >= 0 && text::is_word_character(character));
-            if (is_tag && text::is_upper_case(character) && text::is_letter(last) &&
-                !text::is_upper_case(last))
-                add(" ", start);
-            add(source.substr(start, end - start), start);
-            last = character;
-        }
-        origins.push_back(source.size());
-    }
-
-    std::string text;
-    // Where each byte comes from, and where the text ends.
-    std::vector<std::size_t> origins;
-};
 
 Matches detect_in_any_form(std::string_view text, const std::vector<std::string>& own_names)
 {
@@ -180,9 +143,10 @@ Matches detect_in_any_form(std::string_view text, const std::vector<std::string>
 
     auto position = edits.getFineIterator();
     Matches matches = detect_composed(composed, own_names);
-    move_spans(matches, [&](std::size_t offset) -> std::size_t {
+    const auto origin = [&](std::size_t offset) -> std::size_t {
         return position.sourceIndexFromDestinationIndex(static_cast<std::int32_t>(offset), status);
-    });
+    };
+    move_spans(matches, [&](const Span& span) { return Span{origin(span.start), origin(span.end)}; });
     require(status);
     return matches;
 }
@@ -203,7 +167,7 @@ std::vector<DetectorMatch> detect(std::string_view text, const std::vector<std::
 {
     const ReadText read(text);
     Matches matches = detect_in_any_form(read.text, own_names);
-    move_spans(matches, [&](std::size_t offset) { return read.origins[offset]; });
+    move_spans(matches, [&](const Span& span) { return read.origin_of(span); });
     return matches;
 }
 

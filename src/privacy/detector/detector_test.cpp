@@ -256,6 +256,71 @@ TEST(Detector, CallsNoWolf)
             EXPECT_EQ(match.severity(), PrivacySeverity::LOW) << text;
 }
 
+TEST(Detector, ReadsEverySpelling)
+{
+    const struct {
+        std::string_view text;
+        std::string_view found;
+    } cases[] = {
+        {"Vino Mar&iacute;a L&oacute;pez ayer", "NAME_GIVEN_SURNAME «Mar&iacute;a L&oacute;pez»"},
+        {"ana.perez&#64;correo.es y ana&#x40;correo&period;es",
+         "EMAIL «ana.perez&#64;correo.es», EMAIL «ana&#x40;correo&period;es»"},
+        {"tel.&nbsp;600&nbsp;123&nbsp;456", "PHONE_ES_CONTEXTO «600&nbsp;123&nbsp;456»"},
+        {"AT&T; &foo; &#; &#xZZ; &#99999999; & 12345678Z &", "ES_DNI «12345678Z»"},
+
+        {"ana＠correo．es", "EMAIL «ana＠correo．es»"},
+        {"¡DNI １２３４５６７８Ｚ!", "ES_DNI «１２３４５６７８Ｚ»"},
+        {"Vino 𝗠𝗮𝗿𝗶́𝗮 𝗟𝗼́𝗽𝗲𝘇 ayer", "NAME_GIVEN_SURNAME «𝗠𝗮𝗿𝗶́𝗮 𝗟𝗼́𝗽𝗲𝘇»"},
+        {"Vino Joseﬁna López", "NAME_GIVEN_SURNAME «Joseﬁna López»"},
+        {"Tel. 6️⃣0️⃣0️⃣1️⃣2️⃣3️⃣4️⃣5️⃣6️⃣",
+         "PHONE_ES_CONTEXTO «6️⃣0️⃣0️⃣1️⃣2️⃣3️⃣4️⃣5️⃣6️⃣»"},
+
+        {"1 2 3 4 5 6 7 8 Z", "ES_DNI «1 2 3 4 5 6 7 8 Z»"},
+        {"1.2.3.4.5.6.7.8.Z", "ES_DNI «1.2.3.4.5.6.7.8.Z»"},
+        {"1-2-3-4-5-6-7-8-Z", "ES_DNI «1-2-3-4-5-6-7-8-Z»"},
+        {"12 345 678 Z y 12 34 56 78 Z", "ES_DNI «12 345 678 Z», ES_DNI «12 34 56 78 Z»"},
+        {"X 1 2 3 4 5 6 7 L", "ES_NIE «X 1 2 3 4 5 6 7 L»"},
+        {"6 1 2 3 4 5 6 7 8", "PHONE_ES_SIN_FORMATO «6 1 2 3 4 5 6 7 8»"},
+        {"Tel.: 6.1.2.3.4.5.6.7.8.", "PHONE_ES_CONTEXTO «6.1.2.3.4.5.6.7.8»"},
+        {"móvil +34 6 - 1 - 2 - 3 - 4 - 5 - 6 - 7 - 8",
+         "PHONE_ES_CONTEXTO «+34 6 - 1 - 2 - 3 - 4 - 5 - 6 - 7 - 8»"},
+        {"NHC: 4 5 8 2 1 3", "MRN «NHC: 4 5 8 2 1 3»"},
+
+        {"Móvil: 6 12 34 56 78", "PHONE_ES_CONTEXTO «6 12 34 56 78»"},
+        {"Llamar al (612)  345  678", "PHONE_ES_CONTEXTO «(612)  345  678»"},
+        {"mi teléfono: 612 345\n678", "PHONE_ES_CONTEXTO «612 345\n678»"},
+        {"Tel. 612345678\n912345678", "PHONE_ES_CONTEXTO «612345678», PHONE_ES_CONTEXTO «912345678»"},
+        {"https://wa.me/34600123456", "PHONE_INTL «wa.me/34600123456»"},
+        {"ana.perez @ correo.es, ana(a)correo.es, ana[at]correo[dot]es, ana%40correo.es",
+         "EMAIL «ana.perez @ correo.es», EMAIL «ana(a)correo.es», EMAIL «ana[at]correo[dot]es», "
+         "EMAIL «ana%40correo.es»"},
+        {"es91-2100-0418-4502-0005-1332", "IBAN «es91-2100-0418-4502-0005-1332»"},
+        {"nacido el tres de abril de 1985", "BIRTH_DATE «tres de abril de 1985»"},
+        {"Vino **María** <b>López</b> ayer", "NAME_GIVEN_SURNAME «María** <b>López»"},
+        {"DNI **12345678**Z", "ES_DNI «12345678**Z»"},
+
+        {"1 2 3 4 5", ""},
+        {"Llamar el 9-12-2024 10:30", "DATE «9-12-2024»"},
+        {"Gracias a @clinica.es", ""},
+        {"la vitamina (a) retinol.es", ""},
+        {"Contacto cada 7 12 24 48 72 horas", ""},
+        {"1 2 3 4 5\n6 7 8 9 10\n11 12 13 14 15", ""},
+        {"a ** b, x < y, <i", ""},
+        {"1 2 3 4 5 6 7 8 9 10 11 12", ""},
+        {"6 7 8 9 10 11 12 13 14 15", ""},
+        {"1 2 3 4 5 6 7 8 y 9", ""},
+        {"9 8 7 6 5 4 3 2 1, ¡despegue!", ""},
+        {"Puntuaciones: 7 8 9 6 5 7 8 9 6", ""},
+        {"Ana\t7\t8\t9\t6\t5\t7\t8\t9\t6", ""},
+        {"Antes 7 8 9 6 5 7 8 9 6\nLuego 8 8 9 7 6 8 8 9 7", ""},
+        {"1. Pan\n2. Leche\n3. Huevos\n4. 6 manzanas\n5. 7 peras", ""},
+        {"Ganó 6-4 7-5 3-6 6-2 y 6-1 7-6 6-3 6-4", ""},
+    };
+
+    for (const auto& [text, found] : cases)
+        EXPECT_EQ(found_in(text), found) << text;
+}
+
 // These are long enough to be judged by all that stands around. A text goes to an AI unless something
 // critical is in it.
 TEST(Detector, StopsTextsWithLabelledData)
@@ -306,7 +371,7 @@ TEST(Detector, ReadsWhatPeopleRead)
               "NAME_GIVEN_SURNAME_CLINICAL «MaríaLópezRuiz»");
     EXPECT_EQ(found_in("#DíaMundialDeLaDiabetes #SaludMental #HospitalLaPaz"), "");
     EXPECT_EQ(found_in("informe_12345678Z_2025"), "ES_DNI «12345678Z»");
-    EXPECT_EQ(found_in("DNI: 12 345 678 Z"), "ES_DNI_ETIQUETADO «12 345 678 Z»");
+    EXPECT_EQ(found_in("DNI: 12 345 678 Z"), "ES_DNI «12 345 678 Z»");
 }
 
 TEST(Detector, ServesManyThreadsAtOnce)

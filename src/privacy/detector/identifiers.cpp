@@ -1,6 +1,7 @@
 #include "core/text.h"
 #include "privacy/detector/passes.h"
 #include "privacy/detector/rules.h"
+#include "privacy/detector/spread_digits.h"
 #include "privacy/detector/surroundings.h"
 
 #include <algorithm>
@@ -41,7 +42,7 @@ private:
     static const Pattern& mark()
     {
         static const Pattern mark(
-            R"( \d (?: [\h./-]? \d ){2} | \b (?i: cama | habitaci[oó]n | box | room | bed ) \h* (?: n\S{1,2} \h* )? \d )");
+            R"( \d (?: [\h./·_–-]{0,3} \d ){2} | \b (?i: cama | habitaci[oó]n | box | room | bed ) \h* (?: n\S{1,2} \h* )? \d )");
         return mark;
     }
 
@@ -61,9 +62,10 @@ void find_plain(const Numbers& numbers, Matches& matches)
         {rules::EMAIL, Pattern(R"( (?i) \b [a-z0-9] [a-z0-9._%+-]*+ (*SKIP)
             @ [a-z0-9-]+ (?: \. [a-z0-9-]+ )* \. [a-z]{2,} \b )")},
         // "ana.perez (arroba) correo.es", as people write it who fear machines, or say it
-        {rules::EMAIL,
-         Pattern(R"( (?i) \b [a-z0-9._-]++ \h? [(\[]? \h? (?: arroba | at (?= \h? [)\]] ) ) \h? [)\]]? \h?
-            [a-z0-9-]+ (?: (?: \. | \h punto \h ) [a-z]{2,} )+ \b )")},
+        {rules::EMAIL, Pattern(R"( (?i) \b [a-z0-9._-]++ \h? [(\[]? \h? (?: arroba | %40 | at (?= \h? [)\]] )
+              | (?<= [\pL\d] [(\[] ) a (?= [)\]] [\pL\d] )
+              | (?<= \h ) @ (?= \h ) ) \h? [)\]]? \h?
+            [a-z0-9-]+ (?: (?: \. | \h punto \h | \h? [(\[] \h? (?: punto | dot ) \h? [)\]] \h? ) [a-z]{2,} )+ \b )")},
         {rules::MRN, Pattern(R"( (?i) \b (?:
               N\.?\s?H\.?\s?C\.?
             | n\.?[ºo°]?\s*(?:de\s+)?historia(?:\s+cl[ií]nica)?
@@ -79,7 +81,8 @@ void find_plain(const Numbers& numbers, Matches& matches)
             | MRN
             | medical\s+record(?:\s+(?:number|no\.?|\#))?
             | chart\s+(?:number|no\.?|\#)
-            ) )" + RECORD_NUMBER)},
+            ) (?: )" + RECORD_NUMBER +
+                             " | " + COLON + R"( \d ( )" + APART + R"( ) \d (?: \g1 \d ){4,10} \b ))")},
         {rules::HOSPITAL_EPISODE_ID, Pattern(R"( (?i) \b (?:
               n\.?[ºo°]?\s*(?:de\s+)?(?:episodio|ingreso|petici[oó]n|muestra|volante)
             | episodio
@@ -126,16 +129,14 @@ void find_plain(const Numbers& numbers, Matches& matches)
             | \b [A-Z]{10} \d{6} \b | \b [A-Z]{4} \d{6} [A-Z]{2} \d{4} \b )")},
         {rules::PASSPORT, Pattern(R"( (?i) \b (?: pasaporte | passport )
             \s*+ (?: n\.?[ºo°]? | number | no\.? )? )" +
-                                  COLON + R"( [A-Z]{1,3} \d{6,8} \b )")},
+                                  COLON + R"( [A-Z]{1,3} \h? \d{6,8} \b )")},
         // Of Mexico: letters of the name, day of birth, sex, state.
         {rules::CURP, Pattern(R"( \b [A-Z]{4} \d{6} [HMX] [A-Z]{5} [A-Z\d] \d \b )")},
     };
 
     // "NHC: 0000000" in an example
     static const Pattern other_digit(R"( [1-9] )");
-    static const Pattern at(R"( @ | (?i: arroba | [(\[] \h? at\b ) )");
-    static const Pattern number(
-        R"( \d (?: [\h./-]? \d ){2} | \b (?i: cama | habitaci[oó]n | box | room | bed ) \h* \d )");
+    static const Pattern at(R"( @ | %40 | (?i: arroba | [(\[] \h? at? \h? [)\]] ) )");
     constexpr std::size_t LONGEST_ADDRESS = 100;
     const auto addresses = at.find_all(text);
     for (const auto& [rule, pattern] : plain)
@@ -205,6 +206,31 @@ void find_nie(const Numbers& numbers, Matches& matches)
     }
 }
 
+// "1 2 3 4 5 6 7 8 Z", "12 345 678 Z", "12 34 56 78 Z", "X-1-2-3-4-5-6-7-L"
+void find_spread_dni(const Numbers& numbers, Matches& matches)
+{
+    const std::string_view text = numbers.text;
+    // A small letter may be a word: "… 7 8 y 9".
+    static const Pattern pattern(
+        R"( (?<! [\pL\d] | \d [\h.-] ) ( (?| [XYZxyz\d] ( )" + APART +
+        R"( ) \d (?: \g2 \d ){6} | \d{2} ( [\ -] ) (?: \d{3} \g2 \d{3} | \d{2} \g2 \d{2} \g2 \d{2} ) ) )
+            [\ .–-]{0,3} ( [A-Z] | [b-df-xz] ) (?! [\pL\d] ) )");
+    static constexpr std::string_view labels[] = {"dni", "nif", "nie", "d.n.i", "n.i.f", "n.i.e"};
+
+    for (const Match& match : numbers.find(pattern)) {
+        const bool is_nie = !text::is_digit(text[match[1].start]);
+        std::string digits(match[1].of(text));
+        if (is_nie)
+            digits[0] = static_cast<char>('0' + (digits[0] & ~0x20) - 'X');
+        std::erase_if(digits, [](char byte) { return !text::is_digit(byte); });
+        const auto number = to_number(digits);
+        if (number && has_check_letter(match[3].of(text), *number))
+            matches.push_back({is_nie ? &rules::ES_NIE : &rules::ES_DNI, match[0]});
+        else if (contains_any(lower_before(text, match[0].start, 24), labels))
+            matches.push_back({&rules::ES_DNI_LABELLED, match[0]});
+    }
+}
+
 void find_social_security_numbers(const Numbers& numbers, Matches& matches)
 {
     static const Pattern pattern(R"( (?<! [0-9-] ) \b \d{3} - \d{2} - \d{4} \b (?! [0-9-] ) )");
@@ -214,7 +240,8 @@ void find_social_security_numbers(const Numbers& numbers, Matches& matches)
 
 void find_bank_accounts(const Numbers& numbers, Matches& matches)
 {
-    static const Pattern pattern(R"( \b [A-Z]{2} \d{2} (?: \s? \d{4} ){4,5} (?: \s? \d{1,4} )? \b )");
+    static const Pattern pattern(R"( \b [A-Z]{2} \d{2} (?: \s? \d{4} ){4,5} (?: \s? \d{1,4} )? \b
+        | \b (?i: ES ) \h? \d (?: [\h-]? \d ){21} \b )");
     for (const Match& match : numbers.find(pattern))
         matches.push_back({&rules::IBAN, match[0]});
 }
@@ -266,6 +293,7 @@ void find_identifiers(std::string_view text, Matches& matches)
     find_plain(numbers, matches);
     find_dni(numbers, matches);
     find_nie(numbers, matches);
+    find_spread_dni(numbers, matches);
     find_social_security_numbers(numbers, matches);
     find_bank_accounts(numbers, matches);
     find_number_plates(numbers, matches);

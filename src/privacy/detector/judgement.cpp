@@ -204,8 +204,10 @@ std::vector<Asked> asked_numbers(std::string_view text)
     static const Pattern number(
         R"( (?<! [\p{L}\d] ) (?: [A-Z]{1,10} [\ -]? )?+ \d (?: [\ ./-]? [A-Z]{0,4} \d )++
         (?: [\ -]? [A-Z]{1,2} \b )?+ (?! [\p{L}\d] ) )");
-    // "130-149", and payment cards, which have a check of their own
-    static const Pattern no_identifier(R"( ^ (?: \d{1,4} - \d{1,4} | (?: \d [ ]? ){16} ) $ )");
+    // "130-149", rows of figures, and payment cards, which have a check of their own
+    static const Pattern no_identifier(R"( ^ (?: \d{1,4} - \d{1,4} | (?: \d [ ]? ){16}
+        | (?: [A-Z]{1,10} [ ] )? \d (?: [ ./-] \d )+ (?: [ ] \d\d )*
+        | \d\d? (?: [ ] \d\d? ){4,} ) $ )");
     std::vector<Asked> asked;
     for (const Match& match : number.find_all(text)) {
         const std::string_view found = match[0].of(text);

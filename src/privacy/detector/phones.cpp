@@ -1,6 +1,7 @@
 #include "core/text.h"
 #include "privacy/detector/passes.h"
 #include "privacy/detector/rules.h"
+#include "privacy/detector/spread_digits.h"
 #include "privacy/detector/surroundings.h"
 
 #include <algorithm>
@@ -68,18 +69,23 @@ bool looks_like_amount(std::string_view text, const Span& number)
     return text::is_letter(text::first_character(next)) && !next.starts_with("ext");
 }
 
-const Rule* spanish_phone(std::string_view text, const Span& number)
+bool is_called_phone(std::string_view text, const Span& number)
 {
     static constexpr std::string_view labels[] = {"tel",     "tfno",     "tlf",   "móvil", "movil", "llam",
                                                   "contact", "whatsapp", "phone", "call",  "cell",  "mobile",
                                                   "fax",     "celular",  "tf.",   "fijo"};
+    return contains_any(lower_before(text, number.start, 40), labels);
+}
+
+const Rule* spanish_phone(std::string_view text, const Span& number)
+{
     static constexpr std::string_view units[] = {
         "célula", "celula",     "habitante", "persona",     "euro",      "dosis",    "unidades", "copias",
         "ui",     "mg",         "ml",        "kg",          "pacientes", "casos",    "cells",    "people",
         "doses",  "reproducci", "visita",    "visualizaci", "seguidor",  "descarga", "vidas"};
     if (is_part_of_more(text, number) || is_service_line(number.of(text)) || is_offered(text, number))
         return nullptr;
-    if (contains_any(lower_before(text, number.start, 40), labels))
+    if (is_called_phone(text, number))
         return &rules::PHONE_ES_LABELLED;
     if (std::ranges::all_of(number.of(text), text::is_digit))
         return &rules::PHONE_ES_BARE;
@@ -105,6 +111,60 @@ void find_spanish(std::string_view text, Matches& matches)
         if (last)
             matches.push_back({last, match[0]});
     }
+}
+
+// Nine figures that count or measure: a row of a table, somebody's scores, "9 8 7 6 5 4 3 2 1".
+bool is_row_of_figures(std::string_view text, const Span& row)
+{
+    static const Pattern measure(
+        R"( (?i) \b (?: puntua | punto | nota | calific | escala | ítem | item | valor
+        | resultado | respuesta | serie | secuencia | dígito | eva\b | dolor | test | score | marcador | cuenta | pregunta
+        | grupo | media | datos | frecuencia | dosis | cifra | fila | columna | día | sesi | semana ) [^\n]*+ $ )");
+    static const Pattern above(R"( \d (?: [\h.,;|-]++ \d++ ){4,}+ [^\d\n]*+ \n [^\d\n]*+ $ )");
+    static const Pattern below(R"( ^ [^\d\n]*+ \n [^\d\n]*+ \d++ (?: [\h.,;|-]++ \d++ ){4} )");
+    constexpr std::size_t NEAR = 80;
+    std::string figures(row.of(text));
+    std::erase_if(figures, [](char byte) { return !text::is_digit(byte); });
+    return figures == "987654321" || measure.occurs_in(before(text, row.start, NEAR)) ||
+           above.occurs_in(before(text, row.start, NEAR)) || below.occurs_in(after(text, row.end, NEAR));
+}
+
+// What calls itself a phone number may stand in any groups, and on two lines of a subtitle: "6 12 34 56 78",
+// "(612)  345  678". No date may.
+void find_labelled(std::string_view text, Matches& matches)
+{
+    static const Pattern pattern(
+        R"( (?<! [\pL\d] | \d [\h.,;/-] ) \(? (?! \d{1,2} ([.-]) \d{1,2} \g1 \d{2,4} \b )
+        [6-9] (?: (?: [\h.·)–-]{0,3} | \n ) \d ){8} (?! [\pL\d] | [.,/-] \d ) )");
+    static const Pattern label(
+        R"( (?i) \b (?: tel (?: [eé]f\p{L}* )? | tfno | tlfn?o? | tf | m[oó]vil | whatsapp | fijo
+        | celular | phone | llam\p{L}+ \s al ) \.? (?: \s (?: es | el | nº | de\ contacto ) )?+ [\s.:–-]{0,3} $ )");
+    for (const Match& match : pattern.find_all(text))
+        if (label.occurs_in(before(text, match[0].start, 40)) && !is_offered(text, match[0]) &&
+            !is_service_line(match[0].of(text)))
+            matches.push_back({&rules::PHONE_ES_LABELLED, match[0]});
+}
+
+// "https://wa.me/34600123456"
+void find_in_links(std::string_view text, Matches& matches)
+{
+    static const Pattern pattern(
+        R"( (?i) (?: \b wa\.me/ | \b whatsapp\.com/ \S{0,20} phone= ) \+? \d{9,15} \b )");
+    for (const Match& match : pattern.find_all(text))
+        matches.push_back({&rules::PHONE_INTL, match[0]});
+}
+
+// "6 1 2 3 4 5 6 7 8", "6-1-2-3-4-5-6-7-8"
+void find_spread(std::string_view text, Matches& matches)
+{
+    static const Pattern pattern(R"( (?<! [\pL\d] | [\d,] [\h.,;-] ) (?: \+ \h? 3 \h? 4 )" + APART +
+                                 R"( )?+ [6-9] ( )" + APART +
+                                 R"( ) \d (?: \g1 \d ){7} (?! [\pL\d] | [\h.,;-]{1,3} \d ) )");
+    for (const Match& match : pattern.find_all(text))
+        if (is_called_phone(text, match[0]))
+            matches.push_back({&rules::PHONE_ES_LABELLED, match[0]});
+        else if (!is_row_of_figures(text, match[0]))
+            matches.push_back({&rules::PHONE_ES_BARE, match[0]});
 }
 
 // "treinta y uno" is 31, "seiscientos cuatro" 604; none when it is no such number.
@@ -183,6 +243,9 @@ void find_phones(std::string_view text, Matches& matches)
 {
     find_international(text, matches);
     find_spanish(text, matches);
+    find_spread(text, matches);
+    find_labelled(text, matches);
+    find_in_links(text, matches);
     find_north_american(text, matches);
     find_dictated(text, matches);
 }
