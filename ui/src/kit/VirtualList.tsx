@@ -39,24 +39,15 @@ const Content = memo(function Content<Item>({ item, index, draw }: ContentProps<
     return draw(item, index);
 }) as <Item>(props: ContentProps<Item>) => ReactNode;
 
-// Gives the last keys again while they are the same: the places of the items needn't be counted anew then.
-function keepKeys<Item>(keyOf: Props<Item>["keyOf"]) {
-    let last: string[] = [];
-    return (items: Item[]) => {
-        const keys = items.map(keyOf);
-        if (keys.length !== last.length || keys.some((key, index) => key !== last[index])) last = keys;
-        return last;
-    };
-}
-
 // A list of which only what is in sight exists. It fills the height that it is given.
 export function VirtualList<Item>({ label, items, height, keyOf, steady, handle, children }: Props<Item>) {
     const area = useRef<HTMLElement>(null);
     useKeptScroll(area, label);
-    const [keysOf] = useState(() => keepKeys(keyOf));
+    // While the items are the same, their places needn't be counted again at every step of the scrolling.
+    const [toKey] = useState(() => keyOf);
     const { keys, top } = useMemo(
-        () => ({ keys: keysOf(items), top: area.current?.scrollTop ?? 0 }),
-        [items, keysOf],
+        () => ({ keys: items.map(toKey), top: area.current?.scrollTop ?? 0 }),
+        [items, toKey],
     );
     const getItemKey = useCallback((index: number) => keys[index], [keys]);
     const list = useVirtualizer({
