@@ -29,6 +29,8 @@ export function useMethod<Name extends MethodName>(
         placeholderData: (last, query) =>
             args !== null && identity(query?.queryKey[1]) === identity(args) ? last : undefined,
         gcTime: isFleeting ? 0 : undefined,
+        // Looking for what has changed in thousands of rows takes longer than drawing those in sight.
+        structuralSharing: !some,
         meta: { changes, readSome: some && ((ids: string[]) => rpc(name, ...([some(ids)] as never))) },
     });
 }
