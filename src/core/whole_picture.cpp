@@ -20,14 +20,6 @@ constexpr std::string_view PNG = "\x89PNG\r\n\x1A\n"sv;
 constexpr std::string_view JPEG = "\xFF\xD8"sv;
 constexpr std::size_t PNG_HEADER = 13;
 
-std::uint32_t big_endian(std::string_view bytes)
-{
-    std::uint32_t value = 0;
-    for (const char byte : bytes)
-        value = value << 8 | static_cast<unsigned char>(byte);
-    return value;
-}
-
 // Each row begins with a byte of its own. Interlaced pictures come in seven passes, from coarse to fine.
 std::uint64_t size_of_rows(std::string_view header)
 {
@@ -107,6 +99,14 @@ bool is_whole_jpeg(std::string_view picture)
     return !rest.starts_with(DATA) || rest.find(END) != rest.npos;
 }
 
+}
+
+std::uint32_t big_endian(std::string_view bytes)
+{
+    std::uint32_t value = 0;
+    for (const char byte : bytes)
+        value = value << 8 | static_cast<unsigned char>(byte);
+    return value;
 }
 
 void require_whole_picture(std::string_view picture)

@@ -1,6 +1,7 @@
 #include "slides/images/picture_size.h"
 
 #include "core/error.h"
+#include "core/whole_picture.h"
 
 namespace vellamor::slides
 {
@@ -9,14 +10,6 @@ namespace
 {
 
 using namespace std::string_view_literals;
-
-std::uint32_t big_endian(std::string_view bytes)
-{
-    std::uint32_t value = 0;
-    for (const char byte : bytes)
-        value = value << 8 | static_cast<unsigned char>(byte);
-    return value;
-}
 
 PictureSize png_size(std::string_view bytes)
 {
