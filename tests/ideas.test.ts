@@ -73,19 +73,17 @@ test("a correction changes only what was corrected", { timeout: 90_000 }, async 
         title: "Sal",
         summary: "Para el lunes",
         origin: "MANUAL",
-        audience: "PATIENTS",
     });
     page = await openPage(backend, `/ideas?idea=${idea.id}`);
     await button("Corregir").click();
     const field = (name: string) => page.getByRole("dialog").getByRole("textbox", { name });
     await field("Título").fill("Sal y tensión");
-    await page.getByLabel("Público").selectOption("Sin decidir");
     // Somebody else, or a search.
     await backend.call("library.idea_update", { id: idea.id, patch: { summary: "Para el martes" } });
     await button("Guardar").click();
     await page.getByText("Idea corregida").waitFor();
-    const { title, summary, audience } = await backend.call("store.idea", { id: idea.id });
-    expect([title, summary, audience]).toEqual(["Sal y tensión", "Para el martes", null]);
+    const { title, summary } = await backend.call("store.idea", { id: idea.id });
+    expect([title, summary]).toEqual(["Sal y tensión", "Para el martes"]);
     await button("Corregir").click();
     await expect.poll(() => field("Resumen").inputValue()).toBe("Para el martes");
     await page.close();

@@ -372,9 +372,9 @@ IdeaView update_idea(AppContext& context, const IdeaUpdateArgs& args)
                 idea.line_id = patch.line_id->empty() ? std::nullopt : patch.line_id;
             }
             if (patch.audience)
-                idea.audience = patch.audience->choice;
+                idea.audience = patch.audience;
             if (patch.suggested_kind)
-                idea.suggested_kind = patch.suggested_kind->choice;
+                idea.suggested_kind = patch.suggested_kind;
             if (patch.priority)
                 idea.priority = priority_of(patch.priority);
             if (patch.tags)

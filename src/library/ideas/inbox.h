@@ -7,48 +7,6 @@
 namespace vellamor::library
 {
 
-// In a patch, where null changes nothing. An empty text leaves it undecided again.
-template <Choice T>
-struct Decidable {
-    std::optional<T> choice;
-};
-
-}
-
-namespace vellamor
-{
-
-template <class T>
-struct Description<library::Decidable<T>> final : Type {
-    void read(const Json& value, void* target) const override
-    {
-        auto& choice = static_cast<library::Decidable<T>*>(target)->choice;
-        if (value.is_string() && value.get_string().empty())
-            choice.reset();
-        else
-            description<T>.read(value, &choice.emplace());
-    }
-
-    void write(std::string& text, const void* source) const override
-    {
-        const auto& choice = static_cast<const library::Decidable<T>*>(source)->choice;
-        if (choice)
-            description<T>.write(text, &*choice);
-        else
-            text += "\"\"";
-    }
-
-    std::string typescript(TypeScript& declarations) const override
-    {
-        return description<T>.typescript(declarations) + " | \"\"";
-    }
-};
-
-}
-
-namespace vellamor::library
-{
-
 // What the board shows of each idea. Whoever opens one reads it as a whole.
 struct IdeaSummary {
     std::string id;
@@ -119,8 +77,8 @@ struct IdeaPatch {
     std::optional<std::string> summary;
     // An empty one takes the idea out of its line.
     std::optional<std::string> line_id;
-    std::optional<Decidable<Audience>> audience;
-    std::optional<Decidable<PieceKind>> suggested_kind;
+    std::optional<Audience> audience;
+    std::optional<PieceKind> suggested_kind;
     std::optional<std::uint8_t> priority;
     std::optional<std::vector<std::string>> tags;
     std::optional<std::vector<std::string>> source_ids;

@@ -2403,8 +2403,8 @@ export type IdeaPatch = {
     title?: string | null;
     summary?: string | null;
     line_id?: string | null;
-    audience?: Audience | "" | null;
-    suggested_kind?: PieceKind | "" | null;
+    audience?: Audience | null;
+    suggested_kind?: PieceKind | null;
     priority?: number | null;
     tags?: string[] | null;
     source_ids?: string[] | null;

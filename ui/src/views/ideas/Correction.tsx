@@ -18,8 +18,8 @@ const patchOf = ({ title, summary, line, audience, kind, sources }: IdeaFields):
     title,
     summary,
     line_id: line,
-    audience,
-    suggested_kind: kind,
+    audience: audience || undefined,
+    suggested_kind: kind || undefined,
     source_ids: sources.map(({ id }) => id),
 });
 

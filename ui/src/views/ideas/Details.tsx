@@ -20,7 +20,7 @@ import { isBlocking, sourceNotices } from "../../labels/sources";
 import { Correction } from "./Correction";
 import { ideaCommands } from "./commands";
 import { Discard, Postpone } from "./Decisions";
-import { kindOptions, undecided, useLines } from "./shared";
+import { kindOptions, useLines } from "./shared";
 
 const priorities = ["1 · Muy baja", "2 · Baja", "3 · Normal", "4 · Alta", "5 · Muy alta"].map((label) => ({
     value: label[0],
@@ -115,9 +115,10 @@ function Settings({ view: { idea } }: { view: IdeaView }) {
             <Combobox<PieceKind | "">
                 label="Formato sugerido"
                 disabled={save.busy}
-                options={[undecided, ...kindOptions]}
+                placeholder="Sin decidir"
+                options={kindOptions}
                 value={idea.suggested_kind ?? ""}
-                onChange={(suggested_kind) => save.run({ suggested_kind })}
+                onChange={(kind) => kind && save.run({ suggested_kind: kind })}
             />
             <Combobox
                 label="Tu prioridad"

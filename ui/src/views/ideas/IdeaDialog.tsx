@@ -8,7 +8,7 @@ import { Input, Select, TextArea } from "../../kit/Field";
 import { Notice } from "../../kit/Notice";
 import { audiences } from "../../labels/audiences";
 import { optionsOf } from "../../labels/codes";
-import { kindOptions, undecided, useLines } from "./shared";
+import { kindOptions, useLines } from "./shared";
 
 export type IdeaFields = {
     title: string;
@@ -28,6 +28,8 @@ type Props = {
     origin?: ReactNode;
     reference?: ReactNode;
     fields: IdeaFields;
+    // Audience and format can be taken back as long as they weren't stored.
+    isNew?: boolean;
     onChange: (changes: Changes) => void;
     onSave: () => Promise<unknown>;
     onCancel: () => void;
@@ -41,6 +43,7 @@ export function IdeaDialog({
     origin,
     reference,
     fields,
+    isNew = false,
     onChange,
     onSave,
     onCancel,
@@ -59,6 +62,8 @@ export function IdeaDialog({
         if (isNamed) void save.run();
     }
 
+    const placeholder = isNew ? undefined : "Sin decidir";
+    const undecided = isNew ? [{ value: "", label: "Sin decidir" }] : [];
     return (
         <Dialog
             open
@@ -108,13 +113,15 @@ export function IdeaDialog({
                     />
                     <Select
                         label="Público"
-                        options={[undecided, ...optionsOf(audiences)]}
+                        placeholder={placeholder}
+                        options={[...undecided, ...optionsOf(audiences)]}
                         value={fields.audience}
                         onChange={({ target }) => onChange({ audience: target.value as Audience | "" })}
                     />
                     <Select
                         label="Formato"
-                        options={[undecided, ...kindOptions]}
+                        placeholder={placeholder}
+                        options={[...undecided, ...kindOptions]}
                         value={fields.kind}
                         onChange={({ target }) => onChange({ kind: target.value as PieceKind | "" })}
                     />

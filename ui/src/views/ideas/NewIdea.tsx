@@ -75,6 +75,7 @@ export function NewIdea({ onSaved, onClose }: Props) {
 
     return (
         <IdeaDialog
+            isNew
             title="Nueva idea"
             confirmLabel="Añadir al tablón"
             origin={

@@ -8,9 +8,6 @@ type Filters = { status: IdeaStatus | ""; line: string; origin: IdeaOrigin | "" 
 // What the board shows. The line counts in the other tabs too.
 export const useFilters = () => useKept<Filters>("filtros", { status: "NEW", line: "", origin: "" });
 
-// For the audience and the format of an idea.
-export const undecided = { value: "" as const, label: "Sin decidir" };
-
 export const kindOptions = (Object.keys(pieceKinds) as PieceKind[]).map((value) => ({
     value,
     label: pieceKinds[value].label,
