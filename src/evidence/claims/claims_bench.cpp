@@ -3,7 +3,7 @@
 #include "core/store/store.h"
 #include "core/temporary_folder.h"
 #include "domain/records/scripts.h"
-#include "evidence/claims/figures.h"
+#include "domain/figures/figures.h"
 #include "evidence/claims/runs.h"
 #include "evidence/sources/declared.h"
 #include "evidence/sources/rules.h"

@@ -3,7 +3,7 @@
 #include "domain/records/claims.h"
 #include "evidence/claims/coverage.h"
 #include "evidence/claims/effects.h"
-#include "evidence/claims/figures.h"
+#include "domain/figures/figures.h"
 #include "evidence/sources/texts.h"
 
 #include <map>

@@ -3,7 +3,7 @@
 #include "core/text.h"
 #include "domain/spoken/phrases.h"
 #include "domain/spoken/spoken_text.h"
-#include "evidence/claims/figures.h"
+#include "domain/figures/figures.h"
 
 #include <fmt/format.h>
 
