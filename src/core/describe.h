@@ -103,6 +103,12 @@ struct DocumentKind;
 #define CHOICE(choice, ...)                                                                                  \
     enum class choice { VELLAMOR_EACH(VELLAMOR_CHOICE_NAME_ITEM, choice, __VA_ARGS__) };                     \
     inline std::string_view name_of(const choice*) { return #choice; }                                       \
+    consteval std::size_t count_of(const choice*)                                                            \
+    {                                                                                                        \
+        return std::initializer_list<std::string_view>{                                                      \
+            VELLAMOR_EACH(VELLAMOR_CHOICE_TEXT_ITEM, choice, __VA_ARGS__)}                                   \
+            .size();                                                                                         \
+    }                                                                                                        \
     inline std::span<const std::string_view> choices_of(const choice*)                                       \
     {                                                                                                        \
         static constexpr std::string_view texts[] = {                                                        \

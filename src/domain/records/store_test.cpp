@@ -1,5 +1,4 @@
 #include "core/store/store.h"
-#include "domain/records/documents.h"
 
 #include "core/context_fixture.h"
 #include "core/router.h"

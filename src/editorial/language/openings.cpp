@@ -165,7 +165,7 @@ std::vector<HookScore> propose_hooks(std::string_view topic, std::string_view th
         fmt::format("{}: ¿qué sabemos de verdad?", title),
         fmt::format("{}: lo que sabemos y lo que todavía no.", title),
         fmt::format("{}: dudas frecuentes y lo que dice la evidencia.", title),
-        fmt::format("{}, esto te interesa: {}.", OPENERS[static_cast<std::size_t>(audience)], inner),
+        fmt::format("{}, esto te interesa: {}.", entry_of(OPENERS, audience), inner),
         fmt::format("{}, explicado sin exagerar.", title)};
     if (voice.grammatical_person == GrammaticalPerson::FIRST)
         candidates.push_back(fmt::format("Me lo preguntan mucho en consulta: {}.", inner));

@@ -1,4 +1,5 @@
 #include "evidence/review/watching.h"
+#include "core/describe.h"
 
 #include "core/store/record_watch.h"
 #include "core/time.h"
@@ -17,7 +18,7 @@ namespace
 {
 
 // Those first that say most.
-enum class Reason { SCRIPT, EDIT, TRANSCRIPT, DECK_LINK, DECK, SOURCE, OTHER };
+CHOICE(Reason, SCRIPT, EDIT, TRANSCRIPT, DECK_LINK, DECK, SOURCE, OTHER)
 
 std::string_view sentence_of(Reason reason)
 {
@@ -29,7 +30,7 @@ std::string_view sentence_of(Reason reason)
         "Ha cambiado un mazo de láminas vinculado a la pieza.",
         "Ha cambiado una fuente enlazada (metadatos, avisos o texto disponible).",
         "Ha cambiado una dependencia de la pieza."};
-    return SENTENCES[static_cast<std::size_t>(reason)];
+    return entry_of(SENTENCES, reason);
 }
 
 using Ids = std::vector<std::string>;

@@ -157,7 +157,7 @@ const FormatRule& rule_of(ExportFormat format)
 {
     static constexpr FormatRule rules[] = {
         {".png", "\x89PNG\r\n\x1A\n"sv}, {".pdf", "%PDF-"sv}, {".pptx", "PK\x03\x04"sv}, {".json", "{"sv}};
-    return rules[static_cast<std::size_t>(format)];
+    return entry_of(rules, format);
 }
 
 void check_format(const ReceivedFile& file, ExportFormat format)
