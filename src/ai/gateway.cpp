@@ -7,6 +7,7 @@
 #include "core/finally.h"
 #include "core/store/store.h"
 #include "core/text.h"
+#include "domain/records/kinds.h"
 #include "domain/records/privacy.h"
 
 #include <boost/algorithm/string/replace.hpp>

@@ -11,6 +11,7 @@
 #include "domain/profiles.h"
 #include "domain/projects.h"
 #include "domain/records/assets.h"
+#include "domain/records/kinds.h"
 
 #include <fmt/format.h>
 #include <openssl/evp.h>

@@ -10,6 +10,7 @@
 #include "domain/records/comments.h"
 #include "domain/records/exports.h"
 #include "domain/records/ideas.h"
+#include "domain/records/kinds.h"
 #include "domain/records/privacy.h"
 #include "domain/records/profiles.h"
 #include "domain/records/scripts.h"

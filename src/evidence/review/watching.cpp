@@ -5,6 +5,7 @@
 #include "core/time.h"
 #include "domain/records/decks.h"
 #include "domain/records/events.h"
+#include "domain/records/kinds.h"
 #include "domain/records/transcripts.h"
 #include "evidence/claims/runs.h"
 #include "evidence/review/reviewing.h"

@@ -7,6 +7,7 @@
 #include "core/time.h"
 #include "domain/platforms.h"
 #include "domain/projects.h"
+#include "domain/records/arguments.h"
 #include "domain/scripts.h"
 #include "domain/sessions/transcripts.h"
 #include "domain/time_ranges.h"

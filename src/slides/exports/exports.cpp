@@ -8,6 +8,7 @@
 #include "core/store/store.h"
 #include "core/text.h"
 #include "domain/projects.h"
+#include "domain/records/kinds.h"
 #include "domain/services/text_scanner.h"
 #include "slides/decks/contents.h"
 #include "slides/exports/manifest.h"
