@@ -8,6 +8,7 @@ import { useKept } from "../../../hooks/useKept";
 import { useMethod } from "../../../hooks/useMethod";
 import { FormDialog, firstFocus } from "../../../kit/Dialog";
 import { Input, Select, TextArea } from "../../../kit/Field";
+import { inForce } from "../../../kit/inForce";
 import { Notice } from "../../../kit/Notice";
 import { addresses } from "../../../labels/addresses";
 import { audiences } from "../../../labels/audiences";
@@ -49,7 +50,10 @@ export function NewScript({ source, onCreated, onClose }: Props) {
 
     const template = templates.data?.find(({ id }) => id === draft.template);
     const publication = template?.publication_kind;
-    const usable = lines.data?.filter(({ archived }) => !archived) ?? [];
+    const usable = lines.data
+        ?.filter(({ archived }) => !archived)
+        .map(({ id, name }) => ({ value: id, label: name }));
+    const line = inForce(draft.line, usable);
 
     const create = useAction(
         async () => {
@@ -57,7 +61,7 @@ export function NewScript({ source, onCreated, onClose }: Props) {
                 title: draft.title,
                 template_id: draft.template,
                 audience: draft.audience,
-                line_id: draft.line || undefined,
+                line_id: line || undefined,
                 seed_text: draft.notes.trim() || undefined,
             });
             if (source)
@@ -124,14 +128,11 @@ export function NewScript({ source, onCreated, onClose }: Props) {
                         value={draft.audience}
                         onChange={({ target }) => set({ audience: target.value as Audience })}
                     />
-                    {usable.length > 0 && (
+                    {usable && usable.length > 0 && (
                         <Select
                             label="Línea editorial (opcional)"
-                            options={[
-                                { value: "", label: "Sin línea" },
-                                ...usable.map(({ id, name }) => ({ value: id, label: name })),
-                            ]}
-                            value={draft.line}
+                            options={[{ value: "", label: "Sin línea" }, ...usable]}
+                            value={line}
                             onChange={({ target }) => set({ line: target.value })}
                         />
                     )}
