@@ -62,17 +62,18 @@ export const notify = {
         };
     },
 
-    // What the user cancelled needs no notice.
+    // What the user cancelled needs no notice. Gives a function that takes it back, for when it went well after all.
     error(failure: unknown, { title, action }: ErrorOptions = {}) {
         const known = failure instanceof RpcError ? failure : null;
-        if (known?.code === "CANCELLED") return;
+        if (known?.code === "CANCELLED") return () => {};
         const heading = title ?? known?.message ?? "No se ha podido completar la operación";
         const message = failure instanceof Error && failure.message !== heading && failure.message;
-        push({
+        const id = push({
             tone: known && blockingCodes.includes(known.code) ? "block" : "warn",
             title: heading,
             body: [message, known?.recovery].filter(Boolean).join(" ") || undefined,
             action,
         });
+        return () => dismissNotice(id);
     },
 };
