@@ -10,6 +10,7 @@ import { Page } from "../../kit/Page";
 import { SaveMark } from "../../kit/SaveMark";
 import { TabPanel, Tabs } from "../../kit/Tabs";
 import { tooltip } from "../../kit/Tooltip";
+import { FieldsOf } from "../../kit/unread";
 import { profileParts } from "../../labels/places";
 import { Audiences } from "./Audiences";
 import { Brand } from "./Brand";
@@ -90,7 +91,9 @@ export default function Perfil() {
                     onChange={(seccion) => address.put({ seccion })}
                 />
                 <TabPanel idPrefix="perfil" value={value}>
-                    <Body key={value} form={form} />
+                    <FieldsOf value="perfil">
+                        <Body key={value} form={form} />
+                    </FieldsOf>
                 </TabPanel>
             </div>
         </Page>
