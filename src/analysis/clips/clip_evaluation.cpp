@@ -57,7 +57,8 @@ public:
               const std::vector<TimeRange>& removed)
         : range(range), length_ns(ranges::length(range) -
                                   ranges::total_length(ranges::clip(ranges::merge(removed), range))),
-          sentences(spoken::heard_around(segments, range)), touched(spoken::touched_segments(sentences, range))
+          sentences(spoken::heard_around(segments, range)),
+          touched(spoken::touched_segments(sentences, range))
     {
         result.has_transcript = true;
         for (const TouchedSegment& shown : spoken::touched_segments(segments, range))

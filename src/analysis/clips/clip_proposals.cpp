@@ -80,7 +80,8 @@ public:
         for (const TranscriptSegment* segment : segments)
             texts.push_back(segment->text);
         const auto small_talk = spoken::find_small_talk(texts);
-        const auto begin = static_cast<std::size_t>(std::ranges::find(small_talk, false) - small_talk.begin());
+        const auto begin =
+            static_cast<std::size_t>(std::ranges::find(small_talk, false) - small_talk.begin());
         const auto end = static_cast<std::size_t>(
             std::find(small_talk.rbegin(), small_talk.rend(), false).base() - small_talk.begin());
         if (begin >= end)
@@ -135,7 +136,8 @@ private:
         for (; last < end && span({first, last}) <= USUAL_MS; ++last)
             if (closes(last) > closes(best))
                 best = last;
-        if (span({first, end}) <= USUAL_MS || (span({best + 1, end}) < SHORTEST_MS && span({first, end}) <= LONGEST_MS))
+        if (span({first, end}) <= USUAL_MS ||
+            (span({best + 1, end}) < SHORTEST_MS && span({first, end}) <= LONGEST_MS))
             best = end;
         return {first, best};
     }

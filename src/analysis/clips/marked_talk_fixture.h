@@ -77,7 +77,9 @@ inline MarkedTalk read_marked_talk(std::string_view text)
         if (ends_cut)
             talk.cuts.back().end_ns = now;
         const char last = word.back();
-        pause = last == '.' || last == '?' || last == '!' ? about(550 * MS) : last == ',' ? about(200 * MS) : 0;
+        pause = last == '.' || last == '?' || last == '!' ? about(550 * MS)
+                : last == ','                             ? about(200 * MS)
+                                                          : 0;
         words.push_back({.text = std::move(word), .start_ns = start, .end_ns = now, .confidence = {}});
     }
     talk.ends.push_back(now);

@@ -21,6 +21,7 @@ struct Tally {
         count += counts;
         ++of;
     }
+
     void print(std::string_view what) const { fmt::print("  {:<60}{:>4} of {}\n", what, count, of); }
 };
 
@@ -48,8 +49,9 @@ const Bench proposed("clips: what is proposed of talks that no rule was made for
             show(fmt::format("{}{}{}{} {:.0f} s", starts ? "" : "START ", ends ? "" : "END ",
                              greets ? "GREETING " : "", clip.editorial_safety.passed ? "" : "blocked",
                              static_cast<double>(ranges::length(clip.range)) / 1e9),
-                 fmt::format("{} … {}", text::first_characters(said, 60),
-                             said.substr(said.find(' ', said.size() - std::min<std::size_t>(said.size(), 70)))));
+                 fmt::format(
+                     "{} … {}", text::first_characters(said, 60),
+                     said.substr(said.find(' ', said.size() - std::min<std::size_t>(said.size(), 70)))));
         }
         whole.add(is_whole);
         if (!is_whole)

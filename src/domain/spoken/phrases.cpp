@@ -18,11 +18,10 @@ constexpr std::string_view conditions[] = {
     "unicamente",  "depende",     "aunque",       "con la excepcion", "siempre y cuando"};
 constexpr std::string_view condition_words[] = {"si",     "solo",    "salvo",    "cuando",
                                                 "aunque", "excepto", "mientras", "unicamente"};
-constexpr std::string_view limits[] = {"casi",    "algun",   "alguno",  "alguna", "algunos", "algunas",
-                                       "ciertos", "ciertas", "pocos",   "pocas",  "muchos",  "muchas",
-                                       "mayoria", "veces",   "quiza",   "quizas", "puede",   "pueden",
-                                       "podria",  "podrian", "suele",   "suelen", "parece",  "raro",
-                                       "maximo",  "minimo"};
+constexpr std::string_view limits[] = {
+    "casi",   "algun",   "alguno", "alguna",  "algunos", "algunas", "ciertos", "ciertas", "pocos",
+    "pocas",  "muchos",  "muchas", "mayoria", "veces",   "quiza",   "quizas",  "puede",   "pueden",
+    "podria", "podrian", "suele",  "suelen",  "parece",  "raro",    "maximo",  "minimo"};
 constexpr std::string_view number_words[] = {
     "uno",    "dos",     "tres",     "cuatro",    "cinco", "seis",  "siete", "ocho",   "nueve", "diez",
     "veinte", "treinta", "cuarenta", "cincuenta", "cien",  "mitad", "doble", "triple", "tercio"};
@@ -44,13 +43,15 @@ constexpr std::string_view conclusion_openings[] = {
     "asi que",        "en conclusion",    "en resumen",      "en definitiva",
     "de ahi que",     "por consiguiente", "en consecuencia", "entonces",
     "como resultado", "por esta razon",   "por ese motivo",  "conclusion"};
-constexpr std::string_view denial_openings[] = {"no",    "y no", "pues no",     "tampoco",
+constexpr std::string_view denial_openings[] = {"no",    "y no", "pues no",    "tampoco",
                                                 "nunca", "ni",   "nada de eso"};
-constexpr std::string_view comment_openings[] = {"eso",     "esto",    "y eso",     "y esto", "asi", "es lo que",
-                                                 "lo dice", "lo dicen", "hasta que", "solo",   "si",  "en"};
-constexpr std::string_view reported_speech[] = {
-    "dice que",  "dicen que",  "dicen",     "lo dicen",  "cree que",     "creen que", "piensa que", "piensan que",
-    "se creia",  "se pensaba", "se decia",  "he leido",  "me preguntan", "me dicen",  "me dijo"};
+constexpr std::string_view comment_openings[] = {"eso",       "esto",      "y eso",   "y esto",
+                                                 "asi",       "es lo que", "lo dice", "lo dicen",
+                                                 "hasta que", "solo",      "si",      "en"};
+constexpr std::string_view reported_speech[] = {"dice que",     "dicen que",  "dicen",      "lo dicen",
+                                                "cree que",     "creen que",  "piensa que", "piensan que",
+                                                "se creia",     "se pensaba", "se decia",   "he leido",
+                                                "me preguntan", "me dicen",   "me dijo"};
 constexpr std::string_view scopes[] = {"si", "en los", "en las", "para los", "para las", "cuando", "con"};
 constexpr std::string_view announcements[] = {"esto", "una cosa", "otra cosa", "lo siguiente"};
 constexpr std::string_view relative_effects[] = {

@@ -281,11 +281,11 @@ private:
                             quote(next->text)));
         else if (contains_phrase(normalize(last.text), REPORTED_SPEECH))
             add("UNFINISHED_ENDING", range_of(last), false,
-                fmt::format("El clip termina con lo que dicen otros. Lo que el hablante responde queda fuera: {}.",
+                fmt::format("El clip termina con lo que dicen otros. Lee lo que viene después: {}.",
                             quote(next->text)));
         else if (opening_phrase(text, DENIAL_OPENINGS) || opening_phrase(text, COMMENT_OPENINGS))
             add(CONDITION, range_of(*next), false,
-                fmt::format("La frase siguiente habla de lo dicho y queda fuera del clip: {}. Léela: ¿lo niega o lo limita?",
+                fmt::format("La frase siguiente queda fuera del clip: {}. Léela: ¿niega o limita lo dicho?",
                             quote(next->text)));
         if (const auto marker = opening_phrase(text, NUANCE_OPENINGS))
             add(CONDITION, range_of(*next), true,
@@ -382,11 +382,6 @@ private:
         }
     }
 
-    bool goes_whole(const TranscriptSegment& sentence) const
-    {
-        return ShownSentence(sentence, clip, removed).goes_whole();
-    }
-
     // "Muy" doesn't; "como mucho" does.
     static bool tells_something(const std::string& text)
     {
@@ -394,41 +389,56 @@ private:
         return words.size() > 1 || std::ranges::none_of(words, is_stop_word);
     }
 
-    // What a sentence takes back, limits or answers, it can't leave behind.
-    void check_whole_cut(const TouchedSegment& gone, const TimeRange& cut)
+    // The next one in that direction that stays.
+    const TranscriptSegment* neighbour(const TouchedSegment& sentence, std::ptrdiff_t step) const
     {
-        const TranscriptSegment* before = nullptr;
-        const TranscriptSegment* next = nullptr;
-        for (const TouchedSegment& shown : touched) {
-            if (shown.index < gone.index && !goes_whole(*shown.segment))
-                before = shown.segment;
-            if (shown.index > gone.index && !next && !goes_whole(*shown.segment))
-                next = shown.segment;
-        }
-        const std::string text = normalize(gone.segment->text);
-        if (!before || only_fills(text) || (next && is_said_in(text, next->text)))
-            return;
-        const bool was_next = before == segments.data() + gone.index - 1;
-        if (!was_next)
-            return;
-        if (const auto marker = opening_phrase(text, NUANCE_OPENINGS))
-            add(CONDITION, cut, true, fmt::format("El corte elimina la frase que matiza («{}…») la anterior, que se queda: {}.", *marker, quote(gone.segment->text)));
-        else if (asks(before->text))
-            add(contains_phrase(text, NEGATIONS) ? NEGATION : CONDITION, cut, contains_phrase(text, NEGATIONS), fmt::format("El corte elimina la respuesta a una pregunta que se queda: {}.", quote(gone.segment->text)));
-        else if (opening_phrase(text, DENIAL_OPENINGS))
-            add(NEGATION, cut, true, fmt::format("El corte elimina la frase que niega la anterior, que se queda: {}.", quote(gone.segment->text)));
-        else if (opening_phrase(text, COMMENT_OPENINGS))
-            add("ORPHAN_REFERENCE", cut, false, fmt::format("El corte elimina una frase que habla de la anterior, que se queda: {}.", quote(gone.segment->text)));
+        auto index = static_cast<std::ptrdiff_t>(sentence.index - touched.front().index) + step;
+        for (; index >= 0 && index < std::ssize(touched); index += step)
+            if (const TouchedSegment& other = touched[static_cast<std::size_t>(index)];
+                !ShownSentence(*other.segment, clip, removed).goes_whole())
+                return other.segment;
+        return nullptr;
     }
 
+    // What takes back, limits or answers the sentence before it can't leave that one behind.
+    void check_whole_cut(const TouchedSegment& gone, const TimeRange& cut)
+    {
+        const std::string text = normalize(gone.segment->text);
+        const TranscriptSegment* before = neighbour(gone, -1);
+        const TranscriptSegment* next = neighbour(gone, 1);
+        if (only_fills(text) || (next && is_said_in(text, next->text)))
+            return;
+        const auto tell = [&](std::string_view rule, bool blocking, std::string_view what) {
+            add(rule, cut, blocking,
+                fmt::format("El corte elimina la frase que {}: {}.", what, quote(gone.segment->text)));
+        };
+        if (before && before + 1 == gone.segment) {
+            if (opening_phrase(text, NUANCE_OPENINGS))
+                return tell(CONDITION, true, "matiza la anterior, que se queda");
+            if (asks(before->text))
+                return contains_phrase(text, NEGATIONS)
+                           ? tell(NEGATION, true, "responde que no a la pregunta anterior, que se queda")
+                           : tell(CONDITION, false, "responde a la pregunta anterior, que se queda");
+            if (opening_phrase(text, DENIAL_OPENINGS))
+                return tell(NEGATION, true, "niega la anterior, que se queda");
+            if (opening_phrase(text, COMMENT_OPENINGS))
+                return tell("ORPHAN_REFERENCE", false, "habla de la anterior, que se queda");
+        }
+        if (next && next - 1 == gone.segment &&
+            (asks(gone.segment->text) || opening_phrase(normalize(next->text), CONCLUSION_OPENINGS)))
+            tell("ORPHAN_REFERENCE", false, "la siguiente contesta o da por dicha");
+    }
+
+    // Most of its words.
     static bool is_said_in(std::string_view text, std::string_view next)
     {
         const auto words = folded_words(text);
         const auto others = folded_words(next);
         const auto again = std::ranges::count_if(words, [&](const std::string& word) {
-            return std::ranges::any_of(others, [&](const std::string& other) { return similar_words(word, other); });
+            return std::ranges::any_of(others,
+                                       [&](const std::string& other) { return similar_words(word, other); });
         });
-        return again * 10 >= static_cast<std::ptrdiff_t>(words.size()) * 7;
+        return again * 10 >= std::ssize(words) * 7;
     }
 
     static bool has_words(const TranscriptSegment& segment) { return !segment.words.empty(); }

@@ -21,18 +21,21 @@ constexpr std::size_t CLOSED_BY_LENGTH = 45;
 constexpr std::string_view GREETINGS[] = {"hola",       "buenos dias", "buenas tardes", "buenas noches",
                                           "buenas",     "muy buenas",  "bienvenidos",   "bienvenidas",
                                           "bienvenido", "bienvenida",  "que tal"};
-constexpr std::string_view INTRODUCTIONS[] = {"soy", "yo soy", "me llamo", "mi nombre es", "os habla", "aqui"};
-constexpr std::string_view ANNOUNCEMENTS[] = {"hoy",         "en este video", "en el video de hoy",
-                                              "vamos a hablar", "vamos a ver",  "vamos con", "os voy a hablar",
-                                              "os quiero hablar"};
-constexpr std::string_view TAKES[] = {"grabando", "se me oye", "se oye",  "se me ve", "probando", "corta",
-                                      "cortamos", "repito",    "otra vez", "micro",    "accion",   "empiezo",
-                                      "lo repito"};
+constexpr std::string_view INTRODUCTIONS[] = {"soy",          "yo soy",   "me llamo",
+                                              "mi nombre es", "os habla", "aqui"};
+constexpr std::string_view ANNOUNCEMENTS[] = {
+    "hoy",         "en este video", "en el video de hoy", "vamos a hablar",
+    "vamos a ver", "vamos con",     "os voy a hablar",    "os quiero hablar"};
+constexpr std::string_view TAKES[] = {"grabando", "se me oye", "se oye",   "se me ve", "probando",
+                                      "corta",    "cortamos",  "repito",   "otra vez", "micro",
+                                      "accion",   "empiezo",   "lo repito"};
+constexpr std::string_view THANKS[] = {"gracias"};
 constexpr std::string_view FAREWELLS[] = {
-    "gracias",      "nos vemos",  "hasta la proxima", "hasta luego", "hasta pronto", "hasta aqui",
-    "un abrazo",    "un beso",    "cuidaos",          "cuidate",     "eso es todo",  "esto era todo",
-    "esto es todo", "y nada mas", "adios",            "suscribete",  "suscribios",   "me gusta",
-    "compartidlo",  "compartelo", "un saludo",        "ya esta"};
+    "gracias por",  "muchas gracias", "nos vemos",     "hasta la proxima", "hasta luego",
+    "hasta pronto", "hasta aqui",     "un abrazo",     "un beso",          "cuidaos",
+    "cuidate",      "eso es todo",    "esto era todo", "esto es todo",     "y nada mas",
+    "adios",        "suscribete",     "suscribios",    "un me gusta",      "dale a me gusta",
+    "compartidlo",  "compartelo",     "un saludo"};
 
 constexpr std::size_t SHORT = 6;
 
@@ -41,19 +44,24 @@ std::size_t count_words(std::string_view text)
     return text.empty() ? 0 : static_cast<std::size_t>(std::ranges::count(text, ' ')) + 1;
 }
 
+std::string_view without_fillers(std::string_view text)
+{
+    constexpr std::string_view FILLERS[] = {"vale", "bueno", "venga", "pues", "nada mas", "nada",    "a ver",
+                                            "eh",   "si",    "ya",    "y",    "esto",     "era todo"};
+    while (const auto filler = opening_phrase(text, FILLERS))
+        text = text::trim(text.substr(filler->size()));
+    return text;
+}
+
 // "Vale." and "Sí, ya." as well.
 bool greets(std::string_view text)
 {
-    constexpr std::string_view FILLERS[] = {"vale", "bueno", "venga", "pues", "a ver", "eh", "si", "ya", "y"};
-    std::string_view rest = text;
-    std::size_t greetings = 0;
-    for (const Phrases phrases : {Phrases(FILLERS), Phrases(GREETINGS)})
-        while (const auto opening = opening_phrase(rest, phrases)) {
-            rest = text::trim(rest.substr(opening->size()));
-            greetings += phrases.data() == GREETINGS;
-        }
-    return count_words(rest) <= 2 || opening_phrase(rest, INTRODUCTIONS) ||
-           opening_phrase(rest, ANNOUNCEMENTS) || (greetings > 0 && count_words(rest) <= SHORT);
+    std::string_view rest = without_fillers(text);
+    const std::size_t length = rest.size();
+    while (const auto greeting = opening_phrase(rest, GREETINGS))
+        rest = text::trim(rest.substr(greeting->size()));
+    return rest.empty() || opening_phrase(rest, INTRODUCTIONS) || opening_phrase(rest, ANNOUNCEMENTS) ||
+           (rest.size() < length && count_words(rest) <= SHORT);
 }
 
 class SmallTalk
@@ -80,11 +88,15 @@ public:
     }
 
 private:
-    static bool is_short(const std::string& text) { return count_words(text) <= SHORT; }
+    static bool is_short(std::string_view text) { return count_words(text) <= SHORT; }
 
-    static bool takes_leave(const std::string& text)
+    static bool takes_leave(std::string_view text)
     {
-        return count_words(text) <= 2 || (count_words(text) <= 3 * SHORT && contains_phrase(text, FAREWELLS));
+        const std::string_view rest = without_fillers(text);
+        return rest.empty() || rest == "esta" ||
+               (opening_phrase(rest, THANKS) && !rest.starts_with("gracias a ")) ||
+               opening_phrase(rest, FAREWELLS) ||
+               (count_words(rest) <= SHORT && contains_phrase(rest, FAREWELLS));
     }
 
     std::vector<std::string> texts;
@@ -145,7 +157,8 @@ std::vector<TranscriptSegment> heard_sentences(const std::vector<TranscriptSegme
             const std::size_t greeting = end_of_greeting(*part);
             if (greeting > 0)
                 sentences.push_back(part_of(*part, 0, greeting));
-            sentences.push_back(greeting > 0 ? part_of(*part, greeting, part->words.size()) : std::move(*part));
+            sentences.push_back(greeting > 0 ? part_of(*part, greeting, part->words.size())
+                                             : std::move(*part));
         }
     }
     return sentences;
@@ -155,9 +168,8 @@ std::vector<TranscriptSegment> heard_around(const std::vector<TranscriptSegment>
                                             const TimeRange& range)
 {
     const auto has_words = [](const TranscriptSegment& segment) { return !segment.words.empty(); };
-    auto first = std::ranges::find_if(segments, [&](const TranscriptSegment& segment) {
-        return segment.end_ns > range.start_ns - AROUND;
-    });
+    auto first = std::ranges::find_if(
+        segments, [&](const TranscriptSegment& segment) { return segment.end_ns > range.start_ns - AROUND; });
     auto end = std::find_if(first, segments.end(), [&](const TranscriptSegment& segment) {
         return segment.start_ns >= range.end_ns + AROUND;
     });
@@ -191,7 +203,8 @@ std::string text_of_rest(const std::vector<Word>& words, const std::function<boo
         const std::string_view letter = first_of(text);
         const std::string_view old = first_of(words.front().text);
         if (!old.empty() && text::lower(old) != old)
-            text.replace(static_cast<std::size_t>(letter.data() - text.data()), letter.size(), text::upper(letter));
+            text.replace(static_cast<std::size_t>(letter.data() - text.data()), letter.size(),
+                         text::upper(letter));
     }
     for (const std::string_view mark : {"¿", "¡"})
         if (words.front().text.starts_with(mark) && !text.starts_with(mark) && text.find(mark) == text.npos &&
@@ -206,7 +219,8 @@ std::string text_of_rest(const std::vector<Word>& words, const std::function<boo
 
 bool is_closed(const std::vector<TranscriptSegment>& sentences, std::size_t index)
 {
-    constexpr std::string_view LEADING_ON[] = {"y", "o", "e", "que", "pero", "porque", "entonces", "de", "el", "la"};
+    constexpr std::string_view LEADING_ON[] = {"y",      "o",        "e",  "que", "pero",
+                                               "porque", "entonces", "de", "el",  "la"};
     constexpr std::string_view MARKS = ".?!…";
     const TranscriptSegment& sentence = sentences[index];
     const auto has_mark = [&](const TranscriptSegment& other) {
