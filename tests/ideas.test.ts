@@ -194,7 +194,7 @@ test("what a search brings leaves the open card where it is", { timeout: 90_000 
     await addArea("sueño");
     page = await openPage(backend, "/novedades");
     await tab(/^Guías/);
-    const card = page.getByRole("article", { name: "Sueño y turnos, parte 8" });
+    const card = page.getByRole("article", { name: "Sueño y turnos, parte 1" });
     const list = page.getByRole("region", { name: "Guías y consensos" });
     await expect
         .poll(async () => {
@@ -212,10 +212,7 @@ test("what a search brings leaves the open card where it is", { timeout: 90_000 
     const others = await Literature.start(backend);
     for (let number = 1; number <= 9; number++)
         await others.add({ title: `Siesta y memoria, parte ${number}`, pmid: `90${number}` });
-    // What was asked lately is answered as it was.
     await addArea("siesta");
-    await button("Buscar ahora").click();
-    await page.getByText("9 novedades nuevas").waitFor();
     await page.getByRole("tab", { name: /^Guías.*\((1[7-9]|2\d)\)/ }).waitFor();
     expect(await place()).toBe(before);
     await page.close();

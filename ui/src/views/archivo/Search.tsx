@@ -9,6 +9,7 @@ import { useSettled } from "../../hooks/useSettled";
 import { Badge } from "../../kit/Badge";
 import { Button } from "../../kit/Button";
 import { Input, Select } from "../../kit/Field";
+import { awaitWriter } from "../../kit/focus";
 import { count } from "../../kit/format";
 import { Icon } from "../../kit/Icon";
 import { inForce } from "../../kit/inForce";
@@ -108,6 +109,7 @@ export function Search() {
         <div className="archive-search">
             <div className="archive-search__fields">
                 <Input
+                    ref={awaitWriter}
                     type="search"
                     label="Buscar en tu biblioteca"
                     placeholder="Guiones, piezas, fuentes, transcripciones…"
