@@ -2,7 +2,15 @@ import { isInWebview } from "../api/connection";
 import type { IconName } from "../kit/icons";
 import { type ViewName, viewAddress } from "./addresses";
 
-export type Section = { to: string; label: string; icon: IconName; hint: string; shortcut?: string };
+export type Section = {
+    to: string;
+    label: string;
+    icon: IconName;
+    hint: string;
+    shortcut?: string;
+    // By which people look for it, besides those of the hint.
+    words?: string;
+};
 
 type View = Omit<Section, "to"> & {
     // Where the frame links to it: with the views of the daily work, with those that are set up once, or nowhere.
@@ -22,6 +30,7 @@ const views: { [Name in ViewName]: View } = {
         label: "Novedades",
         icon: "bell",
         hint: "Artículos y guías recientes de tus áreas de divulgación",
+        words: "estudios nuevos búsquedas especialidad",
         shortcut: "G N",
         place: "daily",
     },
@@ -36,6 +45,7 @@ const views: { [Name in ViewName]: View } = {
         label: "Publicaciones",
         icon: "send",
         hint: "Posts, textos largos, hilos, newsletter y copy de carrusel",
+        words: "exportar escribir texto redes",
         shortcut: "G U",
         place: "daily",
     },
@@ -43,6 +53,7 @@ const views: { [Name in ViewName]: View } = {
         label: "Escritorio",
         icon: "pen",
         hint: "Guiones y textos con referencias",
+        words: "escribir exportar",
         shortcut: "G E",
         place: "daily",
     },
@@ -50,6 +61,7 @@ const views: { [Name in ViewName]: View } = {
         label: "Láminas",
         icon: "slides",
         hint: "Carruseles y diapositivas",
+        words: "exportar presentación",
         shortcut: "G L",
         place: "daily",
     },
@@ -57,6 +69,7 @@ const views: { [Name in ViewName]: View } = {
         label: "Plató",
         icon: "camera",
         hint: "Grabación con teleprompter",
+        words: "grabar vídeo",
         shortcut: "G P",
         place: "daily",
     },
@@ -64,6 +77,7 @@ const views: { [Name in ViewName]: View } = {
         label: "Montaje",
         icon: "scissors",
         hint: "Clips, línea de tiempo y exportación",
+        words: "exportar editar cortar vídeo subtítulos",
         shortcut: "G M",
         place: "daily",
     },
