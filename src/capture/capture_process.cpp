@@ -133,10 +133,10 @@ std::optional<double> InputStartReader::read(std::string_view line)
         is_input = true;
     } else if (line.starts_with("Output #")) {
         is_input = false;
-    } else if (const std::size_t start = line.find(START);
-               is_input && line.starts_with("Duration:") && start != std::string_view::npos) {
-        line.remove_prefix(start + START.size());
-        return text::to_number<double>(text::trim(line.substr(0, line.find(','))));
+    } else if (is_input && line.starts_with("Duration:")) {
+        const std::size_t start = line.find(START);
+        line.remove_prefix(start == std::string_view::npos ? line.size() : start + START.size());
+        return text::to_number<double>(text::trim(line.substr(0, line.find(',')))).value_or(0);
     }
     return std::nullopt;
 }

@@ -24,7 +24,7 @@ struct Clocks {
 class InputStartReader
 {
 public:
-    // In seconds, if this is the line that tells it.
+    // In seconds, if this is the line that tells it; 0 of an input without a clock.
     std::optional<double> read(std::string_view line);
 
 private:

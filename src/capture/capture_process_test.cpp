@@ -33,6 +33,7 @@ TEST(CaptureProcess, FindsOutWhenAnInputBegan)
     const auto start = reader.read("  Duration: N/A, start: 1769869805.123000, bitrate: N/A");
     ASSERT_TRUE(start);
     EXPECT_DOUBLE_EQ(*start, 1769869805.123);
+    EXPECT_EQ(reader.read("  Duration: N/A, bitrate: 768 kb/s"), 0);
     EXPECT_FALSE(reader.read("Output #0, segment, to 'x':"));
     EXPECT_FALSE(reader.read("  Duration: N/A, start: 3.000000, bitrate: N/A"));
 }

@@ -63,8 +63,8 @@ private:
 
         DeviceInput input(const TrackRequest&) const override
         {
-            return {.arguments = {"-f", "s16le", "-ar", "48000", "-ac", "1", "-thread_queue_size",
-                                  std::string(WAITING_SOUNDS), "-i", pipe},
+            return {.arguments = {"-f", "s16le", "-ar", "48000", "-ac", "1", "-probesize", "32",
+                                  "-thread_queue_size", std::string(WAITING_SOUNDS), "-i", pipe},
                     .clock_source = "pipe"};
         }
 
