@@ -89,6 +89,24 @@ test("a correction changes only what was corrected", { timeout: 90_000 }, async 
     await page.close();
 });
 
+test("a line that is gone filters nothing, and no idea is stored for it", async () => {
+    const line = await backend.call("editorial.line_save", { name: "Piel", audience: "PATIENTS" });
+    page = await openPage(backend, "/ideas");
+    await page.getByLabel("Estado").selectOption("Todas");
+    const all = await page.locator(".ideas-open").count();
+    await page.getByLabel("Línea editorial").selectOption("Piel");
+    await page.getByText("No hay ideas con estos filtros.").waitFor();
+    await backend.call("editorial.line_delete", { id: line.id });
+    await expect.poll(() => page.locator(".ideas-open").count()).toBe(all);
+    await page.keyboard.press("n");
+    await page.getByLabel("Título").fill("Lunares");
+    await page.keyboard.press("Enter");
+    await page.getByText("Idea añadida al tablón").waitFor();
+    const [idea] = (await backend.call("library.ideas")).filter(({ title }) => title === "Lunares");
+    expect(idea.line_name).toBe(null);
+    await page.close();
+});
+
 test("who has gone elsewhere before a script is made stays there", async () => {
     const { idea } = await backend.call("library.idea_create", { title: "Dormir", origin: "MANUAL" });
     page = await openPage(backend, `/ideas?idea=${idea.id}`);

@@ -224,6 +224,7 @@ export function AreaDialog({ view, refetch, onSaved, onClose }: Props) {
                     maxLength={200}
                     value={term}
                     onChange={({ target }) => setTerm(target.value)}
+                    onEnter={() => label && lookUp.run(label, term)}
                 />
                 <Button
                     icon="search"

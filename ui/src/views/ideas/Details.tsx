@@ -103,7 +103,7 @@ function Reasons({ explanation }: Pick<IdeaView, "explanation">) {
 }
 
 function Settings({ view: { idea } }: { view: IdeaView }) {
-    const lines = useLines();
+    const lines = useLines(idea.line_id ?? undefined) ?? [];
     const save = useAction((patch: IdeaPatch) => rpc("library.idea_update", { id: idea.id, patch }));
     return (
         <div className="vm-fields ideas-settings">

@@ -234,7 +234,8 @@ function Found({ view, refetch, search, takesFocus }: FoundProps) {
 }
 
 export default function Novedades() {
-    const area = useAddress("novedades").get("area");
+    const address = useAddress("novedades");
+    const area = address.get("area");
     const novelties = useMethod(
         "library.novelties",
         { focus_area_id: area ?? undefined },
@@ -242,6 +243,11 @@ export default function Novedades() {
     );
     const search = useSearch();
     const view = novelties.data;
+    // An area that is gone has no novelties, and none is chosen any more.
+    const isGone = area !== null && view?.areas.every(({ id }) => id !== area) === true;
+    useEffect(() => {
+        if (isGone) address.put({ area: null }, { replace: true });
+    });
     const isWanted = Boolean(view && !view.offline_mode && view.auto_refresh && view.strategies.length > 0);
     const hasSearched = useRef(false);
     useEffect(() => {

@@ -9,6 +9,7 @@ import { useMethod } from "../../../hooks/useMethod";
 import { useOnward } from "../../../hooks/useOnward";
 import { FormDialog, firstFocus } from "../../../kit/Dialog";
 import { Input, Select, TextArea } from "../../../kit/Field";
+import { inForce } from "../../../kit/inForce";
 import { Notice } from "../../../kit/Notice";
 import { addresses } from "../../../labels/addresses";
 import { audiences } from "../../../labels/audiences";
@@ -51,14 +52,17 @@ export function NewScript({ source, onCreated, onClose }: Props) {
     const { title = article?.title.slice(0, LONGEST_TITLE) ?? "", notes = "" } = typed;
     const template = templates.data?.find(({ id }) => id === choices.template);
     const publication = template?.publication_kind;
-    const usable = lines.data?.filter(({ archived }) => !archived) ?? [];
+    const usable = lines.data
+        ?.filter(({ archived }) => !archived)
+        .map(({ id, name }) => ({ value: id, label: name }));
+    const line = inForce(choices.line, usable);
 
     async function createPublication(kind: PieceKind) {
         const { piece } = await rpc("editorial.publication_create", {
             kind,
             title: title.trim() || undefined,
             audience: choices.audience,
-            line_id: choices.line || undefined,
+            line_id: line || undefined,
             brief: notes.trim(),
             ...(source && { origin_kind: "SOURCE", origin_id: source }),
         });
@@ -74,7 +78,7 @@ export function NewScript({ source, onCreated, onClose }: Props) {
             title,
             template_id: choices.template,
             audience: choices.audience,
-            line_id: choices.line || undefined,
+            line_id: line || undefined,
             seed_text: notes.trim() || undefined,
         });
         if (source)
@@ -143,14 +147,11 @@ export function NewScript({ source, onCreated, onClose }: Props) {
                 value={choices.audience}
                 onChange={({ target }) => choose({ audience: target.value as Audience })}
             />
-            {usable.length > 0 && (
+            {usable && usable.length > 0 && (
                 <Select
                     label="Línea editorial (opcional)"
-                    options={[
-                        { value: "", label: "Sin línea" },
-                        ...usable.map(({ id, name }) => ({ value: id, label: name })),
-                    ]}
-                    value={choices.line}
+                    options={[{ value: "", label: "Sin línea" }, ...usable]}
+                    value={line}
                     onChange={({ target }) => choose({ line: target.value })}
                 />
             )}
