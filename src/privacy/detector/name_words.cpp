@@ -85,6 +85,18 @@ bool has_surname_ending(std::string_view word)
     });
 }
 
+// "Epicondilitis", "Neuropatía", "Coprocultivo", "Amoxicilina": what begins a clinician's sentence.
+bool is_clinical_term(std::string_view word)
+{
+    static constexpr std::string_view endings[] = {
+        "itis",   "osis",   "patia",   "algia",   "emia",      "ectomia", "ostomia", "plastia",
+        "scopia", "grafia", "grama",   "cultivo", "metria",    "terapia", "cilina",  "micina",
+        "prazol", "sartan", "statina", "azepam",  "floxacino", "parina",  "plejia",  "plegia"};
+    return std::ranges::any_of(endings, [&](std::string_view ending) {
+        return word.size() > ending.size() + 2 && word.ends_with(ending);
+    });
+}
+
 // Where a character ends, and the character.
 struct Character {
     char32_t value = 0;
@@ -290,6 +302,10 @@ KnownWord known_word(std::string_view word)
     if (const std::size_t hyphen = folded.find('-'); hyphen != std::string::npos) {
         const KnownWord first = look_up(std::string_view(folded).substr(0, hyphen));
         return first.is_name() ? first : look_up(std::string_view(folded).substr(hyphen + 1));
+    }
+    if (is_clinical_term(folded)) {
+        known.is_no_name = true;
+        return known;
     }
     known.is_given_name = is_other_of_pair(folded) || is_servant_name(folded) || is_fond_name(folded);
     known.is_surname = has_surname_ending(folded);

@@ -16,19 +16,20 @@ namespace
 constexpr double NAME = -1.5;
 constexpr double JOINED_NAME = -2.5;
 constexpr double LONE_NAME = -1.5;
-constexpr double FULL_NAME = -2;
+constexpr double FULL_NAME = -4;
 constexpr double NUMBER = -0.5;
 constexpr double SURE_BIRTH_DATE = 1;
 // From here on a name is surely a patient's: what the word, and what word and passage together must have.
 constexpr double SURE_WORD = -2;
-constexpr double SURE_NAME = 1;
+constexpr double SURE_NAME = 0.65;
 constexpr double SURE_FULL_NAME = -0.5;
 // That a passage tells of a patient makes no name of each of its words.
 constexpr double MOST_OF_PASSAGE = 2;
-constexpr double MOST_OF_PASSAGE_FOR_WORD = 1;
+constexpr double MOST_OF_PASSAGE_FOR_WORD = 1.5;
 // Below these, what a rule has found is doubted.
 constexpr double SURE_FIND = 2.5;
 constexpr double SURE_LANDLINE = -2;
+constexpr double SURE_BEARER = 0;
 
 constexpr std::size_t MOST_JOINED = 8;
 // Within how many bytes data are of one patient.
@@ -179,7 +180,7 @@ private:
     {
         const auto& [span, shape, link, known] = words[word];
         const double most =
-            known.is_ordinary && !known.is_name() ? MOST_OF_PASSAGE_FOR_WORD : MOST_OF_PASSAGE;
+            known.is_ordinary && !known.is_sure_name() ? MOST_OF_PASSAGE_FOR_WORD : MOST_OF_PASSAGE;
         return name_odds[word] + std::min(odds_of_passage(span.start), most) > least && !known.is_no_name &&
                (known.is_name() || text::length(span.of(text)) >= FEWEST_LETTERS);
     }
@@ -210,6 +211,10 @@ private:
             return NEVER;
         if (match.rule == &rules::PHONE_ES_LABELLED && text[match.span.start] >= '8')
             return follows_institution(text, match.span) ? SURE_LANDLINE : NEVER;
+        // A title, a name's beginning or a clinical word nearby tells of somebody, but not of a patient.
+        if (match.rule == &rules::NAME_GIVEN_SURNAME_CLINICAL || match.rule == &rules::NAME_TITLE_PRIVATE ||
+            match.rule == &rules::NAME_CALLED)
+            return SURE_BEARER;
         return std::ranges::find(UNSURE, match.rule) != std::end(UNSURE) ? SURE_FIND : NEVER;
     }
 
