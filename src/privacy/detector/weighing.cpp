@@ -21,8 +21,7 @@ constexpr double NUMBER = -0.5;
 constexpr double SURE_BIRTH_DATE = 1;
 // From here on a name is surely a patient's: what the word, and what word and passage together must have.
 constexpr double SURE_WORD = -2;
-constexpr double SURE_NAME = 0.65;
-constexpr double SURE_FULL_NAME = -0.5;
+constexpr double SURE_NAME = 0;
 // That a passage tells of a patient makes no name of each of its words.
 constexpr double MOST_OF_PASSAGE = 2;
 constexpr double MOST_OF_PASSAGE_FOR_WORD = 1.5;
@@ -152,8 +151,7 @@ public:
             const double passage = odds_of_passage(name.start);
             // Who presents, writes or signs is no patient, unless the passage is about one.
             const bool has_role = has_public_role(text, name);
-            const double least = first == word ? SURE_NAME : SURE_FULL_NAME;
-            const bool is_sure = odds > SURE_WORD && odds + passage > least && !is_heading(first, word);
+            const bool is_sure = odds > SURE_WORD && odds + passage > SURE_NAME && !is_heading(first, word);
             const bool is_place = first == word && !words[word].known.is_given_name && is_home(text, name);
             if (!is_place && !is_public_person(name.of(text)) && !names_a_thing(text, name) &&
                 (passage > 0 || (!has_role && !is_cited(text, name))))
@@ -211,9 +209,8 @@ private:
             return NEVER;
         if (match.rule == &rules::PHONE_ES_LABELLED && text[match.span.start] >= '8')
             return follows_institution(text, match.span) ? SURE_LANDLINE : NEVER;
-        // A title, a name's beginning or a clinical word nearby tells of somebody, but not of a patient.
-        if (match.rule == &rules::NAME_GIVEN_SURNAME_CLINICAL || match.rule == &rules::NAME_TITLE_PRIVATE ||
-            match.rule == &rules::NAME_CALLED)
+        // A clinical word nearby or "se llama" tells of somebody, but not of a patient.
+        if (match.rule == &rules::NAME_GIVEN_SURNAME_CLINICAL || match.rule == &rules::NAME_CALLED)
             return SURE_BEARER;
         return std::ranges::find(UNSURE, match.rule) != std::end(UNSURE) ? SURE_FIND : NEVER;
     }
