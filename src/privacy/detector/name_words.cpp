@@ -256,7 +256,8 @@ bool is_small_name_here(std::string_view text, const Span& word)
 // "julio" is a month and "marina" an army's, but behind a name they are surnames or second names.
 bool begins_small_name(std::string_view text, const Span& word, const KnownWord& known)
 {
-    static const WordList other_words("julio tomas marina ariel salva armando angel martin santos domingo");
+    static const WordList other_words(R"(julio tomas marina ariel salva armando angel martin santos domingo
+        rabia gala mia maximo lea dana iban moda diana ida pepino iman tome aura)");
     if (!known.is_given_name)
         return false;
     return (known.is_sure_name() && !other_words.contains(word.of(text))) || is_small_name_here(text, word);
