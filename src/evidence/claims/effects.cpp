@@ -1,13 +1,15 @@
 #include "evidence/claims/effects.h"
 
 #include "core/text.h"
-#include "evidence/claims/phrases.h"
+#include "domain/claims/phrases.h"
 #include "evidence/sources/texts.h"
 
 #include <algorithm>
 
 namespace vellamor::evidence
 {
+
+using namespace claims;
 
 namespace
 {

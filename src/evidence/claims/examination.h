@@ -1,11 +1,14 @@
 #pragma once
 
-#include "evidence/claims/phrases.h"
+#include "domain/claims/phrases.h"
 #include "evidence/claims/rules.h"
 
 // The rules by which claims are judged. Only apply_rules() asks here.
 namespace vellamor::evidence
 {
+
+using claims::FoldedSentence;
+using claims::Phrases;
 
 struct Examination {
     const Claim& claim;

@@ -2,9 +2,9 @@
 
 #include "core/pattern.h"
 #include "core/text.h"
-#include "evidence/claims/phrases.h"
+#include "domain/claims/phrases.h"
+#include "domain/claims/sentences.h"
 #include "evidence/claims/quotes.h"
-#include "evidence/claims/sentences.h"
 
 #include <algorithm>
 #include <cmath>
@@ -12,6 +12,8 @@
 
 namespace vellamor::evidence
 {
+
+using namespace claims;
 
 namespace
 {

@@ -1,11 +1,12 @@
 #include "evidence/claims/runs.h"
+#include "domain/claims/detection.h"
 
 #include "core/id.h"
 #include "core/store/store.h"
 #include "core/time.h"
 #include "evidence/claims/decisions.h"
-#include "evidence/claims/detection.h"
 #include "evidence/claims/judge.h"
+#include "evidence/claims/new_claim.h"
 #include "evidence/claims/sentences.h"
 #include "evidence/claims/statements.h"
 #include "evidence/guardian/watches.h"
@@ -158,8 +159,9 @@ private:
             std::optional<Claim> claim = take(origin.known, statement);
             const std::string stored = claim ? to_json(*claim) : "";
             if (!claim) {
-                const auto kind = origin.excluded.contains(statement.key) ? std::nullopt
-                                                                          : classify_sentence(statement.text);
+                const auto kind = origin.excluded.contains(statement.key)
+                                      ? std::nullopt
+                                      : claims::classify_sentence(statement.text);
                 if (!kind)
                     continue;
                 claim = new_claim(statement.text, *kind);

@@ -2,6 +2,7 @@
 
 #include "core/store/store.h"
 #include "core/text.h"
+#include "domain/claims/sentences.h"
 #include "domain/records/edls.h"
 #include "domain/sessions/transcripts.h"
 #include "domain/spoken_words.h"
@@ -18,7 +19,7 @@ std::vector<Statement> written_statements(const Script& script)
     for (const Scene& scene : script.scenes)
         for (const ScriptBlock& block : scene.blocks)
             if (block.kind != ScriptBlockKind::NOTE)
-                for (const std::string_view sentence : split_sentences(block.text)) {
+                for (const std::string_view sentence : claims::split_sentences(block.text)) {
                     Statement& statement = statements.emplace_back(sentence);
                     statement.source_ids = block.source_ids;
                     statement.script_block_id = block.id;
@@ -44,7 +45,7 @@ static std::vector<Statement> statements_of(const TimecodedTranscript& transcrip
                 range = {words.front().session.start_ns, words.back().session.end_ns};
             }
         }
-        for (const std::string_view sentence : split_sentences(text)) {
+        for (const std::string_view sentence : claims::split_sentences(text)) {
             Statement& statement = statements.emplace_back(sentence);
             statement.session_id = transcript.session_id;
             statement.media_time_range = range;
@@ -68,7 +69,7 @@ std::vector<Statement> shown_statements(const std::string& piece_id, const std::
     std::vector<Statement> statements;
     for (const DeckText& deck : decks)
         for (const DeckTextElement& element : deck.elements)
-            for (const std::string_view sentence : split_sentences(element.text)) {
+            for (const std::string_view sentence : claims::split_sentences(element.text)) {
                 Statement& statement = statements.emplace_back(sentence);
                 statement.source_ids = element.source_ids;
                 statement.deck_place = {.claim_id = {},
