@@ -6,8 +6,11 @@ import "@fontsource/ibm-plex-sans/600.css";
 import "@fontsource/ibm-plex-mono/400.css";
 import "@fontsource/ibm-plex-mono/500.css";
 import { providePlaces } from "./kit/Advice";
+import { keepFieldSteps } from "./kit/fieldSteps";
 import { guardDoubleClicks } from "./kit/guardDoubleClicks";
+import { keepClicks } from "./kit/keepClicks";
 import { keepFocus } from "./kit/keepFocus";
+import { guardForms } from "./kit/unread";
 import "./kit/tokens.css";
 import "./kit/base.css";
 import "./kit/layout.css";
@@ -26,6 +29,9 @@ for (const weight of [400, 500, 600]) void document.fonts.load(`${weight} 1em "I
 
 providePlaces(settingsPlaces);
 guardDoubleClicks();
+guardForms();
+keepClicks();
+keepFieldSteps();
 keepFocus();
 guardUnsaved();
 guardRecording();

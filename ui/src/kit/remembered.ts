@@ -24,9 +24,11 @@ function subscribe(listener: () => void) {
     };
 }
 
-// How large the user has made something, for the next starts too.
+export const rememberedSize = (name: string, usual: number) => sizes[name] ?? usual;
+
+// How large the user has made something, for the next starts too. Of what is on or off, 1 or 0.
 export function useRememberedSize(name: string, usual: number) {
-    const size = useSyncExternalStore(subscribe, () => sizes[name] ?? usual);
+    const size = useSyncExternalStore(subscribe, () => rememberedSize(name, usual));
     function change(next: number) {
         sizes = { ...sizes, [name]: Math.round(next) };
         keep(sizes);

@@ -7,6 +7,7 @@ import { Icon } from "../kit/Icon";
 import { Keys } from "../kit/Key";
 import { addresses } from "../labels/addresses";
 import { mainNavigation, type Section, secondaryNavigation, sectionForPath } from "../labels/navigation";
+import { Notices } from "./Notices";
 import { Palette } from "./Palette";
 import { StatusBar } from "./StatusBar";
 import { useShortcuts } from "./useShortcuts";
@@ -99,6 +100,7 @@ export function Shell() {
             <main className="shell-main" id="contenido" tabIndex={-1}>
                 <Views />
             </main>
+            <Notices />
             <StatusBar />
             {paletteOpen && <Palette />}
             <AiConsent />

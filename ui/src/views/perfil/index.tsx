@@ -10,6 +10,7 @@ import { Page } from "../../kit/Page";
 import { SaveMark } from "../../kit/SaveMark";
 import { TabPanel, Tabs } from "../../kit/Tabs";
 import { tooltip } from "../../kit/Tooltip";
+import { FieldsOf } from "../../kit/unread";
 import { Audiences } from "./Audiences";
 import { Brand } from "./Brand";
 import { Conflicts } from "./Conflicts";
@@ -89,7 +90,9 @@ export default function Perfil() {
                     onChange={(seccion) => address.put({ seccion })}
                 />
                 <TabPanel idPrefix="perfil" value={value}>
-                    <Body key={value} form={form} />
+                    <FieldsOf value="perfil">
+                        <Body key={value} form={form} />
+                    </FieldsOf>
                 </TabPanel>
             </div>
         </Page>

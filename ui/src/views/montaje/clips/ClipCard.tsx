@@ -15,6 +15,7 @@ import { Notice } from "../../../kit/Notice";
 import { ParsedField } from "../../../kit/ParsedField";
 import type { PlayerControl } from "../../../kit/playerControl";
 import { Checkbox } from "../../../kit/Toggle";
+import { FieldsOf } from "../../../kit/unread";
 import { type Edge, leftOf, movedEdge, sentencesOf } from "./edges";
 
 const statuses: Record<CandidateStatus, { label: string; tone: BadgeTone }> = {
@@ -128,16 +129,18 @@ export function ClipCard({ clip, sentences, cuts, player, isChosen, onChoose, on
         <article className="clip" aria-label={title}>
             <Verdict {...safety} />
             <header>
-                <ParsedField
-                    label="Título del clip"
-                    hideLabel
-                    className="clip__title"
-                    complaint="El clip necesita un título."
-                    value={title}
-                    format={String}
-                    parse={(text) => text || null}
-                    onChange={(next) => change.run({ title: next })}
-                />
+                <FieldsOf value={clip.id}>
+                    <ParsedField
+                        label="Título del clip"
+                        hideLabel
+                        className="clip__title"
+                        complaint="El clip necesita un título."
+                        value={title}
+                        format={String}
+                        parse={(text) => text || null}
+                        onChange={(next) => change.run({ title: next })}
+                    />
+                </FieldsOf>
                 <Badge tone={statuses[status].tone}>{statuses[status].label}</Badge>
                 <Checkbox
                     label={

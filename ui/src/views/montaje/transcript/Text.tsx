@@ -10,9 +10,9 @@ import { count } from "../../../kit/format";
 import { Notice } from "../../../kit/Notice";
 import type { PlayerControl } from "../../../kit/playerControl";
 import { SaveMark } from "../../../kit/SaveMark";
+import { say } from "../../../kit/say";
 import { type ListHandle, VirtualList } from "../../../kit/VirtualList";
 import { commands } from "../commands";
-import { say } from "../editing/say";
 import type { ProcessingState } from "../useProcessing";
 import { useShown } from "../useShown";
 import { ChosenBar } from "./ChosenBar";
@@ -293,6 +293,7 @@ export function Text({ overview, transcript, player, processing }: Props) {
                     height={36}
                     keyOf={({ segment }) => segment.id}
                     handle={list}
+                    hasOwnKeys
                 >
                     {(sentence) => (
                         <SentenceRow
