@@ -41,6 +41,8 @@ void check_quotations(Examination& examination);
 void check_wording(Examination& examination);
 // Against what the sources say.
 void check_meaning(Examination& examination);
+// Against whom and what the sources have studied, and how sure they are.
+void check_study(Examination& examination);
 void check_interests(Examination& examination);
 
 }

@@ -120,7 +120,7 @@ EvidenceType type_of(const Claim& claim, const Evidence& evidence)
     for (const ClaimLink& link : claim.links)
         if (const auto source = evidence.sources.find(link.source_id);
             backs(link) && source != evidence.sources.end())
-            return source->second.record.evidence_type;
+            return source->second.design;
     return EvidenceType::UNKNOWN;
 }
 
