@@ -313,7 +313,7 @@ private:
     void write_questions()
     {
         request.user = told(needed_script());
-        asked.sources = cited_sources(context, *script);
+        asked.sources = cited_sources(context, with_linked_sources(context, *script));
         offer(*asked.sources);
         const Json personas =
             one_of({"PATIENT", "CRITIC", "COLLEAGUE", "JOURNALIST", "SCIENTIFIC_COMMITTEE"});
@@ -336,7 +336,7 @@ private:
         asked.comment = typed;
         if (script) {
             asked.reference = told(*script);
-            asked.sources = cited_sources(context, *script);
+            asked.sources = cited_sources(context, with_linked_sources(context, *script));
         }
         request.user = script ? asked.reference : "(El autor no ha indicado un guion de referencia.)";
         request.untrusted.push_back({"comentario", typed});

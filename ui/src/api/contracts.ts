@@ -830,6 +830,12 @@ export type ClaimPatch = {
     structure?: ClaimStructureInput | null;
 };
 
+export type ClaimPlace = {
+    piece_id: string;
+    title: string;
+    is_approved: boolean;
+};
+
 export type ClaimScopeArgs = {
     script_id?: string | null;
     piece_id?: string | null;
@@ -5683,6 +5689,7 @@ export type Methods = {
     "evidence.claim_delete": { args: IdArg; result: boolean };
     "evidence.claim_finding_resolve": { args: ClaimFindingResolveArgs; result: Claim };
     "evidence.claim_link": { args: ClaimLinkArgs; result: Claim };
+    "evidence.claim_places": { args: IdArg; result: ClaimPlace[] };
     "evidence.claim_unlink": { args: ClaimUnlinkArgs; result: Claim };
     "evidence.claim_update": { args: ClaimUpdateArgs; result: Claim };
     "evidence.claims_extract": { args: ClaimScopeArgs; result: Claim[] };
