@@ -16,66 +16,70 @@ using claims::Phrases;
 
 // In these lists a blank at the end stands for a whole word; the others tell how one begins.
 constexpr std::string_view LESS[] = {
-    "reduc",    "reduj",    "disminu",  "descien",  "descend",  "baja ",    "bajan ",  "bajar ",   "bajo un ",
-    "acort",    "previen",  "preven",   "proteg",   "protej",   "evit",     "alivi",   "calma",    "quita ",
-    "quitan ",  "quitar ",  "frena",    "libra ",   "ahorra",   "elimin",   "decreas", "declin",   "diminish",
-    "lowers ",  "lowered ", "lower ",   "fewer ",   "less ",    "fell ",    "fall by", "falls by", "shorten",
-    "shorter ", "prevent",  "protect",  "halved ",  "relie",    "eased ",   "eases ",  "attenuat", "menor ",
-    "menores ", "menos ",   "suppress", "inhibit",  "drop",     "descenso", "bajo ",   "bajaron "};
+    "reduc",    "reduj",    "disminu",  "descien", "descend", "baja ",    "bajan ",  "bajar ",   "bajo un ",
+    "acort",    "previen",  "preven",   "proteg",  "protej",  "evit",     "alivi",   "calma",    "quita ",
+    "quitan ",  "quitar ",  "frena",    "libra ",  "ahorra",  "elimin",   "decreas", "declin",   "diminish",
+    "lowers ",  "lowered ", "lower ",   "fewer ",  "less ",   "fell ",    "fall by", "falls by", "shorten",
+    "shorter ", "prevent",  "protect",  "halved ", "relie",   "eased ",   "eases ",  "attenuat", "menor ",
+    "menores ", "menos ",   "suppress", "inhibit", "drop",    "descenso", "bajo ",   "bajaron "};
 constexpr std::string_view MORE[] = {
-    "aument",  "increment", "sube ",   "suben ",   "subir ",  "subio ",     "eleva",    "mayor ",   "alarga",
-    "prolong", "provoc",    "causa ",  "causan ",  "causar ", "produce ",   "producen ", "duplica", "triplica",
-    "multiplic", "mas ",    "caused ", "causes ",  "cause ",  "induce",     "increas",  "rais",     "rose ",
-    "higher ", "more ",     "greater ", "doubl",   "tripl",   "longer ",    "empeor",   "worse",    "impair",
-    "dan ",    "da ",       "dana ",   "danan "};
+    "aument",  "increment", "sube ",     "suben ",  "subir ",  "subio ",   "eleva",    "mayor ",
+    "alarga",  "prolong",   "provoc",    "causa ",  "causan ", "causar ",  "produce ", "producen ",
+    "duplica", "triplica",  "multiplic", "mas ",    "caused ", "causes ",  "cause ",   "induce",
+    "increas", "rais",      "rose ",     "higher ", "more ",   "greater ", "doubl",    "tripl",
+    "longer ", "empeor",    "worse",     "impair",  "dan ",    "da ",      "dana ",    "danan "};
 // Better, worse and useful: of a complaint there is less, of what people want there is more.
-constexpr std::string_view BETTER[] = {"mejor",   "improv",    "better ",  "cura ",    "curan ",   "curar ",
-                                       "cure ",   "cured ",    "cures ",   "eficaz",   "eficaces", "efectiv",
-                                       "effectiv", "sirve",    "funciona", "ayuda ",   "ayudan ",  "fortalec",
-                                       "benefi",  "cuida "};
+constexpr std::string_view BETTER[] = {"mejor",    "improv",  "better ",  "cura ",  "curan ",
+                                       "curar ",   "cure ",   "cured ",   "cures ", "eficaz",
+                                       "eficaces", "efectiv", "effectiv", "sirve",  "funciona",
+                                       "ayuda ",   "ayudan ", "fortalec", "benefi", "cuida "};
 constexpr std::string_view WORSE[] = {"empeor", "worse", "impair", "dana ", "danan ", "perjudic"};
 constexpr std::string_view FAILS[] = {"ineficaz", "inutil", "ineffective", "useless"};
 // They say something only behind a "no".
-constexpr std::string_view ANY_EFFECT[] = {"efecto", "effect ", "effects ", "affect", "diferencia", "difference",
-                                           "differ ", "differed ", "influy", "asocia", "associated ", "evidence "};
+constexpr std::string_view ANY_EFFECT[] = {"efecto",     "effect ",    "effects ",    "affect",
+                                           "diferencia", "difference", "differ ",     "differed ",
+                                           "influy",     "asocia",     "associated ", "evidence "};
 constexpr std::string_view SAME[] = {"similar", "comparable ", "parecid", "unchanged ", "did not change"};
 constexpr std::string_view WANTED[] = {
-    "vida",   "vivir", "life",    "surviv",  "superviv", "live",    "calidad", "quality", "sleep",   "sueno", "dorm",
-    "duerm",  "memor", "cogni",   "fuerza",  "strength", "densid",  "densit",  "equilib", "balance", "funci", "function",
-    "animo",  "mood",  "vision",  "vista",   "defensas", "immun",   "hueso",   "bone",    "movil",   "mobil", "bienestar",
-    "wellb",  "salud", "health",  "capacid", "capacity", "reflej",  "concentr", "control", "sensitiv", "sensib", "remis"};
-constexpr std::string_view NEGATIONS[] = {"no ",      "ni ",   "tampoco ", "nunca ",   "not ",  "nor ",
-                                          "neither ", "sin ",  "without ", "failed ",  "ningun", "apenas ",
-                                          "cannot ",  "never "};
+    "vida",    "vivir",    "life",   "surviv",   "superviv", "live",      "calidad",  "quality", "sleep",
+    "sueno",   "dorm",     "duerm",  "memor",    "cogni",    "fuerza",    "strength", "densid",  "densit",
+    "equilib", "balance",  "funci",  "function", "animo",    "mood",      "vision",   "vista",   "defensas",
+    "immun",   "hueso",    "bone",   "movil",    "mobil",    "bienestar", "wellb",    "salud",   "health",
+    "capacid", "capacity", "reflej", "concentr", "control",  "sensitiv",  "sensib",   "remis"};
+constexpr std::string_view NEGATIONS[] = {"no ",    "ni ",      "tampoco ", "nunca ",   "not ",
+                                          "nor ",   "neither ", "sin ",     "without ", "failed ",
+                                          "ningun", "apenas ",  "cannot ",  "never "};
 constexpr std::string_view NO_NEGATIONS[] = {"no solo ", "not only ", "no more than ", "no obstante "};
-constexpr std::string_view CLAUSES[] = {"but ", "pero ", "although ", "aunque ", "whereas ", "mientras ", "while ",
-                                        "despite "};
+constexpr std::string_view CLAUSES[] = {"but ",     "pero ",     "although ", "aunque ",
+                                        "whereas ", "mientras ", "while ",    "despite "};
 // Of what causes it there is less: "comer con menos sal", "smoking cessation".
 constexpr std::string_view WITHOUT[] = {
-    "dejar de ",  "deja de ", "falta de ", "deficien", "sin ",    "cessation", "quitting ", "absence ", "lack ",
-    "restric",    "low ",     "invers",    "reducir ", "reduction ", "reducing ", "bajar ", "menos ",   "less ",
-    "comer menos", "lower ",  "fewer ",    "poco ",    "poca "};
+    "dejar de ", "deja de ", "falta de ",   "deficien", "sin ",     "cessation",  "quitting ", "absence ",
+    "lack ",     "restric",  "low ",        "invers",   "reducir ", "reduction ", "reducing ", "bajar ",
+    "menos ",    "less ",    "comer menos", "lower ",   "fewer ",   "poco ",      "poca "};
 // Behind these begins another part of the sentence.
 constexpr std::string_view ENDS[] = {
-    "with ",  "among ",  "at ",      "by ",    "compared ", "versus ", "vs ",     "than ",   "over ",  "after ",
-    "during ", "when ",  "from ",    "con ",   "tras ",     "durante ", "cuando ", "que ",    "frente ", "hasta ",
-    "desde ", "respecto ", "in ",    "en ",    "and ",      "y ",      "por ",    "was ",    "were ",   "gracias ",
-    "si ",    "mas ",    "mejor ",   "as ",    "to ",       "un ",     "relative "};
+    "with ",   "among ", "at ",     "by ",    "compared ", "versus ",   "vs ",   "than ",
+    "over ",   "after ", "during ", "when ",  "from ",     "con ",      "tras ", "durante ",
+    "cuando ", "que ",   "frente ", "hasta ", "desde ",    "respecto ", "in ",   "en ",
+    "and ",    "y ",     "por ",    "was ",   "were ",     "gracias ",  "si ",   "mas ",
+    "mejor ",  "as ",    "to ",     "un ",    "relative "};
 // What is told behind them is what they speak of: "an increase in cancer", "eficaz contra la gripe".
-constexpr std::string_view LEADS[] = {"in ",  "of ", "de ",  "del ",     "en ",    "a ",     "al ",    "for ",   "para ",
-                                      "contra ", "against ", "from ", "frente a ", "entre ", "with ", "la ", "los "};
+constexpr std::string_view LEADS[] = {"in ",       "of ",    "de ",   "del ",    "en ",      "a ",
+                                      "al ",       "for ",   "para ", "contra ", "against ", "from ",
+                                      "frente a ", "entre ", "with ", "la ",     "los "};
 constexpr std::string_view NOUNS[] = {
-    "increase ",  "decrease ",   "reduction", "improvement", "decline ",   "rise ",      "difference", "effect ",
-    "effects ",   "effective ",  "efficac",   "aumento ",    "reduccion",  "disminucion", "descenso ", "mejora ",
-    "mejoria ",   "diferencia",  "efecto",    "eficaz ",     "eficaces ",  "sirve",      "funciona",   "proteg",
-    "protect",    "ayuda ",      "ayudan ",   "associated ", "asocia",     "evidence ",  "benefi",     "efectiv",
-    "relief ",    "prevention "};
-constexpr std::string_view PASSIVE[] = {"was", "were", "been", "is", "are", "be", "significantly", "fue", "fueron",
-                                        "markedly", "also", "being"};
-constexpr std::string_view HEDGES[] = {"may ",      "might ",    "could ",     "suggest",  "appear",   "possib",
-                                       "potential", "preliminar", "unclear ",  "podria",   "parece",   "sugier",
-                                       "posib",     "quiza",     "tal vez ",   "puede que ", "hypothes", "apunta a",
-                                       "exploratori", "piloto ", "pilot ",     "indicios"};
+    "increase ", "decrease ", "reduction",  "improvement", "decline ", "rise ",      "difference",
+    "effect ",   "effects ",  "effective ", "efficac",     "aumento ", "reduccion",  "disminucion",
+    "descenso ", "mejora ",   "mejoria ",   "diferencia",  "efecto",   "eficaz ",    "eficaces ",
+    "sirve",     "funciona",  "proteg",     "protect",     "ayuda ",   "ayudan ",    "associated ",
+    "asocia",    "evidence ", "benefi",     "efectiv",     "relief ",  "prevention "};
+constexpr std::string_view PASSIVE[] = {"was",           "were", "been",   "is",       "are",  "be",
+                                        "significantly", "fue",  "fueron", "markedly", "also", "being"};
+constexpr std::string_view HEDGES[] = {
+    "may ",     "might ",   "could ",      "suggest", "appear", "possib",  "potential", "preliminar",
+    "unclear ", "podria",   "parece",      "sugier",  "posib",  "quiza",   "tal vez ",  "puede que ",
+    "hypothes", "apunta a", "exploratori", "piloto ", "pilot ", "indicios"};
 
 class Reader
 {
@@ -140,16 +144,16 @@ private:
     bool begins(std::size_t at, Phrases phrases) const
     {
         return at < words.size() && std::ranges::any_of(phrases, [&](std::string_view phrase) {
-            return rest(at).starts_with(phrase);
-        });
+                   return rest(at).starts_with(phrase);
+               });
     }
 
     std::optional<Effect> told_at(std::size_t at) const
     {
-        constexpr std::string_view NO_AMOUNTS[] = {"menos de ",  "mas de ",    "less than ", "more than ",
-                                                   "lower than ", "lower limit", "mas o menos", "more or less",
-                                                   "higher education", "mas rapido", "mas tarde", "mas alla",
-                                                   "more research", "mas facil", "low dose"};
+        constexpr std::string_view NO_AMOUNTS[] = {
+            "menos de ",   "mas de ",     "less than ",    "more than ",       "lower than ",
+            "lower limit", "mas o menos", "more or less",  "higher education", "mas rapido",
+            "mas tarde",   "mas alla",    "more research", "mas facil",        "low dose"};
         if (begins(at, NO_AMOUNTS))
             return std::nullopt;
         if (tells_quality(at))
@@ -172,8 +176,9 @@ private:
     // "Reducir la sal baja la tensión": the first of them only says of what there is less.
     bool is_subject(std::size_t at) const
     {
-        constexpr std::string_view CAUSES[] = {"reducir ", "reducing ", "reduction ", "bajar ", "menos ", "less ",
-                                               "lower ",   "fewer ",    "restric",    "aumentar ", "increasing "};
+        constexpr std::string_view CAUSES[] = {"reducir ", "reducing ", "reduction ", "bajar ",
+                                               "menos ",   "less ",     "lower ",     "fewer ",
+                                               "restric",  "aumentar ", "increasing "};
         if (!begins(at, CAUSES) || (at > 0 && clauses[at - 1] == clauses[at] && can_do(at - 1)))
             return false;
         for (std::size_t next = at + 1; next < words.size() && clauses[next] == clauses[at]; ++next)
@@ -185,10 +190,10 @@ private:
     // "puede reducir", "helps to reduce"
     bool can_do(std::size_t at) const
     {
-        constexpr std::string_view HELPERS[] = {"puede",  "pueden", "podria", "podrian", "a",     "logra",
-                                                "may",    "can",    "could",  "might",   "to",    "with",
-                                                "had",    "has",    "have",   "significantly", "a", "para",
-                                                "de",     "tuvieron", "tienen", "tiene", "not",   "no"};
+        constexpr std::string_view HELPERS[] = {
+            "puede", "pueden", "podria", "podrian",  "a",      "logra", "may",  "can",
+            "could", "might",  "to",     "with",     "had",    "has",   "have", "significantly",
+            "a",     "para",   "de",     "tuvieron", "tienen", "tiene", "not",  "no"};
         return std::ranges::find(HELPERS, words[at]) != std::end(HELPERS);
     }
 
@@ -196,12 +201,12 @@ private:
     bool has_less_of_cause(std::size_t at) const
     {
         for (std::size_t before = 0; before < at; ++before)
-            if (clauses[before] == clauses[at] && begins(before, WITHOUT) && !begins(before, NEGATIONS_ALONE) &&
-                is_cause(before, at))
+            if (clauses[before] == clauses[at] && begins(before, WITHOUT) &&
+                !begins(before, NEGATIONS_ALONE) && is_cause(before, at))
                 return true;
-        constexpr std::string_view POOR[] = {"low sodium", "low-sodium", "low salt", "low-salt", "low fat", "low-fat",
-                                             "low carb",   "low-carb",   "sin sal",  "dejar de ", "cessation",
-                                             "restriction"};
+        constexpr std::string_view POOR[] = {"low sodium", "low-sodium", "low salt",  "low-salt",
+                                             "low fat",    "low-fat",    "low carb",  "low-carb",
+                                             "sin sal",    "dejar de ",  "cessation", "restriction"};
         for (std::size_t behind = at + 1; behind < words.size() && clauses[behind] == clauses[at]; ++behind)
             if (begins(behind, POOR))
                 return true;
@@ -222,27 +227,30 @@ private:
     // What follows the verb, or else what stands before it: "reduced falls", "falls were reduced".
     std::string outcome_at(std::size_t at) const
     {
-        const bool is_passive =
-            at > 0 && std::ranges::find(PASSIVE, words[at - 1]) != std::end(PASSIVE) && !begins(at, NOUNS) &&
-            !begins(at, QUANTITIES);
+        const bool is_passive = at > 0 && std::ranges::find(PASSIVE, words[at - 1]) != std::end(PASSIVE) &&
+                                !begins(at, NOUNS) && !begins(at, QUANTITIES);
         std::string outcome = is_passive ? "" : words_behind(at);
         return outcome.empty() ? words_before(at) : outcome;
     }
 
-    static constexpr std::string_view QUANTITIES[] = {"less ", "more ", "fewer ", "higher ", "lower ", "greater ",
-                                                      "menos ", "mas ", "mayor ", "menor "};
+    static constexpr std::string_view QUANTITIES[] = {"less ",    "more ",  "fewer ", "higher ", "lower ",
+                                                      "greater ", "menos ", "mas ",   "mayor ",  "menor "};
 
     static bool says_something(std::string_view word)
     {
         constexpr std::string_view NOTHING[] = {
-            "risk",    "riesgo",  "riesgos", "significant", "significantly", "the",      "los",      "las",     "number",
-            "numero",  "rate",    "rates",   "incidence",   "incidencia",    "del",      "sus",      "their",   "relative",
-            "absolute", "levels", "niveles", "posibilidad", "probabilidad",  "likely",   "common",   "frecuente", "often",
-            "frecuentes", "frequent", "menudo", "between",  "groups",        "grupos",   "group",    "grupo",   "tasa",
-            "faster",  "rapido",  "for",     "una",         "uno",           "unos",     "unas",     "was",     "were",
-            "did",     "had",     "has",     "all",         "both",          "there",    "hubo",     "this",    "that",
-            "these",   "esta",    "este",    "estos",       "more",          "less",     "menos",    "mas",     "mayor",
-            "menor",   "not",     "nor",     "ser",         "son",           "muy",      "mucho",    "cantidad", "and"};
+            "risk",      "riesgo",     "riesgos", "significant", "significantly", "the",
+            "los",       "las",        "number",  "numero",      "rate",          "rates",
+            "incidence", "incidencia", "del",     "sus",         "their",         "relative",
+            "absolute",  "levels",     "niveles", "posibilidad", "probabilidad",  "likely",
+            "common",    "frecuente",  "often",   "frecuentes",  "frequent",      "menudo",
+            "between",   "groups",     "grupos",  "group",       "grupo",         "tasa",
+            "faster",    "rapido",     "for",     "una",         "uno",           "unos",
+            "unas",      "was",        "were",    "did",         "had",           "has",
+            "all",       "both",       "there",   "hubo",        "this",          "that",
+            "these",     "esta",       "este",    "estos",       "more",          "less",
+            "menos",     "mas",        "mayor",   "menor",       "not",           "nor",
+            "ser",       "son",        "muy",     "mucho",       "cantidad",      "and"};
         return word.size() >= 3 && !text::is_digit(word.front()) &&
                std::ranges::find(NOTHING, word) == std::end(NOTHING);
     }

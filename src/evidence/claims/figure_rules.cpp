@@ -111,16 +111,20 @@ void check_measure(Examination& examination, const std::vector<Figure>& figures,
 bool is_near(std::string_view claim, const Amount& amount, const Amount& known)
 {
     constexpr std::string_view ABOVE[] = {"mas de", "mas de la", "mas de un", "al menos"};
-    constexpr std::string_view BELOW[] = {"menos de", "menos de la", "menos de un", "casi", "casi la", "casi un"};
-    constexpr std::string_view AROUND[] = {"unos", "unas", "alrededor de", "en torno a", "en torno a un", "cerca de",
-                                           "cerca del", "aproximadamente", "alrededor del", "en torno al", "hasta un"};
+    constexpr std::string_view BELOW[] = {"menos de", "menos de la", "menos de un",
+                                          "casi",     "casi la",     "casi un"};
+    constexpr std::string_view AROUND[] = {"unos",          "unas",        "alrededor de", "en torno a",
+                                           "en torno a un", "cerca de",    "cerca del",    "aproximadamente",
+                                           "alrededor del", "en torno al", "hasta un"};
     constexpr double FAR = 0.35;
     constexpr double CLOSE = 0.12;
     if (known.unit != amount.unit || amount.value == 0)
         return false;
-    const std::string before = text::join(text::split_white_space(claims::folded(claim.substr(0, amount.start))), " ");
+    const std::string before =
+        text::join(text::split_white_space(claims::folded(claim.substr(0, amount.start))), " ");
     const auto follows = [&](Phrases phrases) {
-        return std::ranges::any_of(phrases, [&](std::string_view phrase) { return before.ends_with(phrase); });
+        return std::ranges::any_of(phrases,
+                                   [&](std::string_view phrase) { return before.ends_with(phrase); });
     };
     const double more = known.value / amount.value - 1;
     return (follows(ABOVE) && more > 0 && more < FAR) || (follows(BELOW) && more < 0 && more > -FAR) ||
@@ -154,12 +158,13 @@ void check_amounts(Examination& examination)
         });
         const Figure figure = {.text = amount.text, .value = amount.number, .percent = true};
         if (amount.kind == SHARE && (difference || explaining_ratio(examination, figure))) {
-            examination.report("DIFFERENCE_AS_SHARE", REVIEW,
-                               fmt::format("La fuente da una diferencia entre grupos, y la frase la cuenta como «{}» de "
-                                           "las personas.",
-                                           amount.text),
-                               "Di cuánto cambia el riesgo, o da el porcentaje de personas de la fuente.",
-                               examination.readable.front());
+            examination.report(
+                "DIFFERENCE_AS_SHARE", REVIEW,
+                fmt::format("La fuente da una diferencia entre grupos, y la frase la cuenta como «{}» de "
+                            "las personas.",
+                            amount.text),
+                "Di cuánto cambia el riesgo, o da el porcentaje de personas de la fuente.",
+                examination.readable.front());
             continue;
         }
         const Amount* const other = find_amount(examination, [&](const Amount& known) {
@@ -167,14 +172,16 @@ void check_amounts(Examination& examination)
                    std::abs(known.number - amount.number) < 1e-9;
         });
         if (amount.kind == MEASURE && (other || !has_digits))
-            examination.report("FIGURE_OF_SOMETHING_ELSE", REVIEW,
-                               other ? fmt::format("La frase dice «{}», y la fuente, «{}».", amount.text, other->text)
-                                     : fmt::format("La fuente no dice nada de «{}».", amount.text),
-                               "Corrige la cifra o lo que cuenta.", examination.readable.front());
+            examination.report(
+                "FIGURE_OF_SOMETHING_ELSE", REVIEW,
+                other ? fmt::format("La frase dice «{}», y la fuente, «{}».", amount.text, other->text)
+                      : fmt::format("La fuente no dice nada de «{}».", amount.text),
+                "Corrige la cifra o lo que cuenta.", examination.readable.front());
         else if (!has_digits && (amount.kind == SHARE || amount.kind == CHANGE))
-            examination.report("FIGURE_OF_SOMETHING_ELSE", REVIEW,
-                               fmt::format("La fuente no da ninguna cifra que equivalga a «{}».", amount.text),
-                               "Corrige la cifra para que coincida con la fuente.", examination.readable.front());
+            examination.report(
+                "FIGURE_OF_SOMETHING_ELSE", REVIEW,
+                fmt::format("La fuente no da ninguna cifra que equivalga a «{}».", amount.text),
+                "Corrige la cifra para que coincida con la fuente.", examination.readable.front());
     }
 }
 

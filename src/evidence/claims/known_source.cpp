@@ -78,8 +78,10 @@ TextLanguage language_of(const SourceRecord& source, std::string_view words)
             found += std::ranges::find(common, word) != common.end();
         return found;
     };
-    constexpr std::string_view SPANISH[] = {"de", "la", "el", "los", "las", "con", "del", "que", "por", "una"};
-    constexpr std::string_view ENGLISH[] = {"the", "of", "and", "with", "to", "for", "was", "were", "by", "at"};
+    constexpr std::string_view SPANISH[] = {"de",  "la",  "el",  "los", "las",
+                                            "con", "del", "que", "por", "una"};
+    constexpr std::string_view ENGLISH[] = {"the", "of",  "and",  "with", "to",
+                                            "for", "was", "were", "by",   "at"};
     return count(SPANISH) > count(ENGLISH) ? TextLanguage::SPANISH : TextLanguage::ENGLISH;
 }
 

@@ -22,9 +22,10 @@ Statement::Statement(std::string_view text) : text(text), key(sentence_key(text)
 static EvidenceRelation relation_in(const ScriptBlock& block, const std::vector<std::string_view>& sentences)
 {
     return block.source_ids.size() > 1 &&
-                   std::ranges::count_if(
-                       sentences,
-                       [](std::string_view sentence) { return claims::classify_sentence(sentence).has_value(); }) > 1
+                   std::ranges::count_if(sentences,
+                                         [](std::string_view sentence) {
+                                             return claims::classify_sentence(sentence).has_value();
+                                         }) > 1
                ? EvidenceRelation::CONTEXT
                : EvidenceRelation::SUPPORTS;
 }

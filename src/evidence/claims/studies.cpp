@@ -79,12 +79,13 @@ std::set<std::string> drugs_in(std::string_view folded_text)
 {
     // How the international names end in both languages, once they are spelled alike.
     constexpr std::string_view ENDINGS[] = {
-        "statin",   "pril",     "sartan",   "prazol",  "olol",     "dipin",    "gliptin",   "gliflozin", "glutid",
-        "cilin",    "micin",    "floxacin", "ciclin",  "azepam",   "zolam",    "oxetin",    "profen",    "coxib",
-        "parin",    "xaban",    "dronat",   "ocain",   "ciclovir", "conazol",  "triptan",   "meterol",   "butamol",
-        "setron",   "tadin",    "etformin", "proxen",  "dnison",   "rtison",   "solon",     "tiazid",    "lucast",
-        "gatran",   "grel",     "mab",      "tinib",   "peridol",  "azapin",   "talopram",  "tralin",    "acetamol",
-        "aminofen", "colchicin", "melatonin", "aspirin", "warfarin", "digoxin", "levodopa", "insulin"};
+        "statin",  "pril",     "sartan",   "prazol",   "olol",     "dipin",    "gliptin",   "gliflozin",
+        "glutid",  "cilin",    "micin",    "floxacin", "ciclin",   "azepam",   "zolam",     "oxetin",
+        "profen",  "coxib",    "parin",    "xaban",    "dronat",   "ocain",    "ciclovir",  "conazol",
+        "triptan", "meterol",  "butamol",  "setron",   "tadin",    "etformin", "proxen",    "dnison",
+        "rtison",  "solon",    "tiazid",   "lucast",   "gatran",   "grel",     "mab",       "tinib",
+        "peridol", "azapin",   "talopram", "tralin",   "acetamol", "aminofen", "colchicin", "melatonin",
+        "aspirin", "warfarin", "digoxin",  "levodopa", "insulin"};
     constexpr std::size_t SHORTEST = 6;
     constexpr std::size_t LONGEST_REST = 2;
     std::set<std::string> drugs;
@@ -107,9 +108,8 @@ bool is_among(const std::string& drug, const std::set<std::string>& drugs)
 {
     // "estatinas" and "atorvastatin"
     const std::string_view name = drug.starts_with("est") ? std::string_view(drug).substr(1) : drug;
-    return std::ranges::any_of(drugs, [&](std::string_view known) {
-        return known.ends_with(name) || name.ends_with(known);
-    });
+    return std::ranges::any_of(
+        drugs, [&](std::string_view known) { return known.ends_with(name) || name.ends_with(known); });
 }
 
 }

@@ -13,8 +13,8 @@ namespace
 
 using enum ReviewSeverity;
 
-// What weighs so much that only a source that speaks of it can promise it. The words of the claim, those of the
-// source, and what it is called.
+// What weighs so much that only a source that speaks of it can promise it. The words of the claim, those of
+// the source, and what it is called.
 struct HardOutcome {
     std::vector<std::string_view> claimed;
     std::vector<std::string_view> studied;
@@ -32,16 +32,19 @@ const std::vector<HardOutcome>& hard_outcomes()
          {"stroke", "cerebrovascular", "ictus", "apoplejia", "vascular event", "cardiovascular event"},
          "ictus"},
         {{"fractura"}, {"fractur"}, "fracturas"},
-        {{"muerte", "mortalidad", "muere ", "mueren ", "morir ", "alarga la vida", "alargan la vida", "alargar la vida",
-          "salva vidas", "salvan vidas", "vive mas", "viven mas", "vivir mas", "anos de vida"},
-         {"death", "mortality", "surviv", "died", "dying", "fatal", "lifespan", "longevity", "life expectancy", "lived",
-          "muert", "mortalidad", "superviv", "fallec", "murieron", "esperanza de vida"},
+        {{"muerte", "mortalidad", "muere ", "mueren ", "morir ", "alarga la vida", "alargan la vida",
+          "alargar la vida", "salva vidas", "salvan vidas", "vive mas", "viven mas", "vivir mas",
+          "anos de vida"},
+         {"death", "mortality", "surviv", "died", "dying", "fatal", "lifespan", "longevity",
+          "life expectancy", "lived", "muert", "mortalidad", "superviv", "fallec", "murieron",
+          "esperanza de vida"},
          "muertes"},
         {{"ceguera", "ciego", "ciega", "perder la vista", "pierden la vista"},
          {"blind", "vision loss", "visual loss", "visual acuity", "ceguera", "agudeza visual"},
          "ceguera"},
         {{"dialisis", "fallo renal", "insuficiencia renal"},
-         {"dialysis", "kidney failure", "renal failure", "end stage", "kidney disease", "dialisis", "insuficiencia renal"},
+         {"dialysis", "kidney failure", "renal failure", "end stage", "kidney disease", "dialisis",
+          "insuficiencia renal"},
          "diálisis"},
         {{"ingreso", "ingresos ", "ingresar", "ingresan", "hospitaliza"},
          {"hospital", "admission", "admitted", "inpatient", "ingres"},
@@ -49,13 +52,13 @@ const std::vector<HardOutcome>& hard_outcomes()
         {{"amputa"}, {"amputa"}, "amputaciones"},
         {{"demencia", "alzheimer"}, {"dementia", "alzheimer", "demencia"}, "demencia"},
         {{"cancer", "tumor"},
-         {"cancer", "carcinoma", "tumor", "tumour", "neoplas", "malignan", "leukemi", "leukaemi", "lymphoma", "melanoma",
-          "oncolog"},
+         {"cancer", "carcinoma", "tumor", "tumour", "neoplas", "malignan", "leukemi", "leukaemi", "lymphoma",
+          "melanoma", "oncolog"},
          "cáncer"},
         {{"suicid"}, {"suicid"}, "suicidios"},
         {{"cura ", "curan ", "curar ", "cura definitiva"},
-         {"cure ", "cured ", "cures ", "curative", "remission", "eradicat", "resolution", "clearance", "curacion", "curo ",
-          "curaron ", "remision", "erradic", "recover"},
+         {"cure ", "cured ", "cures ", "curative", "remission", "eradicat", "resolution", "clearance",
+          "curacion", "curo ", "curaron ", "remision", "erradic", "recover"},
          "curaciones"},
     };
     return outcomes;
@@ -64,8 +67,8 @@ const std::vector<HardOutcome>& hard_outcomes()
 // "no cura" promises nothing.
 bool denies_cure(const Examination& examination, const HardOutcome& outcome)
 {
-    constexpr std::string_view DENIED[] = {"no cura", "no lo cura", "no la cura", "no los cura", "ni cura",
-                                           "ningun", "no se cura", "tampoco cura"};
+    constexpr std::string_view DENIED[] = {"no cura", "no lo cura", "no la cura", "no los cura",
+                                           "ni cura", "ningun",     "no se cura", "tampoco cura"};
     return outcome.name == "curaciones" && examination.sentence.contains(DENIED);
 }
 
@@ -75,11 +78,12 @@ void check_outcomes(Examination& examination)
         if (examination.sentence.has(outcome.claimed) && !denies_cure(examination, outcome) &&
             std::ranges::none_of(examination.readable,
                                  [&](const KnownSource* source) { return source->names(outcome.studied); }))
-            examination.report("OUTCOME_NOT_STUDIED", REVIEW,
-                               fmt::format("La frase habla de {}, y el texto disponible de la fuente no los menciona.",
-                                           outcome.name),
-                               "Di lo que la fuente midió, o enlaza una que haya medido lo que afirmas.",
-                               examination.readable.front());
+            examination.report(
+                "OUTCOME_NOT_STUDIED", REVIEW,
+                fmt::format("La frase habla de {}, y el texto disponible de la fuente no los menciona.",
+                            outcome.name),
+                "Di lo que la fuente midió, o enlaza una que haya medido lo que afirmas.",
+                examination.readable.front());
 }
 
 // Who says so in the claim has done his duty.
@@ -91,10 +95,11 @@ void check_certainty(Examination& examination)
         examination.readable, [](const KnownSource* source) { return !source->reservation.empty(); });
     if (std::ranges::all_of(examination.readable,
                             [](const KnownSource* source) { return !source->reservation.empty(); })) {
-        examination.report("TENTATIVE_SOURCE", REVIEW,
-                           fmt::format("La fuente presenta su resultado con reservas («{}»), y la frase lo da por seguro.",
-                                       (*reserved)->reservation),
-                           "Dilo con la misma cautela («podría», «un estudio pequeño sugiere»).", *reserved);
+        examination.report(
+            "TENTATIVE_SOURCE", REVIEW,
+            fmt::format("La fuente presenta su resultado con reservas («{}»), y la frase lo da por seguro.",
+                        (*reserved)->reservation),
+            "Dilo con la misma cautela («podría», «un estudio pequeño sugiere»).", *reserved);
         return;
     }
     // What it says of the same outcome, all with a "may".
@@ -125,9 +130,10 @@ void check_condition(Examination& examination, const std::vector<Term>& terms)
         narrow = source;
     }
     if (narrow)
-        examination.report("NARROWER_SOURCE", REVIEW,
-                           fmt::format("La fuente solo estudió a «{}», y la frase no lo dice.", narrow->condition),
-                           "Di a quién se estudió, o enlaza una fuente que valga para todos.", narrow);
+        examination.report(
+            "NARROWER_SOURCE", REVIEW,
+            fmt::format("La fuente solo estudió a «{}», y la frase no lo dice.", narrow->condition),
+            "Di a quién se estudió, o enlaza una fuente que valga para todos.", narrow);
 }
 
 void check_drugs(Examination& examination)
@@ -142,9 +148,10 @@ void check_drugs(Examination& examination)
             other = source;
         }
         if (other)
-            examination.report("OTHER_DRUG", REVIEW,
-                               "La frase nombra un medicamento que no aparece en el texto disponible de la fuente.",
-                               "Comprueba que la fuente habla de ese medicamento, y no de otro.", other);
+            examination.report(
+                "OTHER_DRUG", REVIEW,
+                "La frase nombra un medicamento que no aparece en el texto disponible de la fuente.",
+                "Comprueba que la fuente habla de ese medicamento, y no de otro.", other);
     }
 }
 

@@ -324,7 +324,8 @@ bool covers(std::string_view known, std::string_view word)
 {
     if (known.size() > SHORT)
         return word.starts_with(known);
-    return word == known || (word.size() == known.size() + 1 && word.ends_with('s') && word.starts_with(known)) ||
+    return word == known ||
+           (word.size() == known.size() + 1 && word.ends_with('s') && word.starts_with(known)) ||
            (word.size() == known.size() + 2 && word.ends_with("es") && word.starts_with(known));
 }
 
@@ -356,7 +357,8 @@ const Table& table()
         for (const auto& [spanish, english] : WORDS) {
             Meanings meanings;
             for (const std::string_view word : text::split(english, '|')) {
-                const auto [known, is_new] = numbers.emplace(word, static_cast<std::uint16_t>(numbers.size()));
+                const auto [known, is_new] =
+                    numbers.emplace(word, static_cast<std::uint16_t>(numbers.size()));
                 if (is_new)
                     made.english[beginning(word)].push_back({word, {known->second}});
                 meanings.insert(known->second);
@@ -395,7 +397,8 @@ Meanings meanings_in(std::string_view text)
     for (std::size_t start = 0; (start = text.find_first_not_of(' ', start)) != text.npos;) {
         const std::size_t end = std::min(text.find(' ', start), text.size());
         const std::string_view word = text.substr(start, end - start);
-        const std::string_view two = text.substr(start, text.find(' ', std::min(end + 1, text.size())) - start);
+        const std::string_view two =
+            text.substr(start, text.find(' ', std::min(end + 1, text.size())) - start);
         if (seen.insert(two).second) {
             add_meanings(table().english, word, two, meanings);
             add_meanings(table().spanish, word, two, meanings);
