@@ -131,14 +131,22 @@ bool is_near(std::string_view claim, const Amount& amount, const Amount& known)
            (follows(AROUND) && std::abs(more) < CLOSE);
 }
 
+// In the abstracts first: a whole paper is read only for what they don't tell.
 template <class Test>
 const Amount* find_amount(const Examination& examination, const Test& test)
 {
-    for (const KnownSource* source : examination.readable)
-        for (const auto* amounts : {&source->amounts, &source->fulltext_amounts()})
-            if (const auto found = std::ranges::find_if(*amounts, test); found != amounts->end())
+    const auto find_in = [&](const auto& amounts_of) -> const Amount* {
+        for (const KnownSource* source : examination.readable) {
+            const std::vector<Amount>& amounts = amounts_of(*source);
+            if (const auto found = std::ranges::find_if(amounts, test); found != amounts.end())
                 return &*found;
-    return nullptr;
+        }
+        return nullptr;
+    };
+    const Amount* const found =
+        find_in([](const KnownSource& source) -> const auto& { return source.amounts; });
+    return found ? found
+                 : find_in([](const KnownSource& source) -> const auto& { return source.fulltext_amounts(); });
 }
 
 // What the figures of the claim count has to be what the source has counted.

@@ -174,7 +174,7 @@ KnownSource::KnownSource(SourceRecord source, SourceTexts source_texts, std::str
     design = design_of(record, folded(abstract_text));
     reservation = reservation_of(summary);
     condition = condition_of(summary);
-    drugs = drugs_in(words);
+    drugs = drugs_in(folded(summary));
 
     // A title that speaks of mice is believed, whatever the abstract tells of the patients who may profit one
     // day.
