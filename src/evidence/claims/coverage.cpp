@@ -63,12 +63,13 @@ std::vector<Term> terms_of(std::string_view claim)
     return terms;
 }
 
-Passage::Passage(std::string_view text) : meanings(meanings_in(text))
+Passage::Passage(std::string_view text)
 {
     std::unordered_set<std::string_view> known;
     for (const std::string_view word : text::split(text, ' '))
         if (known.insert(word).second)
             words.append(word).append(1, ' ');
+    meanings = meanings_in(text, words);
     for (const std::string& term : key_terms(words))
         keys.insert(stem_key(term));
 }

@@ -1,10 +1,10 @@
 #include "evidence/claims/translations.h"
 
 #include "core/text.h"
+#include "domain/claims/phrases.h"
 
 #include <algorithm>
 #include <map>
-#include <unordered_set>
 #include <vector>
 
 namespace vellamor::evidence
@@ -346,6 +346,8 @@ using Rows = std::map<std::string_view, std::vector<Row>>;
 struct Table {
     Rows spanish;
     Rows english;
+    // What English calls by two words.
+    std::vector<Row> phrases;
 };
 
 // A meaning is an English word: what shares one is the same, also between two words of Spanish.
@@ -360,7 +362,8 @@ const Table& table()
                 const auto [known, is_new] =
                     numbers.emplace(word, static_cast<std::uint16_t>(numbers.size()));
                 if (is_new)
-                    made.english[beginning(word)].push_back({word, {known->second}});
+                    (word.find(' ') == word.npos ? made.english[beginning(word)] : made.phrases)
+                        .push_back({word, {known->second}});
                 meanings.insert(known->second);
             }
             made.spanish[beginning(spanish)].push_back({spanish, std::move(meanings)});
@@ -370,15 +373,12 @@ const Table& table()
     return table;
 }
 
-// Takes the text from the word on, for what is called by two words.
-void add_meanings(const Rows& rows, std::string_view word, std::string_view text, Meanings& meanings)
+void add_meanings(const Rows& rows, std::string_view word, Meanings& meanings)
 {
-    const auto known = rows.find(beginning(word));
-    if (known == rows.end())
-        return;
-    for (const Row& row : known->second)
-        if (row.word.find(' ') == row.word.npos ? covers(row.word, word) : text.starts_with(row.word))
-            meanings.insert(row.meanings.begin(), row.meanings.end());
+    if (const auto known = rows.find(beginning(word)); known != rows.end())
+        for (const Row& row : known->second)
+            if (covers(row.word, word))
+                meanings.insert(row.meanings.begin(), row.meanings.end());
 }
 
 }
@@ -386,25 +386,23 @@ void add_meanings(const Rows& rows, std::string_view word, std::string_view text
 Meanings meanings_of(std::string_view spanish_word)
 {
     Meanings meanings;
-    add_meanings(table().spanish, spanish_word, spanish_word, meanings);
+    add_meanings(table().spanish, spanish_word, meanings);
     return meanings;
 }
 
-Meanings meanings_in(std::string_view text)
+Meanings meanings_in(std::string_view text, std::string_view words)
 {
     Meanings meanings;
-    std::unordered_set<std::string_view> seen;
-    for (std::size_t start = 0; (start = text.find_first_not_of(' ', start)) != text.npos;) {
-        const std::size_t end = std::min(text.find(' ', start), text.size());
-        const std::string_view word = text.substr(start, end - start);
-        const std::string_view two =
-            text.substr(start, text.find(' ', std::min(end + 1, text.size())) - start);
-        if (seen.insert(two).second) {
-            add_meanings(table().english, word, two, meanings);
-            add_meanings(table().spanish, word, two, meanings);
-        }
+    for (std::size_t start = 0; (start = words.find_first_not_of(' ', start)) != words.npos;) {
+        const std::size_t end = std::min(words.find(' ', start), words.size());
+        const std::string_view word = words.substr(start, end - start);
+        add_meanings(table().english, word, meanings);
+        add_meanings(table().spanish, word, meanings);
         start = end;
     }
+    for (const Row& phrase : table().phrases)
+        if (claims::occurs_in(text, phrase.word))
+            meanings.insert(phrase.meanings.begin(), phrase.meanings.end());
     return meanings;
 }
 

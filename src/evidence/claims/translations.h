@@ -14,7 +14,7 @@ using Meanings = std::set<std::uint16_t>;
 // plural: "sal" is no part of "salud".
 Meanings meanings_of(std::string_view spanish_word);
 
-// Of all words of a text in either language, which has blanks around each of them.
-Meanings meanings_in(std::string_view text);
+// Of a text in either language, which has blanks around its words, and of the same words each once.
+Meanings meanings_in(std::string_view text, std::string_view words);
 
 }
