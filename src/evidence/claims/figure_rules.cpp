@@ -145,8 +145,9 @@ const Amount* find_amount(const Examination& examination, const Test& test)
     };
     const Amount* const found =
         find_in([](const KnownSource& source) -> const auto& { return source.amounts; });
-    return found ? found
-                 : find_in([](const KnownSource& source) -> const auto& { return source.fulltext_amounts(); });
+    return found
+               ? found
+               : find_in([](const KnownSource& source) -> const auto& { return source.fulltext_amounts(); });
 }
 
 // What the figures of the claim count has to be what the source has counted.
