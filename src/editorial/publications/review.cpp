@@ -155,12 +155,12 @@ std::optional<VariantCheck> check_against_original(Queries& database, const Stor
     const auto script = store::find<Script>(database, *original.script_id);
     if (!script)
         return std::nullopt;
-    return check_units(read_units(original.kind, *script), units_of(publication));
+    return check_units(read_units(original.kind, *script), units_of(publication), original.title);
 }
 
-VariantCheck check_units(const Units& original, const Units& variant)
+VariantCheck check_units(const Units& original, const Units& variant, std::string_view title)
 {
-    VariantCheck check = check_variant(joined_text(original), joined_text(variant));
+    VariantCheck check = check_variant(joined_text(original), joined_text(variant), title);
     const auto known = cited_ids(original);
     const auto added = std::ranges::count_if(cited_ids(variant), [&](const std::string& id) {
         return std::ranges::find(known, id) == known.end();

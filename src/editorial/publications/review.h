@@ -36,7 +36,7 @@ StoredPublication reopen_as(AppContext& context, Transaction& transaction, const
 
 // A variant beside its original; nothing when it is none, or alone.
 std::optional<VariantCheck> check_against_original(Queries& database, const StoredPublication& publication);
-VariantCheck check_units(const Units& original, const Units& variant);
+VariantCheck check_units(const Units& original, const Units& variant, std::string_view title);
 
 struct PublicationStatusArgs {
     std::string piece_id;
