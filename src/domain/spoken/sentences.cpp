@@ -1,9 +1,12 @@
 #include "domain/spoken/sentences.h"
 
 #include "core/text.h"
+#include "domain/spoken/fillers.h"
 #include "domain/spoken/pauses.h"
 #include "domain/spoken/phrases.h"
 #include "domain/spoken/spoken_text.h"
+
+#include <fmt/format.h>
 
 #include <algorithm>
 
@@ -259,8 +262,6 @@ std::string text_of_rest(const std::vector<Word>& words, const std::function<boo
 
 bool is_closed(const std::vector<TranscriptSegment>& sentences, std::size_t index)
 {
-    constexpr std::string_view LEADING_ON[] = {"y",      "o",        "e",  "que", "pero",
-                                               "porque", "entonces", "de", "el",  "la"};
     constexpr std::string_view MARKS = ".?!…";
     const TranscriptSegment& sentence = sentences[index];
     const auto has_mark = [&](const TranscriptSegment& other) {
@@ -268,7 +269,7 @@ bool is_closed(const std::vector<TranscriptSegment>& sentences, std::size_t inde
     };
     if (ends_sentence(sentence.text) || std::ranges::any_of(sentences, has_mark))
         return ends_sentence(sentence.text);
-    return !is_one_of(fold(sentence.words.back().text), LEADING_ON) &&
+    return !sentence.words.empty() && !leads_on(sentence.words.back().text) &&
            (index + 1 == sentences.size() || sentences[index + 1].start_ns - sentence.end_ns >= PAUSE);
 }
 
@@ -284,6 +285,57 @@ bool asks(std::string_view sentence)
             return false;
     }
     return false;
+}
+
+std::string with_marks(const std::vector<Word>& words)
+{
+    constexpr std::int64_t BREATH = 200'000'000;
+    std::string sentence;
+    for (std::size_t index = 0; index < words.size(); ++index) {
+        const bool is_parted = index > 0 && words[index].start_ns - words[index - 1].end_ns >= BREATH &&
+                               !leads_on(words[index - 1].text);
+        sentence += fmt::format("{}{}", index == 0 ? "" : is_parted ? ", " : " ", words[index].text);
+    }
+    const std::string first(text::first_characters(sentence, 1));
+    sentence.replace(0, first.size(), text::upper(first));
+    return asks(sentence) ? fmt::format("¿{}?", sentence) : sentence + ".";
+}
+
+std::vector<TranscriptSegment> told_sentences(const std::vector<TranscriptSegment>& segments)
+{
+    const auto heard = heard_sentences(segments);
+    std::vector<std::string_view> texts;
+    for (const TranscriptSegment& sentence : heard)
+        texts.push_back(sentence.text);
+    const auto small_talk = find_small_talk(texts);
+    const bool is_all = std::ranges::find(small_talk, false) == small_talk.end();
+    std::vector<TranscriptSegment> told;
+    for (std::size_t index = 0; index < heard.size(); ++index) {
+        if (small_talk[index] && !is_all)
+            continue;
+        TranscriptSegment sentence = heard[index];
+        const bool is_marked = ends_sentence(sentence.text) || !is_closed(heard, index);
+        std::string_view previous;
+        const auto tells = [&](const Word& word) {
+            return !is_hesitation(word.text, std::exchange(previous, word.text));
+        };
+        std::vector<bool> is_kept;
+        std::ranges::transform(sentence.words, std::back_inserter(is_kept), tells);
+        if (std::ranges::find(is_kept, false) != is_kept.end()) {
+            const auto is_left = [&](const Word& word) {
+                return is_kept[static_cast<std::size_t>(&word - sentence.words.data())];
+            };
+            sentence.text = text_of_rest(sentence.words, is_left);
+            std::vector<Word> left;
+            std::ranges::copy_if(sentence.words, std::back_inserter(left), is_left);
+            sentence.words = std::move(left);
+        }
+        if (!is_marked && !sentence.words.empty())
+            sentence.text = with_marks(sentence.words);
+        if (!sentence.text.empty())
+            told.push_back(std::move(sentence));
+    }
+    return told;
 }
 
 std::vector<bool> find_small_talk(const std::vector<std::string_view>& sentences)
