@@ -12,10 +12,10 @@ namespace vellamor
 namespace
 {
 
-// Passages with a faithful rewriting ("=") and one that says something else ("!"). The page's texts come from
-// both: what is blocked here can't be sent to review.
+// Passages, each with a faithful rewriting ("=") and one that says something else ("!"). What is blocked here
+// can't be sent to review without a reason.
 const Bench rewritings("rewritings: which say the same, and which don't", [] {
-    std::ifstream file(getenv("SET") ? getenv("SET") : "src/domain/rewritings.txt");
+    std::ifstream file("src/domain/rewritings.txt");
     std::string original;
     int faithful = 0;
     int blocked = 0;
@@ -30,7 +30,7 @@ const Bench rewritings("rewritings: which say the same, and which don't", [] {
         const VariantCheck check = check_variant(original, std::string_view(line).substr(2));
         (is_faithful ? faithful : changed) += 1;
         (is_faithful ? blocked : seen) += !check.preserved;
-        if (is_faithful != check.preserved || getenv("ALL")) {
+        if (is_faithful != check.preserved) {
             std::vector<std::string> told;
             for (const VariantWarning& warning : check.warnings)
                 if (warning.blocking)

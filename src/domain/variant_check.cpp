@@ -280,9 +280,8 @@ public:
                 if (other.asks || like < (other.denies ? NEARLY_SAME : alike) || shared(sentence, other) < 2)
                     continue;
                 const Items first = said_by(other, sentence, &Term::follows_denial);
-                const Items all = other.denies || like < MUCH_ALIKE
-                                      ? Items()
-                                      : said_by(other, sentence, &Term::is_denied);
+                const Items all =
+                    other.denies || like < MUCH_ALIKE ? Items() : said_by(other, sentence, &Term::is_denied);
                 std::ranges::copy(first.empty() ? all : first, std::back_inserter(found));
             }
         return found;
@@ -291,6 +290,7 @@ public:
     Items lost_denials() const { return sorted_once(turned(original, variant, 0.5)); }
 
     std::ptrdiff_t denials_in_original() const { return std::ranges::count_if(original, &Sentence::denies); }
+
     bool variant_denies() const { return std::ranges::any_of(variant, &Sentence::denies); }
 
     // "Baja" for "sube", and what only the variant denies.

@@ -46,8 +46,7 @@ TEST(VariantCheck, DoubtsNegationsAndConditionsMustStay)
               "HEDGE_LOST: puede, algunos");
     EXPECT_EQ(warnings("Puede reducir el dolor", "A veces reduce el dolor"), "");
     EXPECT_EQ(warnings("Ya puede volver al colegio", "Ya va al colegio"), "");
-    EXPECT_EQ(warnings("No elimina el riesgo", "Elimina el riesgo"),
-              "NEGATION_LOST: 1 en el original");
+    EXPECT_EQ(warnings("No elimina el riesgo", "Elimina el riesgo"), "NEGATION_LOST: 1 en el original");
     EXPECT_EQ(
         warnings("Los antibióticos no sirven para el resfriado.", "Los antibióticos curan el resfriado."),
         "NEGATION_LOST: 1 en el original");

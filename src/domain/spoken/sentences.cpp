@@ -26,11 +26,15 @@ constexpr std::string_view GREETINGS[] = {"hola",       "buenos dias", "buenas t
                                           "bienvenido", "bienvenida",  "que tal"};
 constexpr std::string_view INTRODUCTIONS[] = {"soy", "yo soy", "me llamo", "mi nombre es", "os habla"};
 constexpr std::string_view ANNOUNCEMENTS[] = {
-    "hoy",         "en este video", "en el video de hoy", "vamos a hablar",
-    "vamos a ver", "vamos con",     "os voy a hablar",    "os quiero hablar"};
+    "hoy vamos",      "hoy hablamos", "hoy toca",    "hoy os",          "hoy quiero",
+    "hoy vengo",      "hoy el video", "hoy vamos a", "en este video",   "en el video de hoy",
+    "vamos a hablar", "vamos a ver",  "vamos con",   "os voy a hablar", "os quiero hablar"};
 constexpr std::string_view TAKES[] = {"grabando", "se me oye", "se oye",   "se me ve", "probando",
                                       "corta",    "cortamos",  "repito",   "otra vez", "micro",
                                       "accion",   "empiezo",   "lo repito"};
+// Wherever they stand. "Buenas" may be news.
+constexpr std::string_view CLEAR_GREETINGS[] = {"hola",       "buenos dias", "buenas tardes", "buenas noches",
+                                                "muy buenas", "bienvenidos", "bienvenidas"};
 constexpr std::string_view THANKS[] = {"gracias"};
 constexpr std::string_view FAREWELLS[] = {"gracias por",
                                           "muchas gracias",
@@ -85,7 +89,8 @@ bool greets(std::string_view text)
     const std::size_t length = rest.size();
     while (const auto greeting = opening_phrase(rest, GREETINGS))
         rest = text::trim(rest.substr(greeting->size()));
-    return rest.empty() || rest.starts_with("aqui ") || opening_phrase(rest, INTRODUCTIONS) ||
+    return rest.empty() || rest.starts_with("aqui ") ||
+           (rest.starts_with("hoy ") && count_words(rest) <= 4) || opening_phrase(rest, INTRODUCTIONS) ||
            opening_phrase(rest, ANNOUNCEMENTS) ||
            (rest.size() < length && (count_words(rest) <= SHORT || contains_phrase(rest, INTRODUCTIONS)));
 }
@@ -104,19 +109,8 @@ public:
         std::vector<bool> found;
         for (const std::string& text : texts)
             found.push_back(is_short(text) && contains_phrase(text, TAKES));
-        std::size_t start = 0;
-        // Whatever is said before somebody says who he is.
-        for (std::size_t index = 0; index < std::min(texts.size(), FIRST); ++index)
-            if (found[index] || names_speaker(texts[index]))
-                start = index + 1;
-        while (start < texts.size() && greets(texts[start]))
-            ++start;
-        std::fill_n(found.begin(), start, true);
-        std::size_t end = texts.size();
-        for (std::size_t index = end; index > start && index + LAST > texts.size(); --index)
-            if (found[index - 1] || takes_leave(texts[index - 1]))
-                end = index - 1;
-        std::fill(found.begin() + static_cast<std::ptrdiff_t>(end), found.end(), true);
+        find_greeting(found);
+        find_leave(found);
         return found;
     }
 
@@ -124,11 +118,46 @@ private:
     static constexpr std::size_t FIRST = 5;
     static constexpr std::size_t LAST = 4;
 
+    // What is said before somebody says who he is may be why one goes on listening.
+    void find_greeting(std::vector<bool>& found) const
+    {
+        std::size_t end = 0;
+        for (std::size_t index = 0; index < std::min(texts.size(), FIRST); ++index)
+            if (found[index] || names_speaker(texts[index]))
+                end = index + 1;
+        while (end < texts.size() && greets(texts[end]))
+            ++end;
+        for (std::size_t index = 0; index < end; ++index)
+            found[index] = found[index] || names_speaker(texts[index]) || greets(texts[index]) ||
+                           is_idle(texts[index], SHORT + 2);
+    }
+
+    void find_leave(std::vector<bool>& found) const
+    {
+        const std::size_t first = texts.size() - std::min(texts.size(), LAST);
+        bool has_left = false;
+        for (std::size_t index = first; index < texts.size(); ++index) {
+            const bool leaves = found[index] || takes_leave(texts[index]);
+            found[index] = leaves || (has_left && is_idle(texts[index]));
+            has_left = has_left || leaves;
+        }
+        for (std::size_t index = texts.size(); index > first && without_fillers(texts[index - 1]).empty();
+             --index)
+            found[index - 1] = true;
+    }
+
+    // Too short to tell anything that matters.
+    static bool is_idle(std::string_view text, std::size_t most_words = SHORT)
+    {
+        return count_words(text) <= most_words && !warns(text) && !contains_phrase(text, NEGATIONS) &&
+               !tells_quantity(text, text);
+    }
+
     static bool names_speaker(std::string_view text)
     {
         return greets(text) ? !without_fillers(text).empty()
-                            : (is_short(text) && contains_phrase(text, GREETINGS)) ||
-                                  (count_words(text) <= 2 * SHORT && contains_phrase(text, INTRODUCTIONS));
+                            : count_words(text) <= 2 * SHORT && (contains_phrase(text, CLEAR_GREETINGS) ||
+                                                                 contains_phrase(text, INTRODUCTIONS));
     }
 
     static bool is_short(std::string_view text) { return count_words(text) <= SHORT; }
@@ -136,7 +165,7 @@ private:
     static bool takes_leave(std::string_view text)
     {
         const std::string_view rest = without_fillers(text);
-        return rest.empty() || rest == "esta" || opening_phrase(text, FAREWELLS) ||
+        return rest == "esta" || opening_phrase(text, FAREWELLS) ||
                (opening_phrase(rest, THANKS) && !rest.starts_with("gracias a ")) ||
                opening_phrase(rest, FAREWELLS) ||
                (count_words(rest) <= SHORT && contains_phrase(rest, FAREWELLS));
