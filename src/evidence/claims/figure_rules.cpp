@@ -145,8 +145,9 @@ const Amount* find_amount(const Examination& examination, const Test& test)
     };
     const Amount* const found =
         find_in([](const KnownSource& source) -> const auto& { return source.amounts; });
-    return found ? found
-                 : find_in([](const KnownSource& source) -> const auto& { return source.fulltext_amounts(); });
+    return found
+               ? found
+               : find_in([](const KnownSource& source) -> const auto& { return source.fulltext_amounts(); });
 }
 
 // What the figures of the claim count has to be what the source has counted.
@@ -175,8 +176,11 @@ void check_amounts(Examination& examination)
                 examination.readable.front());
             continue;
         }
+        if (amount.kind == CHANGE &&
+            explaining_ratio(examination, {.text = amount.text, .value = amount.value}))
+            continue;
         const Amount* const other = find_amount(examination, [&](const Amount& known) {
-            return !known.unit.empty() && known.unit != amount.unit && known.kind != LABEL &&
+            return !known.unit.empty() && known.kind != LABEL &&
                    std::abs(known.number - amount.number) < 1e-9;
         });
         if (amount.kind == MEASURE && (other || !has_digits))
