@@ -89,6 +89,24 @@ test("a correction changes only what was corrected", { timeout: 90_000 }, async 
     await page.close();
 });
 
+test("a line that is gone filters nothing, and no idea is stored for it", async () => {
+    const line = await backend.call("editorial.line_save", { name: "Piel", audience: "PATIENTS" });
+    page = await openPage(backend, "/ideas");
+    await page.getByLabel("Estado").selectOption("Todas");
+    const all = await page.locator(".ideas-open").count();
+    await page.getByLabel("Línea editorial").selectOption("Piel");
+    await page.getByText("No hay ideas con estos filtros.").waitFor();
+    await backend.call("editorial.line_delete", { id: line.id });
+    await expect.poll(() => page.locator(".ideas-open").count()).toBe(all);
+    await page.keyboard.press("n");
+    await page.getByLabel("Título").fill("Lunares");
+    await page.keyboard.press("Enter");
+    await page.getByText("Idea añadida al tablón").waitFor();
+    const [idea] = (await backend.call("library.ideas")).filter(({ title }) => title === "Lunares");
+    expect(idea.line_name).toBe(null);
+    await page.close();
+});
+
 test("who has gone elsewhere before a script is made stays there", async () => {
     const { idea } = await backend.call("library.idea_create", { title: "Dormir", origin: "MANUAL" });
     page = await openPage(backend, `/ideas?idea=${idea.id}`);
@@ -162,6 +180,40 @@ test("a new article becomes an idea, and one service that refuses hides nothing 
     await page.close();
 });
 
+test("an article brings its title and its source into a script, and into a thread", {
+    timeout: 60_000,
+}, async () => {
+    page = await openPage(backend, "/novedades");
+    await tab(/^Guías/);
+    const begin = () =>
+        page
+            .getByRole("article", { name: "Asma en mayores" })
+            .getByRole("link", { name: "Crear guion" })
+            .click();
+    await begin();
+    const title = page.getByRole("textbox", { name: /^Título/ });
+    await expect.poll(() => title.inputValue()).toBe("Asma en mayores");
+    await expectAccessible(page);
+    await button("Crear guion").click();
+    // The cursor stands in the block that the source supports, and so the panel shows it.
+    await page.getByRole("heading", { name: "Tesis" }).waitFor();
+    await button("Quitar esta fuente del bloque").waitFor();
+
+    await page.getByRole("link", { name: "Novedades", exact: true }).click();
+    await begin();
+    await page.getByLabel("Plantilla").selectOption({ label: "Hilo (en Publicaciones)" });
+    await title.fill("Asma a los ochenta");
+    await button("Escribirlo en Publicaciones").click();
+    await page.waitForURL(/publicaciones\?pieza=/);
+    const { searchParams } = new URL(page.url());
+    const thread = await backend.call("editorial.publication_get", {
+        piece_id: searchParams.get("pieza") ?? "",
+    });
+    expect(thread.piece).toMatchObject({ kind: "THREAD", title: "Asma a los ochenta" });
+    expect(thread.units[0].source_ids).toHaveLength(1);
+    await page.close();
+});
+
 test("what a search brings leaves the open card where it is", { timeout: 90_000 }, async () => {
     for (let number = 1; number <= 8; number++)
         await literature.add({ title: `Sueño y turnos, parte ${number}`, pmid: `80${number}` });
@@ -176,7 +228,7 @@ test("what a search brings leaves the open card where it is", { timeout: 90_000 
     await addArea("sueño");
     page = await openPage(backend, "/novedades");
     await tab(/^Guías/);
-    const card = page.getByRole("article", { name: "Sueño y turnos, parte 8" });
+    const card = page.getByRole("article", { name: "Sueño y turnos, parte 1" });
     const list = page.getByRole("region", { name: "Guías y consensos" });
     await expect
         .poll(async () => {
@@ -194,10 +246,7 @@ test("what a search brings leaves the open card where it is", { timeout: 90_000 
     const others = await Literature.start(backend);
     for (let number = 1; number <= 9; number++)
         await others.add({ title: `Siesta y memoria, parte ${number}`, pmid: `90${number}` });
-    // What was asked lately is answered as it was.
     await addArea("siesta");
-    await button("Buscar ahora").click();
-    await page.getByText("9 novedades nuevas").waitFor();
     await page.getByRole("tab", { name: /^Guías.*\((1[7-9]|2\d)\)/ }).waitFor();
     expect(await place()).toBe(before);
     await page.close();

@@ -29,7 +29,8 @@ function useAiClips(session: string) {
     );
     async function run() {
         const clips = await request.run();
-        if (clips) notify.ok(`La IA ha propuesto ${count(clips.length, "clip", "clips")}`);
+        if (clips?.length === 0) notify.info("La IA no ha encontrado ningún clip en esta grabación");
+        else if (clips) notify.ok(`La IA ha propuesto ${count(clips.length, "clip", "clips")}`);
     }
     return { ...request, run };
 }
@@ -38,7 +39,7 @@ export function Clips({ overview, player, processing }: Props) {
     const { session, transcript_id: transcriptId } = overview;
     const args = { session_id: session.id };
     const clips = useMethod("analysis.candidates", args, { changes: ["clip_candidate"] });
-    const transcript = useMethod("analysis.transcript", args, { changes: ["transcript"] });
+    const sentences = useMethod("analysis.sentences", args, { changes: ["transcript"] });
     const stored = useMethod("analysis.cuts", args, { changes: ["cut"] });
     const cuts = stored.data?.filter(({ accepted }) => accepted).map(({ range }) => range) ?? [];
     const [chosen, setChosen] = useState<string[]>([]);
@@ -96,7 +97,7 @@ export function Clips({ overview, player, processing }: Props) {
                                 <ClipCard
                                     key={clip.id}
                                     clip={clip}
-                                    sentences={transcript.data?.segments ?? []}
+                                    sentences={sentences.data ?? []}
                                     cuts={cuts}
                                     player={player}
                                     isChosen={chosen.includes(clip.id)}
