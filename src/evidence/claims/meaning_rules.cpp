@@ -18,7 +18,9 @@ constexpr std::string_view EFFECTS[] = {"mejora",  "reduce",   "disminuye", "aum
 constexpr std::string_view NEGATIONS[] = {"no ", "ni ", "sin ", "ningun"};
 constexpr std::string_view PEOPLE[] = {"paciente", "persona", "humano",  "mujer", "hombre",
                                        "nino",     "adulto",  "mayores", "gente"};
-constexpr std::string_view PRECLINICAL[] = {"raton", "rata", "animal", "in vitro", "celula"};
+constexpr std::string_view PRECLINICAL[] = {"laboratorio", "roedor", "tubo de ensayo", "raton",
+                                            "rata",        "animal", "in vitro",       "celula"};
+constexpr std::string_view CELLS[] = {"celula"};
 constexpr std::string_view CHILDREN[] = {"ninos",    "ninas",        "pediatric",
                                          "infantil", "adolescentes", "lactantes"};
 constexpr std::string_view PREGNANCY[] = {"embarazadas", "embarazo", "gestantes"};
@@ -71,7 +73,7 @@ Answer answer_to(const Examination& examination, const SaidEffect& claimed)
         });
         for (const KnownSource::Result& result : source->results) {
             const bool is_null = result.said.effect == Effect::NONE;
-            const bool is_general = is_null && result.said.outcome.empty() && !has_effects;
+            const bool is_general = is_null && !has_effects;
             if (result.outcome.count(outcome) == 0 && !is_general)
                 continue;
             if (bears_out(result.said, claimed))
@@ -131,7 +133,8 @@ void check_meaning(Examination& examination)
 
     const FoldedSentence& sentence = examination.sentence;
     if (std::ranges::all_of(examination.readable, &KnownSource::is_preclinical) &&
-        (sentence.has(PEOPLE) || !sentence.has(PRECLINICAL)))
+        // "células de pacientes" are cells.
+        ((sentence.has(PEOPLE) && !sentence.has(CELLS)) || !sentence.has(PRECLINICAL)))
         examination.report(
             "EXTRAPOLATION", REVIEW, "La fuente es un estudio en animales o in vitro y la frase no lo dice.",
             "Indica que son datos preclínicos y no los traslades a personas.", examination.readable.front());
