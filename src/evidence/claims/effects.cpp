@@ -122,6 +122,8 @@ public:
 
     std::vector<SaidEffect> read()
     {
+        for (std::size_t at = 0; at < words.size(); ++at)
+            told_by_word.push_back(read_told(at));
         const bool hedged = is_hedged(text);
         bool is_denied = false;
         for (std::size_t at = 0; at < words.size(); ++at) {
@@ -176,7 +178,9 @@ private:
                });
     }
 
-    std::optional<Effect> told_at(std::size_t at) const
+    std::optional<Effect> told_at(std::size_t at) const { return told_by_word[at]; }
+
+    std::optional<Effect> read_told(std::size_t at) const
     {
         constexpr std::string_view NO_AMOUNTS[] = {
             "menores de ", "mayores de ", "menor de ",     "mayor de ",        "mayores de",
@@ -354,6 +358,7 @@ private:
     std::string text;
     std::vector<std::string_view> words;
     std::vector<std::size_t> clauses;
+    std::vector<std::optional<Effect>> told_by_word;
     std::vector<SaidEffect> said;
 };
 

@@ -62,9 +62,9 @@ struct Answer {
     const KnownSource* null_result = nullptr;
 };
 
-Answer answer_to(const Examination& examination, const SaidEffect& claimed)
+Answer answer_to(const Examination& examination, const ClaimedEffect& effect)
 {
-    const auto outcome = terms_of(claimed.outcome);
+    const auto& [claimed, outcome] = effect;
     Answer answer;
     for (const KnownSource* source : examination.readable) {
         // "There was no significant difference" speaks of every outcome, unless there is one elsewhere.
@@ -85,14 +85,14 @@ Answer answer_to(const Examination& examination, const SaidEffect& claimed)
     return answer;
 }
 
-void check_effect(Examination& examination, const std::vector<Term>& terms)
+void check_effect(Examination& examination)
 {
     constexpr std::size_t FEWEST_TERMS = 2;
     const FoldedSentence& sentence = examination.sentence;
     const KnownSource* null_result = nullptr;
     const KnownSource* opposite = nullptr;
     bool agrees = false;
-    for (const SaidEffect& claimed : effects_in(examination.claim.text)) {
+    for (const ClaimedEffect& claimed : examination.effects) {
         const Answer answer = answer_to(examination, claimed);
         agrees |= answer.agrees;
         if (answer.agrees)
@@ -105,7 +105,7 @@ void check_effect(Examination& examination, const std::vector<Term>& terms)
     if (!agrees && !null_result && sentence.has(EFFECTS) && !sentence.has(NEGATIONS))
         for (const KnownSource* source : examination.readable)
             if (std::ranges::any_of(source->null_results, [&](const Passage& passage) {
-                    return passage.count(terms) >= FEWEST_TERMS;
+                    return passage.count(examination.terms) >= FEWEST_TERMS;
                 }))
                 null_result = source;
     if (null_result)
@@ -128,8 +128,8 @@ void check_meaning(Examination& examination)
 {
     if (examination.readable.empty())
         return;
-    const auto terms = terms_of(examination.claim.text);
-    check_effect(examination, terms);
+    const std::vector<Term>& terms = examination.terms;
+    check_effect(examination);
 
     const FoldedSentence& sentence = examination.sentence;
     if (std::ranges::all_of(examination.readable, &KnownSource::is_preclinical) &&
