@@ -149,7 +149,7 @@ private:
     void write_interests()
     {
         add(HEADING, "Conflictos de intereses");
-        const auto statements = companions_of(database, reviewed).coi_statements;
+        const auto statements = companions_of(reviewed).coi_statements;
         if (statements.empty())
             add(BODY,
                 "No hay declaraciones de conflicto de intereses aplicables registradas para esta pieza.");

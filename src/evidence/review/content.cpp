@@ -1,5 +1,6 @@
 #include "evidence/review/content.h"
 
+#include "domain/pieces.h"
 #include "domain/records/sources.h"
 #include "domain/sessions/transcripts.h"
 #include "domain/timeline/reading.h"
@@ -62,7 +63,7 @@ std::string text_of_piece(Queries& database, const PieceContent& content, const 
     }
     if (content.script)
         add(plain_text(*content.script));
-    if (content.piece.session_id)
+    if (content.piece.session_id && pieces::is_video(content.piece.kind))
         if (const auto transcript = sessions::latest_transcript(database, *content.piece.session_id))
             for (const TranscriptSegment& segment : transcript->segments)
                 add(segment.text);

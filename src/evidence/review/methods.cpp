@@ -26,7 +26,7 @@ void register_review(AppContext& context, Router& router)
         return review_clearance(context, read_content(context, args.piece_id).piece);
     });
     router.add("evidence.companion_references", [keys](AppContext& context, const PieceArg& args) {
-        return companions_of(context, review_now(*keys, args.piece_id, ClaimsWork::JUDGE));
+        return companions_of(review_now(*keys, args.piece_id, ClaimsWork::JUDGE));
     });
     router.add("evidence.references_export", export_references);
     router.add("evidence.dossier_export",

@@ -121,7 +121,7 @@ private:
     {
         if (reviewed.interests.empty())
             return;
-        const InterestSearch search(text_of_piece(database, reviewed.content, reviewed.decks));
+        const InterestSearch search(reviewed.text);
         for (const ConflictDisclosure& interest : reviewed.interests) {
             if (!search.concerns(interest))
                 continue;

@@ -16,6 +16,8 @@ struct ReviewedContent {
     const std::map<std::string, SourceRecord>& sources;
     const std::set<std::string>& source_ids;
     const std::vector<ConflictDisclosure>& interests;
+    // All that the piece says.
+    const std::string& text;
 };
 
 // What stands in the way of the whole piece, with what somebody has decided about it.

@@ -5,10 +5,12 @@
 #include "domain/records/guardian.h"
 #include "domain/records/profiles.h"
 #include "domain/services/export_hooks.h"
+#include "domain/spoken/transcript_fixture.h"
 #include "evidence/evidence_fixture.h"
 #include "evidence/review/content.h"
 #include "evidence/review/review.h"
 #include "evidence/review/signing.h"
+#include "evidence/sources/rules.h"
 
 namespace vellamor::evidence
 {
@@ -147,6 +149,67 @@ TEST_F(Reviews, OfAnApprovedPieceChangeNothingUntilItsTextDoes)
     EXPECT_EQ(stored().status, WorkflowStatus::REVIEW);
     write("Hola.");
     EXPECT_TRUE(review().human_approved);
+}
+
+TEST_F(Reviews, CoverTheReferencesAndInterestsThatGoAlong)
+{
+    const auto reason = [&] {
+        const PieceReview now = review();
+        EXPECT_FALSE(now.human_approved);
+        return now.limitations.at(0);
+    };
+    sign();
+    cite({.id = "f", .title = "Sal y presión"});
+    EXPECT_EQ(reason(), "La aprobación anterior ya no es válida: la pieza cita ahora algo que la firma no "
+                        "cubre: «Sal y presión».");
+    sign();
+    EXPECT_TRUE(review().human_approved);
+
+    write("Hola, Salinas.");
+    sign();
+    ConflictDisclosure interest = {.id = "i",
+                                   .entity = "Salinas",
+                                   .statement = "He recibido honorarios.",
+                                   .updated_at = now_rfc3339()};
+    store::save(context, interest);
+    EXPECT_EQ(reason(), "La aprobación anterior ya no es válida: ha cambiado desde entonces lo que declaras "
+                        "sobre tus intereses.");
+    const auto settle = [&] {
+        call("evidence.piece_finding_resolve",
+             R"({"piece_id":"p","finding_id":"COI_DISCLOSURE_REQUIRED:i","resolved":true,"note":"Se muestra."})");
+    };
+    settle();
+    sign();
+    EXPECT_TRUE(review().human_approved);
+    interest.statement = "Sin conflictos de intereses.";
+    store::save(context, interest);
+    reason();
+    sign();
+    store::remove<ConflictDisclosure>(context, "i");
+    reason();
+}
+
+// It was signed when its script's claims counted, though nobody says them in it.
+TEST_F(Reviews, HoldForAFilmThatWasSignedWithTheClaimsOfItsScript)
+{
+    SourceRecord source = new_source(SourceProvider::PUBMED);
+    source.title = "Sal";
+    source.evidence_type = EvidenceType::RANDOMIZED_TRIAL;
+    source.abstract_text = "La sal aumenta la tensión arterial.";
+    source.doi = "10.1000/sal";
+    cite(source);
+    write("La sal aumenta la tensión arterial.");
+    const Claim claim = review().claims.at(0);
+    call("evidence.claim_confirm", fmt::format(R"({{"claim_id":"{}","confirmed":true,"reviewer_name":"Ana"}})",
+                                               claim.id));
+    sign();
+    store::save(context, transcript_of({"Hola a todos, bienvenidos."}));
+    store::update<ContentPiece>(context, "p", [](ContentPiece& piece) { piece.session_id = "s"; });
+    const PieceReview now = review();
+    EXPECT_TRUE(now.claims.empty());
+    EXPECT_TRUE(now.human_approved);
+    store::update<SourceRecord>(context, source.id, [](SourceRecord& changed) { ++changed.version; });
+    EXPECT_FALSE(review().human_approved);
 }
 
 TEST_F(Reviews, EndAnApprovalInTheArchiveToo)
