@@ -100,9 +100,7 @@ void offer_clearance(const std::shared_ptr<const SigningKeys>& keys)
 CompanionReferences companions_of(const Reviewed& reviewed)
 {
     CompanionReferences companions = {
-        .references = {},
-        .coi_statements = reviewed.statements,
-        .limitations = reviewed.result.limitations};
+        .references = {}, .coi_statements = reviewed.statements, .limitations = reviewed.result.limitations};
     for (const auto& [id, source] : reviewed.sources)
         if (source.validation_status != SourceValidationStatus::NOT_FOUND &&
             source.validation_status != SourceValidationStatus::MISMATCH)

@@ -167,16 +167,15 @@ TEST_F(Reviews, CoverTheReferencesAndInterestsThatGoAlong)
 
     write("Hola, Salinas.");
     sign();
-    ConflictDisclosure interest = {.id = "i",
-                                   .entity = "Salinas",
-                                   .statement = "He recibido honorarios.",
-                                   .updated_at = now_rfc3339()};
+    ConflictDisclosure interest = {
+        .id = "i", .entity = "Salinas", .statement = "He recibido honorarios.", .updated_at = now_rfc3339()};
     store::save(context, interest);
     EXPECT_EQ(reason(), "La aprobación anterior ya no es válida: ha cambiado desde entonces lo que declaras "
                         "sobre tus intereses.");
     const auto settle = [&] {
-        call("evidence.piece_finding_resolve",
-             R"({"piece_id":"p","finding_id":"COI_DISCLOSURE_REQUIRED:i","resolved":true,"note":"Se muestra."})");
+        call(
+            "evidence.piece_finding_resolve",
+            R"({"piece_id":"p","finding_id":"COI_DISCLOSURE_REQUIRED:i","resolved":true,"note":"Se muestra."})");
     };
     settle();
     sign();
@@ -200,8 +199,8 @@ TEST_F(Reviews, HoldForAFilmThatWasSignedWithTheClaimsOfItsScript)
     cite(source);
     write("La sal aumenta la tensión arterial.");
     const Claim claim = review().claims.at(0);
-    call("evidence.claim_confirm", fmt::format(R"({{"claim_id":"{}","confirmed":true,"reviewer_name":"Ana"}})",
-                                               claim.id));
+    call("evidence.claim_confirm",
+         fmt::format(R"({{"claim_id":"{}","confirmed":true,"reviewer_name":"Ana"}})", claim.id));
     sign();
     store::save(context, transcript_of({"Hola a todos, bienvenidos."}));
     store::update<ContentPiece>(context, "p", [](ContentPiece& piece) { piece.session_id = "s"; });

@@ -117,8 +117,8 @@ bool is_what_was_signed(Queries& database, const ReviewEvent& event, const Revie
     return first_claims && is(first_fingerprint(signed_content(reviewed, *first_claims))) &&
            are_interests_older(event, reviewed) &&
            has_kept_its_sources(
-               event, stored_sources(database,
-                                     sources_of_piece(reviewed.content, *first_claims, reviewed.decks)));
+               event,
+               stored_sources(database, sources_of_piece(reviewed.content, *first_claims, reviewed.decks)));
 }
 
 // The last approval doesn't hold any more.

@@ -28,7 +28,8 @@ std::string_view sentence_of(Reason reason)
         "Ha cambiado qué mazos de láminas forman parte de la pieza.",
         "Ha cambiado un mazo de láminas vinculado a la pieza.",
         "Ha cambiado una fuente enlazada (metadatos, avisos o texto disponible).",
-        "Ha cambiado lo que declaras sobre tus intereses.", "Ha cambiado una dependencia de la pieza."};
+        "Ha cambiado lo que declaras sobre tus intereses.",
+        "Ha cambiado una dependencia de la pieza."};
     return SENTENCES[static_cast<std::size_t>(reason)];
 }
 
@@ -257,9 +258,10 @@ void watch_reviews(AppContext& context)
     // Nobody wants to be asked for his keychain with every word that he writes.
     const auto keys = std::make_shared<SigningKeys>(context, std::chrono::minutes(5));
     store::watch(context, {.name = "evidence.reviews",
-                           .kinds = {&store::kind_of<ConflictDisclosure>(), &store::kind_of<Deck>(), &store::kind_of<EditDecisionList>(),
-                                     &store::kind_of<PrivacyFinding>(), &store::kind_of<Script>(),
-                                     &store::kind_of<SourceRecord>(), &store::kind_of<TimecodedTranscript>()},
+                           .kinds = {&store::kind_of<ConflictDisclosure>(), &store::kind_of<Deck>(),
+                                     &store::kind_of<EditDecisionList>(), &store::kind_of<PrivacyFinding>(),
+                                     &store::kind_of<Script>(), &store::kind_of<SourceRecord>(),
+                                     &store::kind_of<TimecodedTranscript>()},
                            .look_at_all =
                                [keys](AppContext&, const std::vector<EntityChanged>& changes) {
                                    Look(*keys, changes).run();
