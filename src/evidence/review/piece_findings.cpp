@@ -42,8 +42,9 @@ bool is_open(const PrivacyFinding& finding, const PieceContent& content)
 {
     if (finding.subject_type == "export")
         return false;
-    // A title may name a colleague.
-    if (finding.subject_type == "piece" && finding.severity != PrivacySeverity::CRITICAL)
+    // A title may name a colleague, and so may a speaker.
+    if ((finding.subject_type == "piece" || finding.subject_type == SPEECH) &&
+        finding.severity != PrivacySeverity::CRITICAL)
         return false;
     if (const auto* const seen = std::get_if<FrameLocation>(&finding.location))
         return is_shown(finding, *seen, content.edl);

@@ -8,6 +8,7 @@
 #include "domain/spoken/transcript_fixture.h"
 #include "evidence/evidence_fixture.h"
 #include "evidence/review/content.h"
+#include "evidence/review/finding_places.h"
 #include "evidence/review/review.h"
 #include "evidence/review/signing.h"
 #include "evidence/sources/rules.h"
@@ -209,6 +210,46 @@ TEST_F(Reviews, HoldForAFilmThatWasSignedWithTheClaimsOfItsScript)
     EXPECT_TRUE(now.human_approved);
     store::update<SourceRecord>(context, source.id, [](SourceRecord& changed) { ++changed.version; });
     EXPECT_FALSE(review().human_approved);
+}
+
+TEST_F(Reviews, HearAPatientWhomNoSubtitleNames)
+{
+    store::save(context, transcript_of({"Hola a todos.", "Su número es 12345678Z."}));
+    const auto edit = [&](const std::function<void(EdlTrack&, EdlItem&)>& change) {
+        EdlItem sound = {.id = "i",
+                         .timeline = {0, 10 * SECOND},
+                         .kind = MediaItem{.session_id = "s", .track_id = "t", .source = {0, 10 * SECOND}}};
+        EdlTrack track = {.id = "a", .kind = EdlTrackKind::AUDIO};
+        change(track, sound);
+        track.items = {sound};
+        store::save(context, EditDecisionList{.id = "e", .piece_id = "p", .tracks = {track}});
+        return review().blocking_count;
+    };
+    store::update<ContentPiece>(context, "p", [](ContentPiece& piece) {
+        piece.session_id = "s";
+        piece.edl_id = "e";
+    });
+    EXPECT_EQ(edit([](EdlTrack&, EdlItem&) {}), 1);
+    EXPECT_EQ(failure_of([&] { sign(); }).code, ErrorCode::REVIEW_REQUIRED);
+    // It leads to where it is heard.
+    store::update<PrivacyFinding>(context, "piece_speech:p", [](PrivacyFinding& finding) {
+        finding.location = TextLocation{.char_start = 27, .char_end = 36};
+    });
+    const auto places = call<std::vector<FindingPlace>>("evidence.finding_places", R"({"piece_id":"p"})");
+    ASSERT_EQ(places.size(), 1);
+    EXPECT_EQ(places[0].part, LeavingPart::SPEECH);
+    EXPECT_EQ(places[0].at_ns, 7 * SECOND / 2);
+    // Cut, silenced on its own or with its track.
+    const auto cut = [](EdlTrack&, EdlItem& item) { std::get<MediaItem>(item.kind).source.end_ns = SECOND; };
+    const auto mute = [](EdlTrack&, EdlItem& item) { std::get<MediaItem>(item.kind).muted = true; };
+    const auto silence = [](EdlTrack& track, EdlItem&) { track.muted = true; };
+    EXPECT_EQ(edit(cut), 0);
+    EXPECT_EQ(edit(mute), 0);
+    EXPECT_EQ(edit(silence), 0);
+    // A word that was heard wrongly is corrected in the transcript.
+    EXPECT_EQ(edit([](EdlTrack&, EdlItem&) {}), 1);
+    store::save(context, transcript_of({"Hola a todos.", "Su número es par."}));
+    EXPECT_EQ(review().blocking_count, 0);
 }
 
 TEST_F(Reviews, EndAnApprovalInTheArchiveToo)

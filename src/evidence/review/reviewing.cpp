@@ -4,6 +4,7 @@
 #include "core/text.h"
 #include "core/time.h"
 #include "domain/pieces.h"
+#include "domain/sessions/transcripts.h"
 #include "evidence/claims/runs.h"
 #include "evidence/claims/scopes.h"
 #include "evidence/review/fingerprint.h"
@@ -194,7 +195,7 @@ bool check_approval(Queries& database, const ReviewMaterial& material, Reviewed&
     return false;
 }
 
-void add_limitations(Reviewed& reviewed)
+void add_limitations(Queries& database, Reviewed& reviewed)
 {
     std::vector<std::string>& limitations = reviewed.result.limitations;
     const auto count = [&](const auto& applies) { return std::ranges::count_if(reviewed.sources, applies); };
@@ -225,6 +226,11 @@ void add_limitations(Reviewed& reviewed)
                 fmt::format("El texto del mazo de láminas «{}» no se ha analizado en busca de datos "
                             "personales: el detector de privacidad no está disponible.",
                             deck.title));
+    const ContentPiece& piece = reviewed.content.piece;
+    if (piece.session_id && pieces::is_video(piece.kind) &&
+        !sessions::latest_transcript_id(database, *piece.session_id))
+        limitations.emplace_back("La grabación no está transcrita: nadie ha buscado en lo que se oye ni "
+                                 "afirmaciones ni datos personales.");
     limitations.emplace_back(
         "La detección de afirmaciones es automática y puede omitir frases: revisa el texto "
         "completo de la pieza.");
@@ -270,7 +276,7 @@ ReviewMaterial gather_material(const SigningKeys& keys, const std::string& piece
     material.texts = leaving_texts(context, read_content(context, piece_id),
                                    material.decks.value_or(std::vector<DeckText>()));
     if (const auto scanner = context.services.find<TextScanner>())
-        for (const auto& [subject, text] : material.texts)
+        for (const auto& [subject, text, places] : material.texts)
             scanner->keep_findings(subject, text);
     material.is_signature_valid = material.last_event &&
                                   material.last_event->decision == ReviewDecision::APPROVED &&
@@ -326,7 +332,7 @@ void review(AppContext& context, Transaction& transaction, const ReviewMaterial&
     if (reviewed.last_event)
         result.last_review_event_id = reviewed.last_event->id;
     result.human_approved = check_approval(transaction, material, reviewed) && result.blocking_count == 0;
-    add_limitations(reviewed);
+    add_limitations(transaction, reviewed);
     reviewed.evidence_status = judge(result.claims, result.piece_findings);
     result.status = with_decision(reviewed.evidence_status, reviewed.last_event, result.human_approved);
 }

@@ -2102,6 +2102,14 @@ export type FindingLocation =
     | { type: "FRAME" } & FrameLocation
     | { type: "TRANSCRIPT" } & TranscriptLocation;
 
+export type FindingPlace = {
+    finding_id: string;
+    part: LeavingPart;
+    name: string;
+    id: string;
+    at_ns: number;
+};
+
 export type FindingResolution = "PENDING" | "DISMISSED_FALSE_POSITIVE" | "REDACTED" | "ACCEPTED_RISK";
 
 export type FindingResolveArgs = {
@@ -2674,6 +2682,8 @@ export type KitDerivation = {
     footer_text: string;
     tokens: unknown;
 };
+
+export type LeavingPart = "TITLE" | "REFERENCE" | "INTEREST" | "SPEECH";
 
 export type LengthGoal = "SHORT" | "LONG";
 
@@ -5699,6 +5709,7 @@ export type Methods = {
     "evidence.dev_seed_demo": { args: Record<string, never>; result: DemoSeed };
     "evidence.dossier_export": { args: DossierExportArgs; result: DossierExportResult };
     "evidence.export_clearance": { args: PieceArg; result: ExportClearance };
+    "evidence.finding_places": { args: PieceArg; result: FindingPlace[] };
     "evidence.guardian_check": { args: GuardianCheckArgs; result: Job };
     "evidence.guardian_overview": { args: Record<string, never>; result: GuardianOverview };
     "evidence.guardian_settings_set": { args: GuardianSettings; result: GuardianSettings };
