@@ -1,4 +1,4 @@
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { Backend } from "./backend";
 import { closeBrowser, expectAccessible, openPage } from "./browser";
@@ -212,5 +212,12 @@ test("everything holds in a narrow window", async () => {
             .evaluate((body) => body.scrollWidth - body.clientWidth);
         expect(wide, tab).toBeLessThanOrEqual(0);
     }
+    await open("Listas");
+    const table = page.getByRole("grid", { name: "Fuentes" });
+    await table.evaluate((area) => area.scrollTo(10_000, 0));
+    const end = (part: Locator) => part.evaluate((element) => element.getBoundingClientRect().right);
+    expect(await end(table.locator("[data-index='0'] > :last-child"))).toBe(
+        await end(table.getByRole("columnheader").last()),
+    );
     await page.setViewportSize({ width: 1280, height: 800 });
 });

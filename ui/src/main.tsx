@@ -21,6 +21,7 @@ import { guardUnsaved } from "./hooks/saver";
 import { settingsPlaces } from "./labels/addresses";
 import { welcome } from "./labels/navigation";
 import { boot } from "./shell/boot";
+import { enlargeByKeys } from "./shell/enlarge";
 import { isNewUser } from "./shell/OnboardingGate";
 import { preloadView } from "./shell/Views";
 
@@ -36,6 +37,7 @@ keepFocus();
 guardUnsaved();
 guardRecording();
 watchApprovals();
+enlargeByKeys();
 
 async function openFirstView() {
     if (window.location.pathname === "/" && (await isNewUser())) history.replaceState(null, "", welcome.to);

@@ -5568,6 +5568,7 @@ export type Methods = {
     "analysis.prompter_stop": { args: SessionArg; result: boolean };
     "analysis.propose_clips_start": { args: SessionArg; result: Job };
     "analysis.safety_check": { args: SafetyCheckArgs; result: ClipEvaluation };
+    "analysis.sentences": { args: SessionArg; result: TranscriptSegment[] };
     "analysis.status": { args: Record<string, never>; result: AnalysisStatus };
     "analysis.transcribe_start": { args: TranscribeArgs; result: Job };
     "analysis.transcript": { args: SessionArg; result: TimecodedTranscript | null };

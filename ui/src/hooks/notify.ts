@@ -82,14 +82,15 @@ export const notify = {
         };
     },
 
-    // What the user cancelled needs no notice.
+    // What the user cancelled needs no notice. Gives a function that takes it back, for when it went well after all.
     error(failure: unknown, { title, action }: ErrorOptions = {}) {
         const known = failure instanceof RpcError ? failure : null;
-        if (known?.code === "CANCELLED") return;
+        if (known?.code === "CANCELLED") return () => {};
         const heading = title ?? known?.message ?? "No se ha podido completar la operación";
         const message = failure instanceof Error && failure.message !== heading && failure.message;
         const tone = known && blockingCodes.includes(known.code) ? "block" : "warn";
         const body = [message, known?.recovery].filter(Boolean).join(" ") || undefined;
-        notify[tone](heading, body, action);
+        const id = notify[tone](heading, body, action);
+        return () => dismissNotice(id);
     },
 };

@@ -17,7 +17,13 @@ export function rememberSizes(stored: Sizes, save: (sizes: Sizes) => void) {
     tell();
 }
 
-function subscribe(listener: () => void) {
+export function rememberSize(name: string, size: number) {
+    sizes = { ...sizes, [name]: Math.round(size) };
+    keep(sizes);
+    tell();
+}
+
+export function onRemembered(listener: () => void) {
     listeners.add(listener);
     return () => {
         listeners.delete(listener);
@@ -28,11 +34,6 @@ export const rememberedSize = (name: string, usual: number) => sizes[name] ?? us
 
 // How large the user has made something, for the next starts too. Of what is on or off, 1 or 0.
 export function useRememberedSize(name: string, usual: number) {
-    const size = useSyncExternalStore(subscribe, () => rememberedSize(name, usual));
-    function change(next: number) {
-        sizes = { ...sizes, [name]: Math.round(next) };
-        keep(sizes);
-        tell();
-    }
-    return [size, change] as const;
+    const size = useSyncExternalStore(onRemembered, () => rememberedSize(name, usual));
+    return [size, (next: number) => rememberSize(name, next)] as const;
 }

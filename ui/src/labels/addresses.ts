@@ -36,7 +36,6 @@ export const addresses = {
         viewAddress("montaje", { pieza: id, momento: (nanoseconds / 1e9).toFixed(1) }),
     pieceReview: (id: string) => viewAddress("revision", { pieza: id }),
     publication: (id: string) => viewAddress("publicaciones", { pieza: id }),
-    newPublication: (kind: string) => viewAddress("publicaciones", { nueva: kind }),
     script: (id: string) => viewAddress("escritorio", { guion: id }),
     recordScript: (id: string) => viewAddress("plato", { guion: id, preparar: "1" }),
     recording: (id: string) => viewAddress("montaje", { sesion: id }),

@@ -97,7 +97,7 @@ function Status() {
 function Filters() {
     const address = useAddress("ideas");
     const [filters, setFilters] = useFilters();
-    const lines = useLines();
+    const lines = useLines() ?? [];
     return (
         <div className="ideas-filters">
             <Select

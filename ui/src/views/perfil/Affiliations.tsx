@@ -80,6 +80,7 @@ export function Affiliations({ list, entry, form }: Props) {
                         label="Organización"
                         value={entry.organization}
                         onChange={({ target }) => form.setAffiliation({ organization: target.value })}
+                        onEnter={() => entry.organization.trim() && add.run()}
                     />
                     <Input
                         label="Cargo (opcional)"

@@ -16,7 +16,7 @@ import { ParsedField } from "../../../kit/ParsedField";
 import type { PlayerControl } from "../../../kit/playerControl";
 import { Checkbox } from "../../../kit/Toggle";
 import { FieldsOf } from "../../../kit/unread";
-import { type Edge, leftOf, movedEdge, sentencesOf } from "./edges";
+import { type Edge, lengthWithout, movedEdge, sentencesAround } from "./edges";
 
 const statuses: Record<CandidateStatus, { label: string; tone: BadgeTone }> = {
     PROPOSED: { label: "Propuesta", tone: "outline" },
@@ -37,7 +37,8 @@ function Verdict({ passed, issues }: ClipCandidate["editorial_safety"]) {
     if (issues.length === 0)
         return (
             <p className="clip__safe">
-                <Icon name="shieldCheck" size={14} /> Se entiende sin lo que queda fuera
+                <Icon name="shieldCheck" size={14} /> No se ha notado que falte nada. Lee también la frase de
+                antes y la de después.
             </p>
         );
     return (
@@ -92,8 +93,7 @@ export function ClipCard({ clip, sentences, cuts, player, isChosen, onChoose, on
     const change = useAction((what: Omit<Arguments<"analysis.candidate_update">, "id">) =>
         rpc("analysis.candidate_update", { id, ...what }),
     );
-    const { before, inside, after } = sentencesOf(range, sentences);
-    const left = leftOf(range, inside, cuts);
+    const { before, after } = sentencesAround(range, sentences);
 
     function edge(name: Edge, direction: 1 | -1, label: string) {
         const moved = movedEdge(range, name, direction, sentences);
@@ -158,7 +158,7 @@ export function ClipCard({ clip, sentences, cuts, player, isChosen, onChoose, on
                     <span className="mono">{formatDuration(range.start_ns, { tenths: true })}</span>
                     {edge("start_ns", 1, "Empezar una frase después")}
                 </span>
-                <strong>{formatLength(left.length / 1e9)}</strong>
+                <strong>{formatLength(lengthWithout(range, cuts) / 1e9)}</strong>
                 <span className="vm-row">
                     {edge("end_ns", -1, "Acabar una frase antes")}
                     <span className="mono">{formatDuration(range.end_ns, { tenths: true })}</span>
@@ -167,7 +167,7 @@ export function ClipCard({ clip, sentences, cuts, player, isChosen, onChoose, on
             </div>
             <p className="clip__text">
                 {before && <span className="muted">{before.text} </span>}
-                <mark>{left.text || clip.source_text}</mark>
+                <mark>{clip.source_text}</mark>
                 {after && <span className="muted"> {after.text}</span>}
             </p>
             <Scores clip={clip} />

@@ -17,7 +17,7 @@ import type { ProcessingState } from "../useProcessing";
 import { useShown } from "../useShown";
 import { ChosenBar } from "./ChosenBar";
 import { useCorrections } from "./corrections";
-import { cutReasons } from "./cutNames";
+import { areSure, cutReasons } from "./cutNames";
 import { type RowActions, SentenceRow } from "./SentenceRow";
 import { useSteps } from "./steps";
 import { useCutPieceToo } from "./useCutPieceToo";
@@ -216,7 +216,7 @@ export function Text({ overview, transcript, player, processing }: Props) {
     const proposed = (Object.keys(cutReasons) as CutReason[])
         .map((reason) => ({
             reason,
-            amount: cuts.cuts.filter((other) => other.reason === reason && !other.accepted).length,
+            amount: areSure(cuts.cuts, reason).length,
         }))
         .filter(({ reason, amount }) => amount > 0 && reason !== "MANUAL");
     return (
