@@ -4516,6 +4516,12 @@ export type Segment = {
 
 export type SegmentOp = "EQUAL" | "INSERT" | "DELETE";
 
+export type SentenceArgs = {
+    script_id?: string | null;
+    piece_id?: string | null;
+    text: string;
+};
+
 export type Series = {
     id: string;
     line_id: string;
@@ -5709,6 +5715,7 @@ export type Methods = {
     "evidence.dev_endpoints": { args: DevEndpointsArgs; result: boolean };
     "evidence.dev_seed_demo": { args: Record<string, never>; result: DemoSeed };
     "evidence.dossier_export": { args: DossierExportArgs; result: DossierExportResult };
+    "evidence.excluded_sentences": { args: ClaimScopeArgs; result: string[] };
     "evidence.export_clearance": { args: PieceArg; result: ExportClearance };
     "evidence.finding_places": { args: PieceArg; result: FindingPlace[] };
     "evidence.guardian_check": { args: GuardianCheckArgs; result: Job };
@@ -5721,6 +5728,7 @@ export type Methods = {
     "evidence.references_export": { args: ReferencesExportArgs; result: ReferencesExportResult };
     "evidence.revalidate_all": { args: Record<string, never>; result: Job };
     "evidence.review_piece": { args: PieceArg; result: PieceReview };
+    "evidence.sentence_include": { args: SentenceArgs; result: Claim[] };
     "evidence.sign": { args: SignArgs; result: ReviewEvent };
     "evidence.source_add_declared": { args: ManualSourceArgs; result: DeclaredSourceOutcome };
     "evidence.source_delete": { args: IdArg; result: boolean };

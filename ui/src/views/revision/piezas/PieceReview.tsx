@@ -54,7 +54,7 @@ export function PieceReview({ id }: { id: string }) {
                                 tone="block"
                                 role="status"
                                 title="Esta pieza no se puede exportar todavía"
-                                recovery="Corrige cada hallazgo bloqueante o excluye la afirmación. No hay forma de saltárselo."
+                                recovery="Corrige cada hallazgo bloqueante, o quita la frase del texto. No hay forma de saltárselo."
                             />
                         )}
                         <Panel title="Limitaciones de esta revisión">
