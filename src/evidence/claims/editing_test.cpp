@@ -160,7 +160,8 @@ TEST_F(ClaimEditingTest, NothingIsExcludedThatIsWrongAndStillSaid)
     link(claims[0], other);
     exclude(claims[0]);
     EXPECT_EQ(excluded(), std::vector<std::string>{walking});
-    claims = ask<std::vector<Claim>>("evidence.sentence_include", {{"script_id", script.id}, {"text", walking}});
+    claims =
+        ask<std::vector<Claim>>("evidence.sentence_include", {{"script_id", script.id}, {"text", walking}});
     EXPECT_TRUE(std::ranges::find(claims, walking, &Claim::text) != claims.end());
     EXPECT_TRUE(excluded().empty());
     // Other words are another claim, and one that is wrong goes with its sentence.

@@ -21,7 +21,9 @@ struct ReviewedContent {
 };
 
 // What stands in the way of the whole piece, with what somebody has decided about it.
-std::vector<ReviewFinding> find_in_piece(Queries& database, const ReviewedContent& reviewed);
+std::vector<ReviewFinding> find_in_piece(Transaction& transaction, const ReviewedContent& reviewed);
+
+bool is_personal_data(const ReviewFinding& finding);
 
 // Fails for what has to be put right, and for a note that explains nothing.
 void decide_piece_finding(Transaction& transaction, const std::string& piece_id,
