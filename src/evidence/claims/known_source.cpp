@@ -2,6 +2,7 @@
 
 #include "core/pattern.h"
 #include "core/text.h"
+#include "domain/claims/drugs.h"
 #include "domain/claims/phrases.h"
 #include "domain/claims/sentences.h"
 #include "evidence/claims/quotes.h"
@@ -22,7 +23,14 @@ namespace
 constexpr double TOLERANCE = 1e-9;
 
 // Looked for in a folded sentence.
-constexpr std::string_view NULL_RESULTS[] = {"no significant difference",
+constexpr std::string_view NULL_RESULTS[] = {"sin diferencias significativas",
+                                             "no hubo diferencias",
+                                             "no se encontraron diferencias",
+                                             "no se observaron diferencias",
+                                             "no redujo",
+                                             "no mejoro",
+                                             "no fue significativ",
+                                             "no significant difference",
                                              "not significantly",
                                              "did not reduce",
                                              "did not improve",
@@ -37,18 +45,25 @@ constexpr std::string_view NULL_RESULTS[] = {"no significant difference",
                                              "non significant",
                                              "no significant causal"};
 // All others in its words alone.
-constexpr std::string_view ANIMALS[] = {" mice ",   " mouse ",     " rats ",        " rat model",
-                                        " murine ", " zebrafish ", " animal model", " rodent"};
-constexpr std::string_view CELLS[] = {" in vitro ", " cell line"};
+constexpr std::string_view ANIMALS[] = {
+    " ratones ", " raton ",    " ratas ",  " roedores ",  " modelo animal", " mice ", " mouse ",
+    " rats ",    " rat model", " murine ", " zebrafish ", " animal model",  " rodent"};
+constexpr std::string_view CELLS[] = {" lineas celulares ", " linea celular ", " celulas en cultivo ",
+                                      " in vitro ", " cell line"};
 // Mice are randomized too.
-constexpr std::string_view PEOPLE[] = {"patients",    "participants", "women",        " men ",
-                                       "children",    "adults",       "volunteers",   "cohort",
-                                       "individuals", "infants",      "subjects with"};
-constexpr std::string_view CHILDREN[] = {"child",     "pediatric", "paediatric", "infant",
-                                         "adolescen", "neonat",    "newborn",    "boys",
-                                         "girls",     "baby",      "babies",     "offspring"};
-constexpr std::string_view PREGNANCY[] = {"pregnan", "gestation", "antenatal", "prenatal", "maternal"};
-constexpr std::string_view OLDER_PEOPLE[] = {"older", "elderly", "aged 65", "geriatric", "dementia"};
+constexpr std::string_view PEOPLE[] = {
+    "pacientes", "participantes", "mujeres",    " hombres ", " ninos ",      "adultos", "voluntari",
+    "cohorte",   "individuos",    " personas ", "patients",  "participants", "women",   " men ",
+    "children",  "adults",        "volunteers", "cohort",    "individuals",  "infants", "subjects with"};
+constexpr std::string_view CHILDREN[] = {
+    " nino",      " nina",  "pediatr",      "lactante", "escolares", "recien nacid", "child",    "pediatric",
+    "paediatric", "infant", "adolescen",    "neonat",   "newborn",   "boys",         "fetal",    "fetus",
+    "foetal",     "foetus", "birth weight", "girls",    "baby",      "babies",       "offspring"};
+constexpr std::string_view PREGNANCY[] = {"embaraz",   "gestante", "pregnan", "gestation",
+                                          "antenatal", "prenatal", "maternal"};
+constexpr std::string_view OLDER_PEOPLE[] = {
+    "personas mayores", "mayores de 6", "mayores de 7", "ancian",  "edad avanzada", "aged 6",    "aged 7",
+    "aged 8",           "residencias",  "older",        "elderly", "aged 65",       "geriatric", "dementia"};
 
 bool holds(std::string_view text, Phrases phrases)
 {
@@ -159,7 +174,8 @@ KnownSource::KnownSource(SourceRecord source, SourceTexts source_texts, std::str
     if (texts.fulltext)
         fulltext_figures.add(*texts.fulltext, language == TextLanguage::ENGLISH);
     ratios = find_ratios(text);
-    speaks_of_relative = occurs_in(words, "relative");
+    speaks_of_relative =
+        occurs_in(words, "relative") || occurs_in(words, "relativo") || occurs_in(words, "relativa");
 
     std::vector<std::string_view> said;
     std::ranges::copy_if(NULL_RESULTS, std::back_inserter(said),
@@ -168,12 +184,17 @@ KnownSource::KnownSource(SourceRecord source, SourceTexts source_texts, std::str
         if (std::ranges::any_of(
                 said, [&](std::string_view phrase) { return sentence.find(phrase) != sentence.npos; }))
             null_results.emplace_back(only_words(sentence));
-    for (const std::string_view sentence : split_sentences(summary))
-        for (SaidEffect& effect : effects_in(sentence))
-            results.push_back({effect.effect, Passage(only_words(effect.outcome)), effect.is_hedged});
+    // What a title promises, or an introduction expects, is no result.
+    for (const std::string_view sentence :
+         split_sentences(abstract_text.empty() ? texts.title : abstract_text))
+        for (const SaidEffect& effect : effects_in(sentence))
+            results.push_back({effect, Passage(only_words(effect.outcome))});
     design = design_of(record, folded(abstract_text));
     reservation = reservation_of(summary);
-    condition = condition_of(summary);
+    for (const std::string_view sentence : split_sentences(summary))
+        if (condition.empty() &&
+            (sentence.data() < summary.data() + texts.title.size() || tells_who_was_studied(sentence)))
+            condition = condition_of(sentence);
     drugs = drugs_in(folded(summary));
 
     // A title that speaks of mice is believed, whatever the abstract tells of the patients who may profit one
