@@ -1589,6 +1589,7 @@ export type EditorialHookScoreArgs = {
 export type EditorialHooksArgs = {
     topic: string;
     thesis?: string | null;
+    opening?: string | null;
     audience?: Audience | null;
 };
 
