@@ -36,35 +36,16 @@ constexpr std::string_view TAKES[] = {"grabando", "se me oye", "se oye",   "se m
 constexpr std::string_view CLEAR_GREETINGS[] = {"hola",       "buenos dias", "buenas tardes", "buenas noches",
                                                 "muy buenas", "bienvenidos", "bienvenidas"};
 constexpr std::string_view THANKS[] = {"gracias"};
-constexpr std::string_view FAREWELLS[] = {"gracias por",
-                                          "muchas gracias",
-                                          "muchisimas gracias",
-                                          "nos vemos",
-                                          "hasta la proxima",
-                                          "hasta luego",
-                                          "hasta pronto",
-                                          "hasta aqui",
-                                          "un abrazo",
-                                          "un beso",
-                                          "cuidaos",
-                                          "cuidate",
-                                          "eso es todo",
-                                          "esto era todo",
-                                          "esto es todo",
-                                          "y nada mas",
-                                          "adios",
-                                          "suscribete",
-                                          "suscribios",
-                                          "un me gusta",
-                                          "dale a me gusta",
-                                          "compartidlo",
-                                          "compartelo",
-                                          "un saludo",
-                                          "os leo",
-                                          "chao",
-                                          "besos",
-                                          "nos despedimos",
-                                          "en los comentarios"};
+constexpr std::string_view FAREWELLS[] = {"gracias por",     "muchas gracias",   "muchisimas gracias",
+                                          "nos vemos",       "hasta la proxima", "hasta luego",
+                                          "hasta pronto",    "hasta aqui",       "un abrazo",
+                                          "abrazos",         "un beso",          "cuidaos",
+                                          "cuidate",         "eso es todo",      "esto era todo",
+                                          "esto es todo",    "y nada mas",       "adios",
+                                          "suscribete",      "suscribios",       "un me gusta",
+                                          "dale a me gusta", "compartidlo",      "compartelo",
+                                          "un saludo",       "os leo",           "chao",
+                                          "besos",           "nos despedimos",   "en los comentarios"};
 
 constexpr std::size_t SHORT = 6;
 
@@ -168,7 +149,7 @@ private:
         return rest == "esta" || opening_phrase(text, FAREWELLS) ||
                (opening_phrase(rest, THANKS) && !rest.starts_with("gracias a ")) ||
                opening_phrase(rest, FAREWELLS) ||
-               (count_words(rest) <= SHORT && contains_phrase(rest, FAREWELLS));
+               (count_words(rest) <= 2 * SHORT - 2 && contains_phrase(rest, FAREWELLS) && !warns(rest));
     }
 
     std::vector<std::string> texts;
