@@ -18,6 +18,7 @@ struct ClaimedEffect {
 struct Examination {
     const Claim& claim;
     const Evidence& evidence;
+    const std::string folded_text;
     const FoldedSentence sentence;
     // What the claim is about, what it says of effects and how sure it is.
     const std::vector<Term> terms;

@@ -142,10 +142,10 @@ EvidenceType type_of(const Claim& claim, const Evidence& evidence)
 
 }
 
-static std::vector<ClaimedEffect> read_effects(std::string_view claim)
+static std::vector<ClaimedEffect> read_effects(std::string_view folded_claim)
 {
     std::vector<ClaimedEffect> effects;
-    for (SaidEffect& said : effects_in(claim)) {
+    for (SaidEffect& said : effects_in(folded_claim)) {
         auto outcome = terms_of(said.outcome);
         effects.push_back({std::move(said), std::move(outcome)});
     }
@@ -153,9 +153,10 @@ static std::vector<ClaimedEffect> read_effects(std::string_view claim)
 }
 
 Examination::Examination(const Claim& claim, const Evidence& evidence)
-    : claim(claim), evidence(evidence), sentence(claim.text), terms(terms_of(claim.text)),
-      effects(read_effects(claim.text)), is_hedged(evidence::is_hedged(claim.text)),
-      amounts(read_amounts(claim.text)), figures(figures_to_check(claim.text))
+    : claim(claim), evidence(evidence), folded_text(claims::folded(claim.text)), sentence(folded_text),
+      terms(terms_of(folded_text)), effects(read_effects(folded_text)),
+      is_hedged(evidence::is_hedged(sentence)), amounts(read_amounts(claim.text)),
+      figures(figures_to_check(claim.text))
 {
 }
 

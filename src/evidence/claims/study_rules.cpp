@@ -207,7 +207,7 @@ void check_condition(Examination& examination)
 
 void check_drugs(Examination& examination)
 {
-    for (const std::string& drug : claims::drugs_in(claims::folded(examination.claim.text)))
+    for (const std::string& drug : claims::drugs_in(examination.folded_text))
         if (std::ranges::none_of(examination.readable, [&](const KnownSource* source) {
                 return claims::is_among(drug, source->drugs) ||
                        source->passage.mentions({drug, stem_key(drug), {}});
@@ -238,7 +238,7 @@ void check_passage(Examination& examination, const std::string& quote, const Kno
     }
     const std::string reservation = reservation_of(quote);
     if (!is_reported(examination, TENTATIVE) && !examination.is_hedged &&
-        (!reservation.empty() || is_hedged(quote)))
+        (!reservation.empty() || is_hedged(FoldedSentence(quote))))
         report_tentative(examination, reservation, &source);
     const std::string condition = condition_of(quote);
     if (!is_reported(examination, NARROWER) && claims_help(examination) && !condition.empty() &&
