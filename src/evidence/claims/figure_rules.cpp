@@ -43,7 +43,7 @@ std::optional<double> explaining_ratio(const Examination& examination, const Fig
 // "12 meses" is in a source that speaks of a year.
 bool is_told_otherwise(const Examination& examination, const Figure& figure)
 {
-    const std::vector<Amount>& amounts = examination.amounts;
+    const std::vector<Amount>& amounts = examination.reading->amounts;
     const auto amount = std::ranges::find_if(amounts, [&](const Amount& candidate) {
         return candidate.start <= figure.start && figure.end <= candidate.end;
     });
@@ -62,15 +62,6 @@ bool is_found(const Examination& examination, const Figure& figure)
         return is_percentage ? source->figures.has_percentage(figure)
                              : source->figures.has(figure) || source->fulltext_figures.has(figure);
     });
-}
-
-// "Diabetes tipo 2" and "omega 3" are written in other ways in English.
-bool is_name(std::string_view claim, const Figure& figure)
-{
-    constexpr std::string_view NAMES[] = {"tipo", "omega", "covid", "fase", "grado", "estadio"};
-    const std::string before = folded(claim.substr(0, figure.start));
-    const auto words = text::words(before);
-    return !figure.percent && !words.empty() && std::ranges::find(NAMES, words.back()) != std::end(NAMES);
 }
 
 // A change of risk says little unless it is said of what.
@@ -167,7 +158,7 @@ void check_amounts(Examination& examination)
 {
     using enum AmountKind;
     const std::string& claim = examination.claim.text;
-    for (const Amount& amount : examination.amounts) {
+    for (const Amount& amount : examination.reading->amounts) {
         const bool has_digits = amount.text.find_first_of("0123456789") != amount.text.npos;
         if (amount.is_loose || amount.kind == LABEL || amount.kind == AGE || amount.unit.empty() ||
             find_amount(examination, [&](const Amount& known) { return bears_out(known, amount); }))
@@ -212,20 +203,11 @@ void check_amounts(Examination& examination)
 
 }
 
-std::vector<Figure> figures_to_check(std::string_view claim)
-{
-    std::vector<Figure> figures = find_figures(claim, false);
-    std::erase_if(figures, [&](const Figure& figure) {
-        return is_year(figure) || is_confidence_level(claim, figure) || is_name(claim, figure);
-    });
-    return figures;
-}
-
 void check_figures(Examination& examination)
 {
     if (!examination.readable.empty())
         check_amounts(examination);
-    const std::vector<Figure>& figures = examination.figures;
+    const std::vector<Figure>& figures = examination.reading->figures;
     if (figures.empty() || examination.supporting.empty())
         return;
     if (examination.readable.empty()) {
