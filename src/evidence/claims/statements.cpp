@@ -21,10 +21,10 @@ Statement::Statement(std::string_view text) : text(text), key(sentence_key(text)
 // Where several sources stand under several claims, only the author can tell which of them backs what.
 static EvidenceRelation relation_in(const ScriptBlock& block, const std::vector<std::string_view>& sentences)
 {
-    return block.source_ids.size() > 1 &&
-                   std::ranges::count_if(sentences,
-                  X
-                                         }) > 1
+    const auto is_claim = [](std::string_view sentence) {
+        return kind_of(std::string(sentence)).has_value();
+    };
+    return block.source_ids.size() > 1 && std::ranges::count_if(sentences, is_claim) > 1
                ? EvidenceRelation::CONTEXT
                : EvidenceRelation::SUPPORTS;
 }
