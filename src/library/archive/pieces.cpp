@@ -165,6 +165,24 @@ void copy_publication(AppContext& context, Transaction& transaction, const std::
         copy.id, copy.script_id, now_rfc3339(), original);
 }
 
+// Without one of its own the copy could be neither edited nor exported.
+void copy_edit_list(AppContext& context, Transaction& transaction, ContentPiece& copy)
+{
+    if (!copy.edl_id)
+        return;
+    auto edl = store::find<EditDecisionList>(transaction, *std::exchange(copy.edl_id, {}));
+    if (!edl)
+        return;
+    edl->id = new_id();
+    edl->piece_id = copy.id;
+    edl->title = copy.title;
+    edl->revision = 1;
+    edl->created_at = edl->updated_at = now_rfc3339();
+    copy.edl_id = edl->id;
+    store::save(context, transaction, *edl);
+    store::keep_version<EditDecisionList>(transaction, edl->id, "Creación (duplicada)");
+}
+
 ContentPiece duplicate_piece(AppContext& context, const IdArg& args)
 {
     return context.database.write([&](Transaction& transaction) {
@@ -174,11 +192,11 @@ ContentPiece duplicate_piece(AppContext& context, const IdArg& args)
         copy.title += " (copia)";
         copy.status = std::min(original.status, WorkflowStatus::REVIEW);
         copy.review_status = ReviewStatus::NO_EVALUADO;
-        copy.edl_id.reset();
         copy.scheduled_for.reset();
         copy.tags = pieces::without_archive_mark(std::move(copy.tags));
         copy.created_at.clear();
         copy_publication(context, transaction, original.id, copy);
+        copy_edit_list(context, transaction, copy);
         return save(context, transaction, copy, fmt::format("Duplicada de «{}»", original.title));
     });
 }
