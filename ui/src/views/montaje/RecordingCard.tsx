@@ -45,7 +45,7 @@ function Rename({ session: { id, title }, onClose }: Props & { onClose: () => vo
 
 function madeOf({ has_transcript: isTranscribed, clip_candidates: clips, pieces }: SessionSummary) {
     const made = [
-        isTranscribed && "transcrita",
+        isTranscribed && "Transcrita",
         clips > 0 && count(clips, "clip propuesto", "clips propuestos"),
         pieces > 0 && count(pieces, "pieza", "piezas"),
     ].filter(Boolean);
