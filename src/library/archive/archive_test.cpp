@@ -167,10 +167,13 @@ TEST_F(ArchiveTest, TheCopyOfAPublicationHasItsOwnText)
 
 TEST_F(ArchiveTest, ACopyOfAPieceHasAnEditListOfItsOwn)
 {
-    EditDecisionList edl = {.id = "e", .piece_id = "p", .title = "Sal", .revision = 7};
+    EditDecisionList edl = {.id = "e", .piece_id = "p", .session_id = "s", .title = "Sal", .revision = 7};
     edl.tracks = {{.id = "t", .items = {{.id = "i", .kind = SubtitleItem{"Menos sal"}}}}};
+    const std::string project = new_project("Corazón");
     context.database.write([&](Transaction& transaction) {
-        store::save(context, transaction, ContentPiece{.id = "p", .title = "Sal", .edl_id = edl.id});
+        store::save(context, transaction, RecordingSession{.id = "s"});
+        store::save(context, transaction,
+                    ContentPiece{.id = "p", .project_id = project, .title = "Sal", .edl_id = edl.id});
         store::save(context, transaction, edl);
     });
     const auto copy = call<ContentPiece>("library.piece_duplicate", R"({"id":"p"})");

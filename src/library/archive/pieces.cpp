@@ -166,21 +166,16 @@ void copy_publication(AppContext& context, Transaction& transaction, const std::
 }
 
 // Without one of its own the copy could be neither edited nor exported.
-void copy_edit_list(AppContext& context, Transaction& transaction, ContentPiece& copy)
+void add_edit_list(AppContext& context, Transaction& transaction, EditDecisionList edl,
+                   const ContentPiece& piece)
 {
-    if (!copy.edl_id)
-        return;
-    auto edl = store::find<EditDecisionList>(transaction, *std::exchange(copy.edl_id, {}));
-    if (!edl)
-        return;
-    edl->id = new_id();
-    edl->piece_id = copy.id;
-    edl->title = copy.title;
-    edl->revision = 1;
-    edl->created_at = edl->updated_at = now_rfc3339();
-    copy.edl_id = edl->id;
-    store::save(context, transaction, *edl);
-    store::keep_version<EditDecisionList>(transaction, edl->id, "Creación (duplicada)");
+    edl.id = piece.edl_id.value();
+    edl.piece_id = piece.id;
+    edl.title = piece.title;
+    edl.revision = 1;
+    edl.created_at = edl.updated_at = now_rfc3339();
+    store::save(context, transaction, edl);
+    store::keep_version<EditDecisionList>(transaction, edl.id, "Creación (duplicada)");
 }
 
 ContentPiece duplicate_piece(AppContext& context, const IdArg& args)
@@ -196,8 +191,13 @@ ContentPiece duplicate_piece(AppContext& context, const IdArg& args)
         copy.tags = pieces::without_archive_mark(std::move(copy.tags));
         copy.created_at.clear();
         copy_publication(context, transaction, original.id, copy);
-        copy_edit_list(context, transaction, copy);
-        return save(context, transaction, copy, fmt::format("Duplicada de «{}»", original.title));
+        const auto edl = original.edl_id ? store::find<EditDecisionList>(transaction, *original.edl_id)
+                                         : std::optional<EditDecisionList>();
+        copy.edl_id = edl ? std::optional(new_id()) : std::nullopt;
+        copy = save(context, transaction, copy, fmt::format("Duplicada de «{}»", original.title));
+        if (edl)
+            add_edit_list(context, transaction, *edl, copy);
+        return copy;
     });
 }
 
