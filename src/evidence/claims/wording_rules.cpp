@@ -75,12 +75,12 @@ void check_cause(Examination& examination)
     };
     const FoldedSentence& sentence = examination.sentence;
     // Who says that something has no effect speaks of no cause.
-    const auto effects = effects_in(examination.claim.text);
-    const bool denies = !effects.empty() && std::ranges::all_of(effects, [](const SaidEffect& said) {
-        return said.effect == Effect::NONE;
-    });
-    if (!examination.supporting.empty() && !denies && !is_hedged(examination.claim.text) &&
-        sentence.has(CAUSES) && (!sentence.has(ASSOCIATION) || sentence.has(STRONG_CAUSES)) &&
+    const bool denies = !examination.effects.empty() &&
+                        std::ranges::all_of(examination.effects, [](const ClaimedEffect& claimed) {
+                            return claimed.said.effect == Effect::NONE;
+                        });
+    if (!examination.supporting.empty() && !denies && !examination.is_hedged && sentence.has(CAUSES) &&
+        (!sentence.has(ASSOCIATION) || sentence.has(STRONG_CAUSES)) &&
         std::ranges::none_of(examination.supporting, may_show_cause))
         examination.report(
             "CAUSAL_LANGUAGE", REVIEW,
