@@ -1594,6 +1594,7 @@ export type EditorialHookScoreArgs = {
 export type EditorialHooksArgs = {
     topic: string;
     thesis?: string | null;
+    opening?: string | null;
     audience?: Audience | null;
 };
 
