@@ -89,7 +89,8 @@ TEST_F(Assistance, QuestionsRestOnSourcesThatStillStand)
     // What rests on a retracted work is named, sentence by sentence where they are known.
     const auto lost = [&] {
         std::vector<std::string> sentences;
-        for (const auto& [sentence, source] : call<std::vector<LostSupport>>("editorial.lost_support", R"({"id": "g"})"))
+        for (const auto& [sentence, source] :
+             call<std::vector<LostSupport>>("editorial.lost_support", R"({"id": "g"})"))
             sentences.push_back(fmt::format("{} ({})", sentence, source));
         return sentences;
     };
