@@ -112,6 +112,10 @@ private:
             words[at] == "mas" && at > 0 && (begins(at - 1, LESS) || begins(at - 1, BETTER));
         if (begins(at, NO_AMOUNTS) || is_intensive)
             return std::nullopt;
+        // "causa menos molestias"
+        constexpr std::string_view FEWER[] = {"menos ", "less ", "fewer "};
+        if (begins(at, MORE) && begins(at + 1, FEWER))
+            return std::nullopt;
         // "associated with stroke" means more of it, "associated with fewer strokes" speaks for itself.
         if (begins(at, TIED) && !begins(at + 2, LESS) && !begins(at + 2, MORE) && !begins(at + 3, LESS) &&
             !begins(at + 3, MORE))
