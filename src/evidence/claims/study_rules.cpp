@@ -81,7 +81,7 @@ const Term* unmentioned(const Examination& examination, const std::vector<Term>&
     std::size_t count = 0;
     std::size_t found = 0;
     for (const Term& term : terms) {
-        if (!claims::is_about_health(term.word))
+        if (!claims::is_health_matter(term.word))
             continue;
         ++count;
         if (std::ranges::any_of(examination.readable,
