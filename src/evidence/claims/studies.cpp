@@ -39,7 +39,7 @@ bool is_trial(std::string_view folded)
 bool is_observational(std::string_view folded)
 {
     static const Pattern watched(
-        R"(\b(?:associat|se[ ]asocia|asociacion|odds[ ]ratio|correlat|interviewed|cohort|case-?[ ]?control|cross-?[ ]?sectional|observational|registry|retrospective|prospectively[ ]followed|we[ ](?:surveyed|followed)|mendelian|cohortes?|casos[ ]y[ ]controles|transversal|observacional|encuesta|seguimos[ ]durante))");
+        R"(\b(?:associat|hazard[ ]ratio|registers|adjusted|(?:lower|higher)[ ]risk|se[ ]asocia|asociacion|odds[ ]ratio|correlat|interviewed|cohort|case-?[ ]?control|cross-?[ ]?sectional|observational|registry|retrospective|prospectively[ ]followed|we[ ](?:surveyed|followed)|mendelian|cohortes?|casos[ ]y[ ]controles|transversal|observacional|encuesta|seguimos[ ]durante))");
     return watched.occurs_in(folded);
 }
 
