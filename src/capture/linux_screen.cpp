@@ -79,7 +79,7 @@ std::vector<Capability> LinuxScreen::capabilities() const
             {.id = "capture.clicks",
              .label = "Metadatos de clic",
              .availability = Availability::UNSUPPORTED,
-             .note = "El registro de clics no está implementado. No se simulan clics.",
+             .note = "En este equipo no se puede registrar dónde haces clic.",
              .implementation = "ffmpeg x11grab"}};
 }
 

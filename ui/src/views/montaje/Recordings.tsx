@@ -1,5 +1,5 @@
 import { Link, useNavigate } from "react-router";
-import { useMethod } from "../../hooks/useMethod";
+import { ALL_LISTED, useMethod } from "../../hooks/useMethod";
 import { Badge } from "../../kit/Badge";
 import { buttonClass } from "../../kit/Button";
 import { Card } from "../../kit/Card";
@@ -15,7 +15,7 @@ export function Recordings() {
     const navigate = useNavigate();
     const sessions = useMethod(
         "store.session_summaries",
-        { limit: 1_000 },
+        { limit: ALL_LISTED },
         { changes: ["session", "transcript", "clip_candidate", "piece"] },
     );
     return (
