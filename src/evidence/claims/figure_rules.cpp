@@ -43,7 +43,7 @@ std::optional<double> explaining_ratio(const Examination& examination, const Fig
 // "12 meses" is in a source that speaks of a year.
 bool is_told_otherwise(const Examination& examination, const Figure& figure)
 {
-    const auto amounts = read_amounts(examination.claim.text);
+    const std::vector<Amount>& amounts = examination.amounts;
     const auto amount = std::ranges::find_if(amounts, [&](const Amount& candidate) {
         return candidate.start <= figure.start && figure.end <= candidate.end;
     });
@@ -155,7 +155,7 @@ void check_amounts(Examination& examination)
 {
     using enum AmountKind;
     const std::string& claim = examination.claim.text;
-    for (const Amount& amount : read_amounts(claim)) {
+    for (const Amount& amount : examination.amounts) {
         const bool has_digits = amount.text.find_first_of("0123456789") != amount.text.npos;
         if (amount.is_loose || amount.kind == LABEL || amount.kind == AGE || amount.unit.empty() ||
             find_amount(examination, [&](const Amount& known) {
@@ -212,7 +212,7 @@ void check_figures(Examination& examination)
 {
     if (!examination.readable.empty())
         check_amounts(examination);
-    const auto figures = figures_to_check(examination.claim.text);
+    const std::vector<Figure>& figures = examination.figures;
     if (figures.empty() || examination.supporting.empty())
         return;
     if (examination.readable.empty()) {
