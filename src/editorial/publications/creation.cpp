@@ -85,9 +85,10 @@ Seed from_idea(Queries& database, const PublicationRules& rules, const std::stri
     return seed;
 }
 
-void put_text(Seed& seed, const PublicationRules& rules, const std::vector<Passage>& passages)
+void put_text(Seed& seed, const PublicationRules& rules, const std::vector<Passage>& passages,
+              std::string_view title)
 {
-    seed.units = units_from_text(rules, seed.title, passages);
+    seed.units = units_from_text(rules, title, passages);
     if (rules.kind != PieceKind::RESEARCH_SUMMARY)
         return;
     std::vector<std::string_view> texts;
@@ -113,7 +114,7 @@ Seed from_script(Queries& database, const PublicationRules& rules, const std::st
               .project_id = script.project_id,
               .line_id = script.line_id,
               .text_origin = {.script_id = script.id}};
-    put_text(seed, rules, passages);
+    put_text(seed, rules, passages, seed.title);
     return seed;
 }
 
@@ -127,7 +128,7 @@ Seed from_transcript(Queries& database, const PublicationRules& rules, const std
         throw AppError::not_found("transcripción");
     const auto session = store::find<RecordingSession>(database, transcript->session_id);
     std::vector<Passage> passages;
-    for (const Paragraph& paragraph : paragraphs(transcript->segments))
+    for (const Paragraph& paragraph : paragraphs(sessions::told_in(database, *transcript)))
         passages.push_back({paragraph.text, {}});
     if (passages.empty())
         throw AppError::invalid_input("La transcripción está vacía.")
@@ -137,7 +138,7 @@ Seed from_transcript(Queries& database, const PublicationRules& rules, const std
               .origin_id = transcript->id,
               .text_origin = {.session_id = transcript->session_id}};
     seed.label = fmt::format("Transcripción local de «{}»", clipped(seed.title, 80));
-    put_text(seed, rules, passages);
+    put_text(seed, rules, passages, session ? sessions::subject_title(*session) : "");
     return seed;
 }
 

@@ -410,6 +410,21 @@ TEST_F(Publications, VariantsStayTiedToTheirOriginal)
     EXPECT_EQ(family[1].at("check").at("preserved"), true);
     EXPECT_EQ(family[2].at("check").at("preserved"), false);
 
+    // The author may say why both mean the same, for the texts as they are.
+    const auto explain = [&](const std::string& reason) {
+        ask<Json>("publication_variant_explain", {{"piece_id", post.piece.id}, {"reason", reason}});
+    };
+    explain(" Hablo de mayores. ");
+    EXPECT_EQ(set_status(post, "REVIEW").piece.status, WorkflowStatus::REVIEW);
+    const auto explained = ask<Json>("publication_family", {{"piece_id", post.piece.id}}).as_array()[2];
+    EXPECT_EQ(explained.at("reason"), "Hablo de mayores.");
+    set_status(post, "SCRIPT");
+    write(post, "La sal siempre sube mucho la tensión.");
+    EXPECT_THROW(set_status(post, "REVIEW"), AppError);
+    explain("Hablo de mayores.");
+    explain("");
+    EXPECT_THROW(set_status(post, "REVIEW"), AppError);
+
     const auto remove = [&](const Publication& publication) {
         set_status(publication, "ARCHIVED");
         return ask<bool>("publication_delete", {{"piece_id", publication.piece.id}});

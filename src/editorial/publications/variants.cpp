@@ -3,9 +3,9 @@
 #include "core/id.h"
 #include "core/text.h"
 #include "editorial/language/audiences.h"
+#include "editorial/publications/against_original.h"
 #include "editorial/publications/creation.h"
 #include "editorial/publications/platforms.h"
-#include "editorial/publications/review.h"
 #include "editorial/publications/units.h"
 #include "editorial/scripts/scripts.h"
 
@@ -78,7 +78,8 @@ PublicationFamilyMember member(const ContentPiece& piece)
             .status = piece.status,
             .is_original = true,
             .axis = {},
-            .check = {}};
+            .check = {},
+            .reason = {}};
 }
 
 }
@@ -152,7 +153,10 @@ std::vector<PublicationFamilyMember> list_family(AppContext& context, const Publ
             members.push_back(member(variant.piece));
             members.back().is_original = false;
             members.back().axis = variant.meta.variant_axis;
-            members.back().check = check_against_original(transaction, variant);
+            if (auto compared = compare_with_original(transaction, variant)) {
+                members.back().check = std::move(compared->check);
+                members.back().reason = std::move(compared->reason);
+            }
         }
         return members;
     });

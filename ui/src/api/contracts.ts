@@ -3753,6 +3753,7 @@ export type PublicationFamilyMember = {
     is_original: boolean;
     axis?: VariantAxis | null;
     check?: VariantCheck | null;
+    reason: string | null;
 };
 
 export type PublicationGate = {
@@ -5357,6 +5358,11 @@ export type VariantCheckArgs = {
     variant: string;
 };
 
+export type VariantReasonArgs = {
+    piece_id: string;
+    reason: string;
+};
+
 export type VariantWarning = {
     rule: string;
     message: string;
@@ -5681,6 +5687,7 @@ export type Methods = {
     "editorial.publication_set_status": { args: PublicationStatusArgs; result: Publication };
     "editorial.publication_snapshot": { args: PublicationSnapshotArgs; result: Publication };
     "editorial.publication_variant_create": { args: PublicationVariantArgs; result: Publication };
+    "editorial.publication_variant_explain": { args: VariantReasonArgs; result: Publication };
     "editorial.publications": { args: Record<string, never>; result: PublicationListItem[] };
     "editorial.reuse_transcript": { args: ReuseTranscriptArgs; result: ReuseResult };
     "editorial.script_create": { args: ScriptCreateArgs; result: Script };
