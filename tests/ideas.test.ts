@@ -103,7 +103,7 @@ test("a line that is gone filters nothing, and no idea is stored for it", async 
     await page.keyboard.press("Enter");
     await page.getByText("Idea añadida al tablón").waitFor();
     const [idea] = (await backend.call("library.ideas")).filter(({ title }) => title === "Lunares");
-    expect(idea.line_name).toBe(null);
+    expect(idea.line_name).toBeUndefined();
     await page.close();
 });
 
@@ -177,6 +177,40 @@ test("a new article becomes an idea, and one service that refuses hides nothing 
         await tab(name);
         await expectAccessible(page);
     }
+    await page.close();
+});
+
+test("an article brings its title and its source into a script, and into a thread", {
+    timeout: 60_000,
+}, async () => {
+    page = await openPage(backend, "/novedades");
+    await tab(/^Guías/);
+    const begin = () =>
+        page
+            .getByRole("article", { name: "Asma en mayores" })
+            .getByRole("link", { name: "Crear guion" })
+            .click();
+    await begin();
+    const title = page.getByRole("textbox", { name: /^Título/ });
+    await expect.poll(() => title.inputValue()).toBe("Asma en mayores");
+    await expectAccessible(page);
+    await button("Crear guion").click();
+    // The cursor stands in the block that the source supports, and so the panel shows it.
+    await page.getByRole("heading", { name: "Tesis" }).waitFor();
+    await button("Quitar esta fuente del bloque").waitFor();
+
+    await page.getByRole("link", { name: "Novedades", exact: true }).click();
+    await begin();
+    await page.getByLabel("Plantilla").selectOption({ label: "Hilo (en Publicaciones)" });
+    await title.fill("Asma a los ochenta");
+    await button("Escribirlo en Publicaciones").click();
+    await page.waitForURL(/publicaciones\?pieza=/);
+    const { searchParams } = new URL(page.url());
+    const thread = await backend.call("editorial.publication_get", {
+        piece_id: searchParams.get("pieza") ?? "",
+    });
+    expect(thread.piece).toMatchObject({ kind: "THREAD", title: "Asma a los ochenta" });
+    expect(thread.units[0].source_ids).toHaveLength(1);
     await page.close();
 });
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "domain/claims/health_words.h"
+
 #include <string>
 #include <string_view>
 #include <unordered_set>
@@ -16,6 +18,8 @@ std::string stem_key(std::string_view folded_word);
 struct Term {
     std::string word;
     std::string key;
+    // What it may be called in English.
+    claims::Meanings meanings;
 };
 
 // Each once.
@@ -36,8 +40,7 @@ private:
     // Each once: a term never reaches beyond a word.
     std::string words;
     std::unordered_set<std::string> keys;
-    // How the Spanish words begin of which the passage has a translation.
-    std::vector<std::string_view> translated;
+    claims::Meanings meanings;
 };
 
 }

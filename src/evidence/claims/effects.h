@@ -1,18 +1,35 @@
 #pragma once
 
+#include <optional>
+#include <string>
 #include <string_view>
+#include <vector>
 
 namespace vellamor::evidence
 {
 
-// What a sentence in Spanish or English says of an effect: that two things rise and fall together, that one
-// falls where the other rises, or that there is none. It is a guess by the words.
-enum class Effect { UNSAID, ALONG, AGAINST, NONE };
+// What something does to people, guessed by the words: less of a complaint is better, and so is more of what
+// they want to have.
+enum class Effect { BETTER, WORSE, NONE };
 
-// Less pain is better: what falls, what gets worse and what works are told apart.
-enum class Measure { AMOUNT, QUALITY, EFFICACY };
-inline constexpr Measure MEASURES[] = {Measure::AMOUNT, Measure::QUALITY, Measure::EFFICACY};
+struct SaidEffect {
+    Effect effect{};
+    // Of an effect that isn't there, what it would have been, if the sentence says so.
+    std::optional<Effect> denied;
+    // Of what there is more or less, as folded words: "caidas", "breast cancer". Where there is no effect, it
+    // may be said of everything, and be empty.
+    std::string outcome;
+    // "may reduce", "podría aliviar"
+    bool is_hedged = false;
+};
 
-Effect effect_in(std::string_view sentence, Measure measure);
+// Whether a result bears out what is claimed. Who denies that something helps is right if it harms.
+bool bears_out(const SaidEffect& result, const SaidEffect& claimed);
+
+// What a sentence in Spanish or English says of effects.
+std::vector<SaidEffect> effects_in(std::string_view sentence);
+
+// Whether a sentence says that something is only possible.
+bool is_hedged(std::string_view folded_sentence);
 
 }

@@ -1,6 +1,7 @@
 #include "evidence/claims/examination.h"
 
 #include "core/text.h"
+#include "evidence/review/interests.h"
 
 #include <algorithm>
 
@@ -17,11 +18,13 @@ constexpr std::string_view ASSOCIATION[] = {"se asocia",    "se asocian", "asoci
 // They assert a cause whatever else the sentence says.
 constexpr std::string_view STRONG_CAUSES[] = {"causa ", "provoca", "cura ", "previene", "evita "};
 constexpr std::string_view CAUSES[] = {
-    "causa ",  "causan ",   "provoca",   "produce ",   "producen ",    "cura ",
-    "curan ",  "previene",  "previenen", "evita ",     "evitan ",      "protege",
-    "reduce ", "reducen ",  "disminuye", "disminuyen", "aumenta ",     "aumentan ",
-    "elimina", "gracias a", "debido a",  "hace que",   "por culpa de", "es responsable de",
-    "mejora ", "mejoran ",  "empeora"};
+    "causa ",   "causan ",   "provoca",   "produce ",   "producen ",    "cura ",
+    "curan ",   "previene",  "previenen", "evita ",     "evitan ",      "protege",
+    "reduce ",  "reducen ",  "disminuye", "disminuyen", "aumenta ",     "aumentan ",
+    "elimina",  "gracias a", "debido a",  "hace que",   "por culpa de", "es responsable de",
+    "mejora ",  "mejoran ",  "empeora",   "alarga",     "acorta",       "engorda",
+    "adelgaza", "frena",     "acelera",   "sube ",      "suben ",       "baja ",
+    "bajan ",   "alivia",    "salva ",    "salvan ",    "mata ",        "matan "};
 constexpr std::string_view CERTAINTY[] = {"siempre",
                                           "nunca",
                                           "100 %",
@@ -64,13 +67,20 @@ void check_cause(Examination& examination)
 {
     const auto may_show_cause = [](const KnownSource* source) {
         using enum EvidenceType;
-        const EvidenceType type = source->record.evidence_type;
+        const EvidenceType type = source->design;
         return type == GUIDELINE || type == SYSTEMATIC_REVIEW || type == META_ANALYSIS ||
-               type == RANDOMIZED_TRIAL;
+               type == RANDOMIZED_TRIAL ||
+               // An experiment, of which another rule says that nobody took part in it.
+               source->is_preclinical;
     };
     const FoldedSentence& sentence = examination.sentence;
-    if (!examination.supporting.empty() && sentence.has(CAUSES) &&
-        (!sentence.has(ASSOCIATION) || sentence.has(STRONG_CAUSES)) &&
+    // Who says that something has no effect speaks of no cause.
+    const auto effects = effects_in(examination.claim.text);
+    const bool denies = !effects.empty() && std::ranges::all_of(effects, [](const SaidEffect& said) {
+        return said.effect == Effect::NONE;
+    });
+    if (!examination.supporting.empty() && !denies && !is_hedged(examination.claim.text) &&
+        sentence.has(CAUSES) && (!sentence.has(ASSOCIATION) || sentence.has(STRONG_CAUSES)) &&
         std::ranges::none_of(examination.supporting, may_show_cause))
         examination.report(
             "CAUSAL_LANGUAGE", REVIEW,
@@ -101,15 +111,18 @@ void check_wording(Examination& examination)
 
 void check_interests(Examination& examination)
 {
+    const InterestSearch sentence(examination.claim.text);
     for (const ConflictDisclosure& interest : examination.evidence.disclosures) {
         std::string named;
         for (const auto* names : {&interest.products, &interest.topics})
             for (const std::string& name : *names)
                 named += name + "\n";
         const auto terms = key_terms(folded(named));
+        // When it is named outright, the review asks about it once for the whole piece.
         if (examination.sentence.has(std::vector<std::string_view>(terms.begin(), terms.end())))
             examination.report(
-                interest.sponsored_content ? "SPONSORED_CONTENT" : "COI_DISCLOSURE_REQUIRED", REVIEW,
+                interest.sponsored_content ? "SPONSORED_CONTENT" : "COI_DISCLOSURE_REQUIRED",
+                sentence.concerns(interest) ? INFO : REVIEW,
                 fmt::format("Tienes un conflicto de intereses declarado con {} relacionado con esta frase.",
                             interest.entity),
                 fmt::format("Asegúrate de que la pieza muestra la declaración: «{}».", interest.statement));

@@ -2102,6 +2102,14 @@ export type FindingLocation =
     | { type: "FRAME" } & FrameLocation
     | { type: "TRANSCRIPT" } & TranscriptLocation;
 
+export type FindingPlace = {
+    finding_id: string;
+    part: LeavingPart;
+    name: string;
+    id: string;
+    at_ns: number;
+};
+
 export type FindingResolution = "PENDING" | "DISMISSED_FALSE_POSITIVE" | "REDACTED" | "ACCEPTED_RISK";
 
 export type FindingResolveArgs = {
@@ -2674,6 +2682,8 @@ export type KitDerivation = {
     footer_text: string;
     tokens: unknown;
 };
+
+export type LeavingPart = "TITLE" | "REFERENCE" | "INTEREST" | "SPEECH";
 
 export type LengthGoal = "SHORT" | "LONG";
 
@@ -4506,6 +4516,12 @@ export type Segment = {
 
 export type SegmentOp = "EQUAL" | "INSERT" | "DELETE";
 
+export type SentenceArgs = {
+    script_id?: string | null;
+    piece_id?: string | null;
+    text: string;
+};
+
 export type Series = {
     id: string;
     line_id: string;
@@ -5699,7 +5715,9 @@ export type Methods = {
     "evidence.dev_endpoints": { args: DevEndpointsArgs; result: boolean };
     "evidence.dev_seed_demo": { args: Record<string, never>; result: DemoSeed };
     "evidence.dossier_export": { args: DossierExportArgs; result: DossierExportResult };
+    "evidence.excluded_sentences": { args: ClaimScopeArgs; result: string[] };
     "evidence.export_clearance": { args: PieceArg; result: ExportClearance };
+    "evidence.finding_places": { args: PieceArg; result: FindingPlace[] };
     "evidence.guardian_check": { args: GuardianCheckArgs; result: Job };
     "evidence.guardian_overview": { args: Record<string, never>; result: GuardianOverview };
     "evidence.guardian_settings_set": { args: GuardianSettings; result: GuardianSettings };
@@ -5710,6 +5728,7 @@ export type Methods = {
     "evidence.references_export": { args: ReferencesExportArgs; result: ReferencesExportResult };
     "evidence.revalidate_all": { args: Record<string, never>; result: Job };
     "evidence.review_piece": { args: PieceArg; result: PieceReview };
+    "evidence.sentence_include": { args: SentenceArgs; result: Claim[] };
     "evidence.sign": { args: SignArgs; result: ReviewEvent };
     "evidence.source_add_declared": { args: ManualSourceArgs; result: DeclaredSourceOutcome };
     "evidence.source_delete": { args: IdArg; result: boolean };
@@ -5862,6 +5881,7 @@ export type Methods = {
     "slides.deck_link_piece": { args: DeckLinkArgs; result: Deck };
     "slides.deck_restore": { args: DeckRestoreArgs; result: Deck };
     "slides.deck_save": { args: DeckSaveArgs; result: Deck };
+    "slides.deck_search": { args: IdArg; result: boolean };
     "slides.decks": { args: DeckListArgs; result: DeckSummary[] };
     "slides.export_begin": { args: ExportBeginArgs; result: ExportBatch };
     "slides.export_clearance": { args: IdArg; result: DeckClearance };

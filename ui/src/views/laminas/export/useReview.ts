@@ -1,25 +1,14 @@
 import { useQuery } from "@tanstack/react-query";
 import { useMemo } from "react";
 import type { Deck, PrivacyFinding } from "../../../api/contracts";
-import { RpcError, rpc, toRpcError } from "../../../api/rpc";
+import { type RpcError, rpc, toRpcError } from "../../../api/rpc";
 import { isCriticalPending, isPending, useFindings } from "../../../features/privacy/findings";
-import { textToScan } from "../../../features/slides/contents";
 import { useMethod } from "../../../hooks/useMethod";
+import { useUnreadTexts } from "../../../kit/unread";
 import { useEditor } from "../editing/editor";
 import { type PrivacyResult, preflight } from "./preflight";
 
 const subjectOf = ({ id }: Deck) => ({ subject_type: "deck", subject_id: id });
-
-async function scan(deck: Deck) {
-    try {
-        await rpc("privacy.scan_text", { ...subjectOf(deck), text: textToScan(deck), persist: true });
-        return true;
-    } catch (failure) {
-        // There is no detector.
-        if (failure instanceof RpcError && failure.code === "NOT_FOUND") return false;
-        throw failure;
-    }
-}
 
 // The deck as it is stored once everything is saved, looked through for patient data.
 function useStoredDeck() {
@@ -32,7 +21,7 @@ function useStoredDeck() {
             try {
                 await open.flush();
                 const stored = await rpc("slides.deck_get", { id });
-                return { stored, isScanned: await scan(stored) };
+                return { stored, isScanned: await rpc("slides.deck_search", { id }) };
             } catch (failure) {
                 throw toRpcError(failure);
             }
@@ -48,19 +37,21 @@ function privacyOf(findings: PrivacyFinding[]): PrivacyResult {
 // All that has to be known before a deck leaves. What the user decides about the findings counts at once.
 export function useReview() {
     const { deck, fonts, resources } = useEditor();
-    const { res } = resources;
+    const { res, isLoading } = resources;
+    const unread = useUnreadTexts();
     const saved = useStoredDeck();
     const { stored, isScanned } = saved.data ?? {};
     const findings = useFindings(isScanned ? subjectOf(deck) : null);
     const clearance = useMethod("slides.export_clearance", stored ? { id: deck.id } : null, {
         changes: ["claim", "deck", "deck_link", "piece", "privacy_finding", "review_event", "source"],
     });
+    // biome-ignore lint/correctness/useExhaustiveDependencies: the report tells of what could not be read too
     const data = useMemo(() => {
-        if (!stored || !clearance.data || (isScanned && !findings.data)) return;
+        if (isLoading || !stored || !clearance.data || (isScanned && !findings.data)) return;
         const privacy: PrivacyResult = findings.data ? privacyOf(findings.data) : { status: "unavailable" };
         const report = preflight(stored, res, fonts, privacy);
         return { deck: stored, clearance: clearance.data, privacy, report };
-    }, [stored, isScanned, findings.data, clearance.data, res, fonts]);
+    }, [stored, isScanned, findings.data, clearance.data, res, fonts, isLoading, unread]);
     return {
         data,
         error: saved.error ?? clearance.error ?? findings.error,

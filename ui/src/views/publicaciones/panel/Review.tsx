@@ -5,6 +5,7 @@ import { rpc } from "../../../api/rpc";
 import { ClaimsPanel } from "../../../features/claims/ClaimsPanel";
 import { FindingsPanel } from "../../../features/privacy/FindingsPanel";
 import { useFindings } from "../../../features/privacy/findings";
+import { PieceFindings } from "../../../features/review/PieceFindings";
 import { Signature } from "../../../features/review/Signature";
 import { StatusChip } from "../../../features/review/StatusChip";
 import { usePieceReview } from "../../../features/review/usePieceReview";
@@ -101,12 +102,15 @@ function Signing({ id, isSaved, onSigned }: SigningProps) {
         >
             <Loaded from={review} label="Revisando la pieza…">
                 {(known) => (
-                    <Signature
-                        review={known}
-                        isReading={review.isFetching || !isSaved}
-                        approvesOnly
-                        onSigned={approve}
-                    />
+                    <>
+                        <PieceFindings review={known} />
+                        <Signature
+                            review={known}
+                            isReading={review.isFetching || !isSaved}
+                            approvesOnly
+                            onSigned={approve}
+                        />
+                    </>
                 )}
             </Loaded>
         </Section>
