@@ -75,11 +75,11 @@ void check_cause(Examination& examination)
     };
     const FoldedSentence& sentence = examination.sentence;
     // Who says that something has no effect speaks of no cause.
-    const auto effects = effects_in(examination.claim.text);
-    const bool denies = !effects.empty() && std::ranges::all_of(effects, [](const SaidEffect& said) {
-        return said.effect == Effect::NONE;
-    });
-    if (!examination.supporting.empty() && !denies && !is_hedged(examination.claim.text) &&
+    const bool denies = !examination.reading->effects.empty() &&
+                        std::ranges::all_of(examination.reading->effects, [](const ClaimedEffect& claimed) {
+                            return claimed.said.effect == Effect::NONE;
+                        });
+    if (!examination.supporting.empty() && !denies && !examination.reading->is_hedged &&
         sentence.has(CAUSES) && (!sentence.has(ASSOCIATION) || sentence.has(STRONG_CAUSES)) &&
         std::ranges::none_of(examination.supporting, may_show_cause))
         examination.report(

@@ -8,6 +8,11 @@ export type AdaptProposal = {
     model: string;
 };
 
+export type AffectedPiece = {
+    id: string;
+    title: string;
+};
+
 export type Affiliation = {
     organization: string;
     role: string | null;
@@ -1589,6 +1594,7 @@ export type EditorialHookScoreArgs = {
 export type EditorialHooksArgs = {
     topic: string;
     thesis?: string | null;
+    opening?: string | null;
     audience?: Audience | null;
 };
 
@@ -2254,6 +2260,7 @@ export type GuardianCheckSummary = {
     offline: number;
     new_alerts: number;
     checked_at: string;
+    partial: number;
 };
 
 export type GuardianOverview = {
@@ -2267,6 +2274,12 @@ export type GuardianOverview = {
 export type GuardianSettings = {
     auto_check: boolean;
     interval_hours: number;
+};
+
+export type GuardianStanding = {
+    alerts: OpenAlert[];
+    settings: GuardianSettings;
+    has_watches: boolean;
 };
 
 export type GuardianWatch = {
@@ -3123,6 +3136,13 @@ export type OneTakeAcceptance = {
     pieces: ContentPiece[];
 };
 
+export type OpenAlert = {
+    id: string;
+    kind: AlertKind;
+    title: string;
+    pieces: AffectedPiece[];
+};
+
 export type OptionalProjectArg = {
     project_id?: string | null;
 };
@@ -3751,6 +3771,7 @@ export type PublicationFamilyMember = {
     is_original: boolean;
     axis?: VariantAxis | null;
     check?: VariantCheck | null;
+    reason: string | null;
 };
 
 export type PublicationGate = {
@@ -4092,12 +4113,14 @@ export type RevalidationOutcome = {
     changed: boolean;
 };
 
-export type RevalidationResult = "OK" | "NOT_FOUND" | "OFFLINE" | "SKIPPED";
+export type RevalidationResult = "OK" | "NOT_FOUND" | "OFFLINE" | "SKIPPED" | "PARTIAL";
 
 export type RevalidationSummary = {
     checked: number;
     offline: number;
     changed: number;
+    skipped: number;
+    partial: number;
 };
 
 export type ReviewDecision = "APPROVED" | "CHANGES_REQUESTED" | "EXCLUDED";
@@ -4579,6 +4602,11 @@ export type SessionOverview = {
     candidates: number;
     pieces: ContentPiece[];
     end_ns: number;
+};
+
+export type SessionRenameArgs = {
+    session_id: string;
+    title: string;
 };
 
 export type SessionState = "IDLE" | "PREFLIGHT" | "READY" | "RECORDING" | "PAUSED" | "FINALIZING" | "RECOVERABLE" | "READY_TO_EDIT" | "FAILED";
@@ -5355,6 +5383,11 @@ export type VariantCheckArgs = {
     variant: string;
 };
 
+export type VariantReasonArgs = {
+    piece_id: string;
+    reason: string;
+};
+
 export type VariantWarning = {
     rule: string;
     message: string;
@@ -5679,6 +5712,7 @@ export type Methods = {
     "editorial.publication_set_status": { args: PublicationStatusArgs; result: Publication };
     "editorial.publication_snapshot": { args: PublicationSnapshotArgs; result: Publication };
     "editorial.publication_variant_create": { args: PublicationVariantArgs; result: Publication };
+    "editorial.publication_variant_explain": { args: VariantReasonArgs; result: Publication };
     "editorial.publications": { args: Record<string, never>; result: PublicationListItem[] };
     "editorial.reuse_transcript": { args: ReuseTranscriptArgs; result: ReuseResult };
     "editorial.script_create": { args: ScriptCreateArgs; result: Script };
@@ -5721,6 +5755,7 @@ export type Methods = {
     "evidence.guardian_check": { args: GuardianCheckArgs; result: Job };
     "evidence.guardian_overview": { args: Record<string, never>; result: GuardianOverview };
     "evidence.guardian_settings_set": { args: GuardianSettings; result: GuardianSettings };
+    "evidence.guardian_standing": { args: Record<string, never>; result: GuardianStanding };
     "evidence.orcid_fetch": { args: OrcidArg; result: OrcidImport };
     "evidence.piece_decks": { args: PieceArg; result: PieceDeckRow[] };
     "evidence.piece_finding_resolve": { args: PieceFindingResolveArgs; result: PieceReview };
@@ -5851,6 +5886,8 @@ export type Methods = {
     "media.preview_render": { args: PreviewArgs; result: Job };
     "media.preview_texts": { args: PreviewTextsArgs; result: string };
     "media.session_overview": { args: SessionArg; result: SessionOverview };
+    "media.session_picture": { args: SessionArg; result: string | null };
+    "media.session_rename": { args: SessionRenameArgs; result: RecordingSession };
     "paths.authorize_dir": { args: DirArg; result: string };
     "privacy.cache_clear": { args: Record<string, never>; result: CacheClearResult };
     "privacy.diagnostics": { args: Record<string, never>; result: DiagnosticsReport };

@@ -9,7 +9,6 @@ import { PieceFindings } from "../../../features/review/PieceFindings";
 import { Signature } from "../../../features/review/Signature";
 import { StatusChip } from "../../../features/review/StatusChip";
 import { usePieceReview } from "../../../features/review/usePieceReview";
-import { Certainty } from "../../../features/writing/Certainty";
 import { notify } from "../../../hooks/notify";
 import { useKept } from "../../../hooks/useKept";
 import { useMethod } from "../../../hooks/useMethod";
@@ -19,7 +18,7 @@ import { Notice } from "../../../kit/Notice";
 import { Section } from "../../../kit/Section";
 import { addresses } from "../../../labels/addresses";
 import { useDesk } from "../editor/desk";
-import { useFamily } from "../editor/Family";
+import { AgainstOriginal } from "./AgainstOriginal";
 
 function Standing({ gate }: { gate: PublicationGate }) {
     if (gate.blocking.length > 0)
@@ -60,17 +59,6 @@ function Steps({ gate }: { gate: PublicationGate }) {
             )}
             <Link to={addresses.pieceReview(id)}>Abrir en Revisión</Link>
         </div>
-    );
-}
-
-function AgainstOriginal({ id }: { id: string }) {
-    const own = useFamily(id)?.find((member) => member.piece_id === id);
-    if (!own?.check) return null;
-    return (
-        <Section title={own.axis === "AUDIENCE" ? "Variante de audiencia" : "Variante de formato"}>
-            <p className="vm-section__help">Comprobación de certeza frente a la original.</p>
-            <Certainty {...own.check} />
-        </Section>
     );
 }
 
@@ -170,7 +158,7 @@ export function Review() {
                     <p className="muted">Guardando antes de revisar…</p>
                 )}
             </Section>
-            <AgainstOriginal id={id} />
+            <AgainstOriginal />
             {/* Only the review looks for patients' data: without it, nothing found would mean nothing. */}
             {known?.available && (
                 <>
