@@ -2726,6 +2726,8 @@ export type LibrarySearchHit = {
     snippet: string;
     status: string | null;
     tags: string[];
+    kind: PieceKind | null;
+    updated_at: string | null;
 };
 
 export type LibraryTree = {
