@@ -529,8 +529,9 @@ private:
                                                "estos",    "estas", "todos", "todas"};
         const bool is_compared =
             word(end) == "de" && !is_one_of(word(end + 1), WHOLES) && !is_people(word(end + 1));
-        const bool is_level =
-            is_compared || word_before(at) == "a" || word_before(at, 2) == "a" || word(end) == "menos";
+        const bool is_level = is_compared ||
+                              (at > 2 && (word_before(at) == "a" || word_before(at, 2) == "a")) ||
+                              word(end) == "menos";
         const AmountKind kind = kind_of_share(at, end);
         Amount& amount = add(at, end,
                              is_level && kind != SHARE ? CHANGE
@@ -593,7 +594,9 @@ bool has_same_value(const Amount& known, const Amount& amount)
     const bool are_long = amount.unit == "día" && one >= WEEK && other >= WEEK;
     const bool are_told_alike =
         std::abs(known.number * amount.value - amount.number * known.value) < TINY * other;
-    const double reach = are_told_alike ? amount.rounding : are_long ? LIKE * other : 0;
+    // Nor does "media hora" mean thirty minutes sharp.
+    const bool is_rough = are_long || (amount.unit == "día" && amount.number == 0.5);
+    const double reach = are_told_alike ? amount.rounding : is_rough ? LIKE * other : 0;
     return std::abs(one - other) <= reach + 1e-3 * other + TINY;
 }
 

@@ -31,9 +31,10 @@ inline constexpr std::string_view BETTER[] = {"mejor",    "improv",  "better ", 
 inline constexpr std::string_view WORSE[] = {"empeor", "worse", "impair", "dana ", "danan ", "perjudic"};
 inline constexpr std::string_view FAILS[] = {"ineficaz", "inutil", "ineffective", "useless"};
 // They say something only behind a "no".
-inline constexpr std::string_view ANY_EFFECT[] = {
-    "significant ", "significativ", "efecto",    "effect ", "effects ", "affect",      "diferencia",
-    "difference",   "differ ",      "differed ", "influy",  "asocia",   "associated ", "evidence "};
+inline constexpr std::string_view ANY_EFFECT[] = {"different ", "distint",    "significant ", "significativ",
+                                                  "efecto",     "effect ",    "effects ",     "affect",
+                                                  "diferencia", "difference", "differ ",      "differed ",
+                                                  "influy",     "asocia",     "associated ",  "evidence "};
 inline constexpr std::string_view TIED[] = {"associated with ", "linked to "};
 inline constexpr std::string_view SAME[] = {"similar", "comparable ", "parecid", "unchanged ",
                                             "did not change"};

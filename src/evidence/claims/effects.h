@@ -18,9 +18,10 @@ struct SaidEffect {
     Effect effect{};
     // Of an effect that isn't there, what it would have been, if the sentence says so.
     std::optional<Effect> denied;
-    // Of what there is more or less, as folded words: "caidas", "breast cancer". Where there is no effect, it
-    // may be said of everything, and be empty.
+    // Of what there is more or less, as folded words: "caidas", "breast cancer".
     std::string outcome;
+    // "There was no difference": the outcome is whatever the sentence speaks of.
+    bool is_general = false;
     // "may reduce", "podría aliviar"
     bool is_hedged = false;
 };

@@ -96,7 +96,9 @@ const Term* unmentioned(const Examination& examination, const std::vector<Term>&
 // What is claimed to help or to harm, and whom or what: the source has to speak of both.
 void check_subjects(Examination& examination)
 {
-    if (examination.reading->effects.empty())
+    // Who denies an effect may speak of what nobody has studied.
+    if (std::ranges::all_of(examination.reading->effects,
+                            [](const ClaimedEffect& claimed) { return claimed.said.effect == Effect::NONE; }))
         return;
     if (const Term* const missing = unmentioned(examination, examination.reading->terms))
         examination.report(

@@ -13,8 +13,9 @@ namespace
 
 using enum ReviewSeverity;
 
-constexpr std::string_view ASSOCIATION[] = {"se asocia",    "se asocian", "asociacion",
-                                            "se relaciona", "relacionad", "correlacion"};
+constexpr std::string_view ASSOCIATION[] = {
+    "quien ",    "quienes ",   "los que ",   "las que ",     "personas que ", "ninos que ", "mujeres que ",
+    "se asocia", "se asocian", "asociacion", "se relaciona", "relacionad",    "correlacion"};
 // They assert a cause whatever else the sentence says.
 constexpr std::string_view STRONG_CAUSES[] = {"causa ", "provoca", "cura ", "previene", "evita "};
 constexpr std::string_view CAUSES[] = {
