@@ -87,6 +87,7 @@ public:
                         outcome.append(word).append(" ");
             const bool is_denial = is_denied && *told != Effect::NONE;
             said.push_back({.effect = is_denied ? Effect::NONE : *told,
+                            .is_judged = tells_quality(at),
                             .denied = is_denial ? told : std::nullopt,
                             .outcome = std::move(outcome),
                             .is_general = is_general,
@@ -250,14 +251,14 @@ private:
     std::string words_before(std::size_t at) const
     {
         constexpr std::size_t MOST = 9;
+        std::size_t first = at;
+        while (first > 0 && at - first < MOST && clauses[first - 1] == clauses[at] &&
+               (!told_at(first - 1) || begins(first - 1, NOUNS)))
+            --first;
         std::string outcome;
-        for (std::size_t back = 1; back <= std::min(at, MOST); ++back) {
-            const std::size_t before = at - back;
-            if (clauses[before] != clauses[at] || (told_at(before) && !begins(before, NOUNS)))
-                break;
+        for (std::size_t before = first; before < at; ++before)
             if (says_something(words[before]) && !is_of_quality(before))
                 outcome.append(words[before]).append(" ");
-        }
         return outcome;
     }
 

@@ -16,6 +16,8 @@ enum class Effect { BETTER, WORSE, NONE };
 
 struct SaidEffect {
     Effect effect{};
+    // "mejora", "worse": what is good or bad by itself, and no amount of something.
+    bool is_judged = false;
     // Of an effect that isn't there, what it would have been, if the sentence says so.
     std::optional<Effect> denied;
     // Of what there is more or less, as folded words: "caidas", "breast cancer".

@@ -53,6 +53,11 @@ void check_populations(Examination& examination)
                                examination.readable.front());
 }
 
+bool is_known(const std::vector<Term>& outcome)
+{
+    return std::ranges::any_of(outcome, [](const Term& term) { return claims::is_health_matter(term.word); });
+}
+
 // What the sources say of the same outcome.
 struct Answer {
     bool agrees = false;
@@ -76,6 +81,9 @@ Answer answer_to(const Examination& examination, const ClaimedEffect& effect)
                 continue;
             if (bears_out(result.said, claimed))
                 answer.agrees = true;
+            // Whether more of it is good, only a known word tells.
+            else if (result.said.is_judged != claimed.is_judged && !is_null && !is_known(outcome))
+                continue;
             else
                 (is_null ? answer.null_result : answer.opposite) = source;
         }

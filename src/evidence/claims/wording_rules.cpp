@@ -26,7 +26,11 @@ constexpr std::string_view CAUSES[] = {
     "mejora ",  "mejoran ",  "empeora",   "alarga",     "acorta",       "engorda",
     "adelgaza", "frena",     "acelera",   "sube ",      "suben ",       "baja ",
     "bajan ",   "alivia",    "salva ",    "salvan ",    "mata ",        "matan "};
-constexpr std::string_view CERTAINTY[] = {"siempre",
+constexpr std::string_view CERTAINTY[] = {"todos los ninos",
+                                          "todo el mundo",
+                                          "a todos ",
+                                          "para siempre",
+                                          "siempre",
                                           "nunca",
                                           "100 %",
                                           "100%",
@@ -98,7 +102,8 @@ void check_wording(Examination& examination)
 {
     check_cause(examination);
     const FoldedSentence& sentence = examination.sentence;
-    if (sentence.has(CERTAINTY))
+    constexpr std::string_view QUALIFIED[] = {"casi siempre", "no siempre", "casi nunca", "casi todos"};
+    if (sentence.has(CERTAINTY) && !sentence.has(QUALIFIED))
         examination.report("OVERCERTAINTY", REVIEW,
                            "La frase expresa una certeza absoluta que la evidencia clínica rara vez permite.",
                            "Matiza con el grado de certeza real (p. ej. «en este estudio», «en promedio»).");
