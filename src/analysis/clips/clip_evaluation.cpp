@@ -108,7 +108,13 @@ private:
         for (const TouchedSegment& shown : touched) {
             std::vector<Word> words = shown.segment->words;
             std::erase_if(words, [&](const Word& word) { return !spoken::lies_in(word, range); });
-            if (std::string text = spoken::text_of_rest(words, is_left); !text.empty())
+            std::string text = spoken::text_of_rest(words, is_left);
+            if (shown.is_whole && !text.empty() && !spoken::ends_sentence(text) &&
+                spoken::is_closed(sentences, shown.index)) {
+                std::erase_if(words, std::not_fn(is_left));
+                text = spoken::with_marks(words);
+            }
+            if (!text.empty())
                 texts.push_back(std::move(text));
             for (const Word& word : words)
                 if (word.confidence && is_left(word)) {
@@ -129,7 +135,9 @@ private:
     double hook()
     {
         const std::string_view text = touched.empty() ? std::string_view() : touched.front().segment->text;
-        const bool asks = text.find('?') != std::string_view::npos;
+        // "Hola, ¿qué tal?" makes nobody curious.
+        const bool greets = spoken::find_small_talk({text}).front();
+        const bool asks = text.find('?') != std::string_view::npos && !greets;
         const bool gives_data = spoken::has_digit(text) || spoken::tells_quantity(text, opening);
         const std::size_t length = spoken::folded_words(text).size();
         explain(asks, "abre con una pregunta");

@@ -1,6 +1,7 @@
 #include "domain/claims/detection.h"
 
 #include "core/text.h"
+#include "domain/claims/health_words.h"
 #include "domain/claims/word_classes.h"
 #include "domain/figures/amounts.h"
 
@@ -30,12 +31,13 @@ constexpr std::string_view RECOMMENDATIONS[] = {"se recomienda",  "recomiendo",
                                                 "consulta a tu",  "acude a",
                                                 "lo mejor es",    "es mejor ",
                                                 "mejor no ",      "basta con",
-                                                " debes ",        "deberias",
-                                                "no lo dejes",    "no la dejes",
-                                                "no dejes de",    " no tomes",
-                                                " no mezcles",    "puedes tomar",
-                                                "no te automedi", "no los mezcles",
-                                                "no uses",        "no abandones"};
+                                                "basta para",     " debes ",
+                                                "deberias",       "no lo dejes",
+                                                "no la dejes",    "no dejes de",
+                                                " no tomes",      " no mezcles",
+                                                "puedes tomar",   "no te automedi",
+                                                "no los mezcles", "no uses",
+                                                "no abandones"};
 constexpr std::string_view HEDGES[] = {"sugiere",    "sugieren",      "podria",         "podrian",
                                        "parece que", "probablemente", "es posible que", "esto significa",
                                        "indica que", "apunta a",      "cabe pensar"};
@@ -52,7 +54,9 @@ public:
         for (const std::string_view word : text::words(text)) {
             const auto start = static_cast<std::size_t>(word.data() - text.data());
             const std::string_view between = std::string_view(text).substr(end, start - end);
-            if (between.find_first_of(",;:.()") != between.npos ||
+            const bool is_in_number = between.size() == 1 && text::is_digit(word.front()) && end > 0 &&
+                                      text::is_digit(text[end - 1]);
+            if ((!is_in_number && between.find_first_of(",;:.()") != between.npos) ||
                 std::ranges::find(OPENINGS, word) != std::end(OPENINGS))
                 ++clause;
             words.push_back(word);
@@ -61,7 +65,7 @@ public:
         }
         // What the author tells of himself, or of his audience, is no claim.
         for (std::size_t at = 0; at < words.size(); ++at)
-            if (std::ranges::find(FIRST_PERSON, words[at]) != FIRST_PERSON.end())
+            if (is_first_person(words[at]))
                 personal.push_back(clauses[at]);
     }
 
@@ -75,7 +79,8 @@ public:
     bool tells_effect() const
     {
         for (std::size_t at = 0; at < words.size(); ++at)
-            if (is_effect_verb(words[at]) && !is_noun(at) && !is_order(at) && !is_personal(at))
+            if (!is_personal(at) &&
+                ((is_effect_verb(words[at]) && !is_noun(at) && !is_order(at)) || gives_complaint(at)))
                 return true;
         return false;
     }
@@ -96,7 +101,14 @@ public:
             };
             const std::string_view word = words[at];
             const std::string_view next = at + 1 < words.size() ? words[at + 1] : std::string_view();
-            if (((word == "mas" || word == "menos") && next != "que" && next != "de" && follows("que", 2)) ||
+            // "fallan más que los de axila"
+            constexpr std::string_view COMPARED[] = {"el", "la",  "los",   "las",
+                                                     "en", "con", "quien", "quienes"};
+            const bool is_compared =
+                next == "que" && at + 2 < words.size() && is_one_of(words[at + 2], COMPARED);
+            if (((word == "mas" || word == "menos") && !next.empty() && is_health_matter(next)) ||
+                ((word == "mas" || word == "menos") &&
+                 (is_compared || (next != "que" && next != "de" && follows("que", 2)))) ||
                 ((word == "mejor" || word == "peor" || word == "mayor" || word == "menor") &&
                  follows("que", 1)) ||
                 (word == "tan" && follows("como", 2)) || (word == "tanto" && next == "como") ||
@@ -126,7 +138,93 @@ public:
         return false;
     }
 
+    // "Correr no desgasta las rodillas", "La fibra alimenta a las bacterias del intestino": what is said of
+    // health as such, whatever the verb. A definition isn't, nor is what happened once.
+    bool speaks_generally(bool is_headline) const
+    {
+        constexpr std::string_view DENIALS[] = {"no",      "ni",     "apenas", "nunca",
+                                                "tampoco", "ningun", "ninguna"};
+        constexpr std::string_view AMOUNTS[] = {"mayor", "mayoria", "muchos",  "muchas",
+                                                "casi",  "algunos", "algunas", "pocos",
+                                                "pocas", "suele",   "suelen",  "siempre"};
+        constexpr std::string_view DEFINED_AS[] = {"un",  "una", "el",   "la",    "lo",
+                                                   "los", "las", "como", "cuando"};
+        std::size_t health_words = 0;
+        bool is_denied = false;
+        bool has_amount = false;
+        for (std::size_t at = 0; at < words.size(); ++at) {
+            const std::string_view word = words[at];
+            const std::string_view next = at + 1 < words.size() ? words[at + 1] : std::string_view();
+            const bool is_definition = (word == "es" || word == "son") && is_one_of(next, DEFINED_AS);
+            if (is_past(word) || word == "esta" || word == "estan" || word == "llama" || word == "llaman" ||
+                (is_definition && !is_denied))
+                return false;
+            if (is_personal(at))
+                continue;
+            health_words += is_about_health(word);
+            is_denied |= is_one_of(word, DENIALS);
+            has_amount |= is_one_of(word, AMOUNTS);
+        }
+        return health_words > 1 ? is_denied || has_amount || (!is_headline && opens_generally())
+                                : health_words == 1 && (is_denied || has_amount);
+    }
+
+    // "Tenía catorce años", "Cuece cuarenta minutos": an amount of anything but people's health.
+    bool may_measure_health() const
+    {
+        return std::ranges::none_of(words, is_past) && std::ranges::any_of(words, is_about_health);
+    }
+
 private:
+    static bool is_one_of(std::string_view word, Phrases known)
+    {
+        return std::ranges::find(known, word) != known.end();
+    }
+
+    static bool is_first_person(std::string_view word)
+    {
+        constexpr std::string_view ENDINGS[] = {"amos",   "emos",   "imos",  "arnos", "vernos",
+                                                "cernos", "nernos", "irnos", "aros",  "eros"};
+        constexpr std::string_view OTHERS[] = {"extremos", "ultimos",    "maximos",  "minimos", "proximos",
+                                               "tramos",   "enfermeros", "primeros", "caros",   "raros",
+                                               "claros",   "generos",    "numeros",  "teneros", "severos",
+                                               "anonimos", "mismos"};
+        return is_one_of(word, FIRST_PERSON) || (word.size() > 5 && !is_one_of(word, OTHERS) &&
+                                                 std::ranges::any_of(ENDINGS, [&](std::string_view ending) {
+                                                     return word.ends_with(ending);
+                                                 }));
+    }
+
+    static bool is_past(std::string_view word)
+    {
+        constexpr std::string_view ENDINGS[] = {"aron", "ieron", "aban", "aba"};
+        constexpr std::string_view PAST[] = {"fue",  "era",  "eran", "tenia", "habia", "dijo",   "vino",
+                                             "hubo", "hizo", "tuvo", "llego", "ayer",  "anoche", "fueron"};
+        return is_one_of(word, PAST) ||
+               (word.size() > 5 && std::ranges::any_of(ENDINGS, [&](std::string_view ending) {
+                    return word.ends_with(ending);
+                }));
+    }
+
+    // "dan sueño"
+    bool gives_complaint(std::size_t at) const
+    {
+        constexpr std::string_view GIVING[] = {"da", "dan", "dar", "den"};
+        return is_one_of(words[at], GIVING) && at + 1 < words.size() && is_about_health(words[at + 1]);
+    }
+
+    // With what there is in general, or with what somebody does: "los piojos", "correr".
+    bool opens_generally() const
+    {
+        constexpr std::string_view OPENINGS[] = {"el",  "la",    "los",     "las", "un",
+                                                 "una", "quien", "quienes", "cada"};
+        constexpr std::string_view INFINITIVES[] = {"ar", "er", "ir", "arse", "erse", "irse"};
+        return !words.empty() &&
+               (is_one_of(words[0], OPENINGS) || std::ranges::any_of(INFINITIVES, [&](std::string_view end) {
+                    return words[0].ends_with(end);
+                }));
+    }
+
     // "tu ayuda", "la baja", but "el café la sube" and "no la cura".
     bool is_noun(std::size_t at) const
     {
@@ -146,7 +244,7 @@ private:
     // "Sube los brazos y baja despacio."
     bool is_order(std::size_t at) const
     {
-        constexpr std::string_view ORDERS[] = {"sube", "baja", "mantiene", "controla", "cura"};
+        constexpr std::string_view ORDERS[] = {"sube", "baja", "mantiene", "controla", "cura", "sirve"};
         return std::ranges::find(ORDERS, words[at]) != std::end(ORDERS) &&
                (at == 0 || words[at - 1] == "y" || clauses[at - 1] != clauses[at]);
     }
@@ -203,20 +301,24 @@ std::optional<ClaimKind> classify_sentence(std::string_view sentence)
     const FoldedSentence folded(sentence);
     const Words words(sentence);
     const bool is_talk = folded.has(TALK);
-    const bool tells_effect = words.tells_effect() || words.compares() || words.tells_quality() ||
-                              (!words.is_personal() && folded.has(EFFECT_PHRASES));
     const bool is_headline = is_title(sentence);
+    const bool tells_effect = words.tells_effect() || words.compares() || words.tells_quality() ||
+                              words.speaks_generally(is_headline) ||
+                              (!words.is_personal() && folded.has(EFFECT_PHRASES));
     const auto amounts = read_amounts(sentence);
-    const bool has_figure = std::ranges::any_of(amounts, [&](const Amount& amount) {
-        return tells_statistic(amount, is_talk || is_headline || words.is_personal());
-    });
-    if (is_talk && !tells_effect && !has_figure)
+    const bool is_weak =
+        is_talk || is_headline || words.is_personal() || (!tells_effect && !words.may_measure_health());
+    const bool has_figure =
+        std::ranges::any_of(amounts, [&](const Amount& amount) { return tells_statistic(amount, is_weak); });
+    // "me preguntó si la píldora engorda"
+    constexpr std::string_view ASKED[] = {"pregunt"};
+    if ((is_talk && !tells_effect && !has_figure) || folded.has(ASKED))
         return std::nullopt;
     if (folded.contains(OPINIONS))
         return ClaimKind::OPINION;
     if (folded.contains(RECOMMENDATIONS))
         return ClaimKind::RECOMMENDATION;
-    if (has_figure || folded.contains(STATISTICS))
+    if (has_figure || (!words.is_personal() && folded.contains(STATISTICS)))
         return ClaimKind::FACTUAL;
     const bool has_noun = !is_headline && !words.is_personal() && !is_talk && folded.has(EFFECT_NOUNS);
     if ((!tells_effect && !has_noun) || sentence.ends_with('?'))

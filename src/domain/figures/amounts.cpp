@@ -110,7 +110,8 @@ private:
     // "la mitad", "dos tercios", "uno de cada tres", "a quarter of".
     std::optional<Part> part_at(std::size_t at) const
     {
-        if (word(at) == "mitad")
+        // "Dóblalo por la mitad."
+        if (word(at) == "mitad" && word_before(at, 2) != "por")
             return Part{50, 1};
         if (word(at) == "half" && word(at + 1) != "a" && word(at + 1) != "an" && word(at + 1) != "life" &&
             !unit(at + 1))
@@ -120,13 +121,20 @@ private:
             is_article ? std::optional(ReadNumber{.value = 1, .length = 1}) : number_at(tokens, at, language);
         if (!number || number->value <= 0)
             return std::nullopt;
-        const std::size_t next = at + number->length;
+        std::size_t next = at + number->length;
+        // "6 casos por cada 10.000 mujeres"
+        if (is_people(word(next)) &&
+            (word(next + 1) == "por" || word(next + 1) == "de" || word(next + 1) == "per"))
+            ++next;
         if (const auto whole = whole_at(next); whole && !is_article)
             if (const auto all = number_at(tokens, next + *whole, language);
                 all && all->value >= number->value)
-                return Part{100 * number->value / all->value, number->length + *whole + all->length};
+                return Part{100 * number->value / all->value, next - at + *whole + all->length};
         const std::size_t name = next + (word(next) == "-" ? 1 : 0);
-        const auto [divisor, length] = divisor_at(name);
+        // "one third had", "fell by a third", but "a third dose"
+        const bool is_part = language == TextLanguage::ENGLISH &&
+                             ((number->in_words && word(at) != "a") || word_before(at) == "by");
+        const auto [divisor, length] = divisor_at(name, is_part);
         return divisor > number->value
                    ? std::optional(Part{100 * number->value / divisor, name + length - at})
                    : std::nullopt;
@@ -142,6 +150,11 @@ private:
         const auto all = number_at(tokens, at + 1, language);
         if (!all)
             return std::nullopt;
+        // "31 of 92 leaflets", but "3 de 2024"
+        const bool is_count =
+            at > 0 && tokens[at - 1].figure && tokens[at + 1].figure && !is_year(at + 1) && all->value > 1;
+        if ((word(at) == "of" || word(at) == "de") && is_count)
+            return 1;
         const bool is_power = all->value >= 100 && std::fmod(std::log10(all->value), 1) == 0;
         if ((word(at) == "per" || word(at) == "por") && is_power && !unit(at))
             return 1;
@@ -153,7 +166,7 @@ private:
     }
 
     // By how much a part divides, and how many words its name has.
-    std::pair<double, std::size_t> divisor_at(std::size_t at) const
+    std::pair<double, std::size_t> divisor_at(std::size_t at, bool is_part) const
     {
         constexpr std::tuple<std::string_view, std::string_view, double> PARTS[] = {
             {"tercer", "third", 3}, {"tercio", "thirds", 3}, {"cuart", "quarter", 4},
@@ -166,7 +179,7 @@ private:
             // "un cuarto de hora" is a time, "a third dose" comes after the second.
             const bool has_whole = word(at + 1) == "of" || (word(at + 1) == "de" && !unit(at + 2)) ||
                                    (word(at + 1) == "de" && is_people(word(at + 2)));
-            if (word(at).starts_with("tercio") || has_whole)
+            if (word(at).starts_with("tercio") || has_whole || is_part)
                 return {divisor, 1};
         }
         return {0, 0};
@@ -204,7 +217,21 @@ private:
             add(at, end + 2, MEASURE, 1.5, *found);
             return end + 2;
         }
-        return at;
+        return read_one_time(at);
+    }
+
+    // "al año", "cada semana": how often, or after how long. Both are said so often that they are no figures.
+    std::size_t read_one_time(std::size_t at)
+    {
+        constexpr std::string_view BEFORE[] = {"al", "cada", "por", "per", "every", "la"};
+        const auto time = unit(at);
+        if (!time || time->kind != UnitKind::TIME || !is_one_of(word_before(at), BEFORE))
+            return at;
+        add(at, at + 1, MEASURE, 1, *time).is_loose = true;
+        Amount& rate = add(at, at + 1, MEASURE, 1, {UnitKind::TIMES, "vez"});
+        rate.per_days = time->factor;
+        rate.is_loose = true;
+        return at + 1;
     }
 
     bool has_half(std::size_t at) const
@@ -224,6 +251,10 @@ private:
             number.value += 0.5;
             end += word(end) == "and" ? 3 : 2;
         }
+        // "three or more times a day"
+        if ((word(end) == "or" || word(end) == "o") && (word(end + 1) == "more" || word(end + 1) == "mas") &&
+            unit(end + 2))
+            end += 2;
         auto found = unit(end + (word(end) == "-" ? 1 : 0));
         if (found) {
             end += found->length + (word(end) == "-" ? 1 : 0);
@@ -271,6 +302,9 @@ private:
         Amount& amount = add(at, end, kind, number.value, *found);
         amount.rounding = number.rounding * found->factor;
         amount.per_days = per_days;
+        // "dos días a la semana" is twice.
+        if (is_time && found->factor == 1 && per_days > 1)
+            amount.unit = "vez";
         if (word(end) == "/" && found->kind == UnitKind::MEASURE && per_days == 0)
             if (const auto divisor = unit(end + 1)) {
                 amount.unit += fmt::format("/{}", divisor->name);
@@ -357,7 +391,7 @@ private:
         std::size_t next = end;
         while (next < end + 4 && is_one_of(word(next), FEW_PASSED))
             ++next;
-        if (next > end && is_people(word(next)))
+        if (next > end && (is_people(word(next)) || word(next) == "mayores" || word(next) == "menores"))
             return SHARE;
         for (std::size_t near = next; near < next + 2 && word(near) != ","; ++near)
             if (begins_as(word(near), CHANGES) || is_one_of(word(near), DIFFERENCES))
@@ -497,7 +531,15 @@ private:
 
     std::size_t add_share(std::size_t at, std::size_t end, const Part& part)
     {
-        const bool is_level = word_before(at) == "a" || word_before(at, 2) == "a" || word(end) == "menos";
+        // "la mitad de infartos" compares, "la mitad de los infartos" counts.
+        constexpr std::string_view WHOLES[] = {"los",      "las",   "la",    "el",   "quienes", "nuestros",
+                                               "nuestras", "the",   "all",   "cada", "esos",    "esas",
+                                               "estos",    "estas", "todos", "todas"};
+        const bool is_compared =
+            word(end) == "de" && !is_one_of(word(end + 1), WHOLES) && !is_people(word(end + 1));
+        const bool is_level = is_compared ||
+                              (at > 2 && (word_before(at) == "a" || word_before(at, 2) == "a")) ||
+                              word(end) == "menos";
         const AmountKind kind = kind_of_share(at, end);
         Amount& amount = add(at, end,
                              is_level && kind != SHARE ? CHANGE
@@ -560,7 +602,9 @@ bool has_same_value(const Amount& known, const Amount& amount)
     const bool are_long = amount.unit == "día" && one >= WEEK && other >= WEEK;
     const bool are_told_alike =
         std::abs(known.number * amount.value - amount.number * known.value) < TINY * other;
-    const double reach = are_told_alike ? amount.rounding : are_long ? LIKE * other : 0;
+    // Nor does "media hora" mean thirty minutes sharp.
+    const bool is_rough = are_long || (amount.unit == "día" && amount.number == 0.5);
+    const double reach = are_told_alike ? amount.rounding : is_rough ? LIKE * other : 0;
     return std::abs(one - other) <= reach + 1e-3 * other + TINY;
 }
 

@@ -14,6 +14,7 @@ const store::DocumentKind& document_kind(const BrandProfile*)
         .entity = EntityKind::BRAND_PROFILE,
         .plural = "",
         .id = "identity_id",
+        .called = "perfil",
     });
     return kind;
 }
@@ -25,6 +26,7 @@ const store::DocumentKind& document_kind(const ConflictDisclosure*)
         .entity = EntityKind::CONFLICT,
         .plural = "conflicts",
         .keys = {"identity_id"},
+        .called = "declaración",
     });
     return kind;
 }

@@ -6,6 +6,7 @@
 #include "domain/services/ai_gateway_fixture.h"
 #include "editorial/assistance/proposals.h"
 #include "editorial/component.h"
+#include "editorial/documents/references.h"
 
 #include <fmt/ranges.h>
 
@@ -84,6 +85,22 @@ TEST_F(Assistance, QuestionsRestOnSourcesThatStillStand)
         EXPECT_EQ(call<std::vector<HardQuestion>>("editorial.hard_questions", R"({"id": "g"})")[2].support,
                   support);
     }
+
+    // What rests on a retracted work is named, sentence by sentence where they are known.
+    const auto lost = [&] {
+        std::vector<std::string> sentences;
+        for (const auto& [sentence, source] :
+             call<std::vector<LostSupport>>("editorial.lost_support", R"({"id": "g"})"))
+            sentences.push_back(fmt::format("{} ({})", sentence, source));
+        return sentences;
+    };
+    EXPECT_EQ(lost(), std::vector<std::string>{"También protege el riñón. (Estudio retirada)"});
+    claim.text = "protege el riñón";
+    store::save(context, claim);
+    EXPECT_TRUE(lost().empty());
+    claim.links = {{.source_id = "retirada", .relation = EvidenceRelation::SUPPORTS}};
+    store::save(context, claim);
+    EXPECT_EQ(lost(), std::vector<std::string>{"protege el riñón (Estudio retirada)"});
 }
 
 TEST_F(Assistance, CommentsAreAnsweredByTheirKind)
@@ -91,6 +108,9 @@ TEST_F(Assistance, CommentsAreAnsweredByTheirKind)
     const std::pair<std::string_view, CommentKind> cases[] = {
         {"Vendido, ¿cuánto te pagan?", CommentKind::HOSTILE},
         {"¿Mi madre puede tomarlo?", CommentKind::PERSONAL_MEDICAL_QUESTION},
+        {"Estoy de 30 semanas y con fiebre, ¿me la pongo hoy?", CommentKind::PERSONAL_MEDICAL_QUESTION},
+        {"¿Y mi suegra, que es diabética?", CommentKind::PERSONAL_MEDICAL_QUESTION},
+        {"Tengo una duda: ¿sirve para la gripe?", CommentKind::GENERAL_QUESTION},
         {"¿Es un negocio?", CommentKind::MISINFORMATION},
         {"Eso no es asi", CommentKind::DISAGREEMENT},
         {"Gracias, ¿y en niños?", CommentKind::GENERAL_QUESTION},
@@ -107,6 +127,9 @@ TEST_F(Assistance, CommentsAreAnsweredByTheirKind)
               "Estudio buena. Si algo no queda claro, dime qué parte y lo aclaro.");
     EXPECT_EQ(reply.references.size(), 1);
     EXPECT_EQ(reply.warnings.size(), 1);
+    EXPECT_EQ(call<CommentReply>("editorial.comment_reply", R"({"comment": "¿Y en niños?"})").reply,
+              "Buena pregunta. Lo que se sabe está en la pieza. Si algo no queda claro, dime qué parte y lo "
+              "aclaro.");
     EXPECT_THROW(call("editorial.comment_reply", R"({"comment": " "})"), AppError);
 }
 

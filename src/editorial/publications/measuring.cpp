@@ -312,6 +312,9 @@ PublicationCheck check_publication(const JudgedText& judged)
                "La publicación está vacía: escribe el texto o parte de una fuente, una idea, un guion o una "
                "transcripción.");
     judge.judge_blocks();
+    judge.warn(rules.kind != PieceKind::VIDEO_CAPTION && speaks_of_video(text), "SPEAKS_OF_VIDEO",
+               "El texto habla de «este vídeo» o de lo que se ve en pantalla, y quien lo lea no lo tiene "
+               "delante.");
     judge.judge_units(units, is_empty);
     judge.warn(rules.max_units > 0 && written > rules.max_units, "TOO_MANY_UNITS",
                fmt::format("Tiene {} unidades; la recomendación editorial es no pasar de {}.", written,

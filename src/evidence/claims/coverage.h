@@ -1,6 +1,6 @@
 #pragma once
 
-#include "evidence/claims/translations.h"
+#include "domain/claims/health_words.h"
 
 #include <string>
 #include <string_view>
@@ -11,9 +11,6 @@
 namespace vellamor::evidence
 {
 
-// "amoxicilina" and "amoxicillin" begin alike then.
-std::string spelled_alike(std::string_view folded_word);
-
 // By which words of both languages are compared: "hipertension" and "hypertension" have the same.
 std::string stem_key(std::string_view folded_word);
 
@@ -22,7 +19,7 @@ struct Term {
     std::string word;
     std::string key;
     // What it may be called in English.
-    Meanings meanings;
+    claims::Meanings meanings;
 };
 
 // Each once.
@@ -39,11 +36,14 @@ public:
     bool mentions(const Term& term) const;
     std::size_t count(const std::vector<Term>& terms) const;
 
+    // Whether the dictionary knows any of its words. Of others, nobody can tell that a claim lacks them.
+    bool has_known_words() const { return !meanings.empty(); }
+
 private:
     // Each once: a term never reaches beyond a word.
     std::string words;
     std::unordered_set<std::string> keys;
-    Meanings meanings;
+    claims::Meanings meanings;
 };
 
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "domain/claims/phrases.h"
+#include "evidence/claims/readings.h"
 #include "evidence/claims/rules.h"
 
 // The rules by which claims are judged. Only apply_rules() asks here.
@@ -13,13 +14,16 @@ using claims::Phrases;
 struct Examination {
     const Claim& claim;
     const Evidence& evidence;
-    const FoldedSentence sentence;
+    const std::shared_ptr<const Reading> reading;
+    const FoldedSentence& sentence;
     // Those of its sources that back it and exist, in the order of its links.
     std::vector<const KnownSource*> supporting;
     // Of these, those of which more than the title is known.
     std::vector<const KnownSource*> readable;
     // Every number of the claim stands in one of them.
     bool figures_confirmed = false;
+    // So does what it says in words: "uno de cada tres".
+    bool amounts_confirmed = false;
     // One of them speaks about what is claimed.
     bool shares_terms = false;
     std::vector<ReviewFinding> findings;
@@ -32,8 +36,6 @@ struct Examination {
 };
 
 bool backs(const ClaimLink& link);
-// The numbers of a claim that a source has to tell too.
-std::vector<Figure> figures_to_check(std::string_view claim);
 
 void check_links(Examination& examination);
 void check_figures(Examination& examination);

@@ -2,6 +2,7 @@
 
 #include "core/pattern.h"
 #include "core/text.h"
+#include "domain/claims/drugs.h"
 #include "domain/claims/phrases.h"
 #include "domain/claims/sentences.h"
 #include "evidence/claims/quotes.h"
@@ -22,7 +23,14 @@ namespace
 constexpr double TOLERANCE = 1e-9;
 
 // Looked for in a folded sentence.
-constexpr std::string_view NULL_RESULTS[] = {"no significant difference",
+constexpr std::string_view NULL_RESULTS[] = {"sin diferencias significativas",
+                                             "no hubo diferencias",
+                                             "no se encontraron diferencias",
+                                             "no se observaron diferencias",
+                                             "no redujo",
+                                             "no mejoro",
+                                             "no fue significativ",
+                                             "no significant difference",
                                              "not significantly",
                                              "did not reduce",
                                              "did not improve",
@@ -37,18 +45,26 @@ constexpr std::string_view NULL_RESULTS[] = {"no significant difference",
                                              "non significant",
                                              "no significant causal"};
 // All others in its words alone.
-constexpr std::string_view ANIMALS[] = {" mice ",   " mouse ",     " rats ",        " rat model",
-                                        " murine ", " zebrafish ", " animal model", " rodent"};
-constexpr std::string_view CELLS[] = {" in vitro ", " cell line"};
+constexpr std::string_view ANIMALS[] = {
+    " ratones ", " raton ",    " ratas ",  " roedores ",  " modelo animal", " mice ", " mouse ",
+    " rats ",    " rat model", " murine ", " zebrafish ", " animal model",  " rodent"};
+constexpr std::string_view CELLS[] = {" lineas celulares ", " linea celular ", " celulas en cultivo ",
+                                      " in vitro ", " cell line"};
 // Mice are randomized too.
-constexpr std::string_view PEOPLE[] = {"patients",    "participants", "women",        " men ",
-                                       "children",    "adults",       "volunteers",   "cohort",
-                                       "individuals", "infants",      "subjects with"};
-constexpr std::string_view CHILDREN[] = {"child",     "pediatric", "paediatric", "infant",
-                                         "adolescen", "neonat",    "newborn",    "boys",
-                                         "girls",     "baby",      "babies",     "offspring"};
-constexpr std::string_view PREGNANCY[] = {"pregnan", "gestation", "antenatal", "prenatal", "maternal"};
-constexpr std::string_view OLDER_PEOPLE[] = {"older", "elderly", "aged 65", "geriatric", "dementia"};
+constexpr std::string_view PEOPLE[] = {
+    "pacientes", "participantes", "mujeres",    " hombres ", " ninos ",      "adultos", "voluntari",
+    "cohorte",   "individuos",    " personas ", "patients",  "participants", "women",   " men ",
+    "children",  "adults",        "volunteers", "cohort",    "individuals",  "infants", "subjects with"};
+constexpr std::string_view CHILDREN[] = {
+    " prematur", " preterm",     "teenage",      " lactantes", " nino",     " nina",      "pediatr",
+    "lactante",  "escolares",    "recien nacid", "child",      "pediatric", "paediatric", "infant",
+    "adolescen", "neonat",       "newborn",      "boys",       "fetal",     "fetus",      "foetal",
+    "foetus",    "birth weight", "girls",        "baby",       "babies",    "offspring"};
+constexpr std::string_view PREGNANCY[] = {"embaraz",   "gestante", "pregnan", "gestation",
+                                          "antenatal", "prenatal", "maternal"};
+constexpr std::string_view OLDER_PEOPLE[] = {
+    "personas mayores", "mayores de 6", "mayores de 7", "ancian",  "edad avanzada", "aged 6",    "aged 7",
+    "aged 8",           "residencias",  "older",        "elderly", "aged 65",       "geriatric", "dementia"};
 
 bool holds(std::string_view text, Phrases phrases)
 {
@@ -152,14 +168,14 @@ KnownSource::KnownSource(SourceRecord source, SourceTexts source_texts, std::str
     words = only_words(plain);
     passage = Passage(words);
 
-    const std::string abstract_text = texts.abstract_text.value_or("");
-    const std::string summary = texts.title + "\n" + abstract_text;
+    const std::string summary = texts.title + "\n" + texts.abstract_text.value_or("");
     figures.add(summary, language == TextLanguage::ENGLISH);
     amounts = read_amounts(summary, language);
     if (texts.fulltext)
         fulltext_figures.add(*texts.fulltext, language == TextLanguage::ENGLISH);
     ratios = find_ratios(text);
-    speaks_of_relative = occurs_in(words, "relative");
+    speaks_of_relative =
+        occurs_in(words, "relative") || occurs_in(words, "relativo") || occurs_in(words, "relativa");
 
     std::vector<std::string_view> said;
     std::ranges::copy_if(NULL_RESULTS, std::back_inserter(said),
@@ -168,13 +184,7 @@ KnownSource::KnownSource(SourceRecord source, SourceTexts source_texts, std::str
         if (std::ranges::any_of(
                 said, [&](std::string_view phrase) { return sentence.find(phrase) != sentence.npos; }))
             null_results.emplace_back(only_words(sentence));
-    for (const std::string_view sentence : split_sentences(summary))
-        for (SaidEffect& effect : effects_in(sentence))
-            results.push_back({effect.effect, Passage(only_words(effect.outcome)), effect.is_hedged});
-    design = design_of(record, folded(abstract_text));
-    reservation = reservation_of(summary);
-    condition = condition_of(summary);
-    drugs = drugs_in(folded(summary));
+    read_study();
 
     // A title that speaks of mice is believed, whatever the abstract tells of the patients who may profit one
     // day.
@@ -195,6 +205,26 @@ bool KnownSource::contains(SpanLocation location, std::string_view quote) const
         known = quotable_texts.emplace(location, quotable(text_at(texts, location))).first;
     const std::string wanted = quotable(quote);
     return !wanted.empty() && known->second.find(wanted) != std::string::npos;
+}
+
+void KnownSource::read_study()
+{
+    // Of a paper without an abstract, the beginning tells most.
+    constexpr std::size_t BEGINNING = 6000;
+    const std::string told =
+        texts.abstract_text ? *texts.abstract_text
+                            : std::string(text::first_characters(texts.fulltext.value_or(""), BEGINNING));
+    const auto sentences = split_sentences(told);
+    for (const std::string_view sentence : sentences)
+        for (const SaidEffect& effect : effects_in(sentence))
+            results.push_back({effect, Passage(only_words(effect.outcome))});
+    design = design_of(record, folded(told));
+    reservation = reservation_of(texts.title + "\n" + told);
+    condition = condition_of(texts.title);
+    for (const std::string_view sentence : sentences)
+        if (condition.empty() && tells_who_was_studied(sentence))
+            condition = condition_of(sentence);
+    drugs = claims::drugs_in(folded(texts.title + "\n" + told));
 }
 
 const std::vector<Amount>& KnownSource::fulltext_amounts() const

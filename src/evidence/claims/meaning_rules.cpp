@@ -1,6 +1,7 @@
 #include "evidence/claims/examination.h"
 
 #include "core/text.h"
+#include "domain/claims/health_words.h"
 
 #include <algorithm>
 
@@ -16,9 +17,8 @@ constexpr std::string_view EFFECTS[] = {"mejora",  "reduce",   "disminuye", "aum
                                         "eficaz",  "efectiv",  "benefici",  "previene",
                                         "protege", "funciona", "logra",     "consigue"};
 constexpr std::string_view NEGATIONS[] = {"no ", "ni ", "sin ", "ningun"};
-constexpr std::string_view PEOPLE[] = {"paciente", "persona", "humano",  "mujer", "hombre",
-                                       "nino",     "adulto",  "mayores", "gente"};
-constexpr std::string_view PRECLINICAL[] = {"raton", "rata", "animal", "in vitro", "celula"};
+constexpr std::string_view PRECLINICAL[] = {"laboratorio", "roedor", "tubo de ensayo", "raton",
+                                            "rata",        "animal", "in vitro",       "celula"};
 constexpr std::string_view CHILDREN[] = {"ninos",    "ninas",        "pediatric",
                                          "infantil", "adolescentes", "lactantes"};
 constexpr std::string_view PREGNANCY[] = {"embarazadas", "embarazo", "gestantes"};
@@ -53,6 +53,11 @@ void check_populations(Examination& examination)
                                examination.readable.front());
 }
 
+bool is_known(const std::vector<Term>& outcome)
+{
+    return std::ranges::any_of(outcome, [](const Term& term) { return claims::is_health_matter(term.word); });
+}
+
 // What the sources say of the same outcome.
 struct Answer {
     bool agrees = false;
@@ -60,32 +65,40 @@ struct Answer {
     const KnownSource* null_result = nullptr;
 };
 
-Answer answer_to(const Examination& examination, const SaidEffect& claimed)
+Answer answer_to(const Examination& examination, const ClaimedEffect& effect)
 {
-    const auto outcome = terms_of(claimed.outcome);
+    const auto& [claimed, outcome] = effect;
     Answer answer;
-    for (const KnownSource* source : examination.readable)
+    for (const KnownSource* source : examination.readable) {
+        // "There was no significant difference" speaks of every outcome, unless there is one elsewhere.
+        const bool has_effects = std::ranges::any_of(source->results, [&](const KnownSource::Result& result) {
+            return result.said.effect == claimed.effect && claimed.effect != Effect::NONE;
+        });
         for (const KnownSource::Result& result : source->results) {
-            if (result.outcome.count(outcome) == 0)
+            const bool is_null = result.said.effect == Effect::NONE;
+            const bool is_general = is_null && !has_effects;
+            if (result.outcome.count(outcome) == 0 && !is_general)
                 continue;
-            if (result.effect == claimed.effect)
+            if (bears_out(result.said, claimed))
                 answer.agrees = true;
-            else if (result.effect == Effect::NONE)
-                answer.null_result = source;
+            // Whether more of it is good, only a known word tells.
+            else if (result.said.is_judged != claimed.is_judged && !is_null && !is_known(outcome))
+                continue;
             else
-                answer.opposite = source;
+                (is_null ? answer.null_result : answer.opposite) = source;
         }
+    }
     return answer;
 }
 
-void check_effect(Examination& examination, const std::vector<Term>& terms)
+void check_effect(Examination& examination)
 {
     constexpr std::size_t FEWEST_TERMS = 2;
     const FoldedSentence& sentence = examination.sentence;
     const KnownSource* null_result = nullptr;
     const KnownSource* opposite = nullptr;
     bool agrees = false;
-    for (const SaidEffect& claimed : effects_in(examination.claim.text)) {
+    for (const ClaimedEffect& claimed : examination.reading->effects) {
         const Answer answer = answer_to(examination, claimed);
         agrees |= answer.agrees;
         if (answer.agrees)
@@ -98,7 +111,7 @@ void check_effect(Examination& examination, const std::vector<Term>& terms)
     if (!agrees && !null_result && sentence.has(EFFECTS) && !sentence.has(NEGATIONS))
         for (const KnownSource* source : examination.readable)
             if (std::ranges::any_of(source->null_results, [&](const Passage& passage) {
-                    return passage.count(terms) >= FEWEST_TERMS;
+                    return passage.count(examination.reading->terms) >= FEWEST_TERMS;
                 }))
                 null_result = source;
     if (null_result)
@@ -121,12 +134,11 @@ void check_meaning(Examination& examination)
 {
     if (examination.readable.empty())
         return;
-    const auto terms = terms_of(examination.claim.text);
-    check_effect(examination, terms);
+    const std::vector<Term>& terms = examination.reading->terms;
+    check_effect(examination);
 
     const FoldedSentence& sentence = examination.sentence;
-    if (std::ranges::all_of(examination.readable, &KnownSource::is_preclinical) &&
-        (sentence.has(PEOPLE) || !sentence.has(PRECLINICAL)))
+    if (std::ranges::all_of(examination.readable, &KnownSource::is_preclinical) && !sentence.has(PRECLINICAL))
         examination.report(
             "EXTRAPOLATION", REVIEW, "La fuente es un estudio en animales o in vitro y la frase no lo dice.",
             "Indica que son datos preclínicos y no los traslades a personas.", examination.readable.front());
@@ -136,7 +148,13 @@ void check_meaning(Examination& examination)
     examination.shares_terms = std::ranges::any_of(examination.readable, [&](const KnownSource* source) {
         return std::ranges::any_of(terms, [&](const Term& term) { return source->passage.mentions(term); });
     });
-    if (!examination.shares_terms && !terms.empty() && !examination.figures_confirmed)
+    constexpr std::size_t MANY_TERMS = 3;
+    // Of a few terms it says something only if their English is known.
+    const bool says_something =
+        terms.size() >= MANY_TERMS ||
+        std::ranges::any_of(terms, [](const Term& term) { return claims::is_health_matter(term.word); });
+    if (!examination.shares_terms && says_something && !examination.figures_confirmed &&
+        !examination.amounts_confirmed)
         examination.report("LOW_CONCORDANCE", REVIEW,
                            "Ningún término clave de la frase aparece en el título o el resumen de la fuente "
                            "(comprobación léxica orientativa).",

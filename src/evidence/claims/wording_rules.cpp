@@ -1,6 +1,7 @@
 #include "evidence/claims/examination.h"
 
 #include "core/text.h"
+#include "evidence/review/interests.h"
 
 #include <algorithm>
 
@@ -12,17 +13,24 @@ namespace
 
 using enum ReviewSeverity;
 
-constexpr std::string_view ASSOCIATION[] = {"se asocia",    "se asocian", "asociacion",
-                                            "se relaciona", "relacionad", "correlacion"};
+constexpr std::string_view ASSOCIATION[] = {
+    "quien ",    "quienes ",   "los que ",   "las que ",     "personas que ", "ninos que ", "mujeres que ",
+    "se asocia", "se asocian", "asociacion", "se relaciona", "relacionad",    "correlacion"};
 // They assert a cause whatever else the sentence says.
 constexpr std::string_view STRONG_CAUSES[] = {"causa ", "provoca", "cura ", "previene", "evita "};
 constexpr std::string_view CAUSES[] = {
-    "causa ",  "causan ",   "provoca",   "produce ",   "producen ",    "cura ",
-    "curan ",  "previene",  "previenen", "evita ",     "evitan ",      "protege",
-    "reduce ", "reducen ",  "disminuye", "disminuyen", "aumenta ",     "aumentan ",
-    "elimina", "gracias a", "debido a",  "hace que",   "por culpa de", "es responsable de",
-    "mejora ", "mejoran ",  "empeora"};
-constexpr std::string_view CERTAINTY[] = {"siempre",
+    "causa ",   "causan ",   "provoca",   "produce ",   "producen ",    "cura ",
+    "curan ",   "previene",  "previenen", "evita ",     "evitan ",      "protege",
+    "reduce ",  "reducen ",  "disminuye", "disminuyen", "aumenta ",     "aumentan ",
+    "elimina",  "gracias a", "debido a",  "hace que",   "por culpa de", "es responsable de",
+    "mejora ",  "mejoran ",  "empeora",   "alarga",     "acorta",       "engorda",
+    "adelgaza", "frena",     "acelera",   "sube ",      "suben ",       "baja ",
+    "bajan ",   "alivia",    "salva ",    "salvan ",    "mata ",        "matan "};
+constexpr std::string_view CERTAINTY[] = {"todos los ninos",
+                                          "todo el mundo",
+                                          "a todos ",
+                                          "para siempre",
+                                          "siempre",
                                           "nunca",
                                           "100 %",
                                           "100%",
@@ -66,16 +74,20 @@ void check_cause(Examination& examination)
         using enum EvidenceType;
         const EvidenceType type = source->design;
         return type == GUIDELINE || type == SYSTEMATIC_REVIEW || type == META_ANALYSIS ||
-               type == RANDOMIZED_TRIAL;
+               type == RANDOMIZED_TRIAL ||
+               // An experiment, of which another rule says that nobody took part in it.
+               source->is_preclinical ||
+               // Nothing in its abstract speaks of mere observation.
+               (type == UNKNOWN && source->has_text);
     };
     const FoldedSentence& sentence = examination.sentence;
     // Who says that something has no effect speaks of no cause.
-    const auto effects = effects_in(examination.claim.text);
-    const bool denies = !effects.empty() && std::ranges::all_of(effects, [](const SaidEffect& said) {
-        return said.effect == Effect::NONE;
-    });
-    if (!examination.supporting.empty() && !denies && sentence.has(CAUSES) &&
-        (!sentence.has(ASSOCIATION) || sentence.has(STRONG_CAUSES)) &&
+    const bool denies = !examination.reading->effects.empty() &&
+                        std::ranges::all_of(examination.reading->effects, [](const ClaimedEffect& claimed) {
+                            return claimed.said.effect == Effect::NONE;
+                        });
+    if (!examination.supporting.empty() && !denies && !examination.reading->is_hedged &&
+        sentence.has(CAUSES) && (!sentence.has(ASSOCIATION) || sentence.has(STRONG_CAUSES)) &&
         std::ranges::none_of(examination.supporting, may_show_cause))
         examination.report(
             "CAUSAL_LANGUAGE", REVIEW,
@@ -90,7 +102,8 @@ void check_wording(Examination& examination)
 {
     check_cause(examination);
     const FoldedSentence& sentence = examination.sentence;
-    if (sentence.has(CERTAINTY))
+    constexpr std::string_view QUALIFIED[] = {"casi siempre", "no siempre", "casi nunca", "casi todos"};
+    if (sentence.has(CERTAINTY) && !sentence.has(QUALIFIED))
         examination.report("OVERCERTAINTY", REVIEW,
                            "La frase expresa una certeza absoluta que la evidencia clínica rara vez permite.",
                            "Matiza con el grado de certeza real (p. ej. «en este estudio», «en promedio»).");
@@ -106,15 +119,18 @@ void check_wording(Examination& examination)
 
 void check_interests(Examination& examination)
 {
+    const InterestSearch sentence(examination.claim.text);
     for (const ConflictDisclosure& interest : examination.evidence.disclosures) {
         std::string named;
         for (const auto* names : {&interest.products, &interest.topics})
             for (const std::string& name : *names)
                 named += name + "\n";
         const auto terms = key_terms(folded(named));
+        // When it is named outright, the review asks about it once for the whole piece.
         if (examination.sentence.has(std::vector<std::string_view>(terms.begin(), terms.end())))
             examination.report(
-                interest.sponsored_content ? "SPONSORED_CONTENT" : "COI_DISCLOSURE_REQUIRED", REVIEW,
+                interest.sponsored_content ? "SPONSORED_CONTENT" : "COI_DISCLOSURE_REQUIRED",
+                sentence.concerns(interest) ? INFO : REVIEW,
                 fmt::format("Tienes un conflicto de intereses declarado con {} relacionado con esta frase.",
                             interest.entity),
                 fmt::format("Asegúrate de que la pieza muestra la declaración: «{}».", interest.statement));

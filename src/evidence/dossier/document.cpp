@@ -2,6 +2,7 @@
 
 #include "core/text.h"
 #include "core/version.h"
+#include "evidence/claims/exclusions.h"
 #include "evidence/labels.h"
 #include "evidence/references/references.h"
 #include "evidence/review/clearance.h"
@@ -69,13 +70,13 @@ private:
         add(NOTE, fmt::format("Generado el {} con Vellamor {}. Estado de la pieza: {}.",
                               day_of(review.generated_at), APP_VERSION, label_of(STATUSES, review.status)));
         const auto& event = reviewed.last_event;
-        add(BODY,
-            event && review.human_approved
-                ? fmt::format("Revisión humana: aprobada por {} el {}. Firma local: {}… (hash del contenido "
-                              "{}…).",
-                              event->reviewer_name, day_of(event->signed_at), event->signature.substr(0, 16),
-                              event->content_hash.substr(0, 12))
-                : "Revisión humana: SIN APROBACIÓN VIGENTE para el contenido actual.");
+        add(BODY, event && review.human_approved
+                      ? fmt::format(
+                            "Revisión humana: aprobada por {} el {}. Firma local: {}… (huella del contenido "
+                            "{}…).",
+                            event->reviewer_name, day_of(event->signed_at), event->signature.substr(0, 16),
+                            event->content_hash.substr(0, 12))
+                      : "Revisión humana: SIN APROBACIÓN VIGENTE para el contenido actual.");
         add(NOTE,
             "Este dossier documenta comprobaciones automáticas y revisión editorial humana. No sustituye la "
             "revisión por pares, la evaluación clínica ni la revisión legal.");
@@ -89,6 +90,13 @@ private:
             add(BODY, "No se han registrado afirmaciones verificables en esta pieza.");
         for (std::size_t index = 0; index < claims.size(); ++index)
             write_claim(index + 1, claims[index]);
+        const auto excluded = excluded_sentences(database, reviewed.content.piece, reviewed.decks);
+        if (excluded.empty())
+            return;
+        add(HEADING, fmt::format("Frases excluidas de la revisión ({})", excluded.size()));
+        add(NOTE, "La persona que revisa ha decidido que no afirman nada que haya que respaldar.");
+        for (const std::string& sentence : excluded)
+            add(BODY, "• " + sentence);
     }
 
     void write_claim(std::size_t number, const Claim& claim)
@@ -105,8 +113,7 @@ private:
             write_link(link);
         for (const ReviewFinding& finding : claim.findings)
             if (finding.severity != ReviewSeverity::INFO)
-                add(NOTE,
-                    fmt::format("Hallazgo {}: {}{}", finding.rule, finding.message, outcome_of(finding)));
+                add(NOTE, fmt::format("Hallazgo: {}{}", finding.message, outcome_of(finding)));
     }
 
     void write_link(const ClaimLink& link)
@@ -129,7 +136,7 @@ private:
             return;
         add(HEADING, "Hallazgos de la pieza");
         for (const ReviewFinding& finding : reviewed.result.piece_findings)
-            add(BODY, fmt::format("• {}: {}{}", finding.rule, finding.message, outcome_of(finding)));
+            add(BODY, fmt::format("• {}{}", finding.message, outcome_of(finding)));
     }
 
     void write_references()
@@ -144,7 +151,7 @@ private:
     void write_interests()
     {
         add(HEADING, "Conflictos de intereses");
-        const auto statements = companions_of(database, reviewed).coi_statements;
+        const auto statements = companions_of(reviewed).coi_statements;
         if (statements.empty())
             add(BODY,
                 "No hay declaraciones de conflicto de intereses aplicables registradas para esta pieza.");

@@ -38,7 +38,9 @@ bool names_a_thing(std::string_view text, const Span& name)
           (?: \ (?: de | del | la | el | los | las | nacional | general | clínico | universitari[oa] | virgen ) ){0,3}
           (?: \ (?: dra?\. | doctora? | profesora? | general | padre | madre | sor ) )?
         ) \s* $ )");
-    return thing.occurs_in(before(text, name.start, 48));
+    // "Felipe II"
+    static const Pattern ruler(R"( ^ \h (?: I{2,3} | IV | VI{0,3} | IX | XI{0,3} | XIV | XV | XVI ) \b )");
+    return thing.occurs_in(before(text, name.start, 48)) || ruler.occurs_in(after(text, name.end, 6));
 }
 
 namespace
@@ -59,7 +61,11 @@ bool is_in_clinical_context(std::string_view text, const Span& name)
         | ecocardio\p{L}* | electro\p{L}* | espirometr[ií]a | endoscopia | colonoscopia | gastroscopia | mamograf[ií]a | citolog[ií]a
         | densitometr[ií]a | gammagraf[ií]a | resonancia | radiograf[ií]a | sonda
         | tumor | ictus | infarto | le\ (?: quit | oper | diagnostic )\p{L}+ | s[ií]ntomas? | antibi[oó]tico | padece | sufr[ei]\p{L}* | medicaci[oó]n | receta | biopsia | quirófano | planta | informe
-            | anal[ií]tica | UCI | box | cita | acude | acudi[oó] | refiere | visit[eé] ) \b )");
+            | anal[ií]tica | UCI | box
+        | c[aá]ncer | diabetes | insulina | di[aá]lisis | ambulancia | cirug[ií]a | trasplant\p{L}* | vacuna | cicatriz | laboratorio\ de | parto
+        | prematur[oa] | aguas | beb[eé] | embarazo | terapia | ansiedad | depresi[oó]n | epilepsia | convulsi[oó]n | p[aá]rkinson | alzh[eé]imer
+        | demencia | alcohol | silla\ de\ ruedas | marcapasos | pastillas? | tensi[oó]n | az[uú]car | coraz[oó]n | ri[ñn][oó]n | pulm[oó]n | pierna
+        | cita | acude | acudi[oó] | refiere | visit[eé] ) \b )");
     return clinical.occurs_in(before(text, name.start, 70)) || clinical.occurs_in(after(text, name.end, 70));
 }
 
@@ -89,7 +95,8 @@ bool has_public_role(std::string_view text, const Span& name)
         | nutricionista | farmac[eé]utic[oa] | enfermer[oa] | historiadora? | ilustradora? | fisioterapeuta | secretari[oa]
         | concejala? | rectora? | vocal | presentadora? | supervisora? | matrona | divulgadora? | cociner[oa] de | compañer[oa]
         | inform[aá]tic[oa] | t[eé]cnic[oa] | monitora? | comunicaci[oó]n | artista | m[uú]sic[oa] | fot[oó]graf[oa]
-        | entrenadora? | residente\ de | celadora? | profe | maestr[oa] | fisio | R[1-5] | delegad[oa] | comercial | abogad[oa] | voluntari[oa] | becari[oa] | TCAE | FEA | adjunt[oa] | investigador
+        | entrenadora? | residente\ de | celadora? | internista | urgencista | intensivista
+        | anestesista | dentista | especialista | profe | maestr[oa] | fisio | R[1-5] | delegad[oa] | comercial | abogad[oa] | voluntari[oa] | becari[oa] | TCAE | FEA | adjunt[oa] | investigador
         | \p{L}+[oó]log[oa] | m[eé]dic[oa]s? | psiquiatra | pediatra | nobel | coordinadora? | jef[ea]
             | decan[oa]
         | portavoz | alcalde(?:sa)? | juez[a]? | gerente ) )";
@@ -102,7 +109,7 @@ bool has_public_role(std::string_view text, const Span& name)
         # "Guion: Eva Gil y Luis Mora", "presenta Eva Gil"
         | \b (?: gui[oó]n | c[aá]mara | m[uú]sica | montaje | edici[oó]n | fotograf[ií]as? | fotos? | producci[oó]n | realizaci[oó]n
             | direcci[oó]n | sonido | textos? | ilustraci[oó]n(?:es)? | diseño | locuci[oó]n | voz | voces | jurado | colabora(?:n|dores)?
-            | presentan? | modera | imparten? | asisten(?:tes)? | participan | invitad[oa]s? | autor(?:a|es|as)? | ponentes? | monitor(?:a|es)?
+            | presentan? | conducen? | modera | imparten? | asisten(?:tes)? | participan | invitad[oa]s? | autor(?:a|es|as)? | ponentes? | monitor(?:a|es)?
             | reparto | cr[eé]ditos | agradecimientos ) \h*+ : (?: [\h,]++ (?: \p{Lu} [\p{L}.'-]*+ | de | del | la | y | e ) )*+
         | \b (?: presentan? | modera | imparten? | dirige | entrevist(?:a|amos) | charla | taller | conferencia | a\ cargo | de\ la\ mano
             | (?<! \b me\  | \b le\  | \b te\  | \b nos\  ) escribe | firma | ilustra | (?: canci[oó]n | disco | texto | cuadro ) ) (?: \ de | \ a | \ con | \ por | , )?
@@ -127,7 +134,7 @@ bool is_told_as_patient(std::string_view text, const Span& name)
     // "ECG de Natividad Lamela", "RM de columna lumbar. Socorro Garmendia."
     static const Pattern examination(
         R"( (?i) \b (?: ECG | EKG | EEG | EMG | TC | TAC | RMN? | PET | Rx | Holter | MAPA | eco(?: graf[ií]a | cardio\p{L}+ )? | electro\p{L}+ | espirometr[ií]a
-        | \p{L}+scopia | biopsia | mamograf[ií]a | citolog[ií]a | densitometr[ií]a | gammagraf[ií]a | resonancia | radiograf[ií]a | anal[ií]tica )
+        | (?: colono | gastro | endo | bronco | cisto | colpo | artro | fibro ) scopia | biopsia | mamograf[ií]a | citolog[ií]a | densitometr[ií]a | gammagraf[ií]a | resonancia | radiograf[ií]a | anal[ií]tica )
         (?: \ (?: de | del | (?-i: [\p{Ll}\d] ) [\p{L}\d]* ) ){0,4} (?: [.:,]? \h | \h de \h ) $ )");
     static const Pattern after_name(
         R"( (?i) ^ \.? [\s,(]* (?: paciente | (?: var[oó]n | mujer | hombre | masculino | femenin[oa] ) \ de\ \d | ingresad[oa] | nacid[oa] | gestante | embarazada | hab\.? \s? \d

@@ -27,14 +27,24 @@ const std::string PREFLIGHT =
     R"({"errors":0,"warnings":1,"acknowledged":true,"checks":[{"id":"coi","label":"x","outcome":"WARNING","count":1}]})";
 
 struct Scanner final : TextScanner {
-    TextScanReport scan(const ScanSubject&, std::string_view) override
+    explicit Scanner(AppContext& context) : context(context) {}
+
+    TextScanReport scan(const ScanSubject&, std::string_view) override { return {}; }
+
+    void keep_findings(const ScanSubject& subject, std::string_view) override
     {
-        return {.critical_pending = pending};
+        for (const std::string id : {"1", "2"})
+            if (finds)
+                store::save(context, PrivacyFinding{.id = id,
+                                                    .subject_type = subject.type,
+                                                    .subject_id = subject.id,
+                                                    .severity = PrivacySeverity::CRITICAL});
+            else if (store::find<PrivacyFinding>(context, id))
+                store::remove<PrivacyFinding>(context, id);
     }
 
-    void keep_findings(const ScanSubject&, std::string_view) override {}
-
-    std::uint32_t pending = 0;
+    AppContext& context;
+    bool finds = false;
 };
 
 struct Review final : EvidenceExportHooks {
@@ -103,7 +113,7 @@ protected:
         return kinds;
     }
 
-    const std::shared_ptr<Scanner> scanner = std::make_shared<Scanner>();
+    const std::shared_ptr<Scanner> scanner = std::make_shared<Scanner>(context);
     Deck deck;
 };
 
@@ -179,18 +189,18 @@ TEST_F(ExportsTest, WhatIsNoneOfTheAnnouncedFormatIsDiscarded)
     EXPECT_EQ(refusal.detail, "formato declarado: PDF");
     EXPECT_TRUE(std::filesystem::is_empty(batch.at("dir").as_string().c_str()));
     EXPECT_EQ(failure_of([&] { send("unknown", "x", "MANIFEST"); }).message,
-              "El manifiesto lo genera el backend al cerrar el lote.");
+              "El manifiesto lo escribe Vellamor al cerrar el lote.");
 }
 
 TEST_F(ExportsTest, NothingLeavesThatNamesAPatientOrIsAnotherThanTheUserSees)
 {
-    scanner->pending = 2;
+    scanner->finds = true;
     const AppError refusal = failure_of([&] { begin(); });
     EXPECT_EQ(refusal.code, ErrorCode::PRIVACY_BLOCKED);
     EXPECT_EQ(refusal.message,
               "Hay 2 posible(s) dato(s) personal(es) crítico(s) sin revisar en las láminas. No se exporta.");
     EXPECT_EQ(audited(), std::vector{AuditKind::PRIVACY_BLOCKED});
-    scanner->pending = 0;
+    scanner->finds = false;
     --deck.revision;
     EXPECT_EQ(failure_of([&] { begin(); }).detail, "revisión guardada 2, renderizada 1");
     ++deck.revision;
@@ -229,6 +239,30 @@ TEST_F(ExportsTest, ThePieceAnswersForItsDeck)
 
     review->clearance.blocking = {"Una", "Otra"};
     EXPECT_EQ(failure_of([&] { begin(); }).detail, "Una · Otra");
+}
+
+TEST_F(ExportsTest, WhatMayNotLeaveAtTheEndStaysNowhere)
+{
+    link_to_piece();
+    const auto review = std::make_shared<Review>();
+    context.services.provide<EvidenceExportHooks>(review);
+    const auto status = [&] { return store::get<ContentPiece>(context, "p").status; };
+    store::update<ContentPiece>(context, "p",
+                                [](ContentPiece& piece) { piece.status = WorkflowStatus::APPROVED; });
+    // Its approval ends while the slides are drawn.
+    const Json refused = begin(true);
+    const std::filesystem::path sent = send(id_of(refused), "Portada").path;
+    EXPECT_TRUE(std::filesystem::exists(sent));
+    review->clearance.human_approved = false;
+    EXPECT_EQ(failure_of([&] { finish(id_of(refused)); }).code, ErrorCode::REVIEW_REQUIRED);
+    EXPECT_FALSE(std::filesystem::exists(sent.parent_path()));
+    EXPECT_EQ(status(), WorkflowStatus::APPROVED);
+
+    review->clearance.human_approved = true;
+    const Json final_batch = begin(true);
+    send(id_of(final_batch), "Portada");
+    finish(id_of(final_batch));
+    EXPECT_EQ(status(), WorkflowStatus::EXPORTED);
 }
 
 TEST_F(ExportsTest, ADeckThatNoSignatureCoversLeavesAsADraft)

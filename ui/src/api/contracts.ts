@@ -8,6 +8,11 @@ export type AdaptProposal = {
     model: string;
 };
 
+export type AffectedPiece = {
+    id: string;
+    title: string;
+};
+
 export type Affiliation = {
     organization: string;
     role: string | null;
@@ -1589,6 +1594,7 @@ export type EditorialHookScoreArgs = {
 export type EditorialHooksArgs = {
     topic: string;
     thesis?: string | null;
+    opening?: string | null;
     audience?: Audience | null;
 };
 
@@ -2102,6 +2108,14 @@ export type FindingLocation =
     | { type: "FRAME" } & FrameLocation
     | { type: "TRANSCRIPT" } & TranscriptLocation;
 
+export type FindingPlace = {
+    finding_id: string;
+    part: LeavingPart;
+    name: string;
+    id: string;
+    at_ns: number;
+};
+
 export type FindingResolution = "PENDING" | "DISMISSED_FALSE_POSITIVE" | "REDACTED" | "ACCEPTED_RISK";
 
 export type FindingResolveArgs = {
@@ -2246,6 +2260,7 @@ export type GuardianCheckSummary = {
     offline: number;
     new_alerts: number;
     checked_at: string;
+    partial: number;
 };
 
 export type GuardianOverview = {
@@ -2256,9 +2271,19 @@ export type GuardianOverview = {
     offline_notice: string;
 };
 
+export type GuardianOverviewArgs = {
+    without_watches?: boolean;
+};
+
 export type GuardianSettings = {
     auto_check: boolean;
     interval_hours: number;
+};
+
+export type GuardianStanding = {
+    alerts: OpenAlert[];
+    settings: GuardianSettings;
+    has_watches: boolean;
 };
 
 export type GuardianWatch = {
@@ -2271,6 +2296,10 @@ export type GuardianWatch = {
     last_checked_at: string | null;
     last_outcome: string | null;
     created_at: string;
+};
+
+export type GuardianWatchesArgs = {
+    ids?: string[] | null;
 };
 
 export type HardQuestion = {
@@ -2675,6 +2704,8 @@ export type KitDerivation = {
     tokens: unknown;
 };
 
+export type LeavingPart = "TITLE" | "REFERENCE" | "INTEREST" | "SPEECH";
+
 export type LengthGoal = "SHORT" | "LONG";
 
 export type LibrarySearchArgs = {
@@ -2695,6 +2726,8 @@ export type LibrarySearchHit = {
     snippet: string;
     status: string | null;
     tags: string[];
+    kind: PieceKind | null;
+    updated_at: string | null;
 };
 
 export type LibraryTree = {
@@ -2792,6 +2825,11 @@ export type LongSentence = {
     words: number;
     char_start: number;
     char_end: number;
+};
+
+export type LostSupport = {
+    sentence: string;
+    source_title: string;
 };
 
 export type LowerThirdOptions = {
@@ -3111,6 +3149,13 @@ export type OneTakeAcceptArgs = {
 export type OneTakeAcceptance = {
     master_piece_id: string;
     pieces: ContentPiece[];
+};
+
+export type OpenAlert = {
+    id: string;
+    kind: AlertKind;
+    title: string;
+    pieces: AffectedPiece[];
 };
 
 export type OptionalProjectArg = {
@@ -3741,6 +3786,7 @@ export type PublicationFamilyMember = {
     is_original: boolean;
     axis?: VariantAxis | null;
     check?: VariantCheck | null;
+    reason: string | null;
 };
 
 export type PublicationGate = {
@@ -4082,12 +4128,14 @@ export type RevalidationOutcome = {
     changed: boolean;
 };
 
-export type RevalidationResult = "OK" | "NOT_FOUND" | "OFFLINE" | "SKIPPED";
+export type RevalidationResult = "OK" | "NOT_FOUND" | "OFFLINE" | "SKIPPED" | "PARTIAL";
 
 export type RevalidationSummary = {
     checked: number;
     offline: number;
     changed: number;
+    skipped: number;
+    partial: number;
 };
 
 export type ReviewDecision = "APPROVED" | "CHANGES_REQUESTED" | "EXCLUDED";
@@ -4506,6 +4554,12 @@ export type Segment = {
 
 export type SegmentOp = "EQUAL" | "INSERT" | "DELETE";
 
+export type SentenceArgs = {
+    script_id?: string | null;
+    piece_id?: string | null;
+    text: string;
+};
+
 export type Series = {
     id: string;
     line_id: string;
@@ -4563,6 +4617,11 @@ export type SessionOverview = {
     candidates: number;
     pieces: ContentPiece[];
     end_ns: number;
+};
+
+export type SessionRenameArgs = {
+    session_id: string;
+    title: string;
 };
 
 export type SessionState = "IDLE" | "PREFLIGHT" | "READY" | "RECORDING" | "PAUSED" | "FINALIZING" | "RECOVERABLE" | "READY_TO_EDIT" | "FAILED";
@@ -5339,6 +5398,11 @@ export type VariantCheckArgs = {
     variant: string;
 };
 
+export type VariantReasonArgs = {
+    piece_id: string;
+    reason: string;
+};
+
 export type VariantWarning = {
     rule: string;
     message: string;
@@ -5632,6 +5696,7 @@ export type Methods = {
     "editorial.line_save": { args: EditorialLineInput; result: EditorialLine };
     "editorial.logo": { args: Record<string, never>; result: LogoRef | null };
     "editorial.logo_import": { args: LogoImportArgs; result: LogoRef };
+    "editorial.lost_support": { args: IdArg; result: LostSupport[] };
     "editorial.memory_delete": { args: IdArg; result: null };
     "editorial.memory_feedback": { args: EditorialMemoryFeedbackArgs; result: EditorialMemoryItem | null };
     "editorial.memory_reset": { args: EditorialMemoryResetArgs; result: number };
@@ -5663,6 +5728,7 @@ export type Methods = {
     "editorial.publication_set_status": { args: PublicationStatusArgs; result: Publication };
     "editorial.publication_snapshot": { args: PublicationSnapshotArgs; result: Publication };
     "editorial.publication_variant_create": { args: PublicationVariantArgs; result: Publication };
+    "editorial.publication_variant_explain": { args: VariantReasonArgs; result: Publication };
     "editorial.publications": { args: Record<string, never>; result: PublicationListItem[] };
     "editorial.reuse_transcript": { args: ReuseTranscriptArgs; result: ReuseResult };
     "editorial.script_create": { args: ScriptCreateArgs; result: Script };
@@ -5699,10 +5765,14 @@ export type Methods = {
     "evidence.dev_endpoints": { args: DevEndpointsArgs; result: boolean };
     "evidence.dev_seed_demo": { args: Record<string, never>; result: DemoSeed };
     "evidence.dossier_export": { args: DossierExportArgs; result: DossierExportResult };
+    "evidence.excluded_sentences": { args: ClaimScopeArgs; result: string[] };
     "evidence.export_clearance": { args: PieceArg; result: ExportClearance };
+    "evidence.finding_places": { args: PieceArg; result: FindingPlace[] };
     "evidence.guardian_check": { args: GuardianCheckArgs; result: Job };
-    "evidence.guardian_overview": { args: Record<string, never>; result: GuardianOverview };
+    "evidence.guardian_overview": { args: GuardianOverviewArgs; result: GuardianOverview };
     "evidence.guardian_settings_set": { args: GuardianSettings; result: GuardianSettings };
+    "evidence.guardian_standing": { args: Record<string, never>; result: GuardianStanding };
+    "evidence.guardian_watches": { args: GuardianWatchesArgs; result: GuardianWatch[] };
     "evidence.orcid_fetch": { args: OrcidArg; result: OrcidImport };
     "evidence.piece_decks": { args: PieceArg; result: PieceDeckRow[] };
     "evidence.piece_finding_resolve": { args: PieceFindingResolveArgs; result: PieceReview };
@@ -5710,6 +5780,7 @@ export type Methods = {
     "evidence.references_export": { args: ReferencesExportArgs; result: ReferencesExportResult };
     "evidence.revalidate_all": { args: Record<string, never>; result: Job };
     "evidence.review_piece": { args: PieceArg; result: PieceReview };
+    "evidence.sentence_include": { args: SentenceArgs; result: Claim[] };
     "evidence.sign": { args: SignArgs; result: ReviewEvent };
     "evidence.source_add_declared": { args: ManualSourceArgs; result: DeclaredSourceOutcome };
     "evidence.source_delete": { args: IdArg; result: boolean };
@@ -5832,6 +5903,8 @@ export type Methods = {
     "media.preview_render": { args: PreviewArgs; result: Job };
     "media.preview_texts": { args: PreviewTextsArgs; result: string };
     "media.session_overview": { args: SessionArg; result: SessionOverview };
+    "media.session_picture": { args: SessionArg; result: string | null };
+    "media.session_rename": { args: SessionRenameArgs; result: RecordingSession };
     "paths.authorize_dir": { args: DirArg; result: string };
     "privacy.cache_clear": { args: Record<string, never>; result: CacheClearResult };
     "privacy.diagnostics": { args: Record<string, never>; result: DiagnosticsReport };
@@ -5862,6 +5935,7 @@ export type Methods = {
     "slides.deck_link_piece": { args: DeckLinkArgs; result: Deck };
     "slides.deck_restore": { args: DeckRestoreArgs; result: Deck };
     "slides.deck_save": { args: DeckSaveArgs; result: Deck };
+    "slides.deck_search": { args: IdArg; result: boolean };
     "slides.decks": { args: DeckListArgs; result: DeckSummary[] };
     "slides.export_begin": { args: ExportBeginArgs; result: ExportBatch };
     "slides.export_clearance": { args: IdArg; result: DeckClearance };

@@ -6,13 +6,13 @@ import { useAction } from "../../../hooks/useAction";
 import { useIsRunning } from "../../../hooks/useJob";
 import { Button } from "../../../kit/Button";
 import { Select } from "../../../kit/Field";
-import { formatDate } from "../../../kit/format";
+import { count, formatDate } from "../../../kit/format";
 import { Loaded } from "../../../kit/Loaded";
 import { Notice } from "../../../kit/Notice";
 import { Panel } from "../../../kit/Page";
 import { Switch } from "../../../kit/Toggle";
 import { AlertCard } from "./AlertCard";
-import { useOverview } from "./overview";
+import { useOverview, useWatches } from "./overview";
 import { Watches } from "./Watches";
 import "./guardian.css";
 
@@ -22,22 +22,31 @@ const frequencies = [
     { value: "168", label: "Cada semana" },
 ];
 
-function tellSummary({ checked, offline, new_alerts: alerts }: GuardianCheckSummary) {
-    if (offline > 0 && checked === 0)
+function tellSummary({ checked, partial, offline, new_alerts: alerts }: GuardianCheckSummary) {
+    const missing = [
+        partial > 0 && `${partial} solo en OpenAlex, que no informa de retractaciones`,
+        offline > 0 && `${offline} sin conexión`,
+    ].filter(Boolean);
+    if (checked + partial + offline === 0)
+        notify.info("No había nada que comprobar", "Todas las vigilancias están desactivadas.");
+    else if (checked + partial === 0)
         notify.warn(
             "No se ha podido comprobar nada",
             "Sin conexión con los proveedores. La fecha del último control no ha cambiado.",
         );
     else
-        notify.ok(
-            alerts > 0 ? `${alerts} alerta(s) nueva(s)` : "Sin novedades en lo comprobado",
-            offline > 0 ? `${offline} vigilancia(s) no se pudieron comprobar.` : undefined,
+        (missing.length > 0 ? notify.warn : notify.ok)(
+            alerts > 0
+                ? count(alerts, "alerta nueva", "alertas nuevas")
+                : `Sin novedades en ${count(checked, "vigilancia comprobada", "vigilancias comprobadas")}`,
+            missing.length > 0 ? `No se han comprobado del todo: ${missing.join(", ")}.` : undefined,
         );
 }
 
 type Props = { overview: GuardianOverview; refresh: () => unknown };
 
-function CheckNow({ overview: { watches, last_run: last }, refresh }: Props) {
+function CheckNow({ overview: { last_run: last }, refresh }: Props) {
+    const watches = useWatches();
     const isChecking = useIsRunning("evidence.guardian_check");
     const check = useAction(async () => {
         try {
@@ -53,7 +62,7 @@ function CheckNow({ overview: { watches, last_run: last }, refresh }: Props) {
                 variant="primary"
                 icon="refresh"
                 busy={check.busy || isChecking}
-                disabled={watches.length === 0}
+                disabled={watches.data?.length === 0}
                 onClick={check.run}
             >
                 Comprobar ahora
@@ -144,7 +153,7 @@ export function Guardian() {
                             <CheckNow {...props} />
                             <Automatic {...props} />
                             <Alerts {...props} />
-                            <Watches overview={overview} />
+                            <Watches alerts={overview.alerts} />
                         </>
                     );
                 }}
