@@ -296,6 +296,9 @@ private:
                 settle_link(transaction, claim.id, source->record.id);
                 ensure_source_watch(context, transaction, source->record);
             }
+        // A retracted study is no less lost to a sentence in another text.
+        for (const std::string& id : known->removed)
+            remove_link(transaction, claim.id, id);
         return true;
     }
 

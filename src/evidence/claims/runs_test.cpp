@@ -6,6 +6,7 @@
 #include "domain/services/deck_source.h"
 #include "domain/spoken/transcript_fixture.h"
 #include "evidence/claims/claims_fixture.h"
+#include "evidence/claims/decisions.h"
 #include "evidence/claims/rules.h"
 #include "evidence/claims/scopes.h"
 
@@ -291,6 +292,8 @@ TEST_F(ClaimRunsTest, EachSentenceTakesItsOwnEvidenceAlong)
     link(claims[1], sources[2], "PARTIALLY_SUPPORTS");
     Script newer = copy(section);
     EXPECT_EQ(links(extract(newer)), (Texts{"", "Sleep SUPPORTS Dance PARTIALLY_SUPPORTS ", all}));
+    // What was taken off there is no proposal here.
+    EXPECT_EQ(removed_links(context, extract(newer)[0].id), std::set{sources[0].id});
     // What it took along is no work that somebody would miss.
     say(newer, 0, "Nada.");
     EXPECT_TRUE(extract(newer).empty());
