@@ -8,6 +8,7 @@
 #include <spdlog/spdlog.h>
 
 #include <algorithm>
+#include <cmath>
 
 namespace vellamor::capture
 {
@@ -38,6 +39,12 @@ bool is_due(Deadline& moment, std::chrono::nanoseconds interval)
         return false;
     moment = now + interval;
     return true;
+}
+
+std::string last_seconds(const TimeRange& gap)
+{
+    const auto seconds = std::llround(static_cast<double>(ranges::length(gap)) * 1e-9);
+    return seconds == 1 ? "falta el último segundo" : fmt::format("faltan los últimos {} s", seconds);
 }
 
 std::string_view contents(TrackKind kind)
@@ -278,8 +285,7 @@ void TrackRecorder::tell_missing(const TimeRange& stretch)
         record.add_incident(
             IncidentKind::ENCODER_OVERLOAD, track_plan.track_id,
             gap.end_ns == stretch.end_ns
-                ? fmt::format("A la pista de {} le faltan los últimos {:.0f} s.",
-                              spanish_name(track_plan.kind), static_cast<double>(ranges::length(gap)) * 1e-9)
+                ? fmt::format("A la pista de {} le {}.", spanish_name(track_plan.kind), last_seconds(gap))
                 : fmt::format("A la pista de {} le falta de {} a {}.", spanish_name(track_plan.kind),
                               record.shown_time(gap.start_ns), record.shown_time(gap.end_ns)),
             "El equipo no ha dado abasto para guardarlo. El resto se conserva. Antes de volver a grabar, "
