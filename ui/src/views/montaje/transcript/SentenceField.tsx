@@ -8,7 +8,7 @@ type Props = {
 };
 
 // As high as its text. The program's window doesn't know how to do that by itself.
-function fit(field: HTMLTextAreaElement) {
+function grow(field: HTMLTextAreaElement) {
     field.style.height = "auto";
     field.style.height = `${field.scrollHeight + field.offsetHeight - field.clientHeight}px`;
 }
@@ -26,7 +26,7 @@ export function SentenceField({ text, onSave, onClose }: Props) {
         };
     });
     useLayoutEffect(() => {
-        if (field.current) fit(field.current);
+        if (field.current) grow(field.current);
         field.current?.focus();
         // The program closes: before the others, since it then waits for what is unsaved.
         const closing = new AbortController();
@@ -53,7 +53,7 @@ export function SentenceField({ text, onSave, onClose }: Props) {
             className="vm-input vm-textarea transcript__field"
             rows={1}
             defaultValue={text}
-            onInput={(event) => fit(event.currentTarget)}
+            onInput={(event) => grow(event.currentTarget)}
             onBlur={() => onClose(false)}
             onKeyDown={onKeyDown}
         />
