@@ -164,9 +164,11 @@ void TrackRecorder::replace_broken_run()
     const auto end = end_of_source();
     const CaptureFailure failure =
         (end ? end : classify_failure({lines.begin(), lines.end()}))
-            .value_or(CaptureFailure{IncidentKind::PROCESS_CRASHED,
-                                     "El proceso de captura se ha detenido de forma inesperada.",
-                                     {}});
+            .value_or(run->was_killed()
+                          ? CaptureFailure{IncidentKind::PROCESS_CRASHED,
+                                           "El proceso de captura se ha detenido de forma inesperada.",
+                                           {}}
+                          : CaptureFailure{IncidentKind::DEVICE_DISCONNECTED, silent_text(), {}});
     const auto broken = std::exchange(run, nullptr);
     const bool gave_something = broken->first_data().has_value();
     is_disk_full = is_disk_full || failure.kind == IncidentKind::DISK_FULL;
@@ -203,9 +205,13 @@ void TrackRecorder::note_silence(bool is_starting)
     if (is_interrupted() && run && run->progress().length_ns > 0 && silence() < MOMENT)
         go_on();
     else if (!is_interrupted() && silence() > LONGEST_SILENCE)
-        interrupt(IncidentKind::DEVICE_DISCONNECTED,
-                  fmt::format("La pista de {} ha dejado de recibir datos (¿dispositivo desconectado?).",
-                              spanish_name(track_plan.kind)));
+        interrupt(IncidentKind::DEVICE_DISCONNECTED, silent_text());
+}
+
+std::string TrackRecorder::silent_text() const
+{
+    return fmt::format("La pista de {} ha dejado de recibir datos (¿dispositivo desconectado?).",
+                       spanish_name(track_plan.kind));
 }
 
 std::optional<CaptureFailure> TrackRecorder::end_of_source() const
