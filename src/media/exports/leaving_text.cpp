@@ -63,9 +63,8 @@ std::optional<PieceText> leaving_text(AppContext& context, const std::string& pi
     std::optional<CompanionReferences> references;
     if (const auto hooks = context.services.find<EvidenceExportHooks>())
         references = hooks->companion_references(piece.id);
-    text.companion =
-        companion_text(*edl, {.aspect = edl->aspect, .width = edl->width, .height = edl->height}, clearance,
-                       references, false);
+    text.companion = companion_text(*edl, {.aspect = edl->aspect, .width = edl->width, .height = edl->height},
+                                    clearance, references, false);
     return text;
 }
 
