@@ -3,6 +3,7 @@
 #include "analysis/clips/clip_evaluation.h"
 #include "core/store/store.h"
 #include "domain/records/events.h"
+#include "domain/records/kinds.h"
 #include "domain/sessions/transcripts.h"
 #include "domain/time_ranges.h"
 
@@ -89,7 +90,7 @@ ClipCandidate& SessionClips::clip(const std::string& id)
 {
     const auto found = std::ranges::find(clips, id, &ClipCandidate::id);
     if (found == clips.end())
-        throw AppError::not_found(to_text(EntityKind::CLIP_CANDIDATE));
+        throw AppError::not_found(store::kind_of<ClipCandidate>().called);
     return *found;
 }
 

@@ -2,6 +2,7 @@
 
 #include "core/store/document_kind.h"
 #include "core/text.h"
+#include "domain/records/kinds.h"
 
 namespace vellamor
 {
@@ -13,6 +14,7 @@ const store::DocumentKind& document_kind(const EvidenceSpan*)
         .entity = EntityKind::EVIDENCE_SPAN,
         .plural = "evidence_spans",
         .keys = {"source_id"},
+        .called = "pasaje",
         .belongs_to = {{"source_id", EntityKind::SOURCE}},
     });
     return kind;
@@ -25,6 +27,7 @@ const store::DocumentKind& document_kind(const Claim*)
         .entity = EntityKind::CLAIM,
         .plural = "claims",
         .keys = {"piece_id", "script_id", "session_id", "status"},
+        .called = "afirmación",
         .belongs_to = {{"piece_id", EntityKind::PIECE},
                        {"script_id", EntityKind::SCRIPT},
                        {"session_id", EntityKind::SESSION}},

@@ -1,6 +1,7 @@
 #include "domain/records/clips.h"
 
 #include "core/store/document_kind.h"
+#include "domain/records/kinds.h"
 
 namespace vellamor
 {
@@ -12,6 +13,7 @@ const store::DocumentKind& document_kind(const ClipCandidate*)
         .entity = EntityKind::CLIP_CANDIDATE,
         .plural = "clip_candidates",
         .keys = {"session_id", "status"},
+        .called = "propuesta de clip",
         .belongs_to = {{"session_id", EntityKind::SESSION}},
     });
     return kind;

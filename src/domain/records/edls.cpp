@@ -1,6 +1,7 @@
 #include "domain/records/edls.h"
 
 #include "core/store/document_kind.h"
+#include "domain/records/kinds.h"
 
 namespace vellamor
 {
@@ -12,6 +13,7 @@ const store::DocumentKind& document_kind(const EditDecisionList*)
         .entity = EntityKind::EDL,
         .plural = "edls",
         .keys = {"piece_id", "session_id"},
+        .called = "edición de la pieza",
         .belongs_to = {{"piece_id", EntityKind::PIECE}},
     });
     return kind;

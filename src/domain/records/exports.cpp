@@ -1,6 +1,7 @@
 #include "domain/records/exports.h"
 
 #include "core/store/document_kind.h"
+#include "domain/records/kinds.h"
 
 namespace vellamor
 {
@@ -12,6 +13,7 @@ const store::DocumentKind& document_kind(const ExportJob*)
         .entity = EntityKind::EXPORT,
         .plural = "exports",
         .keys = {"piece_id", "batch_id"},
+        .called = "exportación",
         .belongs_to = {{"piece_id", EntityKind::PIECE}},
         .details = {{"media_export_batches", "id", {"output_dir"}, "batch_id"}},
         .paths = {"output_dir", "output_file"},

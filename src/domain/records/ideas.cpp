@@ -1,6 +1,7 @@
 #include "domain/records/ideas.h"
 
 #include "core/store/document_kind.h"
+#include "domain/records/kinds.h"
 
 namespace vellamor
 {
@@ -12,6 +13,7 @@ const store::DocumentKind& document_kind(const Idea*)
         .entity = EntityKind::IDEA,
         .plural = "ideas",
         .keys = {"line_id", "status"},
+        .called = "idea",
         .index_entry =
             [](const Idea& idea) {
                 return projects::IndexEntry{

@@ -1,6 +1,7 @@
 #include "domain/records/lines.h"
 
 #include "core/store/document_kind.h"
+#include "domain/records/kinds.h"
 
 namespace vellamor
 {
@@ -12,6 +13,7 @@ const store::DocumentKind& document_kind(const EditorialLine*)
         .entity = EntityKind::LINE,
         .plural = "lines",
         .keys = {"identity_id"},
+        .called = "línea editorial",
     });
     return kind;
 }

@@ -1,6 +1,7 @@
 #include "domain/records/pieces.h"
 
 #include "core/store/document_kind.h"
+#include "domain/records/kinds.h"
 
 namespace vellamor
 {
@@ -13,6 +14,7 @@ const store::DocumentKind& document_kind(const ContentPiece*)
         .plural = "pieces",
         .keys = {"project_id", "status", "script_id", "session_id", "derived_from_piece_id"},
         .in_columns = true,
+        .called = "pieza",
         .belongs_to = {{"project_id", EntityKind::PROJECT}},
         .details = {{"evidence_piece_findings", "piece_id"},
                     {"evidence_excluded_sentences", "owner_id"},

@@ -1,6 +1,7 @@
 #include "domain/records/profiles.h"
 
 #include "core/store/document_kind.h"
+#include "domain/records/kinds.h"
 
 namespace vellamor
 {
@@ -13,6 +14,7 @@ const store::DocumentKind& document_kind(const BrandProfile*)
         .entity = EntityKind::BRAND_PROFILE,
         .plural = "",
         .id = "identity_id",
+        .called = "perfil",
     });
     return kind;
 }
@@ -24,6 +26,7 @@ const store::DocumentKind& document_kind(const ConflictDisclosure*)
         .entity = EntityKind::CONFLICT,
         .plural = "conflicts",
         .keys = {"identity_id"},
+        .called = "declaración",
     });
     return kind;
 }

@@ -1,6 +1,7 @@
 #include "domain/records/projects.h"
 
 #include "core/store/document_kind.h"
+#include "domain/records/kinds.h"
 
 namespace vellamor
 {
@@ -13,6 +14,7 @@ const store::DocumentKind& document_kind(const Identity*)
         .plural = "",
         .in_columns = true,
         // The author's own files, in the data folder.
+        .called = "identidad",
         .details = {{"brand_fonts", "", {"path"}},
                     {"brand_logos", "", {"path"}},
                     {"brand_exports", "", {"path"}}},

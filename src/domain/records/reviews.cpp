@@ -1,6 +1,7 @@
 #include "domain/records/reviews.h"
 
 #include "core/store/document_kind.h"
+#include "domain/records/kinds.h"
 
 namespace vellamor
 {
@@ -12,6 +13,7 @@ const store::DocumentKind& document_kind(const ReviewEvent*)
         .entity = EntityKind::REVIEW_EVENT,
         .plural = "review_events",
         .keys = {"piece_id"},
+        .called = "revisión",
         .belongs_to = {{"piece_id", EntityKind::PIECE}},
         .details = {{"evidence_review_decks", "review_event_id"}},
     });

@@ -1,6 +1,7 @@
 #include "domain/records/sessions.h"
 
 #include "core/store/document_kind.h"
+#include "domain/records/kinds.h"
 
 namespace vellamor
 {
@@ -12,6 +13,7 @@ const store::DocumentKind& document_kind(const RecordingSession*)
         .entity = EntityKind::SESSION,
         .plural = "sessions",
         .keys = {"project_id", "state"},
+        .called = "sesión",
         .belongs_to = {{"project_id", EntityKind::PROJECT}},
         .details = {{"capture_notes", "session_id"},
                     {"onetake_proposals", "session_id"},

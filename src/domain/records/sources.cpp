@@ -1,6 +1,7 @@
 #include "domain/records/sources.h"
 
 #include "core/store/document_kind.h"
+#include "domain/records/kinds.h"
 
 #include <algorithm>
 
@@ -21,6 +22,7 @@ const store::DocumentKind& document_kind(const SourceRecord*)
         .entity = EntityKind::SOURCE,
         .plural = "sources",
         .keys = {"doi", "pmid", "openalex_id", "evidence_type", "notices"},
+        .called = "fuente",
         .details = {{"evidence_source_meta", "source_id"}},
         .index_entry =
             [](const SourceRecord& source) {

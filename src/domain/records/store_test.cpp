@@ -1,5 +1,4 @@
 #include "core/store/store.h"
-#include "domain/records/documents.h"
 
 #include "core/context_fixture.h"
 #include "core/router.h"
@@ -11,6 +10,7 @@
 #include "domain/records/comments.h"
 #include "domain/records/exports.h"
 #include "domain/records/ideas.h"
+#include "domain/records/kinds.h"
 #include "domain/records/privacy.h"
 #include "domain/records/profiles.h"
 #include "domain/records/scripts.h"
@@ -263,7 +263,8 @@ TEST_F(StoreTest, FailuresNameTheKind)
         EXPECT_EQ(error.code, ErrorCode::INTERNAL);
         EXPECT_EQ(error.detail, std::string("clave no indexada en claims: ") + key);
     }
-    EXPECT_EQ(failure_of([&] { get<Claim>(context, "b"); }).text(), "NotFound: No se ha encontrado: claim");
+    EXPECT_EQ(failure_of([&] { get<Claim>(context, "b"); }).text(),
+              "NotFound: No se ha encontrado: afirmación");
 
     for (const auto* damaged : {"", "{}", "null", "{", "[1] 2"}) {
         context.database.execute("UPDATE claims SET data = ?", damaged);

@@ -2,6 +2,7 @@
 
 #include "core/store/document_kind.h"
 #include "core/text.h"
+#include "domain/records/kinds.h"
 
 namespace vellamor
 {
@@ -13,6 +14,7 @@ const store::DocumentKind& document_kind(const TimecodedTranscript*)
         .entity = EntityKind::TRANSCRIPT,
         .plural = "transcripts",
         .keys = {"session_id"},
+        .called = "transcripción",
         .belongs_to = {{"session_id", EntityKind::SESSION}},
         .index_entry =
             [](const TimecodedTranscript& transcript) {

@@ -3,6 +3,7 @@
 #include "core/store/history.h"
 #include "core/store/store.h"
 #include "core/time.h"
+#include "domain/records/kinds.h"
 #include "domain/records/sessions.h"
 #include "domain/timeline/reading.h"
 #include "media/edls/merge.h"
@@ -52,7 +53,7 @@ EditDecisionList with_newer_changes(Transaction& transaction, const EditDecision
 {
     const auto stored = find_stored(transaction, edl.id);
     if (!stored)
-        throw AppError::not_found(to_text(EntityKind::EDL));
+        throw AppError::not_found(store::kind_of<EditDecisionList>().called);
     if (edl.revision >= stored->revision)
         return edl;
     const auto base = store::replaced_state<EditDecisionList>(transaction, edl.id, edl.updated_at);
@@ -70,7 +71,8 @@ EditDecisionList put(AppContext& context, Transaction& transaction, EditDecision
     const auto stored = find_stored(transaction, edl.id);
     if (stored) {
         if (stored->piece_id != edl.piece_id || stored->session_id != edl.session_id)
-            throw AppError::conflict("No se puede cambiar la pieza ni la sesión de una EDL existente.");
+            throw AppError::conflict(
+                "No se puede cambiar la pieza ni la sesión de una edición que ya existe.");
         edl.revision = stored->revision + 1;
         edl.created_at = stored->created_at;
         store::remember_replaced(transaction, lists(), edl.id, stored->updated_at);
