@@ -77,6 +77,7 @@ private:
     void go_on();
     void watch_pictures();
     TrackHealth judge(bool is_starting) const;
+    std::string silent_text() const;
     std::string lacks(const TimeRange& time, bool is_to_the_end) const;
 
     AppContext& context;
