@@ -79,13 +79,11 @@ Project save(AppContext& context, Transaction& transaction, const Project& proje
 
 std::optional<Project> known_default_project(Queries& database)
 {
-    const auto id = settings::get<std::string>(database, DEFAULT_PROJECT);
-    if (!id)
-        return std::nullopt;
     try {
-        return store::find<Project>(database, *id);
-    } catch (const AppError&) {
-        // Its row is damaged; quick recordings need a place all the same.
+        const auto id = settings::get<std::string>(database, DEFAULT_PROJECT);
+        return id ? store::find<Project>(database, *id) : std::nullopt;
+    } catch (const std::exception&) {
+        // The setting or the row is damaged; quick recordings need a place all the same.
         return std::nullopt;
     }
 }

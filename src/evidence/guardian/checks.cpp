@@ -70,8 +70,10 @@ Dependants dependants_of(Queries& database, const std::string& source_id)
             found.pieces.push_back(id);
     };
     for (const ClaimPlace& claim : database.query<ClaimPlace>(
-             "SELECT id, piece_id, script_id FROM claims WHERE EXISTS (SELECT 1 FROM json_each(data, "
-             "'$.links') WHERE value ->> '$.source_id' = ?) ORDER BY updated_at DESC, id DESC",
+             fmt::format("SELECT id, piece_id, script_id FROM claims WHERE {} AND EXISTS (SELECT 1 FROM "
+                         "json_each(data, '$.links') WHERE value ->> '$.source_id' = ?) ORDER BY updated_at "
+                         "DESC, id DESC",
+                         store::shown<Claim>()),
              source_id)) {
         found.claims.push_back(claim.id);
         if (claim.piece_id)

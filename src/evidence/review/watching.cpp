@@ -102,7 +102,7 @@ public:
         std::map<Reason, Ids> ended;
         for (const auto& [piece, reason] : pieces)
             guard("piece " + piece, [&] {
-                if (has_ended(piece))
+                if (store::find<ContentPiece>(context, piece) && has_ended(piece))
                     ended[reason].push_back(piece);
             });
         for (const auto& [reason, ids] : ended)

@@ -182,14 +182,6 @@ ContentPiece duplicate_piece(AppContext& context, const IdArg& args)
     });
 }
 
-bool delete_piece(AppContext& context, const IdArg& args)
-{
-    return context.database.write([&](Transaction& transaction) {
-        store::get<ContentPiece>(transaction, args.id);
-        return store::remove<ContentPiece>(context, transaction, args.id);
-    });
-}
-
 Script duplicate_script(AppContext& context, const IdArg& args)
 {
     return context.database.write([&](Transaction& transaction) {
@@ -209,7 +201,6 @@ void register_pieces(Router& router)
     router.add("library.piece_create", create_piece);
     router.add("library.piece_update", update_piece);
     router.add("library.piece_duplicate", duplicate_piece);
-    router.add("library.piece_delete", delete_piece);
     router.add("library.script_duplicate", duplicate_script);
 }
 

@@ -83,7 +83,7 @@ void set_deleted(AppContext& context, Transaction& transaction, const std::strin
 {
     transaction.execute("UPDATE projects SET deleted_at = ?, updated_at = ? WHERE id = ?", moment,
                         now_rfc3339(), id);
-    transaction.after_commit([&context, id] { entity_changed(context.events, EntityKind::PROJECT, id); });
+    transaction.after_commit([&context] { everything_changed(context.events); });
 }
 
 ProjectDeleteResult delete_project(AppContext& context, const ProjectDeleteArgs& args)

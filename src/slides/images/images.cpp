@@ -2,6 +2,7 @@
 
 #include "core/context.h"
 #include "core/id.h"
+#include "core/platform.h"
 #include "core/router.h"
 #include "core/store/store.h"
 #include "core/taken_name.h"
@@ -194,11 +195,12 @@ std::vector<DeckImage> list(AppContext& context, const ProjectIdArg& args)
 // What a program left behind that was killed while it wrote a picture.
 void remove_half_written(AppContext& context)
 {
-    for (const auto& root : context.database.query<std::string>("SELECT root_dir FROM projects")) {
-        std::error_code unreachable;
-        if (const auto folder = folder_in(root); std::filesystem::is_directory(folder, unreachable))
-            remove_hidden_files(folder);
-    }
+    for (const auto& root : context.database.query<std::string>("SELECT root_dir FROM projects"))
+        platform::try_at_start(context, [&] {
+            std::error_code unreachable;
+            if (const auto folder = folder_in(root); std::filesystem::is_directory(folder, unreachable))
+                remove_hidden_files(folder);
+        });
 }
 
 }

@@ -67,12 +67,17 @@ export const notify = {
         const known = failure instanceof RpcError ? failure : null;
         if (known?.code === "CANCELLED") return;
         const heading = title ?? known?.message ?? "No se ha podido completar la operación";
+        const remedy = known?.remedy;
+        const mend = remedy && {
+            label: remedy.label,
+            run: () => void remedy.run().catch((other) => notify.error(other)),
+        };
         const message = failure instanceof Error && failure.message !== heading && failure.message;
         push({
             tone: known && blockingCodes.includes(known.code) ? "block" : "warn",
             title: heading,
             body: [message, known?.recovery].filter(Boolean).join(" ") || undefined,
-            action,
+            action: action ?? mend ?? undefined,
         });
     },
 };

@@ -72,9 +72,16 @@ function Actions({ piece, onClose }: { piece: ContentPiece; onClose: () => void 
             "Reutiliza el mismo guion y la misma sesión; la copia vuelve a «sin evaluar».",
         );
     });
+    const restore = useAction(async () => {
+        await rpc("library.piece_undelete", { id });
+        notify.ok("Pieza restaurada");
+    });
     const remove = useAction(async () => {
         await rpc("library.piece_delete", { id });
-        notify.ok("Pieza eliminada", "El guion, la sesión y los archivos de medios se conservan.");
+        notify.ok("Pieza en la papelera", `«${piece.title}» se conserva entera.`, {
+            label: "Restaurar",
+            run: restore.run,
+        });
         onClose();
     });
     return (
@@ -104,8 +111,8 @@ function Actions({ piece, onClose }: { piece: ContentPiece; onClose: () => void 
             {isAsked && (
                 <Notice
                     tone="warn"
-                    title="Solo se elimina la ficha de la pieza"
-                    body="No se borra ningún archivo: la grabación original, el guion y las exportaciones siguen en su sitio."
+                    title="La pieza pasa a la papelera"
+                    body="Deja de aparecer, con su montaje y su revisión, pero no se borra nada. Puedes restaurarla entera desde «Mantenimiento › Papelera». La grabación original y las exportaciones siguen en su sitio."
                 />
             )}
         </>
