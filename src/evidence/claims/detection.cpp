@@ -4,7 +4,7 @@
 #include "core/pattern.h"
 #include "core/text.h"
 #include "core/time.h"
-#include "evidence/claims/figures.h"
+#include "domain/figures/figures.h"
 #include "evidence/claims/phrases.h"
 
 #include <algorithm>

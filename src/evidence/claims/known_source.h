@@ -1,9 +1,9 @@
 #pragma once
 
+#include "domain/figures/figures.h"
 #include "domain/records/claims.h"
 #include "evidence/claims/coverage.h"
 #include "evidence/claims/effects.h"
-#include "evidence/claims/figures.h"
 #include "evidence/sources/texts.h"
 
 #include <map>

@@ -1,9 +1,9 @@
 #include "evidence/claims/sentences.h"
 
 #include "core/text.h"
+#include "domain/figures/figures.h"
 #include "domain/spoken/phrases.h"
 #include "domain/spoken/spoken_text.h"
-#include "evidence/claims/figures.h"
 
 #include <fmt/format.h>
 

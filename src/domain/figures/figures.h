@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-namespace vellamor::evidence
+namespace vellamor
 {
 
 // A number in a text. The places count bytes.

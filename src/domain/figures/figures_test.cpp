@@ -1,11 +1,11 @@
-#include "evidence/claims/figures.h"
+#include "domain/figures/figures.h"
 
 #include <fmt/format.h>
 #include <gtest/gtest.h>
 
 #include <algorithm>
 
-namespace vellamor::evidence
+namespace vellamor
 {
 
 TEST(Figures, AreReadAsTheyAreMeant)

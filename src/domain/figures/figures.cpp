@@ -1,4 +1,4 @@
-#include "evidence/claims/figures.h"
+#include "domain/figures/figures.h"
 
 #include "core/text.h"
 
@@ -6,7 +6,7 @@
 #include <optional>
 #include <span>
 
-namespace vellamor::evidence
+namespace vellamor
 {
 
 namespace

@@ -1,0 +1,73 @@
+#include "domain/spoken/pauses.h"
+
+#include "core/text.h"
+#include "domain/spoken/phrases.h"
+#include "domain/spoken/spoken_text.h"
+
+#include <algorithm>
+
+namespace vellamor::spoken
+{
+
+namespace
+{
+
+constexpr std::int64_t PAUSE = 500'000'000;
+constexpr std::size_t SHORTEST_PART = 4;
+
+// Behind these, the speaker only looks for the next word.
+constexpr std::string_view LEADING_ON[] = {
+    "a",   "al",  "ante", "como",  "con",   "contra", "cuando", "cuyo",   "de",    "del",   "desde", "donde",
+    "e",   "el",  "en",   "entre", "es",    "esta",   "este",   "estan",  "hacia", "hasta", "la",    "las",
+    "lo",  "los", "mas",  "me",    "mi",    "muy",    "ni",     "no",     "o",     "para",  "pero",  "por",
+    "que", "se",  "si",   "sin",   "sobre", "son",    "su",     "sus",    "tan",   "te",    "tras",  "tu",
+    "u",   "un",  "una",  "unas",  "unos",  "y",      "porque", "aunque", "le",    "les",   "nos",   "cada",
+};
+
+bool has_full_stop(const TranscriptSegment& segment)
+{
+    return std::ranges::any_of(segment.words, [](const Word& word) { return ends_sentence(word.text); });
+}
+
+TranscriptSegment part_of(const TranscriptSegment& segment, std::size_t first, std::size_t end)
+{
+    TranscriptSegment part = {.id = segment.id,
+                              .start_ns = segment.words[first].start_ns,
+                              .end_ns = segment.words[end - 1].end_ns,
+                              .text = {},
+                              .words = {segment.words.begin() + static_cast<std::ptrdiff_t>(first),
+                                        segment.words.begin() + static_cast<std::ptrdiff_t>(end)},
+                              .edited = segment.edited,
+                              .speaker = segment.speaker};
+    std::vector<std::string_view> texts;
+    for (const Word& word : part.words)
+        texts.push_back(text::trim(word.text));
+    part.text = text::join(texts, " ");
+    return part;
+}
+
+}
+
+std::vector<TranscriptSegment> divide_at_pauses(const TranscriptSegment& segment)
+{
+    const std::vector<Word>& words = segment.words;
+    if (words.size() < 2 * SHORTEST_PART || has_full_stop(segment))
+        return {segment};
+    std::vector<TranscriptSegment> parts;
+    std::size_t first = 0;
+    for (std::size_t next = SHORTEST_PART; next + SHORTEST_PART <= words.size(); ++next)
+        if (next - first >= SHORTEST_PART && words[next].start_ns - words[next - 1].end_ns >= PAUSE &&
+            !is_one_of(fold(words[next - 1].text), LEADING_ON)) {
+            parts.push_back(part_of(segment, first, next));
+            first = next;
+        }
+    if (parts.empty())
+        return {segment};
+    parts.push_back(part_of(segment, first, words.size()));
+    // The edges of a segment may lie a little outside of its words.
+    parts.front().start_ns = segment.start_ns;
+    parts.back().end_ns = segment.end_ns;
+    return parts;
+}
+
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "domain/records/transcripts.h"
+
+namespace vellamor::spoken
+{
+
+// Whoever speaks pauses where he would write a full stop. A segment without one is read in parts, divided at
+// pauses of half a second; what is stored stays whole. The parts keep the id of their segment, and have times
+// of their own. No part ends within a phrase ("la | vitamina D"), nor is it shorter than a short sentence.
+std::vector<TranscriptSegment> divide_at_pauses(const TranscriptSegment& segment);
+
+}
