@@ -82,8 +82,11 @@ std::optional<Project> known_default_project(Queries& database)
     try {
         const auto id = settings::get<std::string>(database, DEFAULT_PROJECT);
         return id ? store::find<Project>(database, *id) : std::nullopt;
-    } catch (const std::exception&) {
-        // The setting or the row is damaged; quick recordings need a place all the same.
+    } catch (const AppError&) {
+        // Its row is damaged; quick recordings need a place all the same.
+        return std::nullopt;
+    } catch (const JsonError&) {
+        // Nor can the page open without it, whatever the setting says.
         return std::nullopt;
     }
 }

@@ -137,7 +137,7 @@ const std::vector<ScriptTemplate>& script_templates()
     return catalogue;
 }
 
-Script create_script(AppContext& context, const ScriptCreateArgs& args)
+Script new_script(const ScriptCreateArgs& args)
 {
     const ScriptTemplate& outline = choose(args);
     Script script{.project_id = args.project_id,
@@ -151,6 +151,12 @@ Script create_script(AppContext& context, const ScriptCreateArgs& args)
         auto& blocks = script.scenes.front().blocks;
         blocks.insert(blocks.begin(), {.id = new_id(), .kind = NOTE, .text = seed});
     }
+    return script;
+}
+
+Script create_script(AppContext& context, const ScriptCreateArgs& args)
+{
+    Script script = new_script(args);
     return context.database.write([&](Transaction& transaction) {
         if (args.project_id)
             projects::get(transaction, *args.project_id);

@@ -16,10 +16,7 @@ static void sort_by_making(std::vector<Claim>& claims)
 
 ContentPiece find_piece(Queries& database, const std::string& id)
 {
-    auto piece = store::find<ContentPiece>(database, id);
-    if (!piece)
-        throw AppError::not_found("pieza");
-    return *std::move(piece);
+    return store::get<ContentPiece>(database, id);
 }
 
 std::vector<Claim> list_claims(AppContext& context, const ClaimScopeArgs& args)

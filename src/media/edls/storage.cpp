@@ -36,8 +36,9 @@ RECORD(StoredList, piece_id, session_id, revision, created_at)
 std::optional<StoredList> find_stored(Transaction& transaction, const std::string& id)
 {
     return transaction.query_first<StoredList>(
-        "SELECT piece_id, session_id, data ->> 'revision' AS revision, data ->> 'created_at' AS created_at "
-        "FROM edls WHERE id = ?",
+        fmt::format("SELECT piece_id, session_id, data ->> 'revision' AS revision, data ->> 'created_at' AS "
+                    "created_at FROM edls WHERE id = ? AND {}",
+                    store::shown<EditDecisionList>()),
         id);
 }
 
@@ -46,7 +47,7 @@ EditDecisionList with_newer_changes(Transaction& transaction, const EditDecision
 {
     const auto stored = find_stored(transaction, edl.id);
     if (!stored)
-        throw AppError::not_found(to_text(EntityKind::EDL));
+        throw store::missing(transaction, store::kind_of<EditDecisionList>(), edl.id);
     if (edl.revision >= stored->revision)
         return edl;
     const auto base = store::replaced_state<EditDecisionList>(transaction, edl.id, edl.updated_at);

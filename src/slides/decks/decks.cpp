@@ -214,8 +214,10 @@ RECORD(DeckArchiveArgs, id, archived)
 bool archive(AppContext& context, const DeckArchiveArgs& args)
 {
     return context.database.write([&](Transaction& transaction) {
-        if (transaction.execute("UPDATE decks SET archived = ? WHERE id = ?", args.archived, args.id) == 0)
-            throw AppError::not_found(store::kind_of<Deck>().called);
+        if (transaction.execute(
+                fmt::format("UPDATE decks SET archived = ? WHERE id = ? AND {}", store::shown<Deck>()),
+                args.archived, args.id) == 0)
+            throw store::missing(transaction, store::kind_of<Deck>(), args.id);
         transaction.after_commit(
             [&context, id = args.id] { entity_changed(context.events, EntityKind::DECK, id); });
         return args.archived;
@@ -321,9 +323,11 @@ Deck save_deck(AppContext& context, Transaction& transaction, Deck deck)
     check_deck(deck);
     // From the columns: the text may be long, and whoever writes saves often.
     const auto stored = transaction.query_first<DeckOrigin>(
-        "SELECT revision, project_id, piece_id, created_at FROM decks WHERE id = ?", deck.id);
+        fmt::format("SELECT revision, project_id, piece_id, created_at FROM decks WHERE id = ? AND {}",
+                    store::shown<Deck>()),
+        deck.id);
     if (!stored)
-        throw AppError::not_found(store::kind_of<Deck>().called);
+        throw store::missing(transaction, store::kind_of<Deck>(), deck.id);
     if (stored->revision != deck.revision)
         throw AppError::conflict("El mazo ha cambiado desde que lo abriste; no se ha sobrescrito.")
             .with_detail(fmt::format("revisión guardada {}, recibida {}", stored->revision, deck.revision))

@@ -113,6 +113,7 @@ export type AppError = {
     detail?: string | null;
     recovery?: string | null;
     retryable: boolean;
+    remedy?: Remedy | null;
 };
 
 export type ApplyOrcidArgs = {
@@ -370,6 +371,7 @@ export type BackupRestoreResult = {
     media_files_copied: number;
     media_conflicts: string[];
     broken: BrokenReference[];
+    to_sign_again: number | null;
 };
 
 export type BackupSummary = {
@@ -379,6 +381,7 @@ export type BackupSummary = {
     files: number;
     total_bytes: number;
     projects: number;
+    missing: MissingMedia[];
 };
 
 export type BackupVerifyResult = {
@@ -389,6 +392,7 @@ export type BackupVerifyResult = {
     mismatched: string[];
     schema_compatible: boolean;
     note: string;
+    copy: BackupSummary;
 };
 
 export type BarColor = "PRIMARY" | "ACCENT" | "DARK";
@@ -2323,6 +2327,7 @@ export type HomeView = {
     recoverable: SessionSummary[];
     in_progress: PieceView[];
     upcoming: CalendarEntry[];
+    to_sign_again: PieceView[];
     counts: HomeCounts;
 };
 
@@ -2947,6 +2952,12 @@ export type MeshTerm = {
     retrieved_at: string;
 };
 
+export type MissingMedia = {
+    project: string;
+    path: string;
+    recordings: string[];
+};
+
 export type ModelDownloadArgs = {
     id: string;
     consent: boolean;
@@ -3430,11 +3441,22 @@ export type ProjectDeleteResult = {
 export type ProjectDetail = {
     project: Project;
     root_present: boolean;
+    missing_recordings: number;
     pieces: ContentPiece[];
     scripts: ScriptSummary[];
     sessions: SessionSummary[];
     assets: AssetClassUsage[];
     folders: ProjectFolder[];
+};
+
+export type ProjectFetchArgs = {
+    id: string;
+    folder: string;
+};
+
+export type ProjectFetchResult = {
+    copied: number;
+    conflicts: string[];
 };
 
 export type ProjectFolder = {
@@ -4032,6 +4054,12 @@ export type RegionHighlightParams = {
     focus: boolean;
     text: string;
     element: string;
+};
+
+export type Remedy = {
+    label: string;
+    method: string;
+    id: string;
 };
 
 export type RenderedPreview = {
@@ -5269,6 +5297,14 @@ export type TransitionParams = {
 
 export type TransitionStyle = "FADE" | "CROSSFADE" | "DIP_TO_BLACK";
 
+export type TrashedPiece = {
+    id: string;
+    title: string;
+    kind: PieceKind;
+    project_name: string;
+    deleted_at: string;
+};
+
 export type TrashedProject = {
     id: string;
     name: string;
@@ -5729,6 +5765,7 @@ export type Methods = {
     "library.calendar": { args: CalendarArgs; result: CalendarEntry[] };
     "library.cleanup_preview": { args: OptionalProjectArg; result: CleanupPreview };
     "library.cleanup_run": { args: CleanupArgs; result: CleanupResult };
+    "library.copy_around": { args: BackupDirArg; result: string | null };
     "library.dependencies": { args: EntityRef; result: DependencyReport };
     "library.dev_areas_reset": { args: Record<string, never>; result: boolean };
     "library.feeds_set_auto": { args: EnabledArg; result: FeedsStatus };
@@ -5761,11 +5798,14 @@ export type Methods = {
     "library.piece_create": { args: PieceCreateArgs; result: ContentPiece };
     "library.piece_delete": { args: IdArg; result: boolean };
     "library.piece_duplicate": { args: IdArg; result: ContentPiece };
+    "library.piece_purge": { args: IdArg; result: boolean };
+    "library.piece_undelete": { args: IdArg; result: ContentPiece };
     "library.piece_update": { args: PieceUpdateArgs; result: ContentPiece };
     "library.platform_limits": { args: Record<string, never>; result: PlatformLimits };
     "library.platform_limits_set": { args: PlatformLimits; result: PlatformLimits };
     "library.project_delete": { args: ProjectDeleteArgs; result: ProjectDeleteResult };
     "library.project_detail": { args: IdArg; result: ProjectDetail };
+    "library.project_fetch": { args: ProjectFetchArgs; result: Job };
     "library.project_purge": { args: ProjectPurgeArgs; result: PurgeResult };
     "library.project_relocate": { args: ProjectRelocateArgs; result: Project };
     "library.project_undelete": { args: IdArg; result: Project };
@@ -5791,6 +5831,7 @@ export type Methods = {
     "library.strategy_update": { args: StrategyUpdateArgs; result: StrategyView };
     "library.tags": { args: Record<string, never>; result: TagCount[] };
     "library.trash": { args: Record<string, never>; result: TrashedProject[] };
+    "library.trashed_pieces": { args: Record<string, never>; result: TrashedPiece[] };
     "library.tree": { args: TreeArgs; result: LibraryTree };
     "media.assistant_apply": { args: AssistantApplyArgs; result: AssistantApplyResult };
     "media.assistant_cancel": { args: TokenArg; result: AssistantCancelResult };
@@ -5923,6 +5964,7 @@ export type JobResults = {
     "library.backup": BackupSummary;
     "library.ideas_refresh": IdeasRefreshResult;
     "library.novelties_refresh": NoveltiesOutcome;
+    "library.project_fetch": ProjectFetchResult;
     "media.derivatives": Derivatives;
     "media.export": ExportResult;
     "media.ingest": IngestReport;

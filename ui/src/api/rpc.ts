@@ -28,7 +28,10 @@ export class RpcError extends Error {
         this.retryable = error.retryable;
         const { remedy } = error;
         this.remedy = remedy
-            ? { label: remedy.label, run: () => rpc(remedy.method as "library.piece_undelete", { id: remedy.id }) }
+            ? {
+                  label: remedy.label,
+                  run: () => rpc(remedy.method as "library.piece_undelete", { id: remedy.id }),
+              }
             : null;
     }
 

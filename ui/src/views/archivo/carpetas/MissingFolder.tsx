@@ -64,8 +64,8 @@ export function MissingFolder({ id }: { id: string }) {
                     onClose={() => setInCopy("")}
                 >
                     <p>
-                        Si el proyecto trabajara en ella, la copia dejaría de serlo. En su lugar, Vellamor puede
-                        copiar sus archivos a una carpeta nueva del proyecto; la copia queda como está.
+                        Si el proyecto trabajara en ella, la copia dejaría de serlo. En su lugar, Vellamor
+                        puede copiar sus archivos a una carpeta nueva del proyecto; la copia queda como está.
                     </p>
                 </FormDialog>
             )}

@@ -28,7 +28,11 @@ const named = (lead: string, names: string[]) =>
 // What a full copy should have held.
 function lacking(missing: MissingMedia[]) {
     const recordings = missing.flatMap((place) => place.recordings);
-    if (recordings.length === 0) return named("No estaban en disco al hacerla", missing.map(({ path }) => path));
+    if (recordings.length === 0)
+        return named(
+            "No estaban en disco al hacerla",
+            missing.map(({ path }) => path),
+        );
     return named(
         `No contiene ${count(recordings.length, "grabación", "grabaciones")}, porque su carpeta no estaba en disco`,
         recordings.map((title) => `«${title}»`),
@@ -100,7 +104,11 @@ function useCopying(destination: string, onDone: () => unknown) {
         const { files, total_bytes: bytes, dir, missing } = made;
         const told = `${files} archivos · ${formatSize(bytes)} · ${dir}`;
         if (missing.length === 0) notify.ok("Copia de seguridad terminada", told);
-        else notify.block("La copia ha terminado, pero no está completa", `${lacking(missing).trim()} ${told}`);
+        else
+            notify.block(
+                "La copia ha terminado, pero no está completa",
+                `${lacking(missing).trim()} ${told}`,
+            );
     });
     return { ...copy, isFull };
 }

@@ -135,12 +135,7 @@ function Row({ title, place, note, purgeLabel, busy, onRestore, onPurge }: RowPr
                 >
                     Restaurar
                 </Button>
-                <Button
-                    size="sm"
-                    icon="trash"
-                    aria-label={`${purgeLabel} («${title}»)`}
-                    onClick={onPurge}
-                >
+                <Button size="sm" icon="trash" aria-label={`${purgeLabel} («${title}»)`} onClick={onPurge}>
                     {purgeLabel}
                 </Button>
             </div>
