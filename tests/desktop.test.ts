@@ -328,6 +328,27 @@ test("stores the last letters too when it is closed at once", async () => {
     await backend.stop();
 });
 
+test("Ctrl and + enlarge the window, which stays so and then shows no more than the icons of its sections", async () => {
+    const environment = { DISPLAY: screen.name, VELLAMOR_DATA_DIR: join(folder, "grande") };
+    let desktop = new Desktop(environment);
+    const widths = () =>
+        desktop.run(async () => {
+            while (!document.querySelector("#contenido h1")) await new Promise(requestAnimationFrame);
+            return [window.innerWidth, document.querySelector(".shell-nav")?.clientWidth ?? 0];
+        });
+    const [usual] = await widths();
+    await desktop.run(() => {
+        const keys = { key: "+", ctrlKey: true, bubbles: true, cancelable: true };
+        for (let times = 0; times < 3; times++)
+            document.body.dispatchEvent(new KeyboardEvent("keydown", keys));
+    });
+    await expect.poll(widths).toEqual([Math.round(usual / 1.5), expect.closeTo(56, -1)]);
+    expect(await desktop.close()).toBe(0);
+    desktop = new Desktop(environment);
+    await expect.poll(async () => (await widths())[0]).toBe(Math.round(usual / 1.5));
+    expect(await desktop.close()).toBe(0);
+});
+
 test("a second start shows the window of the first", async () => {
     const dataDir = join(folder, "dos-veces");
     const environment = { DISPLAY: screen.name, VELLAMOR_DATA_DIR: dataDir };

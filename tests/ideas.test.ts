@@ -89,6 +89,24 @@ test("a correction changes only what was corrected", { timeout: 90_000 }, async 
     await page.close();
 });
 
+test("a line that is gone filters nothing, and no idea is stored for it", async () => {
+    const line = await backend.call("editorial.line_save", { name: "Piel", audience: "PATIENTS" });
+    page = await openPage(backend, "/ideas");
+    await page.getByLabel("Estado").selectOption("Todas");
+    const all = await page.locator(".ideas-open").count();
+    await page.getByLabel("Línea editorial").selectOption("Piel");
+    await page.getByText("No hay ideas con estos filtros.").waitFor();
+    await backend.call("editorial.line_delete", { id: line.id });
+    await expect.poll(() => page.locator(".ideas-open").count()).toBe(all);
+    await page.keyboard.press("n");
+    await page.getByLabel("Título").fill("Lunares");
+    await page.keyboard.press("Enter");
+    await page.getByText("Idea añadida al tablón").waitFor();
+    const [idea] = (await backend.call("library.ideas")).filter(({ title }) => title === "Lunares");
+    expect(idea.line_name).toBe(null);
+    await page.close();
+});
+
 test("who has gone elsewhere before a script is made stays there", async () => {
     const { idea } = await backend.call("library.idea_create", { title: "Dormir", origin: "MANUAL" });
     page = await openPage(backend, `/ideas?idea=${idea.id}`);
@@ -176,7 +194,7 @@ test("what a search brings leaves the open card where it is", { timeout: 90_000 
     await addArea("sueño");
     page = await openPage(backend, "/novedades");
     await tab(/^Guías/);
-    const card = page.getByRole("article", { name: "Sueño y turnos, parte 8" });
+    const card = page.getByRole("article", { name: "Sueño y turnos, parte 1" });
     const list = page.getByRole("region", { name: "Guías y consensos" });
     await expect
         .poll(async () => {
@@ -194,10 +212,7 @@ test("what a search brings leaves the open card where it is", { timeout: 90_000 
     const others = await Literature.start(backend);
     for (let number = 1; number <= 9; number++)
         await others.add({ title: `Siesta y memoria, parte ${number}`, pmid: `90${number}` });
-    // What was asked lately is answered as it was.
     await addArea("siesta");
-    await button("Buscar ahora").click();
-    await page.getByText("9 novedades nuevas").waitFor();
     await page.getByRole("tab", { name: /^Guías.*\((1[7-9]|2\d)\)/ }).waitFor();
     expect(await place()).toBe(before);
     await page.close();

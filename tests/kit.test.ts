@@ -1,4 +1,4 @@
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { Backend } from "./backend";
 import { closeBrowser, expectAccessible, openPage } from "./browser";
@@ -114,6 +114,26 @@ test("thousands of rows are sorted, selected and found again", async () => {
     await page.getByRole("heading", { name: "2000 fuentes" }).waitFor();
 });
 
+test("a list of thousands is one stop for the keyboard, and keeps the row that was chosen", async () => {
+    await open("Listas");
+    const list = page.getByRole("region", { name: "Fuentes por orden de llegada" });
+    await list.getByRole("button").first().focus();
+    await press("ArrowDown", "ArrowDown", "Enter");
+    const chosen = list.locator("[aria-current]");
+    const name = await chosen.textContent();
+    await press("End");
+    await expect.poll(() => list.evaluate((area) => area.scrollTop)).toBeGreaterThan(100_000);
+    expect(await focused()).not.toBe(name);
+    await press("Tab");
+    await expect
+        .poll(focused)
+        .toContain(await page.getByRole("article").first().getByRole("button").first().textContent());
+    await list.evaluate((area) => area.scrollTo(0, 50_000));
+    expect(await chosen.count()).toBe(0);
+    await press("Shift+Tab", "Home", "ArrowDown", "ArrowDown");
+    await expect.poll(focused).toBe(name);
+});
+
 test("cards move between columns without a mouse", async () => {
     await open("Listas");
     await page.getByRole("button", { name: "Mover Sal oculta" }).focus();
@@ -132,7 +152,6 @@ test("values are read as people write them", async () => {
     await open("Valores");
     const cases = [
         ["Tamaño", "3,25", "3,25"],
-        ["Tamaño", "99", "20"],
         ["Entrada", "1:2:3.5", "01:02:03,500"],
         ["Publicar el", "5/4/26", "05/04/2026"],
         ["Color", "F00", "#ff0000"],
@@ -143,6 +162,10 @@ test("values are read as people write them", async () => {
         await field.press("Tab");
         expect(await field.inputValue(), typed).toBe(expected);
     }
+    await page.getByRole("textbox", { name: "Tamaño" }).fill("99");
+    await press("Tab");
+    await page.getByText("Entre 0 y 20.").waitFor();
+    expect(await page.getByRole("textbox", { name: "Tamaño" }).inputValue()).toBe("99");
     await page.getByRole("textbox", { name: "Publicar el" }).fill("31/2/2026");
     await press("Tab");
     await page.getByText("Escribe un día, como 1/3/2026.").waitFor();
@@ -189,5 +212,12 @@ test("everything holds in a narrow window", async () => {
             .evaluate((body) => body.scrollWidth - body.clientWidth);
         expect(wide, tab).toBeLessThanOrEqual(0);
     }
+    await open("Listas");
+    const table = page.getByRole("grid", { name: "Fuentes" });
+    await table.evaluate((area) => area.scrollTo(10_000, 0));
+    const end = (part: Locator) => part.evaluate((element) => element.getBoundingClientRect().right);
+    expect(await end(table.locator("[data-index='0'] > :last-child"))).toBe(
+        await end(table.getByRole("columnheader").last()),
+    );
     await page.setViewportSize({ width: 1280, height: 800 });
 });

@@ -154,9 +154,26 @@ test("a declared interest appears beside the script that names it", async () => 
     await button("Nueva declaración").click();
     await field("Entidad").fill("Acme");
     await field("Tipo de relación").fill("asesoría");
+    await field("Fin del periodo").fill("quince");
     await expectAccessible(page);
     await page.keyboard.press("Enter");
+    await page.getByText("Escribe un día, como 1/3/2026.").waitFor();
+    // Wherever one goes, it stays to be put right.
+    await openTab("Audiencias");
+    await openTab("Conflictos de intereses");
+    expect(await field("Fin del periodo").inputValue()).toBe("quince");
+    await button("Guardar declaración").click();
+    await page.locator(":focus[aria-invalid]").waitFor();
+    expect(await backend.call("store.conflicts")).toEqual([]);
+    await field("Fin del periodo").fill("2125-06-30");
+    // The new entry pushes the switch away from below the pointer.
+    await field("Productos relacionados").fill("Acmelina");
+    await page.getByText("Incluye contenido patrocinado").click();
+    await button("Guardar declaración").click();
     await page.getByText("Declaración guardada").waitFor();
+    expect(await backend.call("store.conflicts")).toMatchObject([
+        { period_end: "2125-06-30", products: ["Acmelina"], sponsored_content: true },
+    ]);
     await page.getByText("«Declaro relación con Acme: asesoría.»").waitFor();
     await expectAccessible(page);
     await page.goto(new URL(`/escritorio?guion=${script.id}`, backend.url).href);

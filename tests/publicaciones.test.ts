@@ -75,6 +75,21 @@ test("a thread is made of a script, edited by keyboard, sourced, varied, copied 
     await page.keyboard.type("👇 Míralo");
     await expect.poll(async () => (await texts()).length).toBe(3);
 
+    // Beside the text, the keys belong to the field that one is in.
+    await field("Título de trabajo").focus();
+    await press("End");
+    await page.keyboard.type(" alta");
+    await press("Control+z", "Control+z", "Control+Enter", "Alt+ArrowDown");
+    expect(await field("Título de trabajo").inputValue()).toBe("Sal y tensión");
+    expect(await texts()).toHaveLength(3);
+    // The mouse leaves the caret in another part than the one whose tool it presses.
+    await field("Texto de Elemento 1").focus();
+    await field("Texto de Elemento 3").hover();
+    await button("Eliminar Elemento 3").click();
+    await page.getByRole("dialog", { name: "¿Eliminar Elemento 3?" }).getByText("👇 Míralo").waitFor();
+    await press("Escape");
+    await field("Texto de Elemento 3").focus();
+
     await press("Alt+f");
     await page.getByRole("dialog").getByRole("textbox").fill("ruiz");
     await expectAccessible(page);

@@ -248,6 +248,7 @@ TEST_F(GatewayTest, BadAnswersAreDroppedWithoutBeingQuoted)
         {{.status = 429, .headers = {{"retry-after", "7"}}}, ErrorCode::RATE_LIMITED},
         {{.status = 400, .body = R"({"error": {"type": "Bearer clave-secreta"}})"},
          ErrorCode::PROVIDER_ERROR},
+        {{.status = 401}, ErrorCode::PERMISSION_DENIED},
         {{.status = 503, .body = "<html>"}, ErrorCode::OFFLINE},
     };
     const std::string token = prepare("Un texto", schema).token;

@@ -29,6 +29,8 @@ constexpr HttpError BAD_REQUEST = {
     "avisa a soporte."};
 
 constexpr HttpError RELAY_ERRORS[] = {
+    {401, 401, ErrorCode::PERMISSION_DENIED, false, relay::KEY_REJECTED, relay::CHECK_KEY},
+    {403, 403, ErrorCode::PERMISSION_DENIED, false, relay::KEY_REJECTED, relay::CHECK_KEY},
     {413, 413, ErrorCode::INVALID_INPUT, false, "El texto es demasiado largo para enviarlo de una vez.",
      "Reduce el texto o divide la operación."},
     {429, 429, ErrorCode::RATE_LIMITED, true,

@@ -29,7 +29,7 @@ constexpr const char* WINDOW_STYLE = "window { background: rgb(16, 17, 20); }";
 // Comes before every script of the page; ui/src/api/connection.ts says what it expects.
 constexpr const char* BRIDGE = R"(
 window.vellamor = (() => {
-    const { rpc } = window.webkit.messageHandlers;
+    const { rpc, enlarge } = window.webkit.messageHandlers;
     const unanswered = new Set();
     let asked = 0;
     let ended = 0;
@@ -47,6 +47,7 @@ window.vellamor = (() => {
             unanswered.add(answer);
             return answer.finally(() => unanswered.delete(answer));
         },
+        enlarge: (times) => enlarge.postMessage(times),
         // Waits for the key that end_typing() presses behind all others.
         async typed() {
             const wanted = ++asked;
@@ -299,6 +300,8 @@ struct Window::Parts {
 
     static gboolean receive(WebKitUserContentManager*, JSCValue* message, WebKitScriptMessageReply* reply,
                             Parts* parts);
+    static gboolean enlarge(WebKitUserContentManager*, JSCValue* times, WebKitScriptMessageReply* reply,
+                            Parts* parts);
     static void restart_page(WebKitWebView* view, WebKitWebProcessTerminationReason reason, Parts* parts);
 };
 
@@ -350,6 +353,8 @@ void Window::Parts::make_view()
     webkit_user_content_manager_add_script(content, bridge);
     g_signal_connect(content, "script-message-with-reply-received::rpc", G_CALLBACK(receive), this);
     webkit_user_content_manager_register_script_message_handler_with_reply(content, "rpc", nullptr);
+    g_signal_connect(content, "script-message-with-reply-received::enlarge", G_CALLBACK(enlarge), this);
+    webkit_user_content_manager_register_script_message_handler_with_reply(content, "enlarge", nullptr);
 
     // Else a recording would play only in the very moment of a click, and not once the backend has answered.
     g_autoptr(WebKitWebsitePolicies) policies =
@@ -462,6 +467,16 @@ gboolean Window::Parts::receive(WebKitUserContentManager*, JSCValue* message, We
             g_object_unref(context);
         });
     });
+    return TRUE;
+}
+
+// The page knows the keys, and remembers how large it is shown.
+gboolean Window::Parts::enlarge(WebKitUserContentManager*, JSCValue* times, WebKitScriptMessageReply* reply,
+                                Parts* parts)
+{
+    webkit_web_view_set_zoom_level(parts->view, std::clamp(jsc_value_to_double(times), 0.5, 3.0));
+    g_autoptr(JSCValue) done = jsc_value_new_undefined(jsc_value_get_context(times));
+    webkit_script_message_reply_return_value(reply, done);
     return TRUE;
 }
 

@@ -66,6 +66,12 @@ bool is_publication(PieceKind kind)
     }
 }
 
+bool is_video(PieceKind kind)
+{
+    using enum PieceKind;
+    return kind == SHORT_VIDEO_VERTICAL || kind == LONG_VIDEO_HORIZONTAL || kind == SCREEN_TUTORIAL;
+}
+
 std::string clean_tag(std::string_view typed)
 {
     std::string_view tag = text::trim(typed);

@@ -10,6 +10,8 @@ namespace vellamor::pieces
 
 // Posts, threads, newsletters: what leaves as a text, and is approved where it is written.
 bool is_publication(PieceKind kind);
+// What is watched. All others are read, whatever they were made from.
+bool is_video(PieceKind kind);
 
 // Without the white space around it and the "#" before it.
 std::string clean_tag(std::string_view typed);

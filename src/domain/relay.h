@@ -22,4 +22,8 @@ std::string credential(AppContext& context, const Patience& patience = {});
 
 Headers headers(std::string_view credential);
 
+// For when it answers 401 or 403.
+inline constexpr std::string_view KEY_REJECTED = "Vellamor Cloud ha rechazado la clave.";
+inline constexpr std::string_view CHECK_KEY = "Revísala en Ajustes › Vellamor Cloud.";
+
 }

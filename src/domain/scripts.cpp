@@ -123,7 +123,8 @@ Script copy_of(Script script)
     return script;
 }
 
-Script add(AppContext& context, Transaction& transaction, Script script, std::string_view summary)
+Script add(AppContext& context, Transaction& transaction, Script script, std::string_view summary,
+           const TextOrigin& origin)
 {
     script.id = new_id();
     script.version = 1;
@@ -131,6 +132,9 @@ Script add(AppContext& context, Transaction& transaction, Script script, std::st
     script.created_at = script.updated_at = now_rfc3339();
     store::save(context, transaction, script);
     store::keep_version<Script>(transaction, script.id, summary);
+    if (const auto evidence = context.services.find<SentenceEvidence>();
+        evidence && (origin.script_id || origin.session_id))
+        evidence->take_over(transaction, origin, script);
     return script;
 }
 

@@ -2,6 +2,7 @@
 
 #include "core/store/store.h"
 #include "domain/records/scripts.h"
+#include "domain/services/sentence_evidence.h"
 
 // What holds for a script wherever it comes from: the writing desk, a document, a recording or a proposal.
 namespace vellamor::scripts
@@ -25,7 +26,8 @@ void apply_rules(Transaction& transaction, Script& script);
 Script copy_of(Script original);
 
 // Stores a new script with its first version, under an id of its own. What else belongs to it goes into the
-// same transaction.
-Script add(AppContext& context, Transaction& transaction, Script script, std::string_view summary);
+// same transaction. Sentences that come from another text keep what they rested on there.
+Script add(AppContext& context, Transaction& transaction, Script script, std::string_view summary,
+           const TextOrigin& origin = {});
 
 }

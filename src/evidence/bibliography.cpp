@@ -25,8 +25,8 @@ StrategyAnswer OfficialServices::ask(SourceProvider service, const std::string& 
     if (service == SourceProvider::OPENALEX)
         return openalex::ask(*requests, query, max_results, patience);
     strategies::validate_query(query);
-    pubmed::Found found = pubmed::search(*requests, text::trim(query), "relevance",
-                                         std::min(max_results, MOST_RESULTS), patience);
+    pubmed::Found found =
+        pubmed::search(*requests, text::trim(query), "", std::min(max_results, MOST_RESULTS), patience);
     return {.total = found.total,
             .translation = std::move(found.translation),
             .warnings = std::move(found.warnings),

@@ -49,7 +49,7 @@ void register_component(AppContext& context, Router& router)
     platform::register_capabilities(context, capabilities);
     register_sources(context, router, requests);
     register_guardian(context, router, requests);
-    register_claims(router);
+    register_claims(context, router);
     register_review(context, router);
     router.add("evidence.dev_seed_demo", seed_demo);
 }

@@ -13,11 +13,10 @@ namespace vellamor::library
 void register_component(AppContext& context, Router& router)
 {
     register_archive(router);
-    register_areas(router);
+    register_areas(router, register_novelties(context, router));
     register_copies(context, router);
     register_ideas(context, router);
     register_derived(context, router);
-    register_novelties(context, router);
 }
 
 }

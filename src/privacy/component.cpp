@@ -35,11 +35,14 @@ std::string fingerprint_salt(AppContext& context)
     });
 }
 
+// Whatever the program itself puts into a text as the author's name.
 std::vector<std::string> own_names(AppContext& context)
 {
     return context.database.query<std::string>("SELECT display_name FROM identities WHERE display_name <> '' "
                                                "UNION SELECT data ->> 'full_name' FROM brand_profiles WHERE "
-                                               "json_valid(data) AND data ->> 'full_name' <> ''");
+                                               "json_valid(data) AND data ->> 'full_name' <> '' "
+                                               "UNION SELECT data ->> 'public_name' FROM brand_kits WHERE "
+                                               "json_valid(data) AND data ->> 'public_name' <> ''");
 }
 
 Capability picture_reading()

@@ -47,6 +47,13 @@ TEST(PrivacyComponent, OwnNameIsNoFinding)
     projects::update_identity(context, "Zoe Gil Mora", {});
     EXPECT_EQ(count(text), 0);
     EXPECT_EQ(count("Vino la señora Mora."), 1);
+
+    // The name that the brand shows may be another than that of the profile.
+    EXPECT_EQ(count("Lucía\nPediatría"), 1);
+    context.database.execute("INSERT INTO brand_kits (identity_id, revision, data, created_at, updated_at) "
+                             "VALUES ('1', 1, '{\"public_name\": \"Lucía\"}', '', '')");
+    EXPECT_EQ(count("Lucía\nPediatría"), 0);
+    EXPECT_EQ(count("Ayer murió Lucía."), 1);
 }
 
 }

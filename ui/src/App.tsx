@@ -5,7 +5,6 @@ import { queries } from "./hooks/queries";
 import { Notice } from "./kit/Notice";
 import { Spinner } from "./kit/Progress";
 import { TooltipLayer } from "./kit/Tooltip";
-import { Notices } from "./shell/Notices";
 import { Shell } from "./shell/Shell";
 import "./app.css";
 
@@ -32,7 +31,6 @@ export function App() {
         <QueryClientProvider client={queries}>
             <BrowserRouter>
                 <Shell />
-                <Notices />
             </BrowserRouter>
             <TooltipLayer />
         </QueryClientProvider>

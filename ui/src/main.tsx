@@ -6,8 +6,11 @@ import "@fontsource/ibm-plex-sans/600.css";
 import "@fontsource/ibm-plex-mono/400.css";
 import "@fontsource/ibm-plex-mono/500.css";
 import { providePlaces } from "./kit/Advice";
+import { keepFieldSteps } from "./kit/fieldSteps";
 import { guardDoubleClicks } from "./kit/guardDoubleClicks";
+import { keepClicks } from "./kit/keepClicks";
 import { keepFocus } from "./kit/keepFocus";
+import { guardForms } from "./kit/unread";
 import "./kit/tokens.css";
 import "./kit/base.css";
 import "./kit/layout.css";
@@ -18,6 +21,7 @@ import { guardUnsaved } from "./hooks/saver";
 import { settingsPlaces } from "./labels/addresses";
 import { welcome } from "./labels/navigation";
 import { boot } from "./shell/boot";
+import { enlargeByKeys } from "./shell/enlarge";
 import { isNewUser } from "./shell/OnboardingGate";
 import { preloadView } from "./shell/Views";
 
@@ -26,10 +30,14 @@ for (const weight of [400, 500, 600]) void document.fonts.load(`${weight} 1em "I
 
 providePlaces(settingsPlaces);
 guardDoubleClicks();
+guardForms();
+keepClicks();
+keepFieldSteps();
 keepFocus();
 guardUnsaved();
 guardRecording();
 watchApprovals();
+enlargeByKeys();
 
 async function openFirstView() {
     if (window.location.pathname === "/" && (await isNewUser())) history.replaceState(null, "", welcome.to);

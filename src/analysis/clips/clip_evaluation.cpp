@@ -3,6 +3,7 @@
 #include "core/text.h"
 #include "domain/spoken/phrases.h"
 #include "domain/spoken/safety.h"
+#include "domain/spoken/sentences.h"
 #include "domain/spoken/spoken_text.h"
 #include "domain/time_ranges.h"
 
@@ -56,9 +57,13 @@ public:
               const std::vector<TimeRange>& removed)
         : range(range), length_ns(ranges::length(range) -
                                   ranges::total_length(ranges::clip(ranges::merge(removed), range))),
-          touched(spoken::touched_segments(segments, range))
+          sentences(spoken::heard_around(segments, range)),
+          touched(spoken::touched_segments(sentences, range))
     {
         result.has_transcript = true;
+        for (const TouchedSegment& shown : spoken::touched_segments(segments, range))
+            if (auto& ids = result.transcript_segment_ids; ids.empty() || ids.back() != shown.segment->id)
+                ids.push_back(shown.segment->id);
         result.editorial_safety = spoken::check_safety(segments, range, removed);
         collect_words(removed);
         if (touched.empty())
@@ -70,8 +75,8 @@ public:
                 return issue.rule == "CUT_MID_SENTENCE" && issue.range &&
                        issue.range->start_ns == first.start_ns && issue.range->end_ns == first.end_ns;
             });
-        starts_clean = !is_parted && !(touched.front().index > 0 && opens_with_marker(opening));
-        ends_clean = spoken::ends_sentence(touched.back().segment->text) &&
+        starts_clean = !is_parted && !(touched.front().index > 0 && opens_with_marker(first.text, opening));
+        ends_clean = spoken::is_closed(sentences, touched.back().index) &&
                      std::ranges::none_of(result.editorial_safety.issues, [](const SafetyIssue& issue) {
                          return issue.rule == "UNFINISHED_ENDING";
                      });
@@ -93,24 +98,25 @@ public:
 private:
     void collect_words(const std::vector<TimeRange>& removed)
     {
-        std::vector<std::string_view> texts;
+        std::vector<std::string> texts;
         double sum = 0;
         int count = 0;
+        const auto is_left = [&](const Word& word) {
+            return std::ranges::none_of(removed,
+                                        [&](const TimeRange& cut) { return spoken::lies_in(word, cut); });
+        };
         for (const TouchedSegment& shown : touched) {
-            result.transcript_segment_ids.push_back(shown.segment->id);
-            for (const Word& word : shown.segment->words) {
-                if (!spoken::lies_in(word, range) || std::ranges::any_of(removed, [&](const TimeRange& cut) {
-                        return spoken::lies_in(word, cut);
-                    }))
-                    continue;
-                texts.push_back(word.text);
-                if (word.confidence) {
+            std::vector<Word> words = shown.segment->words;
+            std::erase_if(words, [&](const Word& word) { return !spoken::lies_in(word, range); });
+            if (std::string text = spoken::text_of_rest(words, is_left); !text.empty())
+                texts.push_back(std::move(text));
+            for (const Word& word : words)
+                if (word.confidence && is_left(word)) {
                     sum += *word.confidence;
                     ++count;
                 }
-            }
         }
-        result.source_text = text::join(texts, " ");
+        result.source_text = text::join({texts.begin(), texts.end()}, " ");
         heard = count > 0 ? sum / count : 0.6;
     }
 
@@ -206,6 +212,7 @@ private:
     const TimeRange range;
     // Of what is left of it.
     const std::int64_t length_ns;
+    const std::vector<TranscriptSegment> sentences;
     const std::vector<TouchedSegment> touched;
     std::string opening;
     std::string said;
@@ -217,11 +224,11 @@ private:
 
 }
 
-bool opens_with_marker(std::string_view normalized)
+bool opens_with_marker(const std::string& text, std::string_view normalized)
 {
     return spoken::opening_phrase(normalized, spoken::CONCLUSION_OPENINGS) ||
            spoken::opening_phrase(normalized, spoken::NUANCE_OPENINGS) ||
-           spoken::opening_phrase(normalized, spoken::REFERENCE_OPENINGS);
+           (spoken::opening_phrase(normalized, spoken::REFERENCE_OPENINGS) && !spoken::asks(text));
 }
 
 ClipJudgement judge_clip(const std::vector<TranscriptSegment>& segments, const TimeRange& range,

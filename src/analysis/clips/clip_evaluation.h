@@ -28,7 +28,7 @@ ClipJudgement judge_clip(const std::vector<TranscriptSegment>& segments, const T
 
 void write_judgement(ClipCandidate& clip, ClipJudgement judgement);
 
-// Whether a sentence depends on one before it.
-bool opens_with_marker(std::string_view normalized);
+// Whether a sentence depends on one before it. "¿Y la resonancia?" doesn't.
+bool opens_with_marker(const std::string& text, std::string_view normalized);
 
 }

@@ -7,6 +7,7 @@
 #include "core/time.h"
 #include "domain/spoken/phrases.h"
 #include "domain/spoken/safety.h"
+#include "domain/spoken/sentences.h"
 #include "domain/spoken/spoken_text.h"
 #include "domain/spoken/topics.h"
 #include "domain/time_ranges.h"
@@ -23,7 +24,9 @@ namespace
 
 constexpr std::int64_t MILLISECOND = 1'000'000;
 constexpr std::int64_t SHORTEST_MS = 12'000;
-constexpr std::int64_t USUAL_MS = 45'000;
+constexpr std::int64_t SHORT_MS = 20'000;
+constexpr std::int64_t USUAL_MS = 60'000;
+
 constexpr std::int64_t LONGEST_MS = 95'000;
 constexpr std::size_t MOST_PROPOSALS = 12;
 constexpr int MOST_STEPS = 3;
@@ -73,8 +76,20 @@ public:
     {
         if (segments.empty())
             return {};
+        std::vector<std::string_view> texts;
+        for (const TranscriptSegment* segment : segments)
+            texts.push_back(segment->text);
+        const auto small_talk = spoken::find_small_talk(texts);
+        const auto begin =
+            static_cast<std::size_t>(std::ranges::find(small_talk, false) - small_talk.begin());
+        const auto end = static_cast<std::size_t>(
+            std::find(small_talk.rbegin(), small_talk.rend(), false).base() - small_talk.begin());
+        if (begin >= end)
+            return {};
         auto starts = spoken::topic_starts(segments, markers);
-        starts.push_back(segments.size());
+        std::erase_if(starts, [&](std::size_t start) { return start <= begin || start >= end; });
+        starts.insert(starts.begin(), begin);
+        starts.push_back(end);
         std::vector<ClipCandidate> clips;
         for (std::size_t block = 0; block + 1 < starts.size(); ++block)
             for (std::size_t first = starts[block]; first < starts[block + 1];) {
@@ -111,28 +126,42 @@ private:
         return (ranges::length(time) - ranges::total_length(ranges::clip(removed, time))) / MILLISECOND;
     }
 
-    // Grows to the usual length, then ends with a whole sentence.
+    // Ends where the speaker pauses longest, after a full stop if there is one.
     Window window_from(std::size_t first, std::size_t end) const
     {
-        Window window = {first, first};
-        while (window.last < end && span(window) < USUAL_MS && span({first, window.last + 1}) <= LONGEST_MS)
-            ++window.last;
-        while (window.last > first && !spoken::ends_sentence(segments[window.last]->text) &&
-               span({first, window.last - 1}) >= SHORTEST_MS)
-            --window.last;
-        if (window.last < end && span({window.last + 1, end}) < SHORTEST_MS &&
-            span({first, end}) <= LONGEST_MS)
-            window.last = end;
-        return window;
+        std::size_t last = first;
+        while (last < end && span({first, last}) < SHORT_MS)
+            ++last;
+        std::size_t best = last;
+        for (; last < end && span({first, last}) <= USUAL_MS; ++last)
+            if (closes(last) > closes(best))
+                best = last;
+        if (span({first, end}) <= USUAL_MS ||
+            (span({best + 1, end}) < SHORTEST_MS && span({first, end}) <= LONGEST_MS))
+            best = end;
+        return {first, best};
+    }
+
+    std::tuple<bool, bool, std::int64_t> closes(std::size_t sentence) const
+    {
+        return {!needs_more(sentence), spoken::ends_sentence(segments[sentence]->text),
+                segments[sentence + 1]->start_ns - segments[sentence]->end_ns};
+    }
+
+    // Whether the next sentence answers this one or rests on it.
+    bool needs_more(std::size_t sentence) const
+    {
+        return spoken::asks(segments[sentence]->text) || depends(sentence + 1);
+    }
+
+    bool depends(std::size_t sentence) const
+    {
+        return sentence > 0 && opens_with_marker(segments[sentence]->text, folded[sentence]);
     }
 
     Window adjust(Window window) const
     {
-        const auto depends = [&] { return window.first > 0 && opens_with_marker(folded[window.first]); };
-        while (depends() && window.first < window.last &&
-               span({window.first + 1, window.last}) >= SHORTEST_MS)
-            ++window.first;
-        for (int step = 0; step < MOST_STEPS && depends(); ++step) {
+        for (int step = 0; step < MOST_STEPS && depends(window.first); ++step) {
             if (span({window.first - 1, window.last}) > LONGEST_MS)
                 break;
             --window.first;
@@ -191,7 +220,9 @@ std::vector<ClipCandidate> propose_clips(const TimecodedTranscript& transcript,
                                          const std::vector<SessionMarker>& markers,
                                          const std::vector<TimeRange>& removed)
 {
-    return Proposer(sessions::without_cuts(transcript, removed), removed).propose(markers);
+    TimecodedTranscript left = sessions::without_cuts(transcript, removed);
+    left.segments = spoken::heard_sentences(left.segments);
+    return Proposer(left, removed).propose(markers);
 }
 
 bool are_nearly_same(const TimeRange& a, const TimeRange& b)

@@ -6,6 +6,7 @@
 #include "domain/records/analysis.h"
 #include "domain/sessions/session_jobs.h"
 #include "domain/sessions/transcripts.h"
+#include "domain/spoken/sentences.h"
 
 namespace vellamor::analysis
 {
@@ -30,6 +31,13 @@ ClipEvaluation check_safety(AppContext& context, const SafetyCheckArgs& args)
             .transcript_segment_ids = {}};
 }
 
+// As clips begin and end with them. The transcript's own may go on for a minute where it has no full stops.
+std::vector<TranscriptSegment> list_sentences(AppContext& context, const SessionArg& args)
+{
+    const auto transcript = sessions::latest_transcript(context, args.session_id);
+    return transcript ? spoken::heard_sentences(transcript->segments) : std::vector<TranscriptSegment>();
+}
+
 }
 
 void register_clip_methods(AppContext& context, Router& router)
@@ -38,6 +46,7 @@ void register_clip_methods(AppContext& context, Router& router)
         return propose_clips_again(context, args.session_id);
     });
     router.add("analysis.safety_check", check_safety);
+    router.add("analysis.sentences", list_sentences);
     router.add("analysis.propose_clips_start", [](AppContext& context, const SessionArg& args) {
         return context.jobs.enqueue(PROPOSE_CLIPS,
                                     sessions::job_for(context, args.session_id, "Proponer clips: {}"), args);

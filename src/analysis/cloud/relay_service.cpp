@@ -26,12 +26,10 @@ struct Refusal {
 };
 
 constexpr std::string_view TRY_LATER = "Vuelve a intentarlo dentro de unos minutos.";
-constexpr std::string_view KEY_REJECTED = "Vellamor Cloud ha rechazado la clave.";
-constexpr std::string_view CHECK_KEY = "Revísala en Ajustes › Vellamor Cloud.";
 
 constexpr Refusal REFUSALS[] = {
-    {401, {}, ErrorCode::PERMISSION_DENIED, false, KEY_REJECTED, CHECK_KEY},
-    {403, {}, ErrorCode::PERMISSION_DENIED, false, KEY_REJECTED, CHECK_KEY},
+    {401, {}, ErrorCode::PERMISSION_DENIED, false, relay::KEY_REJECTED, relay::CHECK_KEY},
+    {403, {}, ErrorCode::PERMISSION_DENIED, false, relay::KEY_REJECTED, relay::CHECK_KEY},
     {429, "rate_limited", ErrorCode::RATE_LIMITED, true,
      "El servicio de transcripción está limitando las peticiones en este momento.",
      "Espera unos minutos y vuelve a intentarlo."},

@@ -3,6 +3,7 @@
 #include "core/text.h"
 #include "domain/spoken/fillers.h"
 #include "domain/spoken/phrases.h"
+#include "domain/spoken/safety.h"
 #include "domain/spoken/spoken_text.h"
 #include "domain/time_ranges.h"
 
@@ -89,6 +90,15 @@ std::optional<CutSuggestion> bad_take(const TranscriptSegment& take, const Trans
                                0.36 + 0.3 * std::min(share, 1.0));
 }
 
+// Whether the sentence would say something else without it.
+bool harms_sentence(const TimecodedTranscript& transcript, const TimeRange& cut)
+{
+    return std::ranges::any_of(transcript.segments, [&](const TranscriptSegment& segment) {
+        const TimeRange said = {segment.start_ns, segment.end_ns};
+        return ranges::overlap(said, cut) && !spoken::check_safety({segment}, said, {cut}).passed;
+    });
+}
+
 void sort_by_start(std::vector<CutSuggestion>& cuts)
 {
     std::ranges::stable_sort(cuts, {}, [](const CutSuggestion& cut) { return cut.range.start_ns; });
@@ -116,6 +126,7 @@ std::vector<CutSuggestion> find_spoken_cuts(const TimecodedTranscript& transcrip
 {
     auto found = spoken::find_fillers(transcript);
     std::ranges::move(find_repetitions(transcript), std::back_inserter(found));
+    std::erase_if(found, [&](const CutSuggestion& cut) { return harms_sentence(transcript, cut.range); });
     sort_by_start(found);
     return found;
 }

@@ -16,6 +16,9 @@ struct WorkSearch {
     // Only what was published in that year or later.
     std::optional<std::int32_t> from_year = {};
     std::uint32_t max_results = 10;
+    // For a query that is asked again and again. Only PubMed reads queries exactly enough for that; the
+    // others always bring the best first.
+    bool wants_newest = false;
 };
 
 struct StrategyAnswer {
@@ -49,7 +52,7 @@ public:
                                              const JobHandle& job = {}) = 0;
 
     // Runs the query of a search strategy (domain/strategies.h) at PubMed or OpenAlex, and brings as many of
-    // the works; with none, only the total is asked for.
+    // the works, the newest first; with none, only the total is asked for.
     virtual StrategyAnswer ask(SourceProvider service, const std::string& query, std::uint32_t max_results,
                                const JobHandle& job = {}) = 0;
 

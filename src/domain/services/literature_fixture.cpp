@@ -238,7 +238,11 @@ Literature::Reply Literature::pubmed(std::string_view path, const Parameters& pa
     array ids;
     std::size_t count = 0;
     const auto most = text::to_number<std::size_t>(parameter("retmax")).value_or(20);
-    for (const MadeUpWork& work : found_by(parameter("term")))
+    // What was added first matches best.
+    std::vector<MadeUpWork> found = found_by(parameter("term"));
+    if (parameter("sort") != "relevance")
+        std::ranges::reverse(found);
+    for (const MadeUpWork& work : found)
         if (!work.pmid.empty() && ++count <= most)
             ids.emplace_back(work.pmid);
     return json(object{{"header", object{{"type", "esearch"}, {"version", "0.3"}}},

@@ -1,6 +1,7 @@
 #include "domain/sessions/transcripts.h"
 
 #include "core/store/store.h"
+#include "domain/spoken/sentences.h"
 #include "domain/time_ranges.h"
 
 #include <algorithm>
@@ -37,15 +38,14 @@ TimecodedTranscript without_cuts(TimecodedTranscript transcript, const std::vect
         // One that was corrected has no times for its words.
         if (segment.words.empty())
             return is_removed({segment.start_ns, segment.end_ns});
-        const auto cut_out = std::erase_if(segment.words, [&](const Word& word) {
+        const auto is_word_removed = [&](const Word& word) {
             return is_removed({word.start_ns, word.end_ns});
-        });
-        if (cut_out == 0 || segment.words.empty())
-            return segment.words.empty();
-        segment.text.clear();
-        for (const Word& word : segment.words)
-            segment.text += (segment.text.empty() ? "" : " ") + word.text;
-        return false;
+        };
+        if (std::ranges::any_of(segment.words, is_word_removed)) {
+            segment.text = spoken::text_of_rest(segment.words, std::not_fn(is_word_removed));
+            std::erase_if(segment.words, is_word_removed);
+        }
+        return segment.words.empty();
     });
     return transcript;
 }

@@ -80,7 +80,8 @@ private:
             const std::size_t count = filler.words.size();
             if (index + count > words.size() ||
                 !std::equal(filler.words.begin(), filler.words.end(),
-                            folded.begin() + static_cast<std::ptrdiff_t>(index)))
+                            folded.begin() + static_cast<std::ptrdiff_t>(index)) ||
+                is_question_word(words[index + count - 1]->text))
                 continue;
             const bool is_asked = words[index + count - 1]->text.find('?') != std::string::npos;
             if ((!filler.asked || is_asked) && (!filler.apart || stands_apart(index, count)))
@@ -130,6 +131,24 @@ bool is_hesitation(std::string_view word, std::string_view previous)
     const bool is_abbreviation = std::ranges::all_of(letters, text::is_upper_case);
     const bool is_unit = folded == "mm" && (has_digit(previous) || is_one_of(fold(previous), NUMBER_WORDS));
     return !is_abbreviation && !is_unit;
+}
+
+bool only_fills(std::string_view text)
+{
+    constexpr std::string_view MORE[] = {"perdon", "digo", "venga", "eso", "si", "ya", "claro", "y", "pero"};
+    const auto words = folded_words(text);
+    for (std::size_t index = 0; index < words.size();) {
+        std::size_t length = is_hesitation(words[index], "") || is_one_of(words[index], MORE);
+        for (const Filler& filler : fillers())
+            if (index + filler.words.size() <= words.size() &&
+                std::equal(filler.words.begin(), filler.words.end(),
+                           words.begin() + static_cast<std::ptrdiff_t>(index)))
+                length = std::max(length, filler.words.size());
+        if (length == 0)
+            return false;
+        index += length;
+    }
+    return true;
 }
 
 std::vector<const Word*> all_words(const TimecodedTranscript& transcript)

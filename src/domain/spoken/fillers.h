@@ -9,6 +9,9 @@ namespace vellamor::spoken
 // "eh", "mmm". After a figure "mm" is a unit, and a word in capitals is an abbreviation.
 bool is_hesitation(std::string_view word, std::string_view previous);
 
+// Whether nothing would be missed: hesitations, phrases that fill a pause, "perdón".
+bool only_fills(std::string_view text);
+
 // In the order in which they are said.
 std::vector<const Word*> all_words(const TimecodedTranscript& transcript);
 

@@ -1,5 +1,7 @@
 #include "domain/spoken/phrases.h"
 
+#include "core/text.h"
+
 #include <algorithm>
 
 namespace vellamor::spoken
@@ -16,6 +18,10 @@ constexpr std::string_view conditions[] = {
     "unicamente",  "depende",     "aunque",       "con la excepcion", "siempre y cuando"};
 constexpr std::string_view condition_words[] = {"si",     "solo",    "salvo",    "cuando",
                                                 "aunque", "excepto", "mientras", "unicamente"};
+constexpr std::string_view limits[] = {
+    "casi",   "algun",   "alguno", "alguna",  "algunos", "algunas", "ciertos", "ciertas", "pocos",
+    "pocas",  "muchos",  "muchas", "mayoria", "veces",   "quiza",   "quizas",  "puede",   "pueden",
+    "podria", "podrian", "suele",  "suelen",  "parece",  "raro",    "maximo",  "minimo"};
 constexpr std::string_view number_words[] = {
     "uno",    "dos",     "tres",     "cuatro",    "cinco", "seis",  "siete", "ocho",   "nueve", "diez",
     "veinte", "treinta", "cuarenta", "cincuenta", "cien",  "mitad", "doble", "triple", "tercio"};
@@ -37,6 +43,17 @@ constexpr std::string_view conclusion_openings[] = {
     "asi que",        "en conclusion",    "en resumen",      "en definitiva",
     "de ahi que",     "por consiguiente", "en consecuencia", "entonces",
     "como resultado", "por esta razon",   "por ese motivo",  "conclusion"};
+constexpr std::string_view denial_openings[] = {"no",    "y no", "pues no",    "tampoco",
+                                                "nunca", "ni",   "nada de eso"};
+constexpr std::string_view comment_openings[] = {"eso",       "esto",      "y eso",   "y esto",
+                                                 "asi",       "es lo que", "lo dice", "lo dicen",
+                                                 "hasta que", "solo",      "si",      "en"};
+constexpr std::string_view reported_speech[] = {"dice que",     "dicen que",  "dicen",      "lo dicen",
+                                                "cree que",     "creen que",  "piensa que", "piensan que",
+                                                "se creia",     "se pensaba", "se decia",   "he leido",
+                                                "me preguntan", "me dicen",   "me dijo"};
+constexpr std::string_view scopes[] = {"si", "en los", "en las", "para los", "para las", "cuando", "con"};
+constexpr std::string_view announcements[] = {"esto", "una cosa", "otra cosa", "lo siguiente"};
 constexpr std::string_view relative_effects[] = {
     "riesgo relativo", "reduce un",   "reduce el riesgo", "reduccion relativa", "el doble",     "el triple",
     "veces mas",       "veces menos", "por ciento menos", "por ciento mas",     "menos riesgo", "mas riesgo",
@@ -69,10 +86,14 @@ bool contains(std::string_view text, std::string_view phrase)
 const Phrases NEGATIONS = negations;
 const Phrases CONDITIONS = conditions;
 const Phrases CONDITION_WORDS = condition_words;
+const Phrases LIMITS = limits;
 const Phrases NUMBER_WORDS = number_words;
 const Phrases NUANCE_OPENINGS = nuance_openings;
 const Phrases REFERENCE_OPENINGS = reference_openings;
 const Phrases CONCLUSION_OPENINGS = conclusion_openings;
+const Phrases DENIAL_OPENINGS = denial_openings;
+const Phrases COMMENT_OPENINGS = comment_openings;
+const Phrases REPORTED_SPEECH = reported_speech;
 const Phrases RELATIVE_EFFECTS = relative_effects;
 const Phrases ABSOLUTE_DATA = absolute_data;
 
@@ -102,9 +123,24 @@ bool is_one_of(std::string_view folded, Phrases phrases)
     return std::ranges::find(phrases, folded) != phrases.end();
 }
 
+bool is_question_word(std::string_view word)
+{
+    constexpr std::string_view ASKING[] = {"qué",  "cuándo", "cuánto",  "cuánta", "cuántos", "cuántas",
+                                           "cómo", "quién",  "quiénes", "dónde",  "cuál",    "cuáles"};
+    const auto letters = text::words(word);
+    return !letters.empty() && is_one_of(text::lower(letters.front()), ASKING);
+}
+
 bool has_digit(std::string_view text)
 {
     return text.find_first_of("0123456789") != std::string_view::npos;
+}
+
+bool announces(std::string_view normalized)
+{
+    constexpr std::ptrdiff_t SHORT = 15;
+    return std::ranges::count(normalized, ' ') < SHORT &&
+           (opening_phrase(normalized, scopes) || contains_phrase(normalized, announcements));
 }
 
 bool tells_quantity(std::string_view text, std::string_view normalized)

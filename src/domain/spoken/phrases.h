@@ -23,14 +23,25 @@ extern const Phrases NEGATIONS;
 extern const Phrases CONDITIONS;
 // Of a condition, the single words that carry it.
 extern const Phrases CONDITION_WORDS;
+// What makes "all" of "some", or "always" of "sometimes", once it is gone.
+extern const Phrases LIMITS;
 extern const Phrases NUMBER_WORDS;
 extern const Phrases NUANCE_OPENINGS;
 extern const Phrases REFERENCE_OPENINGS;
 extern const Phrases CONCLUSION_OPENINGS;
+// With which a sentence denies the one before it, and with which it speaks of it or limits it.
+extern const Phrases DENIAL_OPENINGS;
+extern const Phrases COMMENT_OPENINGS;
+// "La gente cree que…": what follows may be the contrary.
+extern const Phrases REPORTED_SPEECH;
 extern const Phrases RELATIVE_EFFECTS;
 extern const Phrases ABSOLUTE_DATA;
 
+// "Cómo", and not "como": takes the word as it was written.
+bool is_question_word(std::string_view word);
 bool has_digit(std::string_view text);
+// Whether a sentence only says of whom or of what the next ones speak: "En los mayores la cosa cambia."
+bool announces(std::string_view normalized);
 // A number that tells of a risk or a share: "el 30 %", "tres de cada diez". Takes the text as it stands.
 bool tells_quantity(std::string_view text, std::string_view normalized);
 

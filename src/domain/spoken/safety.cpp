@@ -3,6 +3,7 @@
 #include "core/text.h"
 #include "domain/spoken/fillers.h"
 #include "domain/spoken/phrases.h"
+#include "domain/spoken/sentences.h"
 #include "domain/spoken/spoken_text.h"
 #include "domain/time_ranges.h"
 
@@ -72,6 +73,8 @@ std::optional<Loss> loss_of_word(std::string_view word)
         return Loss{RISK, "una cifra"};
     if (is_one_of(folded, CONDITION_WORDS))
         return Loss{CONDITION, "una condición"};
+    if (is_one_of(folded, LIMITS))
+        return Loss{CONDITION, "un límite"};
     return {};
 }
 
@@ -105,6 +108,8 @@ public:
     std::optional<Loss> loss_by(const TimeRange& range) const
     {
         std::optional<Loss> gravest;
+        if (only_fills(removed_by(range)) && stands_apart(range))
+            return gravest;
         for (std::size_t index = 0; index < words.size(); ++index) {
             if (!lies_in(*words[index].word, range))
                 continue;
@@ -113,6 +118,29 @@ public:
                 gravest = loss;
         }
         return gravest;
+    }
+
+    // Between pauses or marks: "bueno, pues nada, …" and not "agua y nada más".
+    bool stands_apart(const TimeRange& range) const
+    {
+        constexpr std::int64_t PAUSE = 250'000'000;
+        const auto is_inside = [&](const ShownWord& shown) { return lies_in(*shown.word, range); };
+        const auto first = std::ranges::find_if(words, is_inside);
+        const auto next = std::find_if_not(first, words.end(), is_inside);
+        const auto is_parted = [&](auto word) {
+            const Word& before = *std::prev(word)->word;
+            return word->word->start_ns - before.end_ns > PAUSE ||
+                   before.text.find_last_of(",.;:?!") + 1 == before.text.size();
+        };
+        return (first == words.begin() || is_parted(first)) && (next == words.end() || is_parted(next));
+    }
+
+    bool says_again(const TimeRange& range) const
+    {
+        for (std::size_t index = 0; index < words.size(); ++index)
+            if (lies_in(*words[index].word, range) && !is_said_again(index))
+                return false;
+        return true;
     }
 
     std::string removed_by(const TimeRange& range) const
@@ -189,8 +217,8 @@ private:
 class SafetyCheck
 {
 public:
-    SafetyCheck(const Segments& segments, const TimeRange& clip, const std::vector<TimeRange>& removed)
-        : segments(segments), clip(clip), removed(removed), touched(touched_segments(segments, clip))
+    SafetyCheck(Segments heard, const TimeRange& clip, const std::vector<TimeRange>& removed)
+        : segments(std::move(heard)), clip(clip), removed(removed), touched(touched_segments(segments, clip))
     {
         std::vector<std::string_view> texts;
         for (const TouchedSegment& shown : touched)
@@ -246,6 +274,19 @@ private:
         if (next == segments.end() || next->start_ns - touched.back().segment->end_ns >= NEAR)
             return;
         const std::string text = normalize(next->text);
+        const TranscriptSegment& last = *touched.back().segment;
+        if (asks(last.text) && touched.back().is_whole)
+            add("UNFINISHED_ENDING", range_of(last), false,
+                fmt::format("El clip termina con una pregunta y deja fuera lo que la contesta: {}.",
+                            quote(next->text)));
+        else if (contains_phrase(normalize(last.text), REPORTED_SPEECH))
+            add("UNFINISHED_ENDING", range_of(last), false,
+                fmt::format("El clip termina con lo que dicen otros. Lee lo que viene después: {}.",
+                            quote(next->text)));
+        else if (opening_phrase(text, DENIAL_OPENINGS) || opening_phrase(text, COMMENT_OPENINGS))
+            add(CONDITION, range_of(*next), false,
+                fmt::format("La frase siguiente queda fuera del clip: {}. Léela: ¿niega o limita lo dicho?",
+                            quote(next->text)));
         if (const auto marker = opening_phrase(text, NUANCE_OPENINGS))
             add(CONDITION, range_of(*next), true,
                 fmt::format(
@@ -262,7 +303,7 @@ private:
     void check_ending()
     {
         const TranscriptSegment& last = *touched.back().segment;
-        if (touched.back().is_whole && !ends_sentence(last.text))
+        if (touched.back().is_whole && !is_closed(segments, touched.back().index))
             add("UNFINISHED_ENDING", range_of(last), false,
                 fmt::format("El clip termina en una frase que no parece cerrada: {}.", quote(last.text)));
     }
@@ -283,11 +324,23 @@ private:
             add(CONDITION, range_of(*start), true,
                 fmt::format("El clip empieza con un matiz («{}…») de algo que queda fuera: {}.", *nuance,
                             quote(start->text)));
-        else if (const auto reference = opening_phrase(text, REFERENCE_OPENINGS))
+        else if (const auto reference = opening_phrase(text, REFERENCE_OPENINGS);
+                 reference && !asks(start->text))
             add("ORPHAN_REFERENCE", range_of(*start), false,
                 fmt::format(
                     "El clip empieza remitiendo a algo anterior («{}…»): {}. Comprueba que se entienda solo.",
                     *reference, quote(start->text)));
+
+        else if (start->start_ns - previous->end_ns < NEAR && touched.front().is_whole) {
+            if (asks(previous->text))
+                add("ORPHAN_REFERENCE", range_of(*start), false,
+                    fmt::format("El clip empieza con la respuesta a una pregunta que queda fuera: {}.",
+                                quote(previous->text)));
+            else if (announces(normalize(previous->text)))
+                add("ORPHAN_REFERENCE", range_of(*start), false,
+                    fmt::format("La frase anterior anuncia de qué o de quién se habla y queda fuera: {}.",
+                                quote(previous->text)));
+        }
 
         if (start->start_ns - previous->end_ns < NEAR && contains_phrase(said, RELATIVE_EFFECTS) &&
             contains_phrase(normalize(previous->text), ABSOLUTE_DATA) &&
@@ -309,20 +362,88 @@ private:
                 if (words.front().start_ns >= cut.end_ns || words.back().end_ns < cut.start_ns)
                     continue;
                 const ShownSentence sentence(*shown.segment, clip, removed);
-                const auto loss = sentence.goes_whole() ? std::nullopt : sentence.loss_by(cut);
-                if (loss)
+                const std::string gone = sentence.removed_by(cut);
+                if (gone.empty())
+                    continue;
+                if (sentence.goes_whole())
+                    check_whole_cut(shown, cut);
+                else if (const auto loss = sentence.loss_by(cut))
                     add(loss->rule, cut, true,
                         fmt::format("Un corte interno elimina {} («{}») de la frase {}. Deshaz ese corte o "
                                     "elimina la "
                                     "frase entera.",
-                                    loss->kind, sentence.removed_by(cut), quote(shown.segment->text)));
+                                    loss->kind, gone, quote(shown.segment->text)));
+                else if (tells_something(gone) && !only_fills(gone) && !sentence.says_again(cut))
+                    add("CUT_MID_SENTENCE", cut, false,
+                        fmt::format("Un corte interno quita «{}» de la frase {}. Lee lo que queda: ¿dice lo "
+                                    "mismo?",
+                                    gone, quote(shown.segment->text)));
             }
         }
     }
 
+    // "Muy" doesn't; "como mucho" does.
+    static bool tells_something(const std::string& text)
+    {
+        const auto words = folded_words(text);
+        return words.size() > 1 || std::ranges::none_of(words, is_stop_word);
+    }
+
+    // The next one in that direction that stays.
+    const TranscriptSegment* neighbour(const TouchedSegment& sentence, std::ptrdiff_t step) const
+    {
+        auto index = static_cast<std::ptrdiff_t>(sentence.index - touched.front().index) + step;
+        for (; index >= 0 && index < std::ssize(touched); index += step)
+            if (const TouchedSegment& other = touched[static_cast<std::size_t>(index)];
+                !ShownSentence(*other.segment, clip, removed).goes_whole())
+                return other.segment;
+        return nullptr;
+    }
+
+    // What takes back, limits or answers the sentence before it can't leave that one behind.
+    void check_whole_cut(const TouchedSegment& gone, const TimeRange& cut)
+    {
+        const std::string text = normalize(gone.segment->text);
+        const TranscriptSegment* before = neighbour(gone, -1);
+        const TranscriptSegment* next = neighbour(gone, 1);
+        if (only_fills(text) || (next && is_said_in(text, next->text)))
+            return;
+        const auto tell = [&](std::string_view rule, bool blocking, std::string_view what) {
+            add(rule, cut, blocking,
+                fmt::format("El corte elimina la frase que {}: {}.", what, quote(gone.segment->text)));
+        };
+        if (before && before + 1 == gone.segment) {
+            if (opening_phrase(text, NUANCE_OPENINGS))
+                return tell(CONDITION, true, "matiza la anterior, que se queda");
+            if (asks(before->text))
+                return contains_phrase(text, NEGATIONS)
+                           ? tell(NEGATION, true, "responde que no a la pregunta anterior, que se queda")
+                           : tell(CONDITION, false, "responde a la pregunta anterior, que se queda");
+            if (opening_phrase(text, DENIAL_OPENINGS))
+                return tell(NEGATION, true, "niega la anterior, que se queda");
+            if (opening_phrase(text, COMMENT_OPENINGS))
+                return tell("ORPHAN_REFERENCE", false, "habla de la anterior, que se queda");
+        }
+        if (next && next - 1 == gone.segment &&
+            (asks(gone.segment->text) || opening_phrase(normalize(next->text), CONCLUSION_OPENINGS)))
+            tell("ORPHAN_REFERENCE", false, "la siguiente contesta o da por dicha");
+    }
+
+    // Most of its words.
+    static bool is_said_in(std::string_view text, std::string_view next)
+    {
+        const auto words = folded_words(text);
+        const auto others = folded_words(next);
+        const auto again = std::ranges::count_if(words, [&](const std::string& word) {
+            return std::ranges::any_of(others,
+                                       [&](const std::string& other) { return similar_words(word, other); });
+        });
+        return again * 10 >= std::ssize(words) * 7;
+    }
+
     static bool has_words(const TranscriptSegment& segment) { return !segment.words.empty(); }
 
-    const Segments& segments;
+    const Segments segments;
     const TimeRange& clip;
     const std::vector<TimeRange>& removed;
     const std::vector<TouchedSegment> touched;
@@ -356,7 +477,7 @@ std::vector<TouchedSegment> touched_segments(const Segments& segments, const Tim
 EditorialSafety check_safety(const Segments& segments, const TimeRange& range,
                              const std::vector<TimeRange>& removed)
 {
-    return SafetyCheck(segments, range, removed).check();
+    return SafetyCheck(heard_around(segments, range), range, removed).check();
 }
 
 }

@@ -2,6 +2,7 @@
 #include "domain/spoken/overlap.h"
 #include "domain/spoken/phrases.h"
 #include "domain/spoken/safety.h"
+#include "domain/spoken/sentences.h"
 #include "domain/spoken/topics.h"
 #include "domain/spoken/transcript_fixture.h"
 
@@ -53,6 +54,95 @@ TEST(EditorialSafety, AClipKeepsWhatItsSentencesNeed)
     EXPECT_EQ(issues({first, "Por tanto, camina."}, words(4, 8)), "ORPHAN_CONCLUSION!");
     EXPECT_EQ(issues({first, "Pero camina."}, words(4, 8)), "CUT_CONDITION!");
     EXPECT_EQ(issues({first, "Eso ayuda."}, words(4, 8)), "ORPHAN_REFERENCE");
+    EXPECT_EQ(issues({first, "¿Y el café?"}, words(4, 8)), "");
+    EXPECT_EQ(issues({"¿Duele mucho?", "Un poco al principio."}, words(3, 8)), "ORPHAN_REFERENCE");
+    EXPECT_EQ(issues({"Dicen que adelgaza.", "Se ha probado en mil personas."}, words(0, 3)),
+              "UNFINISHED_ENDING");
+}
+
+TEST(EditorialSafety, ASentenceThatGoesIsMissedByTheOneItSpeaksOf)
+{
+    const auto without_second = [](const std::string& first, const std::string& second,
+                                   const std::string& third = "Camina cada día.") {
+        const TimecodedTranscript said = transcript_of({first, second, third});
+        const TranscriptSegment& gone = said.segments[1];
+        return issues({first, second, third}, words(0, 60), {{gone.start_ns, gone.end_ns}});
+    };
+    EXPECT_EQ(without_second("La pastilla se puede dejar.", "Pero solo con buenas cifras."),
+              "CUT_CONDITION!");
+    EXPECT_EQ(without_second("Dicen que engorda.", "No es verdad."), "CUT_NEGATION!");
+    EXPECT_EQ(without_second("¿Cura la tos?", "La miel no la cura."), "CUT_NEGATION!");
+    EXPECT_EQ(without_second("Dormir ayuda.", "¿Y el café?", "Quita el sueño."), "ORPHAN_REFERENCE");
+    EXPECT_EQ(without_second("El asma se controla.", "Mi hermana corre maratones."), "");
+    EXPECT_EQ(without_second("Es un virus.", "No se cura con pastillas.", "No se cura con las pastillas."),
+              "");
+}
+
+TEST(HeardSentences, EndWhereTheSpeakerPauses)
+{
+    // 45 words are a segment wherever the speaker is.
+    std::string said = "hola soy Ana";
+    for (int count = 0; count < 14; ++count)
+        said += " dormir bien ayuda";
+    TimecodedTranscript transcript = transcript_of({said, "al corazón", "Y comer bien."});
+    auto& segments = transcript.segments;
+    segments[1] = transcript_of({"al corazón"}).segments[0];
+    const auto move = [](TranscriptSegment& segment, std::int64_t by) {
+        segment.start_ns += by;
+        segment.end_ns += by;
+        for (Word& word : segment.words) {
+            word.start_ns += by;
+            word.end_ns += by;
+        }
+    };
+    move(segments[1], segments[0].end_ns);
+    move(segments[2], WORD);
+    // After the greeting only a breath, after "ayuda" a pause.
+    for (std::size_t word = 3; word < 45; ++word)
+        segments[0].words[word].start_ns += WORD / 2;
+    for (std::size_t word = 0; word < 9; ++word)
+        segments[0].words[word].end_ns -= word == 8 ? WORD : 0;
+    std::vector<std::string> texts;
+    for (const TranscriptSegment& sentence : heard_sentences(segments))
+        texts.push_back(sentence.text);
+    ASSERT_EQ(texts.size(), 4);
+    EXPECT_EQ(texts[0], "hola soy Ana");
+    EXPECT_EQ(texts[1], "dormir bien ayuda dormir bien ayuda");
+    EXPECT_TRUE(texts[2].ends_with("ayuda al corazón"));
+    EXPECT_EQ(texts[3], "Y comer bien.");
+}
+
+TEST(HeardSentences, KnowGreetingsOutakesAndThanks)
+{
+    const auto kept = [](const std::vector<std::string_view>& sentences) {
+        std::vector<std::string_view> left;
+        const auto found = find_small_talk(sentences);
+        for (std::size_t index = 0; index < sentences.size(); ++index)
+            if (!found[index])
+                left.push_back(sentences[index]);
+        return text::join(left, " ");
+    };
+    EXPECT_EQ(kept({"Vale, ¿está grabando?", "Hola, soy Ana, médica, y hoy hablamos de la sal.",
+                    "La sal es sodio.", "Gracias a ella vivimos.", "Gracias por verme.", "Corta."}),
+              "La sal es sodio. Gracias a ella vivimos.");
+    EXPECT_EQ(kept({"Hola.", "Gracias."}), "");
+    EXPECT_EQ(kept({"La sal es sodio."}), "La sal es sodio.");
+}
+
+TEST(HeardSentences, AreWrittenAnewWithoutWhatWasCut)
+{
+    const auto rest = [](const std::string& sentence, std::size_t first, std::size_t end) {
+        const auto words = transcript_of({sentence}).segments[0].words;
+        return text_of_rest(words, [&](const Word& word) {
+            const auto index = static_cast<std::size_t>(&word - words.data());
+            return index < first || index >= end;
+        });
+    };
+    EXPECT_EQ(rest("Eh, la sal es sodio.", 0, 1), "La sal es sodio.");
+    EXPECT_EQ(rest("¿Y el café quita el sueño?", 0, 1), "¿El café quita el sueño?");
+    EXPECT_EQ(rest("¿Eh? , pero sube.", 0, 1), "Pero sube.");
+    EXPECT_EQ(rest("Sube, creo yo.", 1, 3), "Sube.");
+    EXPECT_EQ(rest("Sube.", 0, 1), "");
 }
 
 TEST(EditorialSafety, AWordMayGoOnlyWhereItIsSaidAgainBesideTheCut)

@@ -90,6 +90,19 @@ private:
     double deviation = 0;
 };
 
+std::int64_t pause_before(const std::vector<const TranscriptSegment*>& segments, std::size_t index)
+{
+    return segments[index]->start_ns - segments[index - 1]->end_ns;
+}
+
+// Before the sentence or before those next to it: nobody changes the subject in one breath.
+bool is_longest_pause(const std::vector<const TranscriptSegment*>& segments, std::size_t index)
+{
+    const std::int64_t pause = pause_before(segments, index);
+    return (index < 2 || pause >= pause_before(segments, index - 1)) &&
+           (index + 1 == segments.size() || pause >= pause_before(segments, index + 1));
+}
+
 }
 
 std::vector<std::size_t> topic_starts(const std::vector<const TranscriptSegment*>& segments,
@@ -114,8 +127,8 @@ std::vector<std::size_t> topic_starts(const std::vector<const TranscriptSegment*
         const std::string text = normalize(segments[index]->text);
         const bool is_announced =
             std::ranges::any_of(MARKERS, [&](std::string_view marker) { return text.starts_with(marker); });
-        if (is_announced || segments[index]->start_ns - segments[index - 1]->end_ns > 3'000'000'000 ||
-            similarities.is_valley(index))
+        if (is_announced || pause_before(segments, index) > 3'000'000'000 ||
+            (similarities.is_valley(index) && is_longest_pause(segments, index)))
             starts.insert(index);
     }
     return {starts.begin(), starts.end()};

@@ -2,6 +2,7 @@
 #include "core/store/store.h"
 #include "core/text.h"
 #include "domain/projects.h"
+#include "domain/records/claims.h"
 #include "domain/services/ai_gateway_fixture.h"
 #include "editorial/assistance/proposals.h"
 #include "editorial/component.h"
@@ -72,6 +73,17 @@ TEST_F(Assistance, QuestionsRestOnSourcesThatStillStand)
     EXPECT_EQ(questions[2].about_sentence, "También protege el riñón.");
     EXPECT_EQ(questions[2].support, QuestionSupport::UNSUPPORTED);
     EXPECT_EQ(questions[4].question, "He leído lo contrario en redes sobre «Menos sal». ¿A quién creo?");
+
+    // One that was linked to a claim in the review counts, though the block doesn't cite it.
+    Claim claim = {.id = "a", .script_id = "g", .script_block_id = "otra", .text = "Protege el riñón."};
+    for (const auto& [relation, support] :
+         {std::pair(EvidenceRelation::CONTEXT, QuestionSupport::UNSUPPORTED),
+          {EvidenceRelation::SUPPORTS, QuestionSupport::BACKED}}) {
+        claim.links = {{.source_id = "buena", .relation = relation}};
+        store::save(context, claim);
+        EXPECT_EQ(call<std::vector<HardQuestion>>("editorial.hard_questions", R"({"id": "g"})")[2].support,
+                  support);
+    }
 }
 
 TEST_F(Assistance, CommentsAreAnsweredByTheirKind)

@@ -27,7 +27,7 @@ RECORD(EditorialCommentReplyArgs, comment, script_id)
 
 std::vector<HardQuestion> ask_about(AppContext& context, const IdArg& args)
 {
-    const Script script = store::get<Script>(context, args.id);
+    const Script script = with_linked_sources(context, store::get<Script>(context, args.id));
     return hard_questions(script, cited_sources(context, script), !script_conflicts(context, script).empty());
 }
 
@@ -37,7 +37,8 @@ CommentReply reply(AppContext& context, const EditorialCommentReplyArgs& args)
         throw AppError::invalid_input("Pega el comentario al que quieres responder.");
     std::optional<std::vector<SourceRecord>> sources;
     if (args.script_id)
-        sources = cited_sources(context, store::get<Script>(context, *args.script_id));
+        sources = cited_sources(context,
+                                with_linked_sources(context, store::get<Script>(context, *args.script_id)));
     return rule_reply(args.comment, sources, profiles::current(context.database).voice.grammatical_person);
 }
 

@@ -313,7 +313,7 @@ private:
     void write_questions()
     {
         request.user = told(needed_script());
-        asked.sources = cited_sources(context, *script);
+        asked.sources = cited_sources(context, with_linked_sources(context, *script));
         offer(*asked.sources);
         const Json personas =
             one_of({"PATIENT", "CRITIC", "COLLEAGUE", "JOURNALIST", "SCIENTIFIC_COMMITTEE"});
@@ -336,7 +336,7 @@ private:
         asked.comment = typed;
         if (script) {
             asked.reference = told(*script);
-            asked.sources = cited_sources(context, *script);
+            asked.sources = cited_sources(context, with_linked_sources(context, *script));
         }
         request.user = script ? asked.reference : "(El autor no ha indicado un guion de referencia.)";
         request.untrusted.push_back({"comentario", typed});
@@ -363,10 +363,9 @@ private:
 
 std::string written_text(std::string_view text)
 {
-    const std::string words(text::trim(text));
-    if (words.empty())
+    if (!has_words(text))
         throw discarded("texto vacío");
-    return words;
+    return std::string(text::trim(text));
 }
 
 ScriptDraft judge_draft(DraftOut answer, const Asked& asked, const std::string& model)
@@ -374,7 +373,7 @@ ScriptDraft judge_draft(DraftOut answer, const Asked& asked, const std::string& 
     ScriptDraft draft{.model = model};
     std::string all;
     for (DraftBlock& block : answer.blocks) {
-        if (text::trim(block.text).empty())
+        if (!has_words(block.text))
             continue;
         all += block.text + "\n";
         draft.blocks.push_back(std::move(block));
@@ -389,7 +388,7 @@ ScriptQuestions judge_questions(const QuestionsOut& answer, const Asked& asked, 
 {
     ScriptQuestions result{.model = model};
     for (const QuestionOut& asks : answer.questions) {
-        if (text::trim(asks.question).empty())
+        if (!has_words(asks.question))
             continue;
         HardQuestion question{.persona = asks.persona,
                               .question = std::string(text::trim(asks.question)),
@@ -407,6 +406,8 @@ ScriptQuestions judge_questions(const QuestionsOut& answer, const Asked& asked, 
         }
         result.questions.push_back(std::move(question));
     }
+    if (result.questions.empty())
+        throw discarded("sin preguntas");
     return result;
 }
 

@@ -1,6 +1,7 @@
 #include "editorial/documents/references.h"
 
 #include "core/text.h"
+#include "domain/records/claims.h"
 
 #include <fmt/format.h>
 
@@ -46,6 +47,24 @@ std::vector<SourceRecord> cited_sources(Queries& database, const Script& script)
         if (auto source = store::find<SourceRecord>(database, id))
             sources.push_back(std::move(*source));
     return sources;
+}
+
+Script with_linked_sources(Queries& database, Script script)
+{
+    const auto backs = [](const ClaimLink& link) {
+        return link.relation == EvidenceRelation::SUPPORTS ||
+               link.relation == EvidenceRelation::PARTIALLY_SUPPORTS;
+    };
+    const auto claims = store::list_by<Claim>(database, "script_id", script.id);
+    for (Scene& scene : script.scenes)
+        for (ScriptBlock& block : scene.blocks)
+            for (const Claim& claim : claims)
+                if (claim.script_block_id == block.id && !claim.piece_id)
+                    for (const ClaimLink& link : claim.links)
+                        if (backs(link) &&
+                            std::ranges::find(block.source_ids, link.source_id) == block.source_ids.end())
+                            block.source_ids.push_back(link.source_id);
+    return script;
 }
 
 }

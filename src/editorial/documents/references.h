@@ -14,4 +14,8 @@ std::string format_reference(const SourceRecord& source);
 // left out.
 std::vector<SourceRecord> cited_sources(Queries& database, const Script& script);
 
+// What the claims of a block rest on counts as if the block cited it, except for the references that are
+// printed: those are the author's own choice.
+Script with_linked_sources(Queries& database, Script script);
+
 }

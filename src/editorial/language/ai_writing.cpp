@@ -1,5 +1,6 @@
 #include "editorial/language/ai_writing.h"
 
+#include "core/text.h"
 #include "editorial/documents/references.h"
 
 #include <boost/json.hpp>
@@ -25,6 +26,11 @@ UntrustedSection source_section(const SourceRecord& source, bool with_abstract)
     if (with_abstract)
         text += fmt::format("\nResumen: {}", source.abstract_text.value_or("(sin resumen disponible)"));
     return {fmt::format("source:{}", source.id), std::move(text)};
+}
+
+bool has_words(std::string_view text)
+{
+    return !text::words(text).empty();
 }
 
 Json object_schema(boost::json::object properties, boost::json::array required)

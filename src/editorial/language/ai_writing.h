@@ -24,6 +24,9 @@ Json one_of(const std::vector<std::string>& choices);
 // The answer may name these sources and no others.
 Json citations_schema(const std::vector<std::string>& source_ids);
 
+// Dots and dashes alone are nothing that anybody could use.
+bool has_words(std::string_view text);
+
 // The answer in its form, or the error that the feature has for one that isn't.
 template <class Out>
 Out read_answer(const AiResponse& response, AppError (*discarded)(std::string detail))

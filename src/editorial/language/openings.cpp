@@ -4,6 +4,7 @@
 #include "domain/profiles.h"
 #include "domain/prose.h"
 #include "domain/variant_check.h"
+#include "editorial/language/ai_writing.h"
 
 #include <fmt/format.h>
 #include <fmt/ranges.h>
@@ -193,7 +194,7 @@ std::vector<HookScore> score_ai_hooks(const std::vector<std::string>& hooks, std
     for (const std::string& hook : hooks) {
         if (scores.size() == MOST_AI_HOOKS)
             break;
-        if (text::trim(hook).empty())
+        if (!has_words(hook))
             continue;
         HookScore score = score_hook(hook, origin);
         const auto figures = source ? unsupported_figures(hook, *source) : std::vector<std::string>();

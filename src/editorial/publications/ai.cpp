@@ -74,8 +74,14 @@ void require_known_sources(const UnitsOut& answer, const AskedProposal& asked)
 
 Units read_units(const AiResponse& response, const AskedProposal& asked)
 {
-    const auto answer = read<UnitsOut>(response);
+    auto answer = read<UnitsOut>(response);
     require_known_sources(answer, asked);
+    std::erase_if(answer.units, [](const UnitOut& unit) {
+        return !has_words(unit.text) && !has_words(unit.heading.value_or(""));
+    });
+    // It would take the place of a whole text.
+    if (std::ranges::none_of(answer.units, has_words, &UnitOut::text))
+        throw discarded("sin texto");
     Units units;
     if (asked.target_kind == PieceKind::NEWSLETTER) {
         units.push_back({.role = UnitRole::SUBJECT,
@@ -112,7 +118,7 @@ PublicationAiResult run_proposal(AppContext& context, const TokenArg& args)
     case PublicationAiKind::REWRITE: {
         const auto answer = read<TextOut>(response);
         const std::string text(text::trim(answer.text));
-        if (text.empty())
+        if (!has_words(text))
             throw discarded("reescritura vacía");
         return RewriteProposal{asked.unit_id, asked.reference, text, check_variant(asked.reference, text),
                                model};

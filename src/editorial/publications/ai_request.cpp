@@ -292,7 +292,8 @@ private:
             ids.push_back(*origin);
         for (const std::string& id : ids) {
             const auto source = store::find<SourceRecord>(context, id);
-            if (!source)
+            // A work that was retracted supports nothing.
+            if (!source || is_withdrawn(*source))
                 continue;
             request.untrusted.push_back(source_section(*source, with_abstract));
             asked.source_ids.push_back(id);

@@ -39,6 +39,7 @@ struct Seed {
     std::optional<std::string> project_id;
     std::optional<std::string> line_id;
     std::string origin_id;
+    TextOrigin text_origin;
 };
 
 std::string source_label(const SourceRecord& source)
@@ -111,7 +112,8 @@ Seed from_script(Queries& database, const PublicationRules& rules, const std::st
               .label = fmt::format("Guion «{}»", clipped(script.title, 90)),
               .audience = script.audience,
               .project_id = script.project_id,
-              .line_id = script.line_id};
+              .line_id = script.line_id,
+              .text_origin = {.script_id = script.id}};
     put_text(seed, rules, passages);
     return seed;
 }
@@ -133,7 +135,8 @@ Seed from_transcript(Queries& database, const PublicationRules& rules, const std
             .with_recovery("Transcribe la sesión en Montaje o elige otro punto de partida.");
     Seed seed{.title = session ? session->title : "sesión",
               .project_id = session ? session->project_id : std::nullopt,
-              .origin_id = transcript->id};
+              .origin_id = transcript->id,
+              .text_origin = {.session_id = transcript->session_id}};
     seed.label = fmt::format("Transcripción local de «{}»", clipped(seed.title, 80));
     put_text(seed, rules, passages);
     return seed;
@@ -180,7 +183,7 @@ static Publication begin_text(AppContext& context, Transaction& transaction, Sto
     align_script(publication);
     write_units(piece.kind, script, checked_units(piece.kind, std::move(units)));
     scripts::apply_rules(transaction, script);
-    script = scripts::add(context, transaction, std::move(script), summary);
+    script = scripts::add(context, transaction, std::move(script), summary, wanted.text_origin);
     piece.script_id = script.id;
     store_piece(context, transaction, piece, summary);
     meta.piece_id = piece.id;
@@ -291,7 +294,8 @@ Publication create_publication(AppContext& context, const PublicationCreateArgs&
                       .origin_id = origin == PublicationOriginKind::BLANK ? std::nullopt
                                                                           : std::optional(seed.origin_id),
                       .origin_label = std::move(seed.label),
-                      .brief = text::join(brief, "\n\n")}},
+                      .brief = text::join(brief, "\n\n")},
+             .text_origin = std::move(seed.text_origin)},
             "Creación");
     });
 }

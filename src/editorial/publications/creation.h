@@ -1,5 +1,6 @@
 #pragma once
 
+#include "domain/services/sentence_evidence.h"
 #include "editorial/publications/storage.h"
 
 namespace vellamor::editorial
@@ -14,6 +15,7 @@ struct NewPublication {
     std::optional<std::string> derived_from_piece_id;
     Units units;
     PublicationMeta meta;
+    TextOrigin text_origin;
 };
 
 // The piece, its script and its settings, with the first version of each under these words.

@@ -481,6 +481,10 @@ TEST_F(Publications, AiSeesTheVoiceAmongWhatIsSearchedAndNoLengths)
     const Json adapted = run(R"({"units": [{"text": "La sal puede subir la tensión.", "source_ids": []}]})");
     EXPECT_EQ(adapted.at("units").at(0).at("role"), "ITEM");
     EXPECT_EQ(adapted.at("check").at("preserved"), true);
+    for (const char* useless : {R"({"units": []})", R"({"units": [{"text": " … ", "source_ids": []}]})"}) {
+        prepare({{"kind", "ADAPT"}, {"target_kind", "THREAD"}});
+        EXPECT_EQ(failure_of([&] { run(useless); }).detail, "sin texto") << useless;
+    }
     EXPECT_THROW(prepare({{"kind", "ADAPT"}}), AppError);
 
     prepare({{"kind", "HOOKS"}});
@@ -488,6 +492,12 @@ TEST_F(Publications, AiSeesTheVoiceAmongWhatIsSearchedAndNoLengths)
         R"({"hooks": [" ", "Baja un 40 % la tensión con menos sal", "Menos sal, menos tensión en casa"]})");
     EXPECT_EQ(hooks.at("hooks").at(0).at("text"), "Menos sal, menos tensión en casa");
     EXPECT_EQ(hooks.at("hooks").at(1).at("misleading"), true);
+
+    SourceRecord retracted = add_source("s");
+    retracted.notices = {SourceNotice::RETRACTED};
+    store::save(context, retracted);
+    newsletter = create({{"kind", "THREAD"}, {"origin_kind", "SOURCE"}, {"origin_id", "s"}});
+    EXPECT_EQ(failure_of([&] { prepare({{"kind", "DRAFT"}}); }).message, "No hay material del que partir.");
 }
 
 }

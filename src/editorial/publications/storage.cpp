@@ -55,7 +55,8 @@ std::optional<PublicationMeta> part_from_original(AppContext& context, Transacti
         "SELECT piece_id FROM publication_meta WHERE script_id = ?", copy.script.id);
     if (!owner)
         return std::nullopt;
-    copy.script = scripts::add(context, transaction, scripts::copy_of(copy.script), "Creación (duplicado)");
+    copy.script = scripts::add(context, transaction, scripts::copy_of(copy.script), "Creación (duplicado)",
+                               {.script_id = copy.script.id});
     copy.piece.script_id = copy.script.id;
     store_piece(context, transaction, copy.piece);
     PublicationMeta meta = *find_meta(transaction, *owner);

@@ -126,7 +126,8 @@ Publication create_variant(AppContext& context, const PublicationVariantArgs& ar
                      .variant_axis = is_other_kind ? VariantAxis::PLATFORM : VariantAxis::AUDIENCE,
                      .include_references = source.meta.include_references,
                      .include_coi = source.meta.include_coi,
-                     .number_units = source.meta.number_units}};
+                     .number_units = source.meta.number_units},
+            .text_origin = {.script_id = source.script.id}};
         const Units units = units_of(source);
         if (args.units)
             variant.units = *args.units;

@@ -133,7 +133,8 @@ Script duplicate_script(AppContext& context, const ScriptDuplicateArgs& args)
             copy.variant_of.reset();
             copy.title += " (copia)";
         }
-        return scripts::add(context, transaction, std::move(copy), "Creación (duplicado)");
+        return scripts::add(context, transaction, std::move(copy), "Creación (duplicado)",
+                            {.script_id = args.id});
     });
 }
 

@@ -121,7 +121,8 @@ ReuseResult reuse_transcript(AppContext& context, const ReuseTranscriptArgs& arg
         }
     result.script = context.database.write([&](Transaction& transaction) {
         scripts::apply_rules(transaction, script);
-        const Script stored = scripts::add(context, transaction, script, "Creación desde transcripción");
+        const Script stored = scripts::add(context, transaction, script, "Creación desde transcripción",
+                                           {.session_id = args.session_id});
         for (const ScriptProvenanceRow& row : result.provenance)
             transaction.execute(
                 "INSERT INTO script_provenance (script_id, block_id, session_id, transcript_id, "

@@ -15,7 +15,7 @@ namespace vellamor::evidence
 class ClaimsFixture : public ContextFixture
 {
 protected:
-    ClaimsFixture() { register_claims(router); }
+    ClaimsFixture() { register_claims(context, router); }
 
     // A trial that every service knows.
     SourceRecord save_source(

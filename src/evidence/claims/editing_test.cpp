@@ -114,7 +114,8 @@ TEST_F(ClaimEditingTest, AnAiOnlyProposes)
     const Claim claim = add();
     EXPECT_EQ(failure_of([&] { prepare(boost::json::array{"nada"}); }).message,
               "No hay fuentes en la biblioteca que proponer.");
-    prepare(boost::json::array{source.id, source.id});
+    store::save(context, SourceRecord{.id = "retractada", .notices = {SourceNotice::RETRACTED}});
+    prepare(boost::json::array{source.id, source.id, "retractada"});
     EXPECT_EQ(gateway->request.user, "1. " + claim.text);
     EXPECT_EQ(gateway->request.source_ids, std::vector{source.id});
     EXPECT_EQ(gateway->request.max_output_tokens, 410);

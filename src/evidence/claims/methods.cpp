@@ -8,13 +8,15 @@
 namespace vellamor::evidence
 {
 
-void register_claims(Router& router)
+void register_claims(AppContext& context, Router& router)
 {
+    offer_sentence_evidence(context);
     router.add("evidence.claims_extract", extract_claims);
     router.add("evidence.claims_list", list_claims);
     router.add("evidence.claim_create", create_claim);
     router.add("evidence.claim_update", update_claim);
     router.add("evidence.claim_delete", delete_claim);
+    router.add("evidence.claim_places", places_of_claim);
     router.add("evidence.claim_link", link_claim);
     router.add("evidence.claim_unlink", unlink_claim);
     router.add("evidence.claim_confirm", confirm_claim);

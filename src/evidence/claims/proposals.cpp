@@ -46,7 +46,7 @@ struct ProposedLinks {
 };
 RECORD(ProposedLinks, links)
 
-// Those that the claims link already, and then what the user has chosen.
+// Those that the claims link already, and then what the user has chosen. What was retracted supports nothing.
 std::vector<SourceRecord> sources_to_offer(AppContext& context, const std::vector<Claim>& claims,
                                            const std::vector<std::string>& extra_ids)
 {
@@ -61,7 +61,7 @@ std::vector<SourceRecord> sources_to_offer(AppContext& context, const std::vecto
     std::set<std::string> seen;
     for (const std::string& id : ids)
         if (sources.size() < MOST_SOURCES && seen.insert(id).second)
-            if (auto source = store::find<SourceRecord>(context, id))
+            if (auto source = store::find<SourceRecord>(context, id); source && !is_withdrawn(*source))
                 sources.push_back(*std::move(source));
     return sources;
 }

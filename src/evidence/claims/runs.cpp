@@ -3,9 +3,12 @@
 #include "core/id.h"
 #include "core/store/store.h"
 #include "core/time.h"
+#include "domain/pieces.h"
+#include "domain/services/sentence_evidence.h"
 #include "evidence/claims/decisions.h"
 #include "evidence/claims/detection.h"
 #include "evidence/claims/judge.h"
+#include "evidence/claims/original_evidence.h"
 #include "evidence/claims/sentences.h"
 #include "evidence/claims/statements.h"
 #include "evidence/guardian/watches.h"
@@ -36,8 +39,8 @@ struct Origin {
     std::vector<Statement> statements;
     KnownClaims known;
     ExcludedSentences excluded;
-    // Says to whom a new claim belongs.
-    std::function<void(Claim& claim)> begin;
+    // Says to whom a new claim belongs, and what it rests on from the beginning.
+    std::function<void(Claim& claim, const Statement& statement)> begin;
     // Of a claim whose sentence is no longer there.
     std::string_view gone;
     std::string_view advice;
@@ -55,6 +58,13 @@ public:
         : context(context), transaction(transaction), judge(context, transaction),
           unfound(unfound_claims(transaction))
     {
+    }
+
+    // For a script that was just made from another text.
+    void begin_script(const Script& script, OriginalEvidence evidence)
+    {
+        original = std::move(evidence);
+        update_script(script);
     }
 
     void update_piece(const ContentPiece& piece, const std::optional<std::vector<DeckText>>& decks)
@@ -75,7 +85,13 @@ public:
         script_claims = update({.statements = script_statements,
                                 .known = with_keys(claims_of_script(transaction, script.id)),
                                 .excluded = {transaction, {script.id}},
-                                .begin = [&](Claim& claim) { claim.script_id = script.id; },
+                                .begin =
+                                    [&](Claim& claim, const Statement& statement) {
+                                        claim.script_id = script.id;
+                                        // Of all that its section cites, this alone backs it.
+                                        if (take_links(claim, original.find(claim.text)))
+                                            settle_links(claim, statement.source_ids);
+                                    },
                                 .gone = GONE_FROM_SCRIPT,
                                 .advice = SCRIPT_ADVICE});
     }
@@ -88,6 +104,9 @@ private:
         KnownClaims written;
         const auto statements = spoken_statements(transaction, piece);
         for (auto& [key, claim] : own_claims(piece)) {
+            // A text may have been made from a recording, but it says what it says.
+            if (claim.media_time_range && !pieces::is_video(piece.kind))
+                continue;
             const bool is_spoken =
                 claim.media_time_range ||
                 (statements && std::ranges::find(*statements, key, &Statement::key) != statements->end());
@@ -98,9 +117,9 @@ private:
                     .known = std::move(spoken),
                     .excluded = excluded_by(piece),
                     .begin =
-                        [&](Claim& claim) {
+                        [&](Claim& claim, const Statement&) {
                             claim.piece_id = piece.id;
-                            take_evidence(claim);
+                            take_evidence(claim, *piece.session_id);
                         },
                     .gone = "Esta frase ya no se oye en la pieza.",
                     .advice = "Revisa la frase nueva de la pieza y vuelve a enlazar la evidencia, o elimina "
@@ -126,11 +145,14 @@ private:
     {
         KnownClaims shown;
         std::set<std::string> elsewhere;
+        OriginalEvidence said_elsewhere;
         for (auto& [key, claim] : with_keys(claims_of_piece(transaction, piece)))
             if (deck_places.contains(claim.id) || (claim.piece_id && unfound.contains(claim.id)))
                 shown.emplace(key, std::move(claim));
-            else if (std::ranges::none_of(claim.findings, is_text_change))
+            else if (std::ranges::none_of(claim.findings, is_text_change)) {
+                said_elsewhere.add(claim);
                 elsewhere.insert(key);
+            }
         if (!decks) {
             judge_only(shown);
             return;
@@ -144,7 +166,11 @@ private:
         update({.statements = std::move(statements),
                 .known = std::move(shown),
                 .excluded = excluded_by(piece),
-                .begin = [&](Claim& claim) { claim.piece_id = piece.id; },
+                .begin =
+                    [&](Claim& claim, const Statement&) {
+                        claim.piece_id = piece.id;
+                        take_links(claim, said_elsewhere.find(claim.text));
+                    },
                 .gone = "Esta frase ya no aparece tal cual en el mazo de láminas vinculado.",
                 .advice =
                     "Revisa la frase nueva de la lámina y vuelve a enlazar la evidencia, o elimina esta "
@@ -163,7 +189,7 @@ private:
                 if (!kind)
                     continue;
                 claim = new_claim(statement.text, *kind);
-                origin.begin(*claim);
+                origin.begin(*claim, statement);
             }
             put(*claim, statement);
             judge.settle(*claim, stored);
@@ -214,15 +240,15 @@ private:
             claim.media_time_range = statement.media_time_range;
         }
         std::erase_if(claim.findings, is_text_change);
-        link_cited(claim, statement.source_ids);
+        link_cited(claim, statement);
         if (statement.deck_place)
             remember_place(claim, *statement.deck_place);
     }
 
-    void link_cited(Claim& claim, const std::vector<std::string>& source_ids)
+    void link_cited(Claim& claim, const Statement& statement)
     {
         std::optional<std::set<std::string>> settled;
-        for (const std::string& id : source_ids) {
+        for (const std::string& id : statement.source_ids) {
             if (std::ranges::find(claim.links, id, &ClaimLink::source_id) != claim.links.end())
                 continue;
             if (!settled)
@@ -232,15 +258,38 @@ private:
                 continue;
             claim.links.push_back({.source_id = id,
                                    .evidence_span_id = {},
-                                   .relation = EvidenceRelation::SUPPORTS,
+                                   .relation = statement.cited_as,
                                    .source_version = source->record.version});
             settle_link(transaction, claim.id, id);
             ensure_source_watch(context, transaction, source->record);
         }
     }
 
-    // Of the claim of the script that says the same.
-    void take_evidence(Claim& claim)
+    void settle_links(const Claim& claim, const std::vector<std::string>& source_ids)
+    {
+        for (const std::string& id : source_ids)
+            settle_link(transaction, claim.id, id);
+    }
+
+    // Says whether the sentence was known.
+    bool take_links(Claim& claim, const OriginalEvidence::Entry* known)
+    {
+        if (!known)
+            return false;
+        claim.kind = known->kind.value_or(claim.kind);
+        for (ClaimLink link : known->links)
+            if (const KnownSource* const source = judge.source(link.source_id)) {
+                link.source_version = source->record.version;
+                claim.links.push_back(std::move(link));
+                settle_link(transaction, claim.id, source->record.id);
+                ensure_source_watch(context, transaction, source->record);
+            }
+        return true;
+    }
+
+    // Of the claim of the script that says the same, or else of what was claimed in the same recording
+    // before.
+    void take_evidence(Claim& claim, const std::string& session_id)
     {
         if (script_sentences.empty())
             for (const Claim& written : script_claims)
@@ -253,8 +302,12 @@ private:
                 most = likeness;
                 likest = &script_claims[index];
             }
-        if (!likest)
+        if (!likest) {
+            if (!recorded)
+                recorded.emplace().add_recording(transaction, session_id);
+            take_links(claim, recorded->find(claim.text));
             return;
+        }
         claim.kind = likest->kind;
         claim.script_id = likest->script_id;
         claim.script_block_id = likest->script_block_id;
@@ -327,8 +380,37 @@ private:
     // What the script claims, for a recording that says the same.
     std::vector<Claim> script_claims;
     std::vector<ComparedSentence> script_sentences;
+    // Of the text from which the script was made, and of the recording.
+    OriginalEvidence original;
+    std::optional<OriginalEvidence> recorded;
 };
 
+class TakenOver final : public SentenceEvidence
+{
+public:
+    explicit TakenOver(AppContext& context) : context(context) {}
+
+    void take_over(Transaction& transaction, const TextOrigin& origin, const Script& script) override
+    {
+        OriginalEvidence original;
+        if (origin.script_id)
+            original.add_script(transaction, *origin.script_id);
+        if (origin.session_id)
+            original.add_recording(transaction, *origin.session_id);
+        // Otherwise nobody wants claims yet.
+        if (original.has_links())
+            Run(context, transaction).begin_script(script, std::move(original));
+    }
+
+private:
+    AppContext& context;
+};
+
+}
+
+void offer_sentence_evidence(AppContext& context)
+{
+    context.services.provide<SentenceEvidence>(std::make_shared<TakenOver>(context));
 }
 
 std::optional<std::vector<DeckText>> decks_of_piece(AppContext& context, const std::string& piece_id)

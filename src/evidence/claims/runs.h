@@ -20,6 +20,9 @@ std::vector<Claim> update_claims(AppContext& context, Transaction& transaction, 
 // Judges the claims of a piece that are there, without looking for others.
 std::vector<Claim> judge_claims(AppContext& context, Transaction& transaction, const ContentPiece& piece);
 
+// To all that make a text from another.
+void offer_sentence_evidence(AppContext& context);
+
 std::vector<Claim> extract_claims(AppContext& context, const ClaimScopeArgs& args);
 
 }

@@ -2,9 +2,11 @@
 #include "domain/records/edls.h"
 #include "domain/records/guardian.h"
 #include "domain/records/transcripts.h"
+#include "domain/scripts.h"
 #include "domain/services/deck_source.h"
 #include "domain/spoken/transcript_fixture.h"
 #include "evidence/claims/claims_fixture.h"
+#include "evidence/claims/scopes.h"
 
 #include <thread>
 
@@ -217,6 +219,85 @@ TEST_F(ClaimRunsTest, ARecordingTakesOverWhatTheScriptHasProved)
     EXPECT_EQ(texts(claims), (Texts{SLEEPING, "reduce el riesgo de infarto."}));
     EXPECT_EQ(gone(claims), (Texts{"Esta frase ya no se oye en la pieza."}));
     EXPECT_EQ(texts(extract(script)), (Texts{WALKING, SLEEPING}));
+}
+
+TEST_F(ClaimRunsTest, EachSentenceTakesItsOwnEvidenceAlong)
+{
+    const std::string dancing = "Bailar mejora el equilibrio.";
+    std::vector<SourceRecord> sources;
+    for (const std::string title : {"Walking", "Sleep", "Dance"})
+        sources.push_back(save_source(title, "Adults took part."));
+    Script script = save_script({WALKING, SLEEPING, dancing});
+    for (std::size_t block = 0; block < sources.size(); ++block)
+        script.scenes[0].blocks[block].source_ids = {sources[block].id};
+    store::save(context, script);
+    const auto copy = [&](const std::string& text) {
+        Script made = save_script({text}, {sources[0].id, sources[1].id, sources[2].id});
+        return context.database.write([&](Transaction& transaction) {
+            return scripts::add(context, transaction, made, "Creación", {.script_id = script.id});
+        });
+    };
+    const auto links = [&](const std::vector<Claim>& claims) {
+        Texts rows;
+        for (const Claim& claim : claims) {
+            std::string row;
+            for (const ClaimLink& link : claim.links)
+                row += fmt::format("{} {} ", store::get<SourceRecord>(context, link.source_id).title,
+                                   to_text(link.relation));
+            rows.push_back(row);
+        }
+        return rows;
+    };
+    const std::string section = "«" + WALKING + "» " + SLEEPING + " Bailar mejora mucho el equilibrio.";
+    const std::string all = "Walking CONTEXT Sleep CONTEXT Dance CONTEXT ";
+    // Nobody has looked for claims in the script yet.
+    EXPECT_EQ(links(extract(copy(section))), (Texts{"Walking SUPPORTS ", "Sleep SUPPORTS ", all}));
+
+    const auto claims = extract(script);
+    unlink(claims[0], sources[0]);
+    link(claims[1], sources[2], "PARTIALLY_SUPPORTS");
+    Script newer = copy(section);
+    EXPECT_EQ(links(extract(newer)), (Texts{"", "Sleep SUPPORTS Dance PARTIALLY_SUPPORTS ", all}));
+    // What it took along is no work that somebody would miss.
+    say(newer, 0, "Nada.");
+    EXPECT_TRUE(extract(newer).empty());
+}
+
+TEST_F(ClaimRunsTest, APieceHasTheClaimsOfWhatLeaves)
+{
+    const SourceRecord source = save_source("Walking", "Adults who walk had fewer infarctions.");
+    const Script script = save_script({WALKING});
+    const ContentPiece film = save_piece(script.id, {"Hola a todos, bienvenidos.", SLEEPING});
+    const Claim heard = link(extract(film).at(0), source);
+    EXPECT_EQ(heard.text, SLEEPING);
+    // Nobody says there what its script claims.
+    ContentPiece clip = save_piece(script.id, {"Hola a todos, bienvenidos.", SLEEPING});
+    keep_seconds(clip, 0, 2);
+    EXPECT_EQ(texts(extract(clip)), Texts());
+    const ContentPiece unrecorded = save_piece(script.id);
+    EXPECT_EQ(texts(extract(unrecorded)), Texts{WALKING});
+    // So to exclude it there takes it from that piece alone.
+    const auto places =
+        ask<std::vector<ClaimPlace>>("evidence.claim_places", {{"id", extract(unrecorded)[0].id}});
+    ASSERT_EQ(places.size(), 1);
+    EXPECT_EQ(places[0].piece_id, unrecorded.id);
+
+    // A newsletter that was made of the same recording says more than that.
+    const std::string added = "Un ensayo con 4.000 niños demostró que la sal protege.";
+    const Script text = save_script({SLEEPING + " " + added});
+    ContentPiece letter =
+        save_piece(context.database
+                       .write([&](Transaction& transaction) {
+                           return scripts::add(context, transaction, text, "Creación", {.session_id = "s"});
+                       })
+                       .id);
+    letter.kind = PieceKind::NEWSLETTER;
+    letter.session_id = "s";
+    store::save(context, letter);
+    const auto claims = extract(letter);
+    EXPECT_EQ(texts(claims), (Texts{SLEEPING, added}));
+    EXPECT_EQ(claims[0].links.at(0).source_id, source.id);
+    EXPECT_TRUE(claims[1].links.empty());
 }
 
 TEST_F(ClaimRunsTest, ASlideKeepsItsClaims)

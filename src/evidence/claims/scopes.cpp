@@ -1,6 +1,8 @@
 #include "evidence/claims/scopes.h"
 
 #include "core/store/store.h"
+#include "domain/pieces.h"
+#include "domain/sessions/transcripts.h"
 #include "evidence/claims/decisions.h"
 #include "evidence/claims/sentences.h"
 
@@ -19,6 +21,12 @@ ContentPiece find_piece(Queries& database, const std::string& id)
     return store::get<ContentPiece>(database, id);
 }
 
+static bool is_known_what_is_heard(Queries& database, const ContentPiece& piece)
+{
+    return pieces::is_video(piece.kind) && piece.session_id &&
+           sessions::latest_transcript_id(database, *piece.session_id);
+}
+
 std::vector<Claim> list_claims(AppContext& context, const ClaimScopeArgs& args)
 {
     if (args.piece_id)
@@ -28,19 +36,42 @@ std::vector<Claim> list_claims(AppContext& context, const ClaimScopeArgs& args)
     throw AppError::invalid_input("Indica el guion o la pieza.");
 }
 
+static bool is_heard(const Claim& claim)
+{
+    return claim.media_time_range.has_value();
+}
+
+static std::vector<Claim> with_claims_of_script(Queries& database, const ContentPiece& piece,
+                                                std::vector<Claim> claims)
+{
+    const ExcludedSentences excluded(database, {piece.id});
+    for (Claim& claim : claims_of_script(database, *piece.script_id))
+        if (!excluded.contains(sentence_key(claim.text)))
+            claims.push_back(std::move(claim));
+    sort_by_making(claims);
+    return claims;
+}
+
 std::vector<Claim> claims_of_piece(Queries& database, const ContentPiece& piece)
 {
     auto claims = store::list_by<Claim>(database, "piece_id", piece.id);
-    const bool is_recorded =
-        std::ranges::any_of(claims, [](const Claim& claim) { return claim.media_time_range.has_value(); });
-    if (piece.script_id && !is_recorded) {
-        const ExcludedSentences excluded(database, {piece.id});
-        for (Claim& claim : claims_of_script(database, *piece.script_id))
-            if (!excluded.contains(sentence_key(claim.text)))
-                claims.push_back(std::move(claim));
-    }
+    // Those of a recording from which a text was made stay for whatever else is made of it.
+    if (!pieces::is_video(piece.kind))
+        std::erase_if(claims, is_heard);
+    if (piece.script_id && !is_known_what_is_heard(database, piece))
+        return with_claims_of_script(database, piece, std::move(claims));
     sort_by_making(claims);
     return claims;
+}
+
+std::optional<std::vector<Claim>> first_claims_of_piece(Queries& database, const ContentPiece& piece)
+{
+    if (!piece.script_id || !is_known_what_is_heard(database, piece))
+        return std::nullopt;
+    auto claims = store::list_by<Claim>(database, "piece_id", piece.id);
+    if (std::ranges::any_of(claims, is_heard))
+        return std::nullopt;
+    return with_claims_of_script(database, piece, std::move(claims));
 }
 
 std::vector<Claim> claims_of_script(Queries& database, const std::string& script_id)
@@ -49,6 +80,25 @@ std::vector<Claim> claims_of_script(Queries& database, const std::string& script
     std::erase_if(claims, [](const Claim& claim) { return claim.piece_id.has_value(); });
     sort_by_making(claims);
     return claims;
+}
+
+std::vector<ClaimPlace> places_of_claim(AppContext& context, const IdArg& args)
+{
+    const auto claim = store::get<Claim>(context, args.id);
+    const auto pieces = claim.piece_id ? std::vector{find_piece(context, *claim.piece_id)}
+                        : claim.script_id
+                            ? store::list_by<ContentPiece>(context, "script_id", *claim.script_id)
+                            : std::vector<ContentPiece>();
+    const std::string key = sentence_key(claim.text);
+    std::vector<ClaimPlace> places;
+    for (const ContentPiece& piece : pieces)
+        if (claim.piece_id || (!is_known_what_is_heard(context, piece) &&
+                               !ExcludedSentences(context, {piece.id}).contains(key)))
+            places.push_back({.piece_id = piece.id,
+                              .title = piece.title,
+                              // Without a signature it is never more than to be reviewed.
+                              .is_approved = piece.review_status == ReviewStatus::VERIFICADO});
+    return places;
 }
 
 }

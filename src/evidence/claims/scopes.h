@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/context.h"
+#include "core/records/arguments.h"
 #include "domain/records/claims.h"
 
 // Which claims belong to a piece or a script, in the order in which they were made.
@@ -18,8 +19,22 @@ ContentPiece find_piece(Queries& database, const std::string& id);
 
 std::vector<Claim> list_claims(AppContext& context, const ClaimScopeArgs& args);
 
-// Those of its script belong to them until something of its recording does.
+// Of what leaves, and nothing else: what is heard in a video, or what a text says itself, wherever it comes
+// from. Only as long as nobody knows what is heard, the script stands in for it.
 std::vector<Claim> claims_of_piece(Queries& database, const ContentPiece& piece);
+// As videos were signed at first: with the claims of the script when nothing that is heard claims anything.
+// Nothing where that makes no difference.
+std::optional<std::vector<Claim>> first_claims_of_piece(Queries& database, const ContentPiece& piece);
 std::vector<Claim> claims_of_script(Queries& database, const std::string& script_id);
+
+struct ClaimPlace {
+    std::string piece_id;
+    std::string title;
+    bool is_approved = false;
+};
+RECORD(ClaimPlace, piece_id, title, is_approved)
+
+// The pieces in which a claim counts: that of a script does in every one that is made from it.
+std::vector<ClaimPlace> places_of_claim(AppContext& context, const IdArg& args);
 
 }

@@ -2,27 +2,47 @@
 
 #include "core/store/store.h"
 #include "core/text.h"
+#include "domain/pieces.h"
 #include "domain/records/edls.h"
 #include "domain/sessions/transcripts.h"
 #include "domain/spoken_words.h"
+#include "evidence/claims/detection.h"
 #include "evidence/claims/sentences.h"
+
+#include <algorithm>
 
 namespace vellamor::evidence
 {
 
 Statement::Statement(std::string_view text) : text(text), key(sentence_key(text)) {}
 
+// Where several sources stand under several claims, only the author can tell which of them backs what.
+static EvidenceRelation relation_in(const ScriptBlock& block, const std::vector<std::string_view>& sentences)
+{
+    return block.source_ids.size() > 1 &&
+                   std::ranges::count_if(
+                       sentences,
+                       [](std::string_view sentence) { return classify_sentence(sentence).has_value(); }) > 1
+               ? EvidenceRelation::CONTEXT
+               : EvidenceRelation::SUPPORTS;
+}
+
 std::vector<Statement> written_statements(const Script& script)
 {
     std::vector<Statement> statements;
     for (const Scene& scene : script.scenes)
-        for (const ScriptBlock& block : scene.blocks)
-            if (block.kind != ScriptBlockKind::NOTE)
-                for (const std::string_view sentence : split_sentences(block.text)) {
-                    Statement& statement = statements.emplace_back(sentence);
-                    statement.source_ids = block.source_ids;
-                    statement.script_block_id = block.id;
-                }
+        for (const ScriptBlock& block : scene.blocks) {
+            if (block.kind == ScriptBlockKind::NOTE)
+                continue;
+            const auto sentences = split_sentences(block.text);
+            const EvidenceRelation relation = relation_in(block, sentences);
+            for (const std::string_view sentence : sentences) {
+                Statement& statement = statements.emplace_back(sentence);
+                statement.source_ids = block.source_ids;
+                statement.cited_as = relation;
+                statement.script_block_id = block.id;
+            }
+        }
     return statements;
 }
 
@@ -55,8 +75,9 @@ static std::vector<Statement> statements_of(const TimecodedTranscript& transcrip
 
 std::optional<std::vector<Statement>> spoken_statements(Queries& database, const ContentPiece& piece)
 {
-    const auto transcript =
-        piece.session_id ? sessions::latest_transcript(database, *piece.session_id) : std::nullopt;
+    const auto transcript = piece.session_id && pieces::is_video(piece.kind)
+                                ? sessions::latest_transcript(database, *piece.session_id)
+                                : std::nullopt;
     if (!transcript)
         return std::nullopt;
     const auto edl = piece.edl_id ? store::find<EditDecisionList>(database, *piece.edl_id) : std::nullopt;

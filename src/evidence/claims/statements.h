@@ -33,8 +33,9 @@ struct Statement {
 
     std::string text;
     std::string key;
-    // Cited right there.
+    // Cited right there, and for what.
     std::vector<std::string> source_ids;
+    EvidenceRelation cited_as = EvidenceRelation::SUPPORTS;
     std::optional<std::string> script_block_id;
     std::optional<std::string> session_id;
     std::optional<TimeRange> media_time_range;
@@ -43,7 +44,8 @@ struct Statement {
 
 // Notes are neither heard nor read by anybody.
 std::vector<Statement> written_statements(const Script& script);
-// With the words that the piece keeps. Nothing while it has no transcript: then nobody knows what is said.
+// Of a video, with the words that it keeps. Nothing while it has no transcript: then nobody knows what is
+// said.
 std::optional<std::vector<Statement>> spoken_statements(Queries& database, const ContentPiece& piece);
 std::vector<Statement> shown_statements(const std::string& piece_id, const std::vector<DeckText>& decks);
 

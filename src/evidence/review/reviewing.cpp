@@ -5,6 +5,7 @@
 #include "core/time.h"
 #include "domain/pieces.h"
 #include "evidence/claims/runs.h"
+#include "evidence/claims/scopes.h"
 #include "evidence/review/fingerprint.h"
 #include "evidence/review/interests.h"
 #include "evidence/review/piece_findings.h"
@@ -61,12 +62,50 @@ ReviewStatus with_decision(ReviewStatus evidence, const std::optional<ReviewEven
     return evidence;
 }
 
-bool has_kept_its_sources(const ReviewEvent& event, const std::map<std::string, SourceRecord>& sources)
+SignedContent signed_content(const Reviewed& reviewed, const std::vector<Claim>& claims)
 {
-    return std::ranges::all_of(event.source_versions, [&](const SourceVersionRef& signed_source) {
-        const auto source = sources.find(signed_source.source_id);
-        return source != sources.end() && source->second.version == signed_source.version;
-    });
+    return {.piece = reviewed.content.piece,
+            .script = reviewed.content.script,
+            .edl = reviewed.content.edl,
+            .claims = claims,
+            .piece_findings = reviewed.result.piece_findings,
+            .decks = reviewed.decks};
+}
+
+using Sources = std::map<std::string, SourceRecord>;
+
+bool has_kept_its_sources(const ReviewEvent& event, const Sources& sources)
+{
+    return event.source_versions.size() == sources.size() &&
+           std::ranges::all_of(event.source_versions, [&](const SourceVersionRef& signed_source) {
+               const auto source = sources.find(signed_source.source_id);
+               return source != sources.end() && source->second.version == signed_source.version;
+           });
+}
+
+Sources stored_sources(Queries& database, const std::set<std::string>& ids)
+{
+    Sources sources;
+    for (const std::string& id : ids)
+        if (auto source = store::find<SourceRecord>(database, id))
+            sources.emplace(id, *std::move(source));
+    return sources;
+}
+
+// As it is now, or as it was signed before signatures covered what they do today.
+bool is_what_was_signed(Queries& database, const ReviewEvent& event, const Reviewed& reviewed)
+{
+    const SignedContent content = signed_content(reviewed, reviewed.result.claims);
+    const auto is_same = [&](const std::string& fingerprint, const Sources& sources) {
+        return event.content_hash == sha256(fingerprint) && has_kept_its_sources(event, sources);
+    };
+    if (is_same(content_fingerprint(content), reviewed.sources) ||
+        is_same(first_fingerprint(content), reviewed.sources))
+        return true;
+    const auto first_claims = first_claims_of_piece(database, reviewed.content.piece);
+    return first_claims && is_same(content_fingerprint(signed_content(reviewed, *first_claims)),
+                                   stored_sources(database, sources_of_piece(reviewed.content, *first_claims,
+                                                                             reviewed.decks)));
 }
 
 struct SignedDeck {
@@ -116,9 +155,7 @@ bool check_approval(Queries& database, const ReviewMaterial& material, Reviewed&
         limitations.emplace_back("La firma de la última aprobación no se puede validar en esta instalación.");
         return false;
     }
-    const bool is_same =
-        event->content_hash == reviewed.content_hash || event->content_hash == reviewed.first_hash;
-    if (is_same && has_kept_its_sources(*event, reviewed.sources))
+    if (is_what_was_signed(database, *event, reviewed))
         return true;
     reviewed.deck_notices = changes_of_decks(database, *event, reviewed.decks);
     limitations.push_back(
@@ -186,15 +223,6 @@ std::vector<std::string> deck_revisions(Queries& database, const std::string& pi
         "SELECT id || ' ' || revision FROM decks WHERE piece_id = ? AND archived = 0 ORDER BY id", piece_id);
 }
 
-std::map<std::string, SourceRecord> stored_sources(Queries& database, const std::set<std::string>& ids)
-{
-    std::map<std::string, SourceRecord> sources;
-    for (const std::string& id : ids)
-        if (auto source = store::find<SourceRecord>(database, id))
-            sources.emplace(id, *std::move(source));
-    return sources;
-}
-
 }
 
 std::optional<ReviewEvent> latest_event(Queries& database, const std::string& piece_id)
@@ -255,14 +283,7 @@ void review(AppContext& context, Transaction& transaction, const ReviewMaterial&
                                                         .sources = reviewed.sources,
                                                         .source_ids = source_ids,
                                                         .interests = reviewed.interests});
-    const SignedContent content = {.piece = piece,
-                                   .script = reviewed.content.script,
-                                   .edl = reviewed.content.edl,
-                                   .claims = result.claims,
-                                   .piece_findings = result.piece_findings,
-                                   .decks = reviewed.decks};
-    reviewed.content_hash = sha256(content_fingerprint(content));
-    reviewed.first_hash = sha256(first_fingerprint(content));
+    reviewed.content_hash = sha256(content_fingerprint(signed_content(reviewed, result.claims)));
     result.id = id_of(reviewed);
     const auto count = [&](ReviewSeverity severity) {
         std::uint32_t open = count_open(result.piece_findings, severity);

@@ -34,8 +34,6 @@ struct Reviewed {
     std::map<std::string, SourceRecord> sources;
     std::vector<ConflictDisclosure> interests;
     std::string content_hash;
-    // By which older signatures know it.
-    std::string first_hash;
     // Why the last signature doesn't cover the decks as they are.
     std::vector<std::string> deck_notices;
     // What claims and findings alone say.

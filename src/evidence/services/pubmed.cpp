@@ -73,13 +73,12 @@ Found read_search(const std::string& answer)
 Found search(Requests& requests, std::string_view query, std::string_view sort, std::uint32_t max_results,
              const Patience& patience)
 {
-    const std::string url =
-        url::with_parameters(address(requests, "/esearch.fcgi"), {{"db", "pubmed"},
-                                                                  {"retmode", "json"},
-                                                                  {"tool", "vellamor"},
-                                                                  {"retmax", std::to_string(max_results)},
-                                                                  {"sort", std::string(sort)},
-                                                                  {"term", std::string(query)}});
+    url::Parameters parameters = {
+        {"db", "pubmed"}, {"retmode", "json"}, {"tool", "vellamor"}, {"retmax", std::to_string(max_results)}};
+    if (!sort.empty())
+        parameters.emplace_back("sort", sort);
+    parameters.emplace_back("term", query);
+    const std::string url = url::with_parameters(address(requests, "/esearch.fcgi"), parameters);
     auto found = requests.ask({SourceProvider::PUBMED, url}, patience, read_search);
     if (!found)
         throw unreadable_answer("PubMed", "HTTP 404");

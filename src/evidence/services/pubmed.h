@@ -15,7 +15,7 @@ struct Found {
     std::optional<std::string> translation;
 };
 
-// Sorted by "relevance" or "pub_date".
+// Sorted by "relevance" or "pub_date"; without either, what PubMed has got last comes first.
 Found search(Requests& requests, std::string_view query, std::string_view sort, std::uint32_t max_results,
              const Patience& patience);
 Found read_search(const std::string& answer);

@@ -56,10 +56,11 @@ std::vector<SourceRecord> search_service(Requests& requests, SourceProvider serv
     const std::string query = search.from_year
                                   ? fmt::format("({}) AND {}:3000[dp]", search.query, *search.from_year)
                                   : search.query;
-    return pubmed::fetch(
-        requests,
-        pubmed::search(requests, query, "relevance", std::clamp(search.max_results, 1U, 100U), patience).ids,
-        patience);
+    return pubmed::fetch(requests,
+                         pubmed::search(requests, query, search.wants_newest ? "" : "relevance",
+                                        std::clamp(search.max_results, 1U, 100U), patience)
+                             .ids,
+                         patience);
 }
 
 SourceSearchResult search_sources(Requests& requests, const SourceSearchArgs& args)

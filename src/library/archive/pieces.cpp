@@ -172,9 +172,10 @@ void copy_publication(AppContext& context, Transaction& transaction, const std::
     if (!copy.script_id || !transaction.query_first<std::string>(
                                "SELECT piece_id FROM publication_meta WHERE piece_id = ?", original))
         return;
+    const TextOrigin origin = {.script_id = copy.script_id};
     Script text = scripts::copy_of(store::get<Script>(transaction, *copy.script_id));
     text.title = copy.title;
-    copy.script_id = scripts::add(context, transaction, std::move(text), "Creación (duplicado)").id;
+    copy.script_id = scripts::add(context, transaction, std::move(text), "Creación (duplicado)", origin).id;
     transaction.execute(
         "INSERT INTO publication_meta (piece_id, script_id, platform, length_goal, origin_kind, origin_id, "
         "origin_label, brief, variant_axis, include_references, include_coi, number_units, created_at, "
@@ -210,7 +211,7 @@ Script duplicate_script(AppContext& context, const IdArg& args)
         copy.title += " (copia)";
         copy.variant_of.reset();
         return scripts::add(context, transaction, std::move(copy),
-                            fmt::format("Duplicado de «{}»", original.title));
+                            fmt::format("Duplicado de «{}»", original.title), {.script_id = original.id});
     });
 }
 

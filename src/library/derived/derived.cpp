@@ -5,6 +5,7 @@
 #include "core/store/history.h"
 #include "core/store/store.h"
 #include "core/time.h"
+#include "domain/pieces.h"
 #include "domain/platforms.h"
 #include "domain/projects.h"
 #include "domain/scripts.h"
@@ -101,12 +102,6 @@ KnownRecording known_recording(AppContext& context, const std::string& session_i
     return recording;
 }
 
-bool is_video(PieceKind kind)
-{
-    return kind == PieceKind::SHORT_VIDEO_VERTICAL || kind == PieceKind::LONG_VIDEO_HORIZONTAL ||
-           kind == PieceKind::SCREEN_TUTORIAL;
-}
-
 Script script_of(const DerivedProposal& proposal, const std::string& project_id, std::string_view session)
 {
     std::string notes = fmt::format(
@@ -158,12 +153,12 @@ public:
         ContentPiece piece = new_piece(proposal.kind, proposal.title);
         piece.project_id = master.project_id;
         piece.derived_from_piece_id = master.id;
-        piece.status = is_video(proposal.kind) ? WorkflowStatus::EDITING : WorkflowStatus::SCRIPT;
+        piece.status = pieces::is_video(proposal.kind) ? WorkflowStatus::EDITING : WorkflowStatus::SCRIPT;
         piece.tags = {std::string(DERIVED)};
-        if (!is_video(proposal.kind))
+        if (!pieces::is_video(proposal.kind))
             piece.script_id =
                 scripts::add(context, transaction, script_of(proposal, piece.project_id, session.title),
-                             "Borrador derivado de una sesión (Ziz Udir)")
+                             "Borrador derivado de una sesión (Ziz Udir)", {.session_id = session.id})
                     .id;
         else if (!proposal.provenance.empty() && proposal.provenance[0].clip_candidate_id)
             piece.tags.push_back("clip:" + *proposal.provenance[0].clip_candidate_id);

@@ -335,9 +335,9 @@ private:
             // What came out this year or the last.
             const auto today = std::chrono::floor<std::chrono::days>(context.clock.now());
             const std::int32_t since = static_cast<int>(std::chrono::year_month_day(today).year()) - 1;
-            const auto found =
-                bibliography->search(*searched_service(feed.service),
-                                     {.query = feed.query, .from_year = since, .max_results = 10}, job);
+            const auto found = bibliography->search(
+                *searched_service(feed.service),
+                {.query = feed.query, .from_year = since, .max_results = 10, .wants_newest = true}, job);
             context.database.write([&](Transaction& transaction) {
                 // The author may have made some while the service was asked.
                 ideas.read_new(transaction);

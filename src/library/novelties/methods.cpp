@@ -26,10 +26,9 @@ std::vector<Capability> capabilities()
 
 }
 
-void register_novelties(AppContext& context, Router& router)
+std::function<void()> register_novelties(AppContext& context, Router& router)
 {
     platform::register_capabilities(context, capabilities);
-    register_novelty_searches(context, router);
     router.add("library.novelties", list_novelties);
     router.add("library.novelties_summary", summarize_novelties);
     router.add("library.novelty_sightings", novelty_sightings);
@@ -38,6 +37,7 @@ void register_novelties(AppContext& context, Router& router)
         settings::set(context.database, AUTO_NOVELTIES, args.enabled);
         return list_novelties(context, {});
     });
+    return register_novelty_searches(context, router);
 }
 
 }

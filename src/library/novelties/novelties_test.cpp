@@ -3,6 +3,7 @@
 #include "core/store/store.h"
 #include "domain/services/bibliography_fixture.h"
 #include "library/areas/areas.h"
+#include "library/areas/methods.h"
 #include "library/novelties/listing.h"
 #include "library/novelties/methods.h"
 #include "library/novelties/refresh.h"
@@ -48,7 +49,7 @@ class Novelties : public ContextFixture
 protected:
     Novelties()
     {
-        register_novelties(context, router);
+        search_now = register_novelties(context, router);
         context.services.provide<Bibliography>(shelf);
         save_area(context, {.id = {}, .label = "asma", .keywords = {"asma"}, .include_guidelines = true});
         shelf->answer.works = {work("1", "Asma en mayores"), work("2", "Asma en niños")};
@@ -74,6 +75,7 @@ protected:
         return found;
     }
 
+    std::function<void()> search_now;
     const std::shared_ptr<Shelf> shelf = std::make_shared<Shelf>(context);
 };
 
@@ -140,6 +142,32 @@ TEST_F(Novelties, NobodyIsAskedWhatIsNoLongerWanted)
     };
     refresh();
     EXPECT_EQ(asked, 1);
+}
+
+TEST_F(Novelties, WhatIsAddedMeanwhileIsAskedToo)
+{
+    shelf->while_asking = [&, is_added = false]() mutable {
+        if (!std::exchange(is_added, true))
+            save_area(context, {.id = {}, .label = "gota", .keywords = {"gout"}});
+    };
+    refresh();
+    for (const AreaView& view : areas_state(context).areas)
+        for (const StrategyView& strategy : view.strategies)
+            EXPECT_EQ(strategy.strategy.last_outcome, "OK") << view.area.label;
+}
+
+TEST_F(Novelties, AChangedAreaIsSearchedAtOnce)
+{
+    register_areas(router, search_now);
+    call("library.focus_area_save",
+         R"({"label": "gota", "keywords": [], "mesh_uis": [], "include_guidelines": false})");
+    Job job;
+    while (job.state != JobState::SUCCEEDED) {
+        const auto received = subscription.next({}, std::chrono::seconds(60));
+        ASSERT_TRUE(received);
+        job = told_job(*received->event);
+    }
+    EXPECT_EQ(titles().size(), 2);
 }
 
 TEST_F(Novelties, AWorkBecomesOneIdea)

@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 
 namespace vellamor::library
 {
@@ -198,7 +199,7 @@ void refresh_if_due(AppContext& context)
 NoveltiesOutcome refresh_novelties(AppContext& context, const JobHandle& job,
                                    const NoveltiesRefreshArgs& args)
 {
-    const auto strategies = enabled_strategies(context, args.focus_area_id);
+    std::vector<SearchStrategy> strategies = enabled_strategies(context, args.focus_area_id);
     Refresh refresh(context, job, args.force);
     NoveltiesOutcome& result = refresh.result;
     if (strategies.empty()) {
@@ -214,14 +215,19 @@ NoveltiesOutcome refresh_novelties(AppContext& context, const JobHandle& job,
             NOVELTIES_NOTE));
         return result;
     }
-    for (std::size_t index = 0; index < strategies.size(); ++index) {
+    // The author may add, change and switch off some while others are asked.
+    std::set<std::tuple<std::string, std::string, std::uint32_t>> asked;
+    const auto is_new = [&](const SearchStrategy& strategy) {
+        return asked.emplace(strategy.id, strategy.query, strategy.recency_days).second;
+    };
+    for (auto next = std::ranges::find_if(strategies, is_new); next != strategies.end();
+         next = std::ranges::find_if(strategies, is_new)) {
         job.check_cancelled();
-        job.progress(static_cast<double>(index) / static_cast<double>(strategies.size()),
-                     fmt::format("Consultando {}", provider_label(strategies[index].provider)));
-        // The author may have changed it or switched it off while the others were asked.
-        if (const auto strategy = store::find<SearchStrategy>(context, strategies[index].id);
-            strategy && strategy->enabled)
-            refresh.ask(*strategy);
+        job.progress(static_cast<double>(asked.size() - 1) /
+                         static_cast<double>(std::max(asked.size(), strategies.size())),
+                     fmt::format("Consultando {}", provider_label(next->provider)));
+        refresh.ask(*next);
+        strategies = enabled_strategies(context, args.focus_area_id);
     }
     // Who has refused has answered.
     result.offline =
@@ -235,12 +241,12 @@ NoveltiesOutcome refresh_novelties(AppContext& context, const JobHandle& job,
     return result;
 }
 
-void register_novelty_searches(AppContext& context, Router& router)
+std::function<void()> register_novelty_searches(AppContext& context, Router& router)
 {
     using namespace std::chrono_literals;
     context.jobs.add(REFRESH, refresh_novelties);
-    context.repeat(40s, 30min, refresh_if_due);
     router.add("library.novelties_refresh", queue_refresh);
+    return context.repeat(40s, 30min, refresh_if_due);
 }
 
 }

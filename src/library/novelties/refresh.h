@@ -36,7 +36,7 @@ inline constexpr std::string_view NOVELTIES_NOTE =
 NoveltiesOutcome refresh_novelties(AppContext& context, const JobHandle& job,
                                    const NoveltiesRefreshArgs& args);
 
-// By hand, and by itself while the program is open.
-void register_novelty_searches(AppContext& context, Router& router);
+// By hand, and by itself while the program is open. What it gives does the latter at once.
+std::function<void()> register_novelty_searches(AppContext& context, Router& router);
 
 }

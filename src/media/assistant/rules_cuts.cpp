@@ -191,11 +191,11 @@ void check_meaning(const KnownPiece& piece, const Cuts& cuts)
             last_whole = &sentence;
         }
     }
-    if (!touched.empty())
-        check_safety(piece, cuts, touched);
     for (const PieceSentence* sentence : touched)
         if (!goes_whole(*sentence))
             check_part(*sentence, cuts);
+    if (!touched.empty())
+        check_safety(piece, cuts, touched);
     if (!last_whole)
         return;
     const auto next = std::find_if_not(piece.sentences.begin() + (last_whole - piece.sentences.data()) + 1,

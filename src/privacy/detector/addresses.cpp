@@ -97,7 +97,8 @@ void find_spanish(std::string_view text, Matches& matches)
     constexpr std::size_t LONGEST_STREET = 90;
     constexpr std::size_t LONGEST_REST = 110;
     for (const Match& match : find_around(text, pattern, number.find_all(text), LONGEST_STREET, LONGEST_REST))
-        if (has_proper_name(match[0].of(text)) && !is_public_place(text, match[0].start))
+        if ((has_proper_name(match[0].of(text)) || is_home(text, match[0])) &&
+            !is_public_place(text, match[0].start))
             matches.push_back({&rules::ADDRESS_ES, match[0]});
 
     // "Mesón de Paredes 61, 2º": the floor tells that the number is a house's.
@@ -108,6 +109,81 @@ void find_spanish(std::string_view text, Matches& matches)
         if (!is_public_place(text, match[0].start) &&
             std::ranges::none_of(matches, [&](const auto& known) { return known.span.overlaps(match[0]); }))
             matches.push_back({&rules::ADDRESS_ES, match[0]});
+}
+
+// "Cra 43A # 31 Sur-20, apto 502", "Calle 127 Bis No. 19-63": where streets have numbers, as in Colombia.
+const std::string UNIT =
+    R"( (?: (?: ap(?: to | artamento | t )? | int(?:erior)? | torre | casa | piso | bloque | bl | oficina | local | m(?: an )?z(?: ana | a )?
+    | l(?: o )?te? | d(?: e )?pto | villa | etapa | sector | edificio | edif | barrio | manzana ) \b \.? \h? (?: n?[º°o]\.? \h? )? [\p{L}\d-]{1,12} ) )";
+
+void find_on_grid(std::string_view text, Matches& matches)
+{
+    static const std::string PLACE =
+        R"( \d{1,3} \h? (?: [A-Z]{1,2} \b )? (?: \h? (?: bis | sur | norte | este | oeste ) \b (?: \h [A-Z] \b )? )? )";
+    static const Pattern pattern(
+        R"( (?i) \b (?: calle | cll?\.? | carrera | [ck]ra?\.? | transv(?:ersal)?\.? | trv?\.? | tv\.? | diag(?:onal)?\.? | dg\.?
+        | avenida | av\.? | autopista | circular ) \h )" +
+        PLACE + R"( \h* (?: (?: \# | n\.?[ºo°]\.? | nro\.? )? \h* )" + PLACE +
+        R"( \h? [–-] \h? \d{1,3} | (?: \# | n\.?[ºo°]\.? | nro\.? ) \h* \d{3,5} ) \b (?: [,\h]{1,3} )" +
+        UNIT + " ){0,4}");
+    static const Pattern mark(R"( \d \h? [\p{L}]{0,5} \h? [–-] \h? \d{1,3} \b | [\#º°] \h? \d )");
+    for (const Match& match : find_around(text, pattern, mark.find_all(text), 50, 60))
+        if (!is_public_place(text, match[0].start))
+            matches.push_back({&rules::ADDRESS_ES, match[0]});
+}
+
+// "Privada Jacarandas 118", "Jr. Huáscar 455 Int. 3", "Cdla. Los Esteros mz 14 villa 9", "Mz. F Lt. 12"
+void find_american(std::string_view text, Matches& matches)
+{
+    static const std::string STREET =
+        R"( (?: privada | jr\. | jir[oó]n | cdla\.? | ciudadela | colonia | col\. | cerrada | calzada | calz\. | blvd?\. | boulevard
+        | andador | retorno | circuito | prolongaci[oó]n | prol\. | poblaci[oó]n | pobl?\. | villa | fracc\. | fraccionamiento | residencial | res\. | reparto
+        | vereda | sector | conjunto | urb\. | barrio | pasaje | psje\. | pje\. | avenida | av\. | aldea | finca | diagonal | diag\. ) )";
+    static const std::string NAME =
+        R"( (?: \h (?: de | del | la | las | los | el | y ) ){0,3} \h (?-i: \p{Lu} ) \p{L}* (?: \h (?: (?: de | del | la | las | los ) \h ){0,2} (?-i: \p{Lu} ) \p{L}+ ){0,3} )";
+    static const Pattern pattern(
+        R"( (?i) (?: \b )" + STREET + NAME + R"( (?: [,\h]{1,3} (?:
+          (?: \# | n\.?[ºo°]\.? | nro\.? )? \h* (?: [A-Z] )?\d{1,5} (?: - \d{1,4} )? \b | )" +
+        UNIT + " | " + STREET + NAME +
+        R"( ) ){1,5} | \b m(?: an )?z(?: ana | a )? \.? \h? [\p{L}\d]{1,3} ,? \h l(?: o )?te? \.? \h? \d{1,3} (?: , \h (?: A\.H\. | AA\.HH\. | )" +
+        STREET + ")?" + NAME + "){0,2} )");
+    for (const Match& match : pattern.find_all(text))
+        if (!is_public_place(text, match[0].start))
+            matches.push_back({&rules::ADDRESS_ES, match[0]});
+}
+
+// "Domicilio: …" and whatever follows, when a number is in it: no list has the streets of every country.
+void find_labelled(std::string_view text, Matches& matches)
+{
+    static const Pattern pattern(
+        R"( (?i) \b (?: domicilio | direcci[oó]n | residencia ) (?: \s (?: de\sresidencia | conocido | particular | actual | habitual
+        | completa | familiar ) )? \h*+ : \h*+ ( (?: (?! \h \p{L}{1,15} \h* : ) (?: [^\n.:;] | (?<= \b av | \b res | \b urb | \b col | \b jr | \b mz | \b lt | \b no | \b n
+        | \b nº | \b apto | \b int | \b dpto | \b a | \b h | \b psje | \b sta | \b dr | \b cdla | \b c ) \. ) ){6,110}+ ) )");
+    static const Pattern number(R"( \d | \b s/n \b )");
+    for (const Match& match : pattern.find_all(text))
+        if (number.occurs_in(match[1].of(text)) && !is_public_place(text, match[1].start))
+            matches.push_back({&rules::ADDRESS_ES, match[1]});
+}
+
+// "Vive en Los Aromos 0455": a name and a number are a house where somebody lives.
+void find_homes(std::string_view text, Matches& matches)
+{
+    static const Pattern pattern(
+        R"( (?i) \b (?: viv(?: e | o | en | imos | ía ) | resid\p{L}+ | domiciliad[oa] ) \s en \s ( (?-i: )" +
+        TOWN + R"( ) ,? \h (?: n[º°]\.? \h? )? \d{1,5} \b (?! \h \p{L}{3} | [.,]\d ) (?: , \h )" + TOWN +
+        ")? )");
+    for (const Match& match : pattern.find_all(text))
+        matches.push_back({&rules::ADDRESS_ES, match[1]});
+}
+
+// Where houses have no number, as in Costa Rica: "200 metros sur de la iglesia, casa verde"
+void find_by_distance(std::string_view text, Matches& matches)
+{
+    static const Pattern pattern(
+        R"( (?i) \b \d{2,3} \h (?: metros | mts?\.? | m ) \h (?: al \h )? (?: norte | sur | este | oeste ) \h del? \h [^.,;\n]{3,40}+
+        (?: , \h (?: casa | port[oó]n | mano | contiguo | frente ) \h [^.,;\n]{2,30}+ )* )");
+    for (const Match& match : pattern.find_all(text))
+        matches.push_back({&rules::ADDRESS_ES, match[0]});
 }
 
 void find_english(std::string_view text, Matches& matches)
@@ -134,6 +210,11 @@ void find_postcodes(std::string_view text, Matches& matches)
 void find_addresses(std::string_view text, Matches& matches)
 {
     find_spanish(text, matches);
+    find_on_grid(text, matches);
+    find_american(text, matches);
+    find_labelled(text, matches);
+    find_homes(text, matches);
+    find_by_distance(text, matches);
     find_english(text, matches);
     find_postcodes(text, matches);
 }

@@ -34,13 +34,17 @@ const Rule* event_rule(std::string_view text, const Span& date)
         R"( \b (?: f (?: ec (?: ha )? )? \.? \s* (?: de \s+ )? n (?: ac )? \b | nac \b | (?<! \S ) n\. \s? $ ) )");
     // Nobody alive
     static const Pattern long_ago(R"( \b 1 [0-8] \d\d $ )");
+    // Of a page of the web: "Consultado el 04/02/2024"
+    static const Pattern looked_up(R"( (?i) \b consultad[oa] (?: \s el )? :? \s $ )");
     if (long_ago.occurs_in(date.of(text)))
         return nullptr;
     const std::string window = lower_before(text, date.start, 36);
     if (contains_any(window, births) || abbreviated_birth.occurs_in(window) ||
         born_then.occurs_in(after(text, date.end, 12)))
         return &rules::BIRTH_DATE;
-    return contains_any(window, clinical_events) ? &rules::CLINICAL_EVENT_DATE : nullptr;
+    const bool is_clinical =
+        contains_any(window, clinical_events) && !looked_up.occurs_in(before(text, date.start, 20));
+    return is_clinical ? &rules::CLINICAL_EVENT_DATE : nullptr;
 }
 
 // Day and month in either order.
@@ -66,7 +70,9 @@ bool stands_behind_name(std::string_view text, const Span& date)
 void find_numeric(std::string_view text, Matches& matches)
 {
     static const Pattern pattern(R"( \b ( \d{1,2} ) [/.-] ( \d{1,2} ) [/.-] (?: \d{4} | \d{2} ) \b
-        | \b (?: 19 | 20 ) \d{2} - \d{2} - \d{2} \b )");
+        | \b (?: 19 | 20 ) \d{2} ( [-./] ) \d{2} \g3 \d{2} \b
+        | \b \d{1,2} [/.\h-] (?i: ene | feb | mar | abr | may | jun | jul | ago | sep | set | oct | nov | dic ) \.? [/.\h-]
+          (?: \d{4} | \d{2} ) \b )");
     for (const Match& match : pattern.find_all(text)) {
         const bool year_first = match[1].size() == 0;
         if (!year_first &&

@@ -186,6 +186,9 @@ TEST(Detector, FindsWhatCliniciansWrite)
         {"Operamos a Osayande Omoregie", "NAME_CALLED «Osayande Omoregie»"},
         {"Ana Ruiz\tPedro Gómez", "NAME_GIVEN_SURNAME «Ana Ruiz», NAME_GIVEN_SURNAME «Pedro Gómez»"},
 
+        {"ECG de Natividad Lamela Couto", "NAME_GIVEN_SURNAME_CLINICAL «Natividad Lamela Couto»"},
+        {"RM de columna lumbar. Socorro Garmendia.", "NAME_GIVEN_SURNAME_CLINICAL «Socorro Garmendia»"},
+
         {"NHC nº 458213", "MRN «NHC nº 458213»"},
         {"HC: 458213", "MRN «HC: 458213»"},
         {"Nº Hª Clínica:\n458213", "MRN «Nº Hª Clínica:\n458213»"},
@@ -205,6 +208,8 @@ TEST(Detector, FindsWhatCliniciansWrite)
         {"nació el 9 de enero del 58", "BIRTH_DATE «9 de enero del 58»"},
         {"nacida el 2-VII-1939", "BIRTH_DATE «2-VII-1939»"},
 
+        {"nacida el 17-ago-1952", "BIRTH_DATE «17-ago-1952»"},
+        {"nacido en el 68", "BIRTH_DATE «68»"},
         {"nacida en enero del 41", "BIRTH_DATE «enero del 41»"},
         {"nací el 3 del 5 del 88", "BIRTH_DATE «3 del 5 del 88»"},
         {"El 17 de enero nació", "BIRTH_DATE «17 de enero»"},
@@ -240,6 +245,54 @@ TEST(Detector, FindsWhatCliniciansWrite)
         EXPECT_EQ(found_in(text), found) << text;
 }
 
+TEST(Detector, KnowsOtherCountries)
+{
+    const struct {
+        std::string_view text;
+        std::string_view found;
+    } cases[] = {
+        {"Cédula: 1.036.654.218", "NATIONAL_ID «1.036.654.218»"},
+        {"La cédula de mi mamá es 24.328.119", "NATIONAL_ID «24.328.119»"},
+        {"C.I.: V-4.512.887", "NATIONAL_ID «V-4.512.887»"},
+        {"RUT: 15.512.887-K", "NATIONAL_ID «15.512.887-K»"},
+        {"CUI 2547 81903 0101", "NATIONAL_ID «2547 81903 0101»"},
+        {"Ficha clínica: 118.402", "MRN «Ficha clínica: 118.402»"},
+        {"HC en papel nº 5643", "MRN «HC en papel nº 5643»"},
+        {"Afiliado nº 2-27884512/00", "HEALTH_CARD «Afiliado nº 2-27884512/00»"},
+        {"Celular: 312 448 9071", "PHONE_ES_CONTEXTO «312 448 9071»"},
+        {"Cra 12 # 24-51, apto 502", "ADDRESS_ES «Cra 12 # 24-51, apto 502»"},
+        {"Privada Jacarandas 118", "ADDRESS_ES «Privada Jacarandas 118»"},
+        {"Mz. F Lt. 12", "ADDRESS_ES «Mz. F Lt. 12»"},
+        {"Vive en Los Aromos 455", "ADDRESS_ES «Los Aromos 455»"},
+
+        {"Cédula profesional 8841207", ""},
+        {"Vive en Madrid 3 meses al año", ""},
+        {"La Cra 7 con 72", ""},
+        {"Costó 1.036.654.218 pesos", ""},
+    };
+
+    for (const auto& [text, found] : cases)
+        EXPECT_EQ(found_in(text), found) << text;
+}
+
+TEST(Detector, FindsNamesWithoutCapitals)
+{
+    const struct {
+        std::string_view text;
+        std::string_view found;
+    } cases[] = {
+        {"paciente irene valdeolivas", "NAME_PATIENT_CONTEXT «irene valdeolivas»"},
+        {"se llama milagros carbonell", "NAME_CALLED «milagros carbonell»"},
+        {"ha venido rosario garcía", "NAME_CALLED «rosario garcía»"},
+        {"se llama soledad no deseada", ""},
+        {"rosario de preguntas", ""},
+        {"en julio y en marina", ""},
+    };
+
+    for (const auto& [text, found] : cases)
+        EXPECT_EQ(found_in(text), found) << text;
+}
+
 TEST(Detector, CallsNoWolf)
 {
     for (const std::string_view text : {
@@ -250,6 +303,13 @@ TEST(Detector, CallsNoWolf)
              "Estruch R, García López M. Dieta y pacientes. 2018.",
              "Dolores de cabeza en la consulta.",
              "El Hospital Universitario Gregorio Marañón abre una consulta.",
+             "El Hospital Dr. Sótero del Río y el Centro de Salud Doctor Cirajas",
+             "Sonda de Foley",
+             "Jefferson T. Physical interventions. 2023;1:2.",
+             "Isidro-Urdaci A. et al.",
+             "Consultado el 04/02/2024",
+             "La NOM-004-SSA3-2012 dice qué debe llevar el expediente clínico en México y cuánto se guarda.",
+             "Avisa a la agencia de medicamentos: 91 822 59 97.",
              "Ensayo\nPersonas\nRiesgo\nA\n12 000\n0,92\nRiesgo de infarto frente a placebo",
          })
         for (const DetectorMatch& match : detect(text))

@@ -27,18 +27,32 @@ const std::string TWO_YEARS = R"( (?: 19 | 20 ) \d\d [/-] (?: (?: 19 | 20 ) \d )
 class Numbers
 {
 public:
-    explicit Numbers(std::string_view text) : text(text), marks(mark().find_all(text)) {}
-
-    std::vector<Match> find(const Pattern& pattern) const
+    explicit Numbers(std::string_view text)
+        : text(text), marks(mark().find_all(text)), long_marks(long_mark().find_all(text))
     {
-        constexpr std::size_t LONGEST_LABEL = 100;
-        constexpr std::size_t LONGEST_NUMBER = 40;
-        return find_around(text, pattern, marks, LONGEST_LABEL, LONGEST_NUMBER);
     }
+
+    std::vector<Match> find(const Pattern& pattern) const { return find_near(marks, pattern); }
+
+    // What has six digits or more, which no year and few amounts have.
+    std::vector<Match> find_long(const Pattern& pattern) const { return find_near(long_marks, pattern); }
 
     const std::string_view text;
 
 private:
+    std::vector<Match> find_near(const std::vector<Match>& numbers, const Pattern& pattern) const
+    {
+        constexpr std::size_t LONGEST_LABEL = 100;
+        constexpr std::size_t LONGEST_NUMBER = 40;
+        return find_around(text, pattern, numbers, LONGEST_LABEL, LONGEST_NUMBER);
+    }
+
+    static const Pattern& long_mark()
+    {
+        static const Pattern mark(R"( \d (?: [\h./·_–-]{0,3} \d ){5} )");
+        return mark;
+    }
+
     static const Pattern& mark()
     {
         static const Pattern mark(
@@ -47,6 +61,7 @@ private:
     }
 
     const std::vector<Match> marks;
+    const std::vector<Match> long_marks;
 };
 
 // Every match of these counts, label included.
@@ -76,7 +91,10 @@ void find_plain(const Numbers& numbers, Matches& matches)
             | historia (?= \s*+ (?: n\.?[ºo°]\.? \s*+ [:=#]? | [:=#] ) \s*+ [A-Z]{0,3} [-/]? \d [\d.-]{4} )
             | historia (?= \h \d{3} \.\d{3} \b )
             | H\.?C\.? (?= \s*+ (?: - \d | n\.?[ºo°]\.? \s*+ [:=#]? | [:=#] | \d{5} ) )
+            | H\.?C\.? (?= \s*+ \d{1,3} \.\d{3} \b )
             | H\.?C\.?\s*n\.?[ºo°]?
+            | H\.?C\.? \s+ (?: en\s+papel | f[ií]sica | antigua )
+            | (?: ficha | expediente | carpeta | historial ) \s+ (?: cl[ií]nic[oa] | m[eé]dic[oa] )
             | (?:id|n\.?[ºo°]|n[uú]mero)\s+(?:de(?:l)?\s+)?paciente
             | MRN
             | medical\s+record(?:\s+(?:number|no\.?|\#))?
@@ -91,11 +109,12 @@ void find_plain(const Numbers& numbers, Matches& matches)
             | visit\s+(?:id|number)
             ) )" + RECORD_NUMBER)},
         {rules::HOSPITAL_EPISODE_ID,
-         Pattern(R"( (?i) \b (?: biopsia | citolog[ií]a | anatom[ií]a\s+patol[oó]gica | muestra
+         Pattern(
+             R"( (?i) \b (?: biopsia | citolog[ií]a | anatom[ií]a\s+patol[oó]gica | muestra
             | expediente | reclamaci[oó]n | n\.?[ºo°]\s*(?:de\s+)?expediente | localizador
             | caso | historia ) )" +
-                 COLON + R"( (?! )" + TWO_YEARS +
-                 R"( ) (?= [A-Z\d/-]* \d{4} ) (?: \d? [A-Z]{1,3} -? )? \d{2,8} (?: [/-] \d{1,8} )?
+             COLON + R"( (?! )" + TWO_YEARS +
+             R"( ) (?: \d{1,3}\.\d{3}/\d{2,4} | (?= [A-Z\d/-]* \d{4} ) (?: \d? [A-Z]{1,3} -? )? \d{2,8} (?: [/-] \d{1,8} )? )
             (?<! caso\ \d{4} | historia\ \d{4} ) \b )")},
         {rules::PROFESSIONAL_LICENSE, Pattern(R"( (?i) \b (?:
               n\.?[ºo°]?\s*(?:de\s+)?colegiad[oa]
@@ -130,6 +149,13 @@ void find_plain(const Numbers& numbers, Matches& matches)
         {rules::PASSPORT, Pattern(R"( (?i) \b (?: pasaporte | passport )
             \s*+ (?: n\.?[ºo°]? | number | no\.? )? )" +
                                   COLON + R"( [A-Z]{1,3} \h? \d{6,8} \b )")},
+        // Of the insurances of other countries
+        {rules::HEALTH_CARD,
+         Pattern(
+             R"( (?i) \b (?: afiliad[oa] | asegurad[oa] | derechohabiente | p[oó]liza | seguro | matr[ií]cula \s del \s seguro
+              | N\.?S\.?S\.? | IMSS | ISSSTE | PAMI | EPS | isapre | obra \s social | prepaga )
+            (?: \h (?-i: \p{Lu} ) \p{L}{1,11} )? (?= \h* (?: [:#\d] | n ) ) )" +
+             COLON + R"( (?= (?: [\h./-]? \d ){7} ) \d++ (?: [\h./-] \d++ ){0,5} )")},
         // Of Mexico: letters of the name, day of birth, sex, state.
         {rules::CURP, Pattern(R"( \b [A-Z]{4} \d{6} [HMX] [A-Z]{5} [A-Z\d] \d \b )")},
     };
@@ -139,10 +165,15 @@ void find_plain(const Numbers& numbers, Matches& matches)
     static const Pattern at(R"( @ | %40 | (?i: arroba | [(\[] \h? at? \h? [)\]] ) )");
     constexpr std::size_t LONGEST_ADDRESS = 100;
     const auto addresses = at.find_all(text);
+    const auto find = [&](const Rule& rule, const Pattern& pattern) {
+        if (&rule == &rules::EMAIL)
+            return find_around(text, pattern, addresses, LONGEST_ADDRESS, LONGEST_ADDRESS);
+        const bool is_long =
+            rule.category == PrivacyCategory::HEALTH_CARD_NUMBER || rule.category == PrivacyCategory::OTHER;
+        return is_long ? numbers.find_long(pattern) : numbers.find(pattern);
+    };
     for (const auto& [rule, pattern] : plain)
-        for (const Match& match :
-             &rule == &rules::EMAIL ? find_around(text, pattern, addresses, LONGEST_ADDRESS, LONGEST_ADDRESS)
-                                    : numbers.find(pattern))
+        for (const Match& match : find(rule, pattern))
             if (&rule != &rules::MRN || other_digit.occurs_in(match[0].of(text)))
                 matches.push_back({&rule, match[0]});
 }
@@ -167,7 +198,7 @@ void find_dni(const Numbers& numbers, Matches& matches)
             (?! [\pL\d] ) )");
     static constexpr std::string_view labels[] = {"dni", "nif", "d.n.i", "n.i.f", "documento", "identidad"};
 
-    for (const Match& match : numbers.find(pattern)) {
+    for (const Match& match : numbers.find_long(pattern)) {
         std::string digits(match[1].of(text));
         std::erase(digits, '.');
         const auto number = to_number(digits);
@@ -185,8 +216,25 @@ void find_dni(const Numbers& numbers, Matches& matches)
         R"( (?i) \b (?: D\.?N\.?I\.? | N\.?I\.?F\.? | documento\s+(?:nacional\s+)?de\s+identidad )
         (?: \s* / \s* NIE | \h \p{L}{5,12} )? )" +
         COLON + R"( ( \d (?: [\h.]? \d ){6,7} (?: [\h-]? [A-Z] )? ) \b )");
-    for (const Match& match : numbers.find(without_letter))
+    for (const Match& match : numbers.find_long(without_letter))
         matches.push_back({&rules::ES_DNI_LABELLED, match[1]});
+}
+
+// Each country calls its own in another way, and groups the digits as it likes: "Cédula: 1.036.654.218",
+// "RUT 15.512.887-K", "CUI 2547 81903 0101", "C.I. V-12.448.093", "la cédula de mi mamá es 24.328.119".
+void find_national_ids(const Numbers& numbers, Matches& matches)
+{
+    static const Pattern pattern(
+        R"( (?i) \b (?:
+          (?: c[eé]dula (?! \s+ profesional ) | R\.?U\.?[TN]\.? | D\.?U\.?I\.? | carn[eé]t? (?= \s de ) | identidad
+            | identificaci[oó]n | identificad[oa] | documento )
+          (?: \s (?-i: \p{Ll}{1,12} ) (?! \p{L} ) ){0,5}?
+        | C\.?\h?[CIE]\.? | T\.?I\.? | C\.?U\.?I\.? | D\.?P\.?I\.? | C\.?U\.?R\.?P\.? | I\.?N\.?E\.? ) )" +
+        COLON + R"( ( (?: [VE] \h? [.-]? \h? )?+ (?= (?: [\h./-]? \d ){6} )
+        (?: \d (?: [./-]? \d ){5,14} | \d{1,4} (?: \h \d{2,9} ){1,4} )
+        (?: \h? - \h? [\dK] )?+ (?-i: \h? [A-Z]{1,2} )?+ ) (?! [\p{L}\d] ) )");
+    for (const Match& match : numbers.find_long(pattern))
+        matches.push_back({&rules::NATIONAL_ID, match[1]});
 }
 
 void find_nie(const Numbers& numbers, Matches& matches)
@@ -194,7 +242,7 @@ void find_nie(const Numbers& numbers, Matches& matches)
     const std::string_view text = numbers.text;
     static const Pattern pattern(R"( (?i) \b ( [XYZ] ) \s? [-–]? \s? ( \d{7} ) \s? [-–]? \s? ( [A-Z] ) \b )");
 
-    for (const Match& match : numbers.find(pattern)) {
+    for (const Match& match : numbers.find_long(pattern)) {
         const auto number = to_number(match[2].of(text));
         if (!number)
             continue;
@@ -242,7 +290,7 @@ void find_bank_accounts(const Numbers& numbers, Matches& matches)
 {
     static const Pattern pattern(R"( \b [A-Z]{2} \d{2} (?: \s? \d{4} ){4,5} (?: \s? \d{1,4} )? \b
         | \b (?i: ES ) \h? \d (?: [\h-]? \d ){21} \b )");
-    for (const Match& match : numbers.find(pattern))
+    for (const Match& match : numbers.find_long(pattern))
         matches.push_back({&rules::IBAN, match[0]});
 }
 
@@ -279,7 +327,7 @@ void find_payment_cards(const Numbers& numbers, Matches& matches)
     static const Pattern pattern(R"( \b (?: \d [ -]? ){12,18} \d (?= [ -]? \b ) )");
     static constexpr std::string_view labels[] = {"tarjeta", "card",    "visa",   "mastercard",
                                                   "crédito", "credito", "débito", "debito"};
-    for (const Match& match : numbers.find(pattern))
+    for (const Match& match : numbers.find_long(pattern))
         if (is_card_number(match[0].of(text)) && !touches_digit(text, match[0]) &&
             contains_any(lower_before(text, match[0].start, 40), labels))
             matches.push_back({&rules::PAYMENT_CARD, match[0]});
@@ -292,6 +340,7 @@ void find_identifiers(std::string_view text, Matches& matches)
     const Numbers numbers(text);
     find_plain(numbers, matches);
     find_dni(numbers, matches);
+    find_national_ids(numbers, matches);
     find_nie(numbers, matches);
     find_spread_dni(numbers, matches);
     find_social_security_numbers(numbers, matches);

@@ -178,12 +178,16 @@ bool is_of_thing(std::string_view text, const Span& number)
     static const Pattern form(R"( ^ (?: (?: TA | PA | FC | FR ) \h? )? (?:
           [5-9]\d / [3-6]\d | [12]\d\d / \d{2,3} | \d{2,3} [-] \d{2,3}
         | (?: 19 | 20 ) \d\d [-/] (?: (?: 19 | 20 ) \d\d | \d\d )
-        | \d{1,3} (?: [. ] \d{3} )+ (?: [-/] \d{1,3} (?: [. ] \d{3} )* )? ) $
-        | ^ (?: PMC | NCT | ISRCTN | CRD | ACTRN | EUCTR | ISBN | ISSN | PMID | DOI | REF | LOTE? | INC | HEM | FC ) [\d\h.-] )");
+        ) $ | ^ (?: PMC | NCT | ISRCTN | CRD | ACTRN | EUCTR | ISBN | ISSN | PMID | DOI | REF | LOTE? | INC | HEM | FC | NOM | ISO | UNE ) [\d\h.-] )");
+    static const Pattern amount(R"( ^ \d{1,3} (?: [. ] \d{3} )+ (?: [-/] \d{1,3} (?: [. ] \d{3} )* )? $ )");
+    static const Pattern identifier_before(
+        R"( (?i) \b (?: c[eé]dula | identi\p{L}+ | documento | historia | ficha | expediente | H\.?C | [CT]\.?[CI] | RU[TN]
+        | DNI | afiliad[oa] | asegurad[oa] | seguro | paciente ) \b [^\n\d;]{0,16} $ )");
     static const Pattern said_before(R"( (?i) (?:
           \b (?: pmid | pmcid | issn | isbn (?: -1[03] )? | doi | nct | eudract | euct | ctis | prospero | isrctn | registro
             | ref\. | ref | referencia | lotes? | serie | modelo | inventario | versi[oó]n | error | parte | incidencia | pedido | factura
-            | art[ií]culos? | leyes | ley | decreto | reglamento | directiva | orden | sentencia | instrucci[oó]n | norma | BOE )
+            | art[ií]culos? | leyes | ley | decreto | reglamento | directiva | orden | sentencia | instrucci[oó]n | norma | BOE
+            | resoluci[oó]n | c[eé]dula\sprofesional | M\.?[NP]\. | (?-i: M[NP] ) )
           (?: \h (?: org[aá]nica | real | legislativo | ministerial | \(\p{L}+\) | n\.? [ºo°]\.? | n[uú]m\.? | de | del | la | en
             | cat[aá]logo ) ){0,3} \h? [:\#º.]? \h?
         | (?: :// | \b www\. | \b 10\.\d{4,9} / | \w\.(?: com | org | es | net | gov | example ) / ) \S*
@@ -193,7 +197,10 @@ bool is_of_thing(std::string_view text, const Span& number)
         | mmHg | ui\b | cm\b | km\b | metros | pasos | lpm | kcal | personas | pacientes | casos | habitantes | dosis | participantes
         | mujeres | hombres | niños | millones | mil\b | veces | años | horas | minutos | seguidores | visitas | visualiz | reproducc
             | c[eé]lulas | copias | unidades | vidas | muertes | defunciones ) ) )");
-    return form.occurs_in(number.of(text)) || said_before.occurs_in(before(text, number.start, 64)) ||
+    const std::string_view found = number.of(text);
+    return form.occurs_in(found) ||
+           (amount.occurs_in(found) && !identifier_before.occurs_in(before(text, number.start, 32))) ||
+           said_before.occurs_in(before(text, number.start, 64)) ||
            said_after.occurs_in(after(text, number.end, 20));
 }
 

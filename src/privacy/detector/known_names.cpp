@@ -50,17 +50,24 @@ bool is_everyday_word(std::string_view text, const NameWord& word)
 
 }
 
-// "Dra. Ana López" or "Dra. López", but not "Sra. López": a patient may share the surname.
+// "Dra. Ana López" or "Dra. López", but not "Sra. López": a patient may share the surname. A name of one
+// word, as "Lucía", is the author's where nothing else stands in its line.
 void drop_own_names(std::string_view text, const std::vector<std::string>& own_names, Matches& matches)
 {
+    const auto is_line = [&](const Span& span) {
+        return (span.start == 0 || text[span.start - 1] == '\n') &&
+               (span.end == text.size() || text[span.end] == '\n');
+    };
     for (const std::string& own_name : own_names) {
         const WordList own_words(fold(own_name));
+        const bool is_one_word = text::words(own_name).size() == 1;
         std::erase_if(matches, [&](const DetectorMatch& match) {
             if (match.rule->category != PrivacyCategory::PERSON_NAME ||
                 match.rule == &rules::NAME_PATIENT_CONTEXT)
                 return false;
             const auto words = text::split_white_space(match.span.of(text));
-            return (words.size() > 1 || match.rule == &rules::NAME_TITLE_PROFESSIONAL) &&
+            return (words.size() > 1 || match.rule == &rules::NAME_TITLE_PROFESSIONAL ||
+                    (is_one_word && is_line(match.span))) &&
                    std::ranges::all_of(words,
                                        [&](std::string_view word) { return own_words.contains(word); });
         });

@@ -12,7 +12,14 @@ bool is_cited(std::string_view text, const Span& name)
         | \( (?: [0-9]{4} | [0-9]{0,3} $ )
         | (?! (?: DNI | NIF | NIE | NHC | NSS | TSI | TIS | CIP | SIP | HC | TF | TEL | TLF | FN ) \b | F\.\h?(?i:n) )
           [A-Z]{1,3} (?: [,.;:] | \ and\b | \ y\b ) ) )");
-    return citation.occurs_in(after(text, name.end, 16));
+    // "Jefferson T. Physical interventions … 2023", "Isidro-Urdaci A. et al.": in a reference the initial is
+    // the author's.
+    static const Pattern author(R"( ^ \p{Lu} [\p{L}'-]+ \h \p{Lu}{1,2} (?: \. \h \p{Lu}\p{L}+ )? $ )");
+    static const Pattern reference(
+        R"( (?i) ^ \.? (?: ,? \h (?: et\ al | y\ col ) | , \h (?-i: \p{Lu} [\p{L}'-]+ \h \p{Lu}{1,2} \b )
+        | [^\n]* (?: \b (?: 19 | 20 ) \d\d \h? [;:(] | \( (?: 19 | 20 ) \d\d \) | doi | cochrane ) ) )");
+    return citation.occurs_in(after(text, name.end, 16)) ||
+           (author.occurs_in(name.of(text)) && reference.occurs_in(after(text, name.end, 200)));
 }
 
 bool names_a_thing(std::string_view text, const Span& name)
@@ -21,13 +28,15 @@ bool names_a_thing(std::string_view text, const Span& name)
           (?: enfermedad | s[ií]ndrome | escala | [ií]ndice | signo | prueba | test | maniobra | criterios
             | clasificaci[oó]n | ley | score | puntuación | m[eé]todo | técnica | reflejo | fenómeno | células
             | ganglio | ecuación | fórmula | tr[ií]ada | linfoma | teorema | efecto | virus | bacilo | puntos?
-            | triángulo | ligamento | trompas? | aparato | tumor | mal | fractura ) \ del?
+            | triángulo | ligamento | trompas? | aparato | tumor | mal | fractura
+            | sonda | cat[eé]ter | drenaje | pinzas? | c[aá]nula | aguja | tubo ) \ del?
         | disease | syndrome | scale | score | sign | criteria | law | university
         | (?: hospital | universidad | fundaci[oó]n | instituto | cl[ií]nica | premio | calle | avenida | plaza
             | paseo | colegio | residencia | centro\ de\ salud | ambulatorio | c/ | ies | ceip | biblioteca
             | parque
             | teatro | estadio | aeropuerto )
           (?: \ (?: de | del | la | el | los | las | nacional | general | clínico | universitari[oa] | virgen ) ){0,3}
+          (?: \ (?: dra?\. | doctora? | profesora? | general | padre | madre | sor ) )?
         ) \s* $ )");
     return thing.occurs_in(before(text, name.start, 48));
 }
@@ -46,7 +55,9 @@ bool is_in_clinical_context(std::string_view text, const Span& name)
             | ward
         | derivad[oa] | derivo | remitid[oa] | atendid[oa] | atend[ií]\p{L}* | falleci\p{L}* | [eé]xitus
         | operamos | operaron | ingresamos | lista\ de\ espera | caso\ de | dolor | lesi[oó]n | fiebre | alergia | gestante | embarazad[oa] | enferm[oa]
-        | melanoma | fractura | operaci[oó]n | quimio(?:terapia)? | diálisis | TAC | RMN | ecograf[ií]a | resonancia | radiograf[ií]a | sonda
+        | melanoma | fractura | operaci[oó]n | quimio(?:terapia)? | diálisis | TAC | TC | RMN? | ECG | EKG | EEG | EMG | PET | Rx | eco | Holter | ecograf[ií]a
+        | ecocardio\p{L}* | electro\p{L}* | espirometr[ií]a | endoscopia | colonoscopia | gastroscopia | mamograf[ií]a | citolog[ií]a
+        | densitometr[ií]a | gammagraf[ií]a | resonancia | radiograf[ií]a | sonda
         | tumor | ictus | infarto | le\ (?: quit | oper | diagnostic )\p{L}+ | s[ií]ntomas? | antibi[oó]tico | padece | sufr[ei]\p{L}* | medicaci[oó]n | receta | biopsia | quirófano | planta | informe
             | anal[ií]tica | UCI | box | cita | acude | acudi[oó] | refiere | visit[eé] ) \b )");
     return clinical.occurs_in(before(text, name.start, 70)) || clinical.occurs_in(after(text, name.end, 70));
@@ -94,7 +105,7 @@ bool has_public_role(std::string_view text, const Span& name)
             | presentan? | modera | imparten? | asisten(?:tes)? | participan | invitad[oa]s? | autor(?:a|es|as)? | ponentes? | monitor(?:a|es)?
             | reparto | cr[eé]ditos | agradecimientos ) \h*+ : (?: [\h,]++ (?: \p{Lu} [\p{L}.'-]*+ | de | del | la | y | e ) )*+
         | \b (?: presentan? | modera | imparten? | dirige | entrevist(?:a|amos) | charla | taller | conferencia | a\ cargo | de\ la\ mano
-            | escribe | firma | ilustra | (?: canci[oó]n | disco | texto | cuadro ) ) (?: \ de | \ a | \ con | \ por | , )?
+            | (?<! \b me\  | \b le\  | \b te\  | \b nos\  ) escribe | firma | ilustra | (?: canci[oó]n | disco | texto | cuadro ) ) (?: \ de | \ a | \ con | \ por | , )?
         | [»”"] ,? \ de | dec[ií]a | (?<! nacid[oa]\ ) en\ 1 (?: [5-8]\d | 9[0-6] ) \d ) \s* [:,]? \s* $ )");
     static const Pattern after_name(R"( (?i) ^ (?:
           (?: \s* [,(–-] \s* | \h* \R \h* ) (?: (?: el | la | un | una | actual | ex | nuev[oa] ) \s+ )* )" +
@@ -113,10 +124,16 @@ bool is_told_as_patient(std::string_view text, const Span& name)
     static const Pattern before_name(
         R"( (?i) \b (?: paciente | mujer | var[oó]n | hombre | niñ[oa] | chic[oa] | señora?
         | beb[eé] (?: \ de )? ) (?: \ de\ \d+\ \p{L}+ )? \s* [,:(]? \s* $ )");
+    // "ECG de Natividad Lamela", "RM de columna lumbar. Socorro Garmendia."
+    static const Pattern examination(
+        R"( (?i) \b (?: ECG | EKG | EEG | EMG | TC | TAC | RMN? | PET | Rx | Holter | MAPA | eco(?: graf[ií]a | cardio\p{L}+ )? | electro\p{L}+ | espirometr[ií]a
+        | \p{L}+scopia | biopsia | mamograf[ií]a | citolog[ií]a | densitometr[ií]a | gammagraf[ií]a | resonancia | radiograf[ií]a | anal[ií]tica )
+        (?: \ (?: de | del | (?-i: [\p{Ll}\d] ) [\p{L}\d]* ) ){0,4} (?: [.:,]? \h | \h de \h ) $ )");
     static const Pattern after_name(
         R"( (?i) ^ [\s,(]* (?: paciente | ingresad[oa] | nacid[oa] | gestante | embarazada | hab\.? \s? \d
         | (?: de\ )? \d{1,3} \s (?: años | a\. | meses ) ) )");
     return before_name.occurs_in(before(text, name.start, 48)) ||
+           examination.occurs_in(before(text, name.start, 48)) ||
            after_name.occurs_in(after(text, name.end, 24));
 }
 

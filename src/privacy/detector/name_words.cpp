@@ -209,15 +209,55 @@ private:
     int words = 0;
 };
 
-// "carmen" is a name without its capital letter, "julio" a month.
+// "carmen" is a name without its capital letter.
 KnownWord small_name(std::string_view word)
 {
-    static const WordList other_words("julio tomas marina ariel salva armando angel martin santos domingo");
     if (word.size() < 3)
         return {};
     const bool is_plain = std::ranges::all_of(word, [](char byte) { return 'a' <= byte && byte <= 'z'; });
     const KnownWord known = look_up(is_plain ? word : std::string_view(fold(word)));
-    return known.is_no_name || !known.is_name() || other_words.contains(word) ? KnownWord() : known;
+    return known.is_no_name || !known.is_name() ? KnownWord() : known;
+}
+
+// "paciente milagros carbonell", "rosario garcía": an everyday word is a name where somebody is spoken of or
+// where a surname follows.
+bool is_small_name_here(std::string_view text, const Span& word)
+{
+    static const Pattern somebody_comes(
+        R"( (?i) \b (?: (?: paciente | señora? | sra? | doña | dña | don | soy | se\sllama(?: ba )? | llamad[oa] | me\sllamo | nombre(?: \ses )?
+        | (?: llam | avis | cit | pas | deriv | ingres | atend | conoc | visit | oper | vist | ve ) \p{L}{0,5}+ \s a ) [.:]? \s $ )
+        | \b (?: paciente | señora? | abuel[oa] | hij[oa] | madre | padre | herman[oa] | niñ[oa] | chic[oa] ) (?: \s [\p{L}\d]+ ){0,3} , \s $ )");
+    static const Pattern goes_on(R"( ^ \s (?: (?: de | del | la | de\sla ) \s )? ( \p{Ll}{4,} ) )");
+    const std::string_view rest = after(text, word.end, 32);
+    const auto next = goes_on.find(rest);
+    const KnownWord surname = next ? small_name((*next)[1].of(rest)) : KnownWord();
+    if (surname.is_surname && surname.is_sure_name())
+        return true;
+    if (!somebody_comes.occurs_in(before(text, word.start, 32)))
+        return false;
+    // "Se llama soledad no deseada"
+    static const Pattern is_told(
+        R"( ^ (?: [,.;:)\n] | $ | \s (?: y | tiene | de\s\d | \d | que | es ) \b ) )");
+    return surname.is_surname || is_told.occurs_in(rest) || (next && !is_ordinary(fold((*next)[1].of(rest))));
+}
+
+// "julio" is a month and "marina" an army's, but behind a name they are surnames or second names.
+bool begins_small_name(std::string_view text, const Span& word, const KnownWord& known)
+{
+    static const WordList other_words("julio tomas marina ariel salva armando angel martin santos domingo");
+    if (!known.is_given_name)
+        return false;
+    return (known.is_sure_name() && !other_words.contains(word.of(text))) || is_small_name_here(text, word);
+}
+
+// "irene valdeolivas": what follows a name and is no word is a surname that no list has.
+KnownWord rare_small_name(std::string_view word)
+{
+    constexpr std::size_t SHORTEST = 5;
+    if (word.size() < SHORTEST)
+        return {};
+    const std::string folded = fold(word);
+    return {.is_surname = !is_ordinary(folded) && !look_up(folded).is_no_name};
 }
 
 }
@@ -292,9 +332,11 @@ std::vector<NameWord> name_words(std::string_view text)
         const bool follows = gap.link() != Link::NONE && gap.link() != Link::LINE &&
                              gap.link() != Link::CELL && gap.link() != Link::COMMA;
         if (!letters.is_capitalised && !touches_number) {
-            const KnownWord known = small_name(word);
-            const bool goes_on = follows && words.back().shape == Shape::SMALL && known.is_name();
-            if (goes_on || (known.is_sure_name() && known.is_given_name)) {
+            KnownWord known = small_name(word);
+            const bool goes_on = follows && words.back().shape == Shape::SMALL;
+            if (goes_on && !known.is_name() && gap.link() != Link::AND && words.back().known.is_given_name)
+                known = rare_small_name(word);
+            if ((goes_on && known.is_name()) || begins_small_name(text, span, known)) {
                 words.push_back({span, Shape::SMALL, gap.link(), known});
                 gap = Gap();
                 continue;

@@ -49,7 +49,7 @@ void find_titled(const NameReader& reader, Matches& matches)
             known.is_given_name && !known.is_no_name)
             matches.push_back({&rules::NAME_TITLE_SINGLE, match[1]});
     for (const Name& name : names_behind(professional, reader))
-        if (!is_cited(reader.text, name.span))
+        if (!is_cited(reader.text, name.span) && !names_a_thing(reader.text, name.span))
             add_name(rules::NAME_TITLE_PROFESSIONAL, name, matches);
 }
 

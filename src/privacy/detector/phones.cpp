@@ -20,7 +20,7 @@ bool is_offered(std::string_view text, const Span& number)
 {
     static const Pattern offer(
         R"( (?i) \b (?: centralita | cita\ previa | (?: pedir | para )\ citas? | informaci[oó]n | m[aá]s\ info
-        | inscripci[oó]n(?:es)? | reservas? | prensa | ayuntamiento | asociaci[oó]n | secretar[ií]a | instituto | farmacia | cruz\ roja
+        | inscripci[oó]n(?:es)? | reservas? | prensa | agencia | ministerio | l[ií]nea | emergencias | ayuntamiento | asociaci[oó]n | secretar[ií]a | instituto | farmacia | cruz\ roja
         | oficina | tel[eé]fonos?\ (?: [uú]til(?:es)? | gratuitos? | de\ la\ esperanza ) | servicio\ t[eé]cnico | interesad[oa]s | ll[aá]manos
         | (?: tel[eé]fono | l[ií]nea )\ (?: contra | de\ (?: informaci[oó]n | atenci[oó]n | ayuda | urgencias | citas? | la\ consulta )) | comercial ) \b [^.\n]*+ $ )");
     static const Pattern extension(R"( (?i) ^ [\h,(·]* ext )");
@@ -145,6 +145,19 @@ void find_labelled(std::string_view text, Matches& matches)
             matches.push_back({&rules::PHONE_ES_LABELLED, match[0]});
 }
 
+// Other countries group and count their digits in other ways: "cel. 312 448 9071", "fono 9 8452 3317",
+// "Telf: 0414-3382917", "tel. (0362) 444-8127".
+void find_labelled_abroad(std::string_view text, Matches& matches)
+{
+    static const Pattern pattern(
+        R"( (?i) \b (?: tel[eé]fonos? | telf? | tfno | cel | celular | fono | whatsapp | wsp | wasap | m[oó]vil | (?: llam\p{L}+ | escrib\p{L}+ ) \s al )
+        \.? (?: \s (?: es | el | nº | de\ contacto ) )?+ [\s.:–-]{0,3}
+        ( \(? (?! (?: \d{1,2} [/.-] ){2} \d{2,4} \b ) \d (?: [\h().-]{0,2} \d ){7,11} ) (?! [\pL\d] | [.,/-] \d ) )");
+    for (const Match& match : pattern.find_all(text))
+        if (!is_offered(text, match[1]) && !is_service_line(match[1].of(text)))
+            matches.push_back({&rules::PHONE_ES_LABELLED, match[1]});
+}
+
 // "https://wa.me/34600123456"
 void find_in_links(std::string_view text, Matches& matches)
 {
@@ -245,6 +258,7 @@ void find_phones(std::string_view text, Matches& matches)
     find_spanish(text, matches);
     find_spread(text, matches);
     find_labelled(text, matches);
+    find_labelled_abroad(text, matches);
     find_in_links(text, matches);
     find_north_american(text, matches);
     find_dictated(text, matches);

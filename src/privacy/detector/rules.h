@@ -27,6 +27,7 @@ inline constexpr Rule US_SSN{"US_SSN", Category::OTHER, CRITICAL, 0.8, REGEX};
 inline constexpr Rule IBAN{"IBAN", Category::OTHER, CRITICAL, 0.85, REGEX};
 inline constexpr Rule PASSPORT{"PASSPORT", Category::OTHER, CRITICAL, 0.85, REGEX};
 inline constexpr Rule CURP{"CURP", Category::OTHER, CRITICAL, 0.9, REGEX};
+inline constexpr Rule NATIONAL_ID{"NATIONAL_ID", Category::OTHER, CRITICAL, 0.9, REGEX};
 inline constexpr Rule ES_CAR_PLATE{"ES_CAR_PLATE", Category::OTHER, MEDIUM, 0.7, REGEX};
 inline constexpr Rule PAYMENT_CARD{"PAYMENT_CARD", Category::OTHER, CRITICAL, 0.85, REGEX};
 inline constexpr Rule PHONE_INTL{"PHONE_INTL", Category::PHONE, CRITICAL, 0.9, REGEX};

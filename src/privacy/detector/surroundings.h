@@ -26,6 +26,9 @@ char byte_at(std::string_view text, std::size_t position);
 bool touches_digit(std::string_view text, const Span& span);
 bool contains_any(std::string_view text, std::span<const std::string_view> words);
 
+// "vecino de Alcalá", "vivimos en la calle…", "Domicilio: …"
+bool is_home(std::string_view text, const Span& place);
+
 // Decimal ASCII digits that fit the number; anything else is none.
 std::optional<std::uint32_t> to_number(std::string_view digits);
 

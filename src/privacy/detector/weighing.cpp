@@ -16,13 +16,16 @@ namespace
 constexpr double NAME = -1.5;
 constexpr double JOINED_NAME = -2.5;
 constexpr double LONE_NAME = -1.5;
+constexpr double FULL_NAME = -2;
 constexpr double NUMBER = -0.5;
 constexpr double SURE_BIRTH_DATE = 1;
 // From here on a name is surely a patient's: what the word, and what word and passage together must have.
 constexpr double SURE_WORD = -2;
-constexpr double SURE_NAME = 1.3;
+constexpr double SURE_NAME = 1;
+constexpr double SURE_FULL_NAME = -0.5;
 // That a passage tells of a patient makes no name of each of its words.
-constexpr double MOST_OF_PASSAGE = 1;
+constexpr double MOST_OF_PASSAGE = 2;
+constexpr double MOST_OF_PASSAGE_FOR_WORD = 1;
 // Below these, what a rule has found is doubted.
 constexpr double SURE_FIND = 2.5;
 constexpr double SURE_LANDLINE = -2;
@@ -49,16 +52,6 @@ bool is_of_office(std::string_view address)
         | @ \S* (?: hospital | salud | sanidad | clinic | medic | farma | \b uni(?:v|\p{L}*\.) | \.edu | fundacion | asociacion | sociedad
             | congreso | colegio | federacion | ministerio | junta | ayto | ayuntamiento | \b gob | editorial | revista | agencia ) )");
     return office.occurs_in(address);
-}
-
-// "vecino de Alcalá", "vivimos en la calle…", "Domicilio: …"
-bool is_home(std::string_view text, const Span& place)
-{
-    static const Pattern home(R"( (?i) \b (?: (?: vecin[oa] | natural | procedente | oriund[oa] ) \s de
-        | (?: nacid[oa] | viv(?: e | o | en | imos | ía ) | resid\p{L}* | domiciliad[oa] ) \s en (?: \s (?: la | el ) )?
-        | domicilio (?: \s? : )? | (?: recogida | direcci[oó]n | dir\. | señas )
-        (?: \s \p{L}+ ){0,3} \s? : ) \s $ )");
-    return home.occurs_in(before(text, place.start, 32));
 }
 
 // "Farmacia Ruiz, Plaza Mayor 4. Teléfono 975 21 00 00". Once somebody is spoken of, it may be theirs: "el
@@ -115,8 +108,10 @@ public:
     void drop_names()
     {
         std::erase_if(found, [&](const DetectorMatch& match) {
-            return match.rule == &rules::NAME_LONE &&
-                   odds_of_name(match.span) + odds_of_passage(match.span.start) < LONE_NAME;
+            const bool is_lone = match.rule == &rules::NAME_LONE;
+            return (is_lone || match.rule == &rules::NAME_GIVEN_SURNAME) &&
+                   odds_of_name(match.span) + odds_of_passage(match.span.start) <
+                       (is_lone ? LONE_NAME : FULL_NAME);
         });
         find_at.assign(text.size(), 0);
         for (std::size_t find = 0; find < found.size(); ++find)
@@ -156,7 +151,8 @@ public:
             const double passage = odds_of_passage(name.start);
             // Who presents, writes or signs is no patient, unless the passage is about one.
             const bool has_role = has_public_role(text, name);
-            const bool is_sure = odds > SURE_WORD && odds + passage > SURE_NAME && !is_heading(first, word);
+            const double least = first == word ? SURE_NAME : SURE_FULL_NAME;
+            const bool is_sure = odds > SURE_WORD && odds + passage > least && !is_heading(first, word);
             const bool is_place = first == word && !words[word].known.is_given_name && is_home(text, name);
             if (!is_place && !is_public_person(name.of(text)) && !names_a_thing(text, name) &&
                 (passage > 0 || (!has_role && !is_cited(text, name))))
@@ -182,8 +178,10 @@ private:
     bool may_be_name(std::size_t word, double least) const
     {
         const auto& [span, shape, link, known] = words[word];
-        return name_odds[word] + std::min(odds_of_passage(span.start), MOST_OF_PASSAGE) > least &&
-               !known.is_no_name && (known.is_name() || text::length(span.of(text)) >= FEWEST_LETTERS);
+        const double most =
+            known.is_ordinary && !known.is_name() ? MOST_OF_PASSAGE_FOR_WORD : MOST_OF_PASSAGE;
+        return name_odds[word] + std::min(odds_of_passage(span.start), most) > least && !known.is_no_name &&
+               (known.is_name() || text::length(span.of(text)) >= FEWEST_LETTERS);
     }
 
     // "CORTES YA HECHOS": a word in capitals may be anything.

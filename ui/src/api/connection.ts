@@ -3,7 +3,11 @@
 // The bridge that the program's window puts into the page before any of its scripts run. It carries the same
 // texts as the development server's address /rpc/TOKEN; events arrive as window events "vellamor://event",
 // whose detail is the event.
-export type Bridge = { call(request: string): Promise<string> };
+export type Bridge = {
+    call(request: string): Promise<string>;
+    // Shows the page so many times as large as usual, as browsers do by themselves.
+    enlarge(times: number): void;
+};
 
 declare global {
     interface Window {

@@ -834,6 +834,12 @@ export type ClaimPatch = {
     structure?: ClaimStructureInput | null;
 };
 
+export type ClaimPlace = {
+    piece_id: string;
+    title: string;
+    is_approved: boolean;
+};
+
 export type ClaimScopeArgs = {
     script_id?: string | null;
     piece_id?: string | null;
@@ -5588,6 +5594,7 @@ export type Methods = {
     "analysis.prompter_stop": { args: SessionArg; result: boolean };
     "analysis.propose_clips_start": { args: SessionArg; result: Job };
     "analysis.safety_check": { args: SafetyCheckArgs; result: ClipEvaluation };
+    "analysis.sentences": { args: SessionArg; result: TranscriptSegment[] };
     "analysis.status": { args: Record<string, never>; result: AnalysisStatus };
     "analysis.transcribe_start": { args: TranscribeArgs; result: Job };
     "analysis.transcript": { args: SessionArg; result: TimecodedTranscript | null };
@@ -5719,6 +5726,7 @@ export type Methods = {
     "evidence.claim_delete": { args: IdArg; result: boolean };
     "evidence.claim_finding_resolve": { args: ClaimFindingResolveArgs; result: Claim };
     "evidence.claim_link": { args: ClaimLinkArgs; result: Claim };
+    "evidence.claim_places": { args: IdArg; result: ClaimPlace[] };
     "evidence.claim_unlink": { args: ClaimUnlinkArgs; result: Claim };
     "evidence.claim_update": { args: ClaimUpdateArgs; result: Claim };
     "evidence.claims_extract": { args: ClaimScopeArgs; result: Claim[] };

@@ -1,10 +1,12 @@
 import { useEffect, useMemo, useRef } from "react";
 import { create } from "zustand";
 import type { Action } from "../kit/action";
+import { isCovered } from "../kit/overlays";
+import { rememberedSize, useRememberedSize } from "../kit/remembered";
 
 export type Command = Pick<Action, "label" | "icon" | "keys" | "danger"> & {
-    // Is heard even while the user writes in a field.
-    whileTyping?: boolean;
+    // Is heard even while the user writes in a field, or in one that stands in what this selects.
+    whileTyping?: boolean | string;
     // Goes on for as long as the key is held.
     repeats?: boolean;
 };
@@ -80,14 +82,32 @@ function belongsToControl(keys: string) {
     );
 }
 
+const LETTERS = "atajos de una letra";
+
+// Whoever dictates, or hits keys by accident, can do without the keys that are no more than a letter.
+export const areLettersOn = () => rememberedSize(LETTERS, 1) === 1;
+
+export function useLetters() {
+    const [size, setSize] = useRememberedSize(LETTERS, 1);
+    return [size === 1, (isOn: boolean) => setSize(Number(isOn))] as const;
+}
+
+const isLetter = (keys: string) => /^(Mayús )?[^←→↑↓]$/u.test(keys);
+
+const isHeardThere = ({ whileTyping }: Command) =>
+    typeof whileTyping === "string"
+        ? document.activeElement?.closest(whileTyping) !== null
+        : whileTyping === true;
+
 function onKeyDown(event: KeyboardEvent) {
-    if (event.defaultPrevented || event.isComposing || document.querySelector("dialog[open]")) return;
+    if (event.defaultPrevented || event.isComposing || isCovered()) return;
     const keys = keysOf(event);
+    if (isLetter(keys) && !areLettersOn()) return;
     const typing = isTyping();
     for (const { commands } of useActiveCommands.getState())
         for (const command of commands) {
             if (!(Array.isArray(command.keys) ? command.keys : [command.keys]).includes(keys)) continue;
-            if ((typing && !command.whileTyping) || belongsToControl(keys)) return;
+            if ((typing && !isHeardThere(command)) || belongsToControl(keys)) return;
             event.preventDefault();
             // What one part of a view can't do now, another may.
             if (command.disabled) continue;

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { ErrorCode } from "../api/contracts";
 import { RpcError } from "../api/rpc";
-import { notify, useNotices } from "./notify";
+import { holdNotices, notify, useNotices } from "./notify";
 
 const shown = () => useNotices.getState().items.map(({ tone, title }) => `${tone}: ${title}`);
 
@@ -10,20 +10,25 @@ beforeEach(() => {
     useNotices.setState({ items: [] });
 });
 
-test("a block notice stays, the others leave by themselves, warnings last", () => {
+test("what went wrong or offers something stays, the rest leaves by itself", () => {
     notify.block("Detenido");
     notify.warn("Atención");
-    notify.ok("Hecho");
+    notify.ok("Borrada", undefined, { label: "Deshacer", run: () => {} });
+    for (const title of "1234") notify.info(title);
+    const lasting = ["block: Detenido", "warn: Atención", "ok: Borrada"];
+    expect(shown()).toEqual([...lasting, "info: 2", "info: 3", "info: 4"]);
     vi.advanceTimersByTime(5_000);
-    expect(shown()).toEqual(["block: Detenido", "warn: Atención"]);
-    vi.advanceTimersByTime(4_000);
-    expect(shown()).toEqual(["block: Detenido"]);
+    expect(shown()).toEqual(lasting);
 });
 
-test("shows the four newest", () => {
-    notify.block("0");
-    for (const title of "1234") notify.info(title);
-    expect(shown()).toEqual(["info: 1", "info: 2", "info: 3", "info: 4"]);
+test("none goes while somebody reads", () => {
+    notify.ok("Hecho");
+    holdNotices(true);
+    vi.advanceTimersByTime(60_000);
+    expect(shown()).toEqual(["ok: Hecho"]);
+    holdNotices(false);
+    vi.advanceTimersByTime(5_000);
+    expect(shown()).toEqual([]);
 });
 
 test("tells failures by what they mean, and says nothing of what the user cancelled", () => {

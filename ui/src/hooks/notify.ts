@@ -10,13 +10,15 @@ export type NoticeItem = {
     title: string;
     body?: string;
     action?: NoticeAction;
+    // Stays until the user sends it away, or until what it tells of has ended.
+    stays: boolean;
 };
 
-const MOST_SHOWN = 4;
+const MOST_PASSING = 3;
 const LONGEST_SILENCE = 1_000;
-
-// A block notice stays until the user closes it.
-const lifetimes: Partial<Record<NoticeTone, number>> = { info: 5_000, ok: 5_000, warn: 9_000 };
+const LIFETIME = 5_000;
+// After somebody has looked at it.
+const LINGERS = 1_500;
 
 export const useNotices = create<{ items: NoticeItem[] }>(() => ({ items: [] }));
 
@@ -25,20 +27,38 @@ export function dismissNotice(id: number) {
 }
 
 let lastId = 0;
+let isHeld = false;
+const overdue = new Set<number>();
 
-function push(notice: Omit<NoticeItem, "id">, lifetime = lifetimes[notice.tone]) {
+// While the pointer or the focus is on one of them, none goes.
+export function holdNotices(isWanted: boolean) {
+    isHeld = isWanted;
+    if (isHeld) return;
+    for (const id of overdue) setTimeout(() => leave(id), LINGERS);
+    overdue.clear();
+}
+
+function leave(id: number) {
+    if (isHeld) overdue.add(id);
+    else dismissNotice(id);
+}
+
+function push(notice: Omit<NoticeItem, "id">) {
     const id = ++lastId;
     // What is told again takes the place of the first.
     const isOther = ({ title, body }: NoticeItem) => title !== notice.title || body !== notice.body;
-    useNotices.setState(({ items }) => ({
-        items: [...items.filter(isOther), { ...notice, id }].slice(-MOST_SHOWN),
-    }));
-    if (lifetime) setTimeout(() => dismissNotice(id), lifetime);
+    useNotices.setState(({ items }) => {
+        const all = [...items.filter(isOther), { ...notice, id }];
+        const passing = all.filter(({ stays }) => !stays).slice(-MOST_PASSING);
+        return { items: all.filter((item) => item.stays || passing.includes(item)) };
+    });
+    if (!notice.stays) setTimeout(() => leave(id), LIFETIME);
     return id;
 }
 
+// What went wrong, or offers something to do, waits for whoever looks away for a while.
 const show = (tone: NoticeTone) => (title: string, body?: string, action?: NoticeAction) =>
-    push({ tone, title, body, action });
+    push({ tone, title, body, action, stays: tone === "warn" || tone === "block" || Boolean(action) });
 
 const blockingCodes = ["PRIVACY_BLOCKED", "EGRESS_BLOCKED", "REVIEW_REQUIRED"];
 
@@ -54,7 +74,7 @@ export const notify = {
     waiting(title: string, body: string, action: NoticeAction) {
         let id: number | undefined;
         const timer = setTimeout(() => {
-            id = push({ tone: "info", title, body, action }, 0);
+            id = notify.info(title, body, action);
         }, LONGEST_SILENCE);
         return () => {
             clearTimeout(timer);
@@ -62,10 +82,10 @@ export const notify = {
         };
     },
 
-    // What the user cancelled needs no notice.
+    // What the user cancelled needs no notice. Gives a function that takes it back, for when it went well after all.
     error(failure: unknown, { title, action }: ErrorOptions = {}) {
         const known = failure instanceof RpcError ? failure : null;
-        if (known?.code === "CANCELLED") return;
+        if (known?.code === "CANCELLED") return () => {};
         const heading = title ?? known?.message ?? "No se ha podido completar la operación";
         const remedy = known?.remedy;
         const mend = remedy && {
@@ -73,11 +93,9 @@ export const notify = {
             run: () => void remedy.run().catch((other) => notify.error(other)),
         };
         const message = failure instanceof Error && failure.message !== heading && failure.message;
-        push({
-            tone: known && blockingCodes.includes(known.code) ? "block" : "warn",
-            title: heading,
-            body: [message, known?.recovery].filter(Boolean).join(" ") || undefined,
-            action: action ?? mend ?? undefined,
-        });
+        const tone = known && blockingCodes.includes(known.code) ? "block" : "warn";
+        const body = [message, known?.recovery].filter(Boolean).join(" ") || undefined;
+        const id = notify[tone](heading, body, action ?? mend ?? undefined);
+        return () => dismissNotice(id);
     },
 };

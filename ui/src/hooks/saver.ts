@@ -1,6 +1,7 @@
 import { type RpcError, toRpcError } from "../api/rpc";
 import { settleField } from "../kit/focus";
 import type { SaveState } from "../kit/SaveMark";
+import { unreadIn } from "../kit/unread";
 import { notify } from "./notify";
 
 const RETRY_AFTER = 5_000;
@@ -126,7 +127,8 @@ export function holdForm(name: string, isChanged: boolean) {
     else changedForms.delete(name);
 }
 
-const isAnythingUnsaved = () => changedForms.size > 0 || [...savers.values()].some(isUnsaved);
+const isAnythingUnsaved = () =>
+    changedForms.size > 0 || unreadIn() !== undefined || [...savers.values()].some(isUnsaved);
 
 export function flushAll() {
     return Promise.allSettled([...savers.values()].filter(isUnsaved).map((saver) => saver.flush()));

@@ -18,6 +18,7 @@ export function useAction<Args extends unknown[]>(
     const running = useRef(false);
     const last = useRef<Args>(null);
     const trigger = useRef<Element>(null);
+    const takeBack = useRef(() => {});
 
     // The button that started it was disabled meanwhile, which takes the focus away.
     useEffect(() => {
@@ -34,11 +35,12 @@ export function useAction<Args extends unknown[]>(
         setError(null);
         try {
             await work(...args);
+            takeBack.current();
         } catch (failure) {
             const known = toRpcError(failure);
             setError(known);
             if (!quiet)
-                notify.error(known, {
+                takeBack.current = notify.error(known, {
                     action: known.retryable ? { label: "Reintentar", run: retry } : undefined,
                 });
         } finally {

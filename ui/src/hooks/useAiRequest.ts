@@ -1,10 +1,14 @@
 import { useEffect, useRef } from "react";
+import { useNavigate } from "react-router";
 import type { PendingAiRequest } from "../api/contracts";
 import { rpc } from "../api/rpc";
+import { sectionForPath } from "../labels/navigation";
 import { type AiConsentOptions, askForConsent } from "./aiConsent";
 import { notify } from "./notify";
 import { useAction } from "./useAction";
 import { whileWanted } from "./whileWanted";
+
+const currentPlace = () => window.location.pathname + window.location.search;
 
 type Request = { stop: AbortController; isSent: boolean };
 
@@ -29,8 +33,28 @@ export function useAiRequest<Args extends unknown[], Answer>(
     { quiet, ...options }: Options = {},
 ) {
     const current = useRef<Request>(null);
-    // What has left the computer already is worth waiting for, wherever the user goes.
-    useEffect(() => () => void (current.current?.isSent || current.current?.stop.abort()), []);
+    const isShown = useRef(false);
+    const takeBack = useRef(() => {});
+    const navigate = useNavigate();
+    useEffect(() => {
+        isShown.current = true;
+        return () => {
+            isShown.current = false;
+            // What has left the computer already is worth waiting for, wherever the user goes.
+            if (!current.current?.isSent) current.current?.stop.abort();
+        };
+    }, []);
+
+    function tellWhereItWaits(place: string) {
+        const view = sectionForPath(place.split("?")[0])?.label ?? "su sitio";
+        notify.info(
+            "Ha llegado la respuesta de la IA",
+            `Te espera donde la pediste, en ${view}.`,
+            place === currentPlace()
+                ? undefined
+                : { label: "Ver la respuesta", run: () => void navigate(place) },
+        );
+    }
 
     async function ask(request: Request, args: Args) {
         const { stop } = request;
@@ -67,14 +91,19 @@ export function useAiRequest<Args extends unknown[], Answer>(
         cancel: () => current.current?.stop.abort(),
         async run(...args: Args): Promise<Answer | undefined> {
             let answer: Answer | undefined;
+            const place = currentPlace();
             await action.run(async () => {
                 const request = { stop: new AbortController(), isSent: false };
                 current.current = request;
                 // Whoever cancels can ask anew at once, however long the text takes to prepare.
-                answer = await whileWanted(request.stop.signal, ask(request, args)).catch(
-                    (failure) => void notify.error(failure),
-                );
+                answer = await whileWanted(request.stop.signal, ask(request, args)).catch((failure) => {
+                    takeBack.current = notify.error(failure);
+                    return undefined;
+                });
             });
+            if (answer === undefined) return undefined;
+            takeBack.current();
+            if (!isShown.current) tellWhereItWaits(place);
             return answer;
         },
     };

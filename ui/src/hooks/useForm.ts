@@ -1,5 +1,7 @@
 import { create } from "zustand";
+import { forgetUnread, unreadIn, useUnreadTexts } from "../kit/unread";
 import { isSame, merge } from "./merge";
+import { requireRead } from "./requireRead";
 import { holdForm } from "./saver";
 
 type Draft<Value> = { before: Value; value: Value };
@@ -22,13 +24,15 @@ type Source<Value> = { data: Value | undefined; refetch: () => Promise<unknown> 
 //     form.set({ full_name });
 //
 // His changes are found again after a visit elsewhere, and join what others store meanwhile. The program asks before it
-// closes over them.
+// closes over them. With <FieldsOf value="perfil"> around its fields, that holds for what could not be read too, and
+// nothing is stored until it can be.
 export function useForm<Value extends object, Stored>(
     name: string,
     from: Source<Value>,
     store: (value: Value, before: Value) => Promise<Stored>,
 ) {
     useDrafts((drafts) => drafts[name]);
+    useUnreadTexts();
     const draft = () => useDrafts.getState()[name] as Draft<Value> | undefined;
     const stored = from.data ?? draft()?.before;
     // As it is at this moment, for several changes of one event.
@@ -47,6 +51,7 @@ export function useForm<Value extends object, Stored>(
 
     // Gives what the function gave. If that fails, the changes stay.
     async function save() {
+        requireRead(name);
         const sent = current();
         const sentDraft = draft();
         if (!sent || !stored) throw new Error("There is nothing to be stored yet.");
@@ -62,10 +67,13 @@ export function useForm<Value extends object, Stored>(
         value,
         // Asked anew each time: an action may just have settled the field that was being typed in.
         get isChanged() {
-            return Boolean(draft()) && !isSame(current(), stored);
+            return unreadIn(name) !== undefined || (Boolean(draft()) && !isSame(current(), stored));
         },
         set,
         save,
-        discard: () => keep(name, undefined),
+        discard() {
+            forgetUnread(name);
+            keep(name, undefined);
+        },
     };
 }

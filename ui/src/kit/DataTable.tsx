@@ -95,7 +95,7 @@ const TableRow = memo(function TableRow<Row>({
         >
             {check && (
                 // biome-ignore lint/a11y/useFocusableInteractive: the rows are what is worked with
-                <div role="gridcell" className="vm-check">
+                <div role="gridcell" className="vm-check vm-data__check">
                     <input type="checkbox" tabIndex={-1} aria-label={check} checked={isSelected} readOnly />
                 </div>
             )}
@@ -231,13 +231,15 @@ export function DataTable<Row extends { id: string }>({
         return element ? sorted[Number(element.dataset.index)] : undefined;
     }
 
+    // Whoever misses the little box by a hair still means it.
+    const isCheck = (target: EventTarget) => (target as Element).closest(".vm-data__check") !== null;
+
     function onClick(event: MouseEvent) {
         const row = rowAt(event.target);
         if (!row || (event.target as Element).closest("a, button")) return;
-        const isCheck = event.target instanceof HTMLInputElement;
         onSelect(
             choose(selection, order, row.id, {
-                toggle: isCheck || event.ctrlKey || event.metaKey,
+                toggle: isCheck(event.target) || event.ctrlKey || event.metaKey,
                 range: event.shiftKey,
             }),
         );
@@ -271,21 +273,25 @@ export function DataTable<Row extends { id: string }>({
                 onClick={onClick}
                 onDoubleClick={(event) => {
                     const row = rowAt(event.target);
-                    if (row) onOpen?.(row);
+                    if (row && !isCheck(event.target)) onOpen?.(row);
                 }}
             >
                 {/* biome-ignore lint/a11y/useFocusableInteractive: its buttons take the focus */}
                 <div role="row" aria-rowindex={1} className="vm-data__head">
                     {checks && (
                         // biome-ignore lint/a11y/useFocusableInteractive: its check takes the focus
-                        <div role="columnheader" className="vm-check">
-                            <input
-                                type="checkbox"
-                                aria-label={checks.all}
-                                checked={hasAll}
-                                onChange={() => onSelect({ ...selection, ids: new Set(hasAll ? [] : order) })}
-                                onKeyDown={(event) => event.stopPropagation()}
-                            />
+                        <div role="columnheader" className="vm-check vm-data__check">
+                            <label>
+                                <input
+                                    type="checkbox"
+                                    aria-label={checks.all}
+                                    checked={hasAll}
+                                    onChange={() =>
+                                        onSelect({ ...selection, ids: new Set(hasAll ? [] : order) })
+                                    }
+                                    onKeyDown={(event) => event.stopPropagation()}
+                                />
+                            </label>
                         </div>
                     )}
                     {columns.map(({ key, title, align, sort }) => {

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useState } from "react";
 import { flushSync } from "react-dom";
 import { IconButton } from "./Button";
-import { addDays, addMonths, toDate, toDay, weeksAround } from "./days";
+import { addDays, addMonths, readDay, toDate, toDay, weeksAround } from "./days";
 import type { FieldText } from "./Field";
 import { formatDate } from "./format";
 import { ParsedField } from "./ParsedField";
@@ -14,20 +14,6 @@ type Props = FieldText & {
 };
 
 const written = (day: string | null) => (day ? day.split("-").reverse().join("/") : "");
-
-// Reads 1/3/2026, 01-03-26 and, for this year, 1/3.
-function read(text: string): string | null | undefined {
-    if (!text) return null;
-    const match = /^(\d{1,2})[/.-](\d{1,2})(?:[/.-](\d{2}|\d{4}))?$/.exec(text);
-    if (!match) return undefined;
-    const year = match[3] ?? String(new Date().getFullYear());
-    const day = [
-        year.length === 2 ? `20${year}` : year,
-        match[2].padStart(2, "0"),
-        match[1].padStart(2, "0"),
-    ].join("-");
-    return toDay(toDate(day)) === day ? day : undefined;
-}
 
 const keys: Record<string, (day: string) => string> = {
     ArrowLeft: (day) => addDays(day, -1),
@@ -122,8 +108,8 @@ export function DateField({ value, onChange, ...field }: Props) {
                 complaint="Escribe un día, como 1/3/2026."
                 format={({ day }) => written(day)}
                 parse={(text) => {
-                    const day = read(text);
-                    return day === undefined ? null : { day };
+                    const day = text ? readDay(text) : null;
+                    return day || !text ? { day } : null;
                 }}
                 step={({ day }, direction) => ({ day: day ? addDays(day, direction) : toDay(new Date()) })}
                 after={

@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, useId } from "react";
+import { type ComponentProps, type KeyboardEvent, type ReactNode, useId } from "react";
 import { Icon } from "./Icon";
 import { names } from "./names";
 import "./field.css";
@@ -41,10 +41,21 @@ export function Field({ label, hint, error, hideLabel, id, className, children }
 
 type Control<Element extends "input" | "textarea" | "select"> = FieldText & ComponentProps<Element>;
 
-export function Input({ label, hint, error, hideLabel, id, className, ...rest }: Control<"input">) {
+type InputProps = Control<"input"> & {
+    // What the button beside it does; Enter sends no form then.
+    onEnter?: () => unknown;
+};
+
+export function Input({ label, hint, error, hideLabel, id, className, onEnter, ...rest }: InputProps) {
+    function onKeyDown(event: KeyboardEvent<HTMLInputElement>) {
+        rest.onKeyDown?.(event);
+        if (!onEnter || event.key !== "Enter" || event.nativeEvent.isComposing) return;
+        event.preventDefault();
+        onEnter();
+    }
     return (
         <Field {...{ label, hint, error, hideLabel, id, className }}>
-            {(ties) => <input type="text" {...rest} {...ties} className="vm-input" />}
+            {(ties) => <input type="text" {...rest} {...ties} className="vm-input" onKeyDown={onKeyDown} />}
         </Field>
     );
 }
@@ -72,6 +83,7 @@ export function Select({
     placeholder,
     ...rest
 }: SelectProps) {
+    const isOffered = placeholder || !rest.value || options.some(({ value }) => value === rest.value);
     return (
         <Field {...{ label, hint, error, hideLabel, id, className }}>
             {(ties) => (
@@ -80,6 +92,12 @@ export function Select({
                         {placeholder && (
                             <option value="" disabled>
                                 {placeholder}
+                            </option>
+                        )}
+                        {/* It would show the first one, which isn't what holds. */}
+                        {!isOffered && (
+                            <option value={String(rest.value)} disabled>
+                                —
                             </option>
                         )}
                         {options.map((option) => (

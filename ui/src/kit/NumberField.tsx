@@ -7,6 +7,8 @@ type Props = FieldText & {
     onChange: (value: number) => void;
     min?: number;
     max?: number;
+    // A number without decimals.
+    isWhole?: boolean;
     step?: number;
     unit?: string;
     disabled?: boolean;
@@ -18,8 +20,9 @@ type Props = FieldText & {
 
 // A number, written as in Spanish. The arrows change it by a step, with Shift by ten.
 export function NumberField({
-    min = Number.NEGATIVE_INFINITY,
-    max = Number.POSITIVE_INFINITY,
+    min,
+    max,
+    isWhole,
     step = 1,
     unit,
     emptyIs,
@@ -28,19 +31,19 @@ export function NumberField({
 }: Props) {
     // As many decimals as the step has, so that 0,1 + 0,2 is 0,3.
     const decimals = String(step).split(".")[1]?.length ?? 0;
-    const tidy = (value: number) =>
-        Number(Math.min(max, Math.max(min, value)).toFixed(Math.max(decimals, 4)));
+    const tidy = (value: number) => Number(value.toFixed(Math.max(decimals, 4)));
+    const inside = (value: number) => tidy(Math.min(max ?? value, Math.max(min ?? value, value)));
+    const complaintAbout = (text: string) => numberComplaint(text, { min, max, isWhole });
     return (
         <ParsedField
             {...field}
-            complaint={numberComplaint}
+            complaint={complaintAbout}
             format={(value) => (value === emptyIs ? "" : writeNumber(value))}
             parse={(text) => {
                 if (!text && emptyCounts !== undefined) return emptyCounts;
-                const number = readNumber(text);
-                return number === null ? null : tidy(number);
+                return complaintAbout(text) ? null : tidy(readNumber(text) ?? 0);
             }}
-            step={(value, direction, large) => tidy(value + direction * step * (large ? 10 : 1))}
+            step={(value, direction, large) => inside(value + direction * step * (large ? 10 : 1))}
             after={unit && <span className="vm-parsed__unit">{unit}</span>}
         />
     );

@@ -26,7 +26,8 @@ export function SaveMark({ state, error, onRetry }: Props) {
     return (
         <span className={`vm-save vm-save--${state}`} role="status">
             <Icon name={icon} size={14} />
-            <span>
+            {/* Another state is another element: of a changed text, the program's window tells no screen reader. */}
+            <span key={state}>
                 {label}
                 {state === "failed" && error && `: ${error.message} ${error.recovery ?? ""}`}
             </span>

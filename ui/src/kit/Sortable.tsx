@@ -22,6 +22,7 @@ import { type ReactNode, useState } from "react";
 import { createPortal } from "react-dom";
 import { Icon } from "./Icon";
 import { useOverlayRoot } from "./overlays";
+import { say } from "./say";
 import "./sortable.css";
 
 export type Sorted = { id: string; label: string };
@@ -34,13 +35,18 @@ const instructions = {
 type Describe = (id: unknown) => string;
 
 function announcements(labelOf: Describe, placeOf: Describe): Announcements {
-    const back: Announcements["onDragCancel"] = ({ active }) => `${labelOf(active.id)} vuelve a su sitio.`;
+    const back: Announcements["onDragCancel"] = ({ active }) =>
+        void say(`${labelOf(active.id)} vuelve a su sitio.`);
     return {
-        onDragStart: ({ active }) => `Has cogido ${labelOf(active.id)}.`,
+        onDragStart: ({ active }) => void say(`Has cogido ${labelOf(active.id)}.`),
         onDragOver: ({ active, over }) =>
-            over && over.id !== active.id ? `${labelOf(active.id)} está ${placeOf(over.id)}.` : undefined,
+            over && over.id !== active.id
+                ? void say(`${labelOf(active.id)} está ${placeOf(over.id)}.`)
+                : undefined,
         onDragEnd: (event) =>
-            event.over ? `${labelOf(event.active.id)} queda ${placeOf(event.over.id)}.` : back(event),
+            event.over
+                ? void say(`${labelOf(event.active.id)} queda ${placeOf(event.over.id)}.`)
+                : back(event),
         onDragCancel: back,
     };
 }

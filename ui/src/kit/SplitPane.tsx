@@ -82,12 +82,20 @@ export function SplitPane({
         change(next);
     }
 
-    // In the order in which they are seen, for the keyboard too.
+    // In the order in which they are seen, for the keyboard too, which meets the bar between them last: from a list, the
+    // next Tab leads to what was opened.
     const parts = [
         <div key="rest" ref={rest} className="vm-split__rest" tabIndex={-1}>
             {children}
         </div>,
     ];
+    if (isOpen)
+        parts.push(
+            <div key="pane" className="vm-split__pane">
+                {pane}
+            </div>,
+        );
+    if (isFirst) parts.reverse();
     if (isOpen)
         parts.push(
             <div
@@ -106,9 +114,6 @@ export function SplitPane({
                 onDoubleClick={() => change(usual)}
                 onKeyDown={onKeyDown}
             />,
-            <div key="pane" className="vm-split__pane">
-                {pane}
-            </div>,
         );
     return (
         <div
@@ -116,7 +121,7 @@ export function SplitPane({
             className={names("vm-split", `vm-split--${side}`)}
             style={{ "--pane": `${size}px`, "--least": `${min}px` } as CSSProperties}
         >
-            {isFirst ? parts.reverse() : parts}
+            {parts}
         </div>
     );
 }

@@ -1,5 +1,6 @@
-import { type ComponentProps, useState } from "react";
+import type { ComponentProps } from "react";
 import { type FieldText, Input, TextArea } from "./Field";
+import { useUnread } from "./unread";
 
 type Props = Omit<FieldText, "error"> & {
     value: string;
@@ -13,19 +14,16 @@ type Props = Omit<FieldText, "error"> & {
 
 // What is typed counts at once. A text that can't be used stays here to be put right, and the last good one holds.
 export function ValidText({ value, check, onChange, lines, onKeyDown, ...field }: Props) {
-    const [wrong, setWrong] = useState<string | null>(null);
-    const [known, setKnown] = useState(value);
-    if (known !== value) {
-        setKnown(value);
-        setWrong(null);
-    }
+    const wrong = useUnread(field.label, value);
     const common = {
         ...field,
-        value: wrong ?? value,
-        error: wrong !== null && check(wrong),
+        value: wrong.now?.text ?? value,
+        error: wrong.now?.complaint,
+        "data-unread": wrong.now && "",
         onChange: ({ target }: { target: { value: string } }) => {
-            if (check(target.value)) return setWrong(target.value);
-            setWrong(null);
+            const complaint = check(target.value);
+            if (complaint) return wrong.keep(target.value, complaint);
+            wrong.forget();
             onChange(target.value);
         },
     };

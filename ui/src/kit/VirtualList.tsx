@@ -1,5 +1,6 @@
-import { useVirtualizer } from "@tanstack/react-virtual";
+import { defaultRangeExtractor, type Range, useVirtualizer } from "@tanstack/react-virtual";
 import {
+    type KeyboardEvent,
     memo,
     type ReactNode,
     type Ref,
@@ -11,6 +12,8 @@ import {
     useRef,
     useState,
 } from "react";
+import { flushSync } from "react-dom";
+import { arrangeStops, controlsIn } from "./listStops";
 import { useKeptScroll } from "./useKeptScroll";
 import "./data-table.css";
 
@@ -29,6 +32,10 @@ type Props<Item> = {
     steady?: string | null;
     // Brings an item into sight.
     handle?: Ref<ListHandle>;
+    // Where the arrows open what they lead to.
+    onGo?: (item: Item) => void;
+    // Whoever shows the list hears the keys, while the list itself has the focus.
+    hasOwnKeys?: boolean;
     children: (item: Item, index: number) => ReactNode;
 };
 
@@ -39,8 +46,22 @@ const Content = memo(function Content<Item>({ item, index, draw }: ContentProps<
     return draw(item, index);
 }) as <Item>(props: ContentProps<Item>) => ReactNode;
 
-// A list of which only what is in sight exists. It fills the height that it is given.
-export function VirtualList<Item>({ label, items, height, keyOf, steady, handle, children }: Props<Item>) {
+// What has the arrow keys for itself.
+const OWN_ARROWS = "input:not([type=checkbox], [type=button]), select, textarea, [role=radio], [role=tab]";
+
+// A list of which only what is in sight exists. It fills the height that it is given. Tab leads to one of its rows, and the
+// arrows, Home, End and the page keys to the others.
+export function VirtualList<Item>({
+    label,
+    items,
+    height,
+    keyOf,
+    steady,
+    handle,
+    onGo,
+    hasOwnKeys = false,
+    children,
+}: Props<Item>) {
     const area = useRef<HTMLElement>(null);
     useKeptScroll(area, label);
     // While the items are the same, their places needn't be counted again at every step of the scrolling.
@@ -49,6 +70,10 @@ export function VirtualList<Item>({ label, items, height, keyOf, steady, handle,
         () => ({ keys: items.map(toKey), top: area.current?.scrollTop ?? 0 }),
         [items, toKey],
     );
+    // The row where the keyboard was last exists wherever the list is scrolled to, and so does the one that is open.
+    const [visited, setVisited] = useState<string | null>(null);
+    const [atVisited, atSteady] = [visited, steady].map((key) => (key ? keys.indexOf(key) : -1));
+    const last = atVisited < 0 ? atSteady : atVisited;
     const getItemKey = useCallback((index: number) => keys[index], [keys]);
     const list = useVirtualizer({
         count: items.length,
@@ -56,8 +81,15 @@ export function VirtualList<Item>({ label, items, height, keyOf, steady, handle,
         estimateSize: () => height,
         getItemKey,
         overscan: 4,
+        rangeExtractor: useCallback(
+            (range: Range) => {
+                const kept = [atVisited, atSteady].filter((index) => index >= 0);
+                return [...new Set([...defaultRangeExtractor(range), ...kept])].sort((a, b) => a - b);
+            },
+            [atVisited, atSteady],
+        ),
     });
-    const last = useRef<{ items: Item[]; steady?: string | null; start?: number }>({ items });
+    const before = useRef<{ items: Item[]; steady?: string | null; start?: number }>({ items });
     // How far below the upper edge the steady item stays while those that have come are measured, unless the user scrolls.
     const held = useRef<number | null>(null);
     const letGo = () => {
@@ -66,10 +98,10 @@ export function VirtualList<Item>({ label, items, height, keyOf, steady, handle,
     useLayoutEffect(() => {
         const index = steady ? keys.indexOf(steady) : -1;
         const start = list.measurementsCache[index]?.start;
-        const before = last.current;
-        last.current = { items, steady, start };
-        if (before.steady !== steady || start === undefined) held.current = null;
-        else if (before.items !== items && before.start !== undefined) held.current = before.start - top;
+        const was = before.current;
+        before.current = { items, steady, start };
+        if (was.steady !== steady || start === undefined) held.current = null;
+        else if (was.items !== items && was.start !== undefined) held.current = was.start - top;
         if (held.current !== null && start !== undefined && area.current)
             area.current.scrollTop = start - held.current;
     });
@@ -83,16 +115,67 @@ export function VirtualList<Item>({ label, items, height, keyOf, steady, handle,
         () => ({ show: (index, align = "auto") => list.scrollToIndex(index, { align }) }),
         [list],
     );
+
+    // Rows are drawn by themselves too, with other buttons than before.
+    useLayoutEffect(() => {
+        const element = area.current;
+        if (!element) return;
+        const arrange = () => arrangeStops(element, last < 0 ? null : last, hasOwnKeys);
+        arrange();
+        const changes = new MutationObserver(arrange);
+        changes.observe(element, { childList: true, subtree: true, attributeFilter: ["aria-current"] });
+        return () => changes.disconnect();
+    }, [last, hasOwnKeys]);
+
+    const rowAt = (index: number) => area.current?.querySelector<HTMLElement>(`[data-index="${index}"]`);
+
+    // To the next row with something in it, since headings have nothing.
+    function goTo(wanted: number, step: number) {
+        for (let index = wanted; keys[index] !== undefined; index += step) {
+            // Out of sight, it exists only now.
+            flushSync(() => setVisited(keys[index]));
+            const row = rowAt(index);
+            const [first] = row ? controlsIn(row) : [];
+            if (!first) continue;
+            first.focus({ preventScroll: true });
+            list.scrollToIndex(index, { align: "auto" });
+            return onGo?.(items[index]);
+        }
+    }
+
+    function onKeyDown(event: KeyboardEvent) {
+        letGo();
+        const target = event.target as HTMLElement;
+        const at = Number(target.closest<HTMLElement>("[data-index]")?.dataset.index ?? -1);
+        const isOther = event.ctrlKey || event.altKey || event.metaKey || event.shiftKey;
+        if (hasOwnKeys || event.defaultPrevented || isOther || target.matches(OWN_ARROWS)) return;
+        const page = Math.max(1, Math.floor((area.current?.clientHeight ?? 0) / height) - 1);
+        const end = keys.length - 1;
+        const next: Record<string, [index: number, step: number]> = {
+            ArrowDown: [at + 1, 1],
+            ArrowUp: [at - 1, -1],
+            PageDown: [Math.min(end, at + page), -1],
+            PageUp: [Math.max(0, at - page), 1],
+            Home: [0, 1],
+            End: [end, -1],
+        };
+        if (!next[event.key]) return;
+        event.preventDefault();
+        goTo(...next[event.key]);
+    }
+
     return (
         <section
             ref={area}
             className="vm-virtual"
             aria-label={label}
-            // biome-ignore lint/a11y/noNoninteractiveTabindex: without the focus the keys would not scroll it
-            tabIndex={0}
             onWheel={letGo}
             onPointerDown={letGo}
-            onKeyDown={letGo}
+            onKeyDown={onKeyDown}
+            onFocus={({ target }) => {
+                const index = target.closest<HTMLElement>("[data-index]")?.dataset.index;
+                if (index) setVisited(keys[Number(index)]);
+            }}
         >
             <ul style={{ height: list.getTotalSize() }}>
                 {list.getVirtualItems().map(({ key, index, start }) => (

@@ -31,3 +31,41 @@ export function weeksAround(day: string) {
         [0, 1, 2, 3, 4, 5, 6].map((weekday) => addDays(start, 7 * week + weekday)),
     );
 }
+
+const MONTHS = [
+    "enero",
+    "febrero",
+    "marzo",
+    "abril",
+    "mayo",
+    "junio",
+    "julio",
+    "agosto",
+    "septiembre",
+    "octubre",
+    "noviembre",
+    "diciembre",
+];
+// What may stand around a day where the program writes it: "lun, 2 mar", "2 mar 2026, 09:05".
+const AROUND = /^\p{L}+,\s*|,?\s+\d{1,2}:\d{2}$/gu;
+const NUMBERS = /^(\d{1,2})[/.-](\d{1,2})(?:[/.-](\d{2}|\d{4}))?$/;
+const BACKWARDS = /^(\d{4})[/.-](\d{1,2})[/.-](\d{1,2})$/;
+const WORDS = /^(\d{1,2})(?: de)? (\p{L}{3,})\.?(?:(?: de|,)? (\d{4}))?$/u;
+
+function partsOf(text: string) {
+    const backwards = BACKWARDS.exec(text);
+    if (backwards) return backwards.slice(1);
+    const [, day, month, year = String(new Date().getFullYear())] =
+        NUMBERS.exec(text) ?? WORDS.exec(text) ?? [];
+    if (!day) return null;
+    const named = MONTHS.findIndex((name) => name.startsWith(month)) + 1;
+    return [year.length === 2 ? `20${year}` : year, named ? String(named) : month, day];
+}
+
+// A day in any form in which people, or the program itself, write one. Without a year it is one of this year. Nothing
+// when there is no such day.
+export function readDay(text: string) {
+    const parts = partsOf(text.trim().toLowerCase().replace(AROUND, ""));
+    const day = parts?.map((part) => part.padStart(2, "0")).join("-");
+    return day && toDay(toDate(day)) === day ? day : null;
+}

@@ -3,6 +3,12 @@ export function takeFocus(element: HTMLElement | null) {
     element?.focus();
 }
 
+// As a ref, for the field that is all there is to a tab: whoever clicks on that can write. Whoever walks through the
+// tabs by keyboard stays among them.
+export function awaitWriter(element: HTMLElement | null) {
+    if (!document.activeElement?.matches(":focus-visible")) element?.focus();
+}
+
 // Gives it the focus unless something has it. What had it may have gone; then the page has it, or what this stands in.
 export function catchFocus(element: HTMLElement | null | undefined) {
     if (element && document.activeElement?.contains(element)) element.focus();

@@ -23,6 +23,15 @@ test.each([
     expect(readNumber(text)).toBe(number);
 });
 
-test("whoever typed a number with two meanings is asked which one it is", () => {
-    expect(numberComplaint("12.500")).toBe("¿12500 o 12,5? Escríbelo sin punto.");
+test.each([
+    ["12.500", {}, "¿12500 o 12,5? Escríbelo sin punto."],
+    ["−12.500", {}, "¿12500 o 12,5? Escríbelo sin punto."],
+    ["quince", { min: 1 }, "Escribe un número."],
+    ["0,5", { min: 1, max: 2.5 }, "Entre 1 y 2,5."],
+    ["0", { min: 1 }, "Como mínimo, 1."],
+    ["3", { max: 2 }, "Como máximo, 2."],
+    ["1,5", { min: 1, isWhole: true }, "Escribe un número entero."],
+    ["1,5", { min: 1, max: 2 }, false],
+])("of %s is said what is wrong with it", (text, range, complaint) => {
+    expect(numberComplaint(text, range)).toBe(complaint);
 });

@@ -9,6 +9,9 @@ export function pushDialog(dialog: HTMLElement) {
     return () => useDialogs.setState((open) => open.filter((other) => other !== dialog), true);
 }
 
+// Whether something lies over the page that has the keys: a dialog, a menu or a calendar.
+export const isCovered = () => document.querySelector("dialog[open], [popover=auto]:popover-open") !== null;
+
 export function useOverlayRoot() {
     return useDialogs((open) => open.at(-1)) ?? document.body;
 }

@@ -17,20 +17,23 @@ export function rememberSizes(stored: Sizes, save: (sizes: Sizes) => void) {
     tell();
 }
 
-function subscribe(listener: () => void) {
+export function rememberSize(name: string, size: number) {
+    sizes = { ...sizes, [name]: Math.round(size) };
+    keep(sizes);
+    tell();
+}
+
+export function onRemembered(listener: () => void) {
     listeners.add(listener);
     return () => {
         listeners.delete(listener);
     };
 }
 
-// How large the user has made something, for the next starts too.
+export const rememberedSize = (name: string, usual: number) => sizes[name] ?? usual;
+
+// How large the user has made something, for the next starts too. Of what is on or off, 1 or 0.
 export function useRememberedSize(name: string, usual: number) {
-    const size = useSyncExternalStore(subscribe, () => sizes[name] ?? usual);
-    function change(next: number) {
-        sizes = { ...sizes, [name]: Math.round(next) };
-        keep(sizes);
-        tell();
-    }
-    return [size, change] as const;
+    const size = useSyncExternalStore(onRemembered, () => rememberedSize(name, usual));
+    return [size, (next: number) => rememberSize(name, next)] as const;
 }

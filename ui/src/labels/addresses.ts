@@ -33,7 +33,6 @@ export const addresses = {
     pieceEditing: (id: string) => viewAddress("montaje", { pieza: id }),
     pieceReview: (id: string) => viewAddress("revision", { pieza: id }),
     publication: (id: string) => viewAddress("publicaciones", { pieza: id }),
-    newPublication: (kind: string) => viewAddress("publicaciones", { nueva: kind }),
     script: (id: string) => viewAddress("escritorio", { guion: id }),
     recordScript: (id: string) => viewAddress("plato", { guion: id, preparar: "1" }),
     recording: (id: string) => viewAddress("montaje", { sesion: id }),

@@ -1,7 +1,15 @@
 import { isInWebview } from "../api/connection";
 import type { IconName } from "../kit/icons";
 
-export type Section = { to: string; label: string; icon: IconName; hint: string; shortcut?: string };
+export type Section = {
+    to: string;
+    label: string;
+    icon: IconName;
+    hint: string;
+    shortcut?: string;
+    // By which people look for it, besides those of the hint.
+    words?: string;
+};
 
 export const mainNavigation: Section[] = [
     {
@@ -16,6 +24,7 @@ export const mainNavigation: Section[] = [
         label: "Novedades",
         icon: "bell",
         hint: "Artículos y guías recientes de tus áreas de divulgación",
+        words: "estudios nuevos búsquedas especialidad",
         shortcut: "G N",
     },
     {
@@ -30,6 +39,7 @@ export const mainNavigation: Section[] = [
         label: "Publicaciones",
         icon: "send",
         hint: "Posts, textos largos, hilos, newsletter y copy de carrusel",
+        words: "exportar escribir texto redes",
         shortcut: "G U",
     },
     {
@@ -37,15 +47,31 @@ export const mainNavigation: Section[] = [
         label: "Escritorio",
         icon: "pen",
         hint: "Guiones y textos con referencias",
+        words: "escribir exportar",
         shortcut: "G E",
     },
-    { to: "/laminas", label: "Láminas", icon: "slides", hint: "Carruseles y diapositivas", shortcut: "G L" },
-    { to: "/plato", label: "Plató", icon: "camera", hint: "Grabación con teleprompter", shortcut: "G P" },
+    {
+        to: "/laminas",
+        label: "Láminas",
+        icon: "slides",
+        hint: "Carruseles y diapositivas",
+        words: "exportar presentación",
+        shortcut: "G L",
+    },
+    {
+        to: "/plato",
+        label: "Plató",
+        icon: "camera",
+        hint: "Grabación con teleprompter",
+        words: "grabar vídeo",
+        shortcut: "G P",
+    },
     {
         to: "/montaje",
         label: "Montaje",
         icon: "scissors",
         hint: "Clips, línea de tiempo y exportación",
+        words: "exportar editar cortar vídeo subtítulos",
         shortcut: "G M",
     },
     {

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from "react";
 import { createPortal } from "react-dom";
-import { dismissNotice, type NoticeItem, useNotices } from "../hooks/notify";
+import { dismissNotice, holdNotices, type NoticeItem, useNotices } from "../hooks/notify";
 import { Button, IconButton } from "../kit/Button";
 import { Notice } from "../kit/Notice";
 import { useOverlayRoot } from "../kit/overlays";
@@ -55,24 +55,51 @@ function useWayBack(items: NoticeItem[]) {
     return list;
 }
 
-export function Notices() {
-    const items = useNotices((state) => state.items);
-    return createPortal(
+function List({ label, className, items }: { label: string; className: string; items: NoticeItem[] }) {
+    // One that goes takes the pointer's leave with it.
+    useEffect(() => {
+        if (items.length === 0) holdNotices(false);
+    }, [items]);
+    return (
         <section
             ref={useWayBack(items)}
-            className="vm-toasts"
-            aria-label="Avisos"
+            className={className}
+            aria-label={label}
             aria-live="polite"
             aria-relevant="additions"
             // A click here takes nobody's caret away.
             onMouseDown={(event) => {
                 if ((event.target as Element).closest("button")) event.preventDefault();
             }}
+            onPointerEnter={() => holdNotices(true)}
+            onPointerLeave={() => holdNotices(false)}
+            onFocus={() => holdNotices(true)}
+            onBlur={() => holdNotices(false)}
         >
             {items.map((item) => (
                 <Toast key={item.id} {...item} />
             ))}
-        </section>,
-        useOverlayRoot(),
+        </section>
+    );
+}
+
+// Those that pass stand where nothing else is, in the top bar. Those that stay make themselves room below the view, or at
+// the end of the dialog that is open.
+export function Notices() {
+    const items = useNotices((state) => state.items);
+    const root = useOverlayRoot();
+    const lasting = <List label="Avisos" className="vm-notices" items={items.filter(({ stays }) => stays)} />;
+    return (
+        <>
+            {createPortal(
+                <List
+                    label="Avisos breves"
+                    className="vm-toasts"
+                    items={items.filter(({ stays }) => !stays)}
+                />,
+                root,
+            )}
+            {root === document.body ? lasting : createPortal(lasting, root)}
+        </>
     );
 }

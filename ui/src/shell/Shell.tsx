@@ -1,17 +1,32 @@
-import { useEffect } from "react";
+import { useEffect, useSyncExternalStore } from "react";
 import { Link, NavLink, useLocation, useNavigate } from "react-router";
 import { AiConsent } from "../features/ai/AiConsent";
 import { setPaletteOpen, useShell } from "../hooks/program";
 import { IconButton } from "../kit/Button";
 import { Icon } from "../kit/Icon";
 import { Keys } from "../kit/Key";
+import { tooltip } from "../kit/Tooltip";
 import { addresses } from "../labels/addresses";
 import { mainNavigation, type Section, secondaryNavigation, sectionForPath } from "../labels/navigation";
+import { Notices } from "./Notices";
 import { Palette } from "./Palette";
 import { StatusBar } from "./StatusBar";
 import { useShortcuts } from "./useShortcuts";
 import { preloadView, Views } from "./Views";
 import "./shell.css";
+
+// Too narrow for more than the icons, as shell.css and tokens.css know it too.
+const narrow = window.matchMedia("(width < 1100px)");
+
+function useNarrow() {
+    return useSyncExternalStore(
+        (tell) => {
+            narrow.addEventListener("change", tell);
+            return () => narrow.removeEventListener("change", tell);
+        },
+        () => narrow.matches,
+    );
+}
 
 // Where the user was last in each section. Its link leads back there, and from there to its beginning.
 const lastSearch = new Map<string, string>();
@@ -19,6 +34,7 @@ const lastSearch = new Map<string, string>();
 function NavigationList({ sections }: { sections: Section[] }) {
     const { pathname, search } = useLocation();
     const current = sectionForPath(pathname);
+    const isNarrow = useNarrow();
     useEffect(() => {
         if (current) lastSearch.set(current.to, search);
     }, [current, search]);
@@ -30,10 +46,11 @@ function NavigationList({ sections }: { sections: Section[] }) {
                         to={current?.to === to ? to : `${to}${lastSearch.get(to) ?? ""}`}
                         end={to === "/"}
                         className="vm-nav-link shell-link"
+                        {...(isNarrow && tooltip(label))}
                         onPointerEnter={() => preloadView(to)}
                     >
                         <Icon name={icon} />
-                        {label}
+                        <span>{label}</span>
                         {shortcut && <kbd aria-hidden>{shortcut.at(-1)}</kbd>}
                     </NavLink>
                 </li>
@@ -99,6 +116,7 @@ export function Shell() {
             <main className="shell-main" id="contenido" tabIndex={-1}>
                 <Views />
             </main>
+            <Notices />
             <StatusBar />
             {paletteOpen && <Palette />}
             <AiConsent />

@@ -6,7 +6,7 @@ import { shownKeys } from "../kit/action";
 import type { IconName } from "../kit/icons";
 import { plainText } from "../kit/text";
 import { addressOf, entities } from "../labels/entities";
-import { mainNavigation, secondaryNavigation } from "../labels/navigation";
+import { findPlaces } from "../labels/places";
 
 export type PaletteItem = {
     key: string;
@@ -19,19 +19,15 @@ export type PaletteItem = {
     run?: () => unknown;
 };
 
-function sectionItems(query: string): PaletteItem[] {
-    const wanted = plainText(query.trim());
-    return [...mainNavigation, ...secondaryNavigation]
-        .filter(({ label, hint }) => plainText(`${label} ${hint}`).includes(wanted))
-        .map(({ to, icon, label, hint }) => ({
-            key: to,
-            group: "Ir a",
-            icon,
-            title: label,
-            subtitle: hint,
-            address: () => to,
-        }));
-}
+const placeItems = (query: string): PaletteItem[] =>
+    findPlaces(query).map(({ to, icon, label, hint }) => ({
+        key: to,
+        group: "Ir a",
+        icon,
+        title: label,
+        subtitle: hint,
+        address: () => to,
+    }));
 
 // What can be done in the view that is shown.
 function commandItems(query: string, groups: { title: string; commands: BoundCommand[] }[]): PaletteItem[] {
@@ -79,10 +75,10 @@ function useLibrarySearch(query: string) {
     return { hits: found.hits, isSearching: found.query !== query };
 }
 
-// The sections and the stored records that match what was typed. Until the search ends, the last records stay.
+// The places and the stored records that match what was typed. Until the search ends, the last records stay.
 export function usePaletteItems(query: string) {
     const { hits, isSearching } = useLibrarySearch(query);
     const commands = useActiveCommands();
-    const items = [...commandItems(query, commands), ...sectionItems(query), ...hits.map(hitItem)];
+    const items = [...commandItems(query, commands), ...placeItems(query), ...hits.map(hitItem)];
     return { items, isSearching };
 }

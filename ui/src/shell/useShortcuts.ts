@@ -1,7 +1,8 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import { useNavigate } from "react-router";
-import { isTyping } from "../hooks/commands";
+import { areLettersOn, isTyping } from "../hooks/commands";
 import { setPaletteOpen } from "../hooks/program";
+import { isCovered } from "../kit/overlays";
 import { sectionForKey } from "../labels/navigation";
 
 const SEQUENCE_LASTS = 1_200;
@@ -26,7 +27,9 @@ export function useShortcuts() {
         }
 
         function isForText(event: KeyboardEvent) {
-            return event.ctrlKey || event.metaKey || event.altKey || isTyping() || isOverDialog();
+            return (
+                event.ctrlKey || event.metaKey || event.altKey || isTyping() || isCovered() || !areLettersOn()
+            );
         }
 
         // Before any view hears it: the letter after "G" is none of its keys.

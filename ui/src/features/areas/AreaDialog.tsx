@@ -192,6 +192,7 @@ export function AreaDialog({ view, refetch, onSaved, onClose }: Props) {
             </div>
             <TextArea
                 label="Palabras clave en título o resumen (opcional)"
+                hint="En inglés, como «asthma, inhaler»: se buscan tal como las escribes, y casi todo se publica en ese idioma."
                 rows={2}
                 error={fault}
                 value={fields.keywords}
@@ -223,6 +224,7 @@ export function AreaDialog({ view, refetch, onSaved, onClose }: Props) {
                     maxLength={200}
                     value={term}
                     onChange={({ target }) => setTerm(target.value)}
+                    onEnter={() => label && lookUp.run(label, term)}
                 />
                 <Button
                     icon="search"

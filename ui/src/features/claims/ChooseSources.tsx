@@ -5,8 +5,10 @@ import { Button } from "../../kit/Button";
 import { Dialog } from "../../kit/Dialog";
 import { count } from "../../kit/format";
 import { Checkbox } from "../../kit/Toggle";
+import { isBlocking } from "../../labels/sources";
 import { LibraryList } from "../sources/LibraryList";
 import { useLibrary } from "../sources/library";
+import { NoticeBadges } from "../sources/NoticeBadges";
 import { shortReference } from "../sources/references";
 
 const MOST_SOURCES = 12;
@@ -19,9 +21,14 @@ export function ChooseSources({ claims, onAsk, onClose }: Props) {
     const [search, setSearch] = useState("");
     const [chosen, setChosen] = useKept<string[]>("fuentes para la IA", []);
     const linked = [...new Set(claims.flatMap(({ links }) => links.map((link) => link.source_id)))];
-    const room = Math.max(0, MOST_SOURCES - linked.length);
-    const isThere = (id: string) => library.data?.some((source) => source.id === id);
-    const wanted = chosen.filter((id) => isThere(id) && !linked.includes(id)).slice(0, room);
+    // What was retracted supports nothing, and stays here.
+    const canSupport = (id: string) => {
+        const source = library.data?.find((known) => known.id === id);
+        return source !== undefined && !source.notices.some(isBlocking);
+    };
+    const sent = linked.filter(canSupport);
+    const room = Math.max(0, MOST_SOURCES - sent.length);
+    const wanted = chosen.filter((id) => canSupport(id) && !linked.includes(id)).slice(0, room);
     const taken = MOST_SOURCES - room + wanted.length;
     function ask() {
         onClose();
@@ -49,22 +56,28 @@ export function ChooseSources({ claims, onAsk, onClose }: Props) {
                 </p>
                 <p role="status">
                     {taken} de {MOST_SOURCES} fuentes
-                    {linked.length > 0 && `, con ${count(linked.length, "ya enlazada", "ya enlazadas")}`}
+                    {sent.length > 0 && `, con ${count(sent.length, "ya enlazada", "ya enlazadas")}`}
                 </p>
                 <LibraryList {...{ linked, search }} onSearch={setSearch}>
-                    {(source) => (
-                        <Checkbox
-                            label={source.title || "(sin título)"}
-                            description={shortReference(source)}
-                            checked={wanted.includes(source.id)}
-                            disabled={wanted.length >= room && !wanted.includes(source.id)}
-                            onCheckedChange={(on) =>
-                                setChosen(
-                                    on ? [...wanted, source.id] : wanted.filter((id) => id !== source.id),
-                                )
-                            }
-                        />
-                    )}
+                    {({ id, title, notices, ...source }) => {
+                        const isRetracted = notices.some(isBlocking);
+                        return (
+                            <Checkbox
+                                label={title || "(sin título)"}
+                                description={
+                                    <>
+                                        {shortReference(source)} <NoticeBadges notices={notices} />
+                                        {isRetracted && " No se envía como respaldo."}
+                                    </>
+                                }
+                                checked={wanted.includes(id)}
+                                disabled={isRetracted || (wanted.length >= room && !wanted.includes(id))}
+                                onCheckedChange={(on) =>
+                                    setChosen(on ? [...wanted, id] : wanted.filter((other) => other !== id))
+                                }
+                            />
+                        );
+                    }}
                 </LibraryList>
             </div>
         </Dialog>

@@ -1,10 +1,11 @@
 import { useState } from "react";
-import type { Claim } from "../../api/contracts";
+import type { Claim, ClaimPlace } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
 import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
 import { Button } from "../../kit/Button";
 import { ConfirmDialog } from "../../kit/Dialog";
+import { count } from "../../kit/format";
 
 // Puts back what was excluded, with the sources that it had.
 async function restore({ text, kind, piece_id, script_id, script_block_id, links }: Claim) {
@@ -19,12 +20,47 @@ const hasWork = ({ links, findings, reviewed_fingerprint: confirmed }: Claim) =>
     links.some(({ evidence_span_id: passage }) => passage) ||
     findings.some(({ resolved }) => resolved);
 
+// One that stands in a script counts in all that is made from it.
+function Consequences({ claim, places }: { claim: Claim; places: ClaimPlace[] }) {
+    const approved = places.filter((place) => place.is_approved);
+    return (
+        <>
+            <p>«{claim.text}» dejará de contar en la revisión.</p>
+            {claim.piece_id === null && places.length > 0 && (
+                <>
+                    <p>
+                        Está en el guion: sale de él y de{" "}
+                        {count(places.length, "pieza hecha", "piezas hechas")} con él.
+                    </p>
+                    <ul>
+                        {places.map((place) => (
+                            <li key={place.piece_id}>{place.title}</li>
+                        ))}
+                    </ul>
+                </>
+            )}
+            {approved.length > 0 && (
+                <p>
+                    {approved.length === 1 ? "Termina la aprobación de " : "Terminan las aprobaciones de "}
+                    {approved.map(({ title }) => `«${title}»`).join(", ")}: habrá que volver a firmar.
+                </p>
+            )}
+            {hasWork(claim) && <p>Se pierden los pasajes, las notas y la confirmación que tiene.</p>}
+        </>
+    );
+}
+
 // Takes a claim out of the review.
 export function Exclude({ claim, onExcluded }: { claim: Claim; onExcluded: () => void }) {
-    const [isAsking, setIsAsking] = useState(false);
+    const [places, setPlaces] = useState<ClaimPlace[] | null>(null);
+    const ask = useAction(async () => {
+        const found = await rpc("evidence.claim_places", { id: claim.id });
+        if (hasWork(claim) || found.length > 1 || found.some((place) => place.is_approved)) setPlaces(found);
+        else await exclude.run();
+    });
     const exclude = useAction(async () => {
         await rpc("evidence.claim_delete", { id: claim.id });
-        setIsAsking(false);
+        setPlaces(null);
         onExcluded();
         notify.ok(
             "Afirmación excluida",
@@ -39,24 +75,19 @@ export function Exclude({ claim, onExcluded }: { claim: Claim; onExcluded: () =>
     });
     return (
         <>
-            <Button
-                variant="danger"
-                busy={exclude.busy}
-                onClick={() => (hasWork(claim) ? setIsAsking(true) : exclude.run())}
-            >
+            <Button variant="danger" busy={ask.busy || exclude.busy} onClick={() => ask.run()}>
                 Excluir
             </Button>
             <ConfirmDialog
-                open={isAsking}
+                open={places !== null}
                 danger
                 title="Excluir la afirmación"
                 confirmLabel="Excluir"
                 busy={exclude.busy}
                 onConfirm={exclude.run}
-                onClose={() => setIsAsking(false)}
+                onClose={() => setPlaces(null)}
             >
-                «{claim.text}» dejará de contar en la revisión, y se pierden los pasajes, las notas y la
-                confirmación que tiene.
+                {places && <Consequences claim={claim} places={places} />}
             </ConfirmDialog>
         </>
     );

@@ -2,14 +2,8 @@ import type { SourceRecord, SourceSummary } from "../../api/contracts";
 import { Badge } from "../../kit/Badge";
 import { formatDate } from "../../kit/format";
 import { tooltip } from "../../kit/Tooltip";
-import {
-    evidenceTypes,
-    isBlocking,
-    sourceNotices,
-    sourceProviders,
-    sourceValidations,
-    textAvailabilities,
-} from "../../labels/sources";
+import { evidenceTypes, sourceProviders, sourceValidations, textAvailabilities } from "../../labels/sources";
+import { NoticeBadges } from "./NoticeBadges";
 import { shortReference } from "./references";
 import "./sources.css";
 
@@ -52,15 +46,7 @@ export function SourceCard({ source, compact, onOpen, isOpen }: Props) {
                         {label}
                     </Badge>
                 </span>
-                {source.notices.map((notice) => (
-                    <Badge
-                        key={notice}
-                        tone={isBlocking(notice) ? "danger" : "warn"}
-                        icon={isBlocking(notice) ? "octagon" : "triangle"}
-                    >
-                        {sourceNotices[notice]}
-                    </Badge>
-                ))}
+                <NoticeBadges notices={source.notices} />
                 <span>{[...new Set(known)].join(" · ")}</span>
                 <span>{textAvailabilities[source.text_availability]}</span>
                 {!compact && (

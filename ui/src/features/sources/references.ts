@@ -38,8 +38,16 @@ export function formatReference(source: SourceRecord) {
     );
 }
 
+// Of its title, for whoever reads it aloud.
+export const languageOf = ({ language }: { language?: string | null }) =>
+    language === "spa" || language === "es" ? "es" : "en";
+
 // For little room: "Ruiz et al., Rev Ejemplo 2021".
-export function shortReference({ authors, journal, year }: SourceSummary) {
+export function shortReference({
+    authors,
+    journal,
+    year,
+}: Pick<SourceSummary, "authors" | "journal" | "year">) {
     const first = authors.length > 0 && joined([authors[0].family, authors.length > 1 && "et al."], " ");
     return joined([first, joined([journal, year], " ")], ", ");
 }

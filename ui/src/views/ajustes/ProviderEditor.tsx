@@ -7,13 +7,14 @@ import { Button } from "../../kit/Button";
 import { Combobox } from "../../kit/Combobox";
 import { Input } from "../../kit/Field";
 import { NumberField } from "../../kit/NumberField";
+import { numberComplaint } from "../../kit/numbers";
 import { Panel } from "../../kit/Page";
 import { Switch } from "../../kit/Toggle";
 import { aiProviderKinds, aiTasks } from "../../labels/ai";
 import { optionsOf } from "../../labels/codes";
-import { defaultsOf, type ProviderForm, readPrice, savedForm } from "./providerForm";
+import { defaultsOf, type ProviderForm, savedForm } from "./providerForm";
 
-const priceError = (text: string) => Number.isNaN(readPrice(text)) && "Escribe un número, como 2,5.";
+const priceError = (text: string) => text.trim() !== "" && numberComplaint(text, { min: 0 });
 
 const focusFirstField = (form: HTMLFormElement | null) =>
     form?.querySelector<HTMLInputElement>("input:enabled")?.focus();
@@ -111,6 +112,7 @@ export function ProviderEditor({ form, change, onClose }: Props) {
                         label="Tiempo máximo de espera (segundos)"
                         min={10}
                         max={600}
+                        isWhole
                         value={form.timeout_secs}
                         onChange={(timeout_secs) => change({ timeout_secs })}
                     />
@@ -118,6 +120,7 @@ export function ProviderEditor({ form, change, onClose }: Props) {
                         label="Límite de tokens de salida"
                         min={256}
                         max={64_000}
+                        isWhole
                         value={form.max_output_tokens}
                         onChange={(max_output_tokens) => change({ max_output_tokens })}
                     />

@@ -1,9 +1,10 @@
 import { useQuery } from "@tanstack/react-query";
-import { allCommandGroups } from "../../hooks/commands";
+import { allCommandGroups, useLetters } from "../../hooks/commands";
 import { shownKeys } from "../../kit/action";
 import { Keys } from "../../kit/Key";
 import { Panel } from "../../kit/Page";
 import { Terms } from "../../kit/Terms";
+import { Switch } from "../../kit/Toggle";
 import { mainNavigation } from "../../labels/navigation";
 
 const groups: { title: string; description?: string; shortcuts: [does: string, keys: string][] }[] = [
@@ -30,6 +31,7 @@ const groups: { title: string; description?: string; shortcuts: [does: string, k
 
 export function Shortcuts() {
     const { data: views = [] } = useQuery({ queryKey: ["command groups"], queryFn: allCommandGroups });
+    const [areLettersOn, setLetters] = useLetters();
     const ofViews = views.map(({ title, commands }) => ({
         title: `En ${title}`,
         description: undefined,
@@ -38,9 +40,21 @@ export function Shortcuts() {
             return shown ? [[label, shown]] : [];
         }),
     }));
-    return [...groups, ...ofViews].map(({ title, description, shortcuts }) => (
-        <Panel key={title} title={title} description={description}>
-            <Terms items={shortcuts.map(([does, keys]) => [does, <Keys key={does}>{keys}</Keys>])} />
-        </Panel>
-    ));
+    return (
+        <>
+            <Panel title="Atajos de una sola letra">
+                <Switch
+                    label="Usar atajos de una sola letra"
+                    description="Apágalos si dictas o si se te escapan teclas. Los que llevan Ctrl o Alt siguen funcionando."
+                    checked={areLettersOn}
+                    onCheckedChange={setLetters}
+                />
+            </Panel>
+            {[...groups, ...ofViews].map(({ title, description, shortcuts }) => (
+                <Panel key={title} title={title} description={description}>
+                    <Terms items={shortcuts.map(([does, keys]) => [does, <Keys key={does}>{keys}</Keys>])} />
+                </Panel>
+            ))}
+        </>
+    );
 }

@@ -1,5 +1,6 @@
 import type { AiProviderKind, ProviderEntry, ProviderSaveArgs } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
+import { readNumber, writeNumber } from "../../kit/numbers";
 
 // What the user has typed, with prices as texts: an empty one is none.
 export type ProviderForm = Required<
@@ -32,7 +33,7 @@ export async function newForm(kind: AiProviderKind): Promise<ProviderForm> {
     };
 }
 
-const shownPrice = (price: number | null) => (price === null ? "" : String(price).replace(".", ","));
+const shownPrice = (price: number | null) => (price === null ? "" : writeNumber(price));
 
 export function formOf({ config, capabilities, task_models }: ProviderEntry): ProviderForm {
     const { has_key: _, ...kept } = config;
@@ -45,11 +46,6 @@ export function formOf({ config, capabilities, task_models }: ProviderEntry): Pr
     };
 }
 
-// Nothing for an empty text, and NaN for one that is no number.
-export function readPrice(text: string) {
-    return text.trim() === "" ? undefined : Number(text.trim().replace(",", "."));
-}
-
 export function savedForm({
     inputPrice,
     outputPrice,
@@ -59,7 +55,7 @@ export function savedForm({
     return {
         ...form,
         task_models: Object.fromEntries(Object.entries(form.task_models).filter(([, model]) => model.trim())),
-        input_price_per_mtok: readPrice(inputPrice),
-        output_price_per_mtok: readPrice(outputPrice),
+        input_price_per_mtok: readNumber(inputPrice) ?? undefined,
+        output_price_per_mtok: readNumber(outputPrice) ?? undefined,
     };
 }

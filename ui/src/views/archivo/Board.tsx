@@ -11,6 +11,7 @@ import { Button, IconButton } from "../../kit/Button";
 import { Select } from "../../kit/Field";
 import { catchFocus } from "../../kit/focus";
 import { formatDay } from "../../kit/format";
+import { inForce } from "../../kit/inForce";
 import { Loaded } from "../../kit/Loaded";
 import { SortableBoard } from "../../kit/Sortable";
 import { Switch } from "../../kit/Toggle";
@@ -94,13 +95,20 @@ function PieceCard({ card, ...move }: Omit<ArrowProps, "step">) {
 const all = (label: string) => ({ value: "", label });
 
 export function Board() {
-    const [project, setProject] = useKept("proyecto del tablero", "");
-    const [line, setLine] = useKept("línea del tablero", "");
+    const [chosenProject, setProject] = useKept("proyecto del tablero", "");
+    const [chosenLine, setLine] = useKept("línea del tablero", "");
     const [showsArchived, setShowsArchived] = useKept("archivadas del tablero", false);
     const pressed = useRef<Pressed>(null);
     const [whole, setWhole] = useState<WorkflowStatus[]>([]);
     const tree = useMethod("library.tree", {}, { changes: ["project", "line"] });
-    const lines = useMethod("store.lines", {}, { changes: ["line"] });
+    const projects =
+        tree.data && allProjects(tree.data).map(({ project: { id, name } }) => ({ value: id, label: name }));
+    const lines = useMethod("store.lines", {}, { changes: ["line"] }).data?.map(({ id, name }) => ({
+        value: id,
+        label: name,
+    }));
+    const project = inForce(chosenProject, projects);
+    const line = inForce(chosenLine, lines);
     const board = useMethod(
         "library.kanban",
         { project_id: project || null, line_id: line || null, include_archived: showsArchived },
@@ -137,22 +145,13 @@ export function Board() {
             <div className="vm-fields">
                 <Select
                     label="Proyecto"
-                    options={[
-                        all("Todos los proyectos"),
-                        ...(tree.data ? allProjects(tree.data) : []).map(({ project: { id, name } }) => ({
-                            value: id,
-                            label: name,
-                        })),
-                    ]}
+                    options={[all("Todos los proyectos"), ...(projects ?? [])]}
                     value={project}
                     onChange={({ target }) => setProject(target.value)}
                 />
                 <Select
                     label="Línea editorial"
-                    options={[
-                        all("Todas las líneas"),
-                        ...(lines.data ?? []).map(({ id, name }) => ({ value: id, label: name })),
-                    ]}
+                    options={[all("Todas las líneas"), ...(lines ?? [])]}
                     value={line}
                     onChange={({ target }) => setLine(target.value)}
                 />

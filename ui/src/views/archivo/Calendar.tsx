@@ -78,6 +78,7 @@ export function Calendar() {
     const name = toDate(month).toLocaleDateString("es-ES", { month: "long", year: "numeric" });
     return (
         <div className="archive-calendar">
+            <p>Para planificar una pieza, ábrela y fija su fecha.</p>
             <Loaded from={calendar} label="Cargando calendario…">
                 {(entries) => (
                     <>
@@ -132,8 +133,8 @@ export function Calendar() {
                 )}
             </Loaded>
             <p className="muted">
-                Para planificar una pieza, ábrela y fija su fecha. Las efemérides proceden de la página
-                oficial de campañas de la OMS (detalle en Ideas › Fuentes y actualización).
+                Las efemérides proceden de la página oficial de campañas de la OMS (detalle en Ideas › Fuentes
+                y actualización).
             </p>
         </div>
     );

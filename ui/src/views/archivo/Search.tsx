@@ -9,8 +9,10 @@ import { useSettled } from "../../hooks/useSettled";
 import { Badge } from "../../kit/Badge";
 import { Button } from "../../kit/Button";
 import { Input, Select } from "../../kit/Field";
+import { awaitWriter } from "../../kit/focus";
 import { count } from "../../kit/format";
 import { Icon } from "../../kit/Icon";
+import { inForce } from "../../kit/inForce";
 import { Loaded } from "../../kit/Loaded";
 import { addressOf, entities } from "../../labels/entities";
 import { workflowStatuses } from "../../labels/pieces";
@@ -79,11 +81,14 @@ function Hit({ hit }: { hit: LibrarySearchHit }) {
 export function Search() {
     const [query, setQuery] = useKept("búsqueda", "");
     const [status, setStatus] = useKept("estado buscado", "");
-    const [tag, setTag] = useKept("etiqueta buscada", "");
+    const [chosenTag, setTag] = useKept("etiqueta buscada", "");
     const [chosen, setChosen] = useKept<string[]>("tipos buscados", []);
     const settled = useSettled(query);
     const isWanted = query.trim().length >= 2 && settled.trim().length >= 2;
-    const tags = useMethod("library.tags", {}, { changes: ["piece", "project", "idea"] });
+    const tags = useMethod("library.tags", {}, { changes: ["piece", "project", "idea"] })
+        .data?.filter((used) => !isOwn(used.tag))
+        .map((used) => ({ value: used.tag, label: `${used.tag} (${used.count})` }));
+    const tag = inForce(chosenTag, tags);
     const hits = useMethod(
         "library.search",
         isWanted
@@ -104,6 +109,7 @@ export function Search() {
         <div className="archive-search">
             <div className="archive-search__fields">
                 <Input
+                    ref={awaitWriter}
                     type="search"
                     label="Buscar en tu biblioteca"
                     placeholder="Guiones, piezas, fuentes, transcripciones…"
@@ -122,12 +128,7 @@ export function Search() {
                 />
                 <Select
                     label="Etiqueta"
-                    options={[
-                        { value: "", label: "Cualquier etiqueta" },
-                        ...(tags.data ?? [])
-                            .filter((used) => !isOwn(used.tag))
-                            .map((used) => ({ value: used.tag, label: `${used.tag} (${used.count})` })),
-                    ]}
+                    options={[{ value: "", label: "Cualquier etiqueta" }, ...(tags ?? [])]}
                     value={tag}
                     onChange={({ target }) => setTag(target.value)}
                 />

@@ -3,6 +3,7 @@ import { useAddress } from "../../hooks/useAddress";
 import { useMethod } from "../../hooks/useMethod";
 import { Page } from "../../kit/Page";
 import { TabPanel, Tabs } from "../../kit/Tabs";
+import { archiveParts } from "../../labels/places";
 import { Board } from "./Board";
 import { Calendar } from "./Calendar";
 import { Folders } from "./carpetas/Folders";
@@ -12,11 +13,11 @@ import { Search } from "./Search";
 import "./archivo.css";
 
 const tabs = [
-    { value: "carpetas", label: "Carpetas", Tab: Folders },
-    { value: "kanban", label: "Tablero", Tab: Board },
-    { value: "calendario", label: "Calendario", Tab: Calendar },
-    { value: "buscar", label: "Buscar", Tab: Search },
-    { value: "mantenimiento", label: "Mantenimiento", Tab: Maintenance },
+    { value: "carpetas", label: archiveParts.carpetas.label, Tab: Folders },
+    { value: "kanban", label: archiveParts.kanban.label, Tab: Board },
+    { value: "calendario", label: archiveParts.calendario.label, Tab: Calendar },
+    { value: "buscar", label: archiveParts.buscar.label, Tab: Search },
+    { value: "mantenimiento", label: archiveParts.mantenimiento.label, Tab: Maintenance },
 ];
 
 // A link to a piece alone shows its project too.

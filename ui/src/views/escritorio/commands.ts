@@ -3,12 +3,14 @@ import { type Command, defineCommands } from "../../hooks/commands";
 import { scriptBlocks } from "../../labels/scripts";
 
 const whileTyping = true;
+// In the script itself, and not in the fields beside it.
+const inSheet = "[contenteditable]";
 
 // Alt and a digit, in the order of the table.
 const kinds = Object.fromEntries(
     Object.entries(scriptBlocks).map(([kind, { label }], index) => [
         kind,
-        { label: `Tipo de bloque: ${label}`, keys: `Alt ${index + 1}`, whileTyping },
+        { label: `Tipo de bloque: ${label}`, keys: `Alt ${index + 1}`, whileTyping: inSheet },
     ]),
 ) as Record<ScriptBlockKind, Command>;
 
@@ -29,14 +31,14 @@ export const scriptCommands = defineCommands("el guion abierto", {
         whileTyping,
         repeats: true,
     },
-    bold: { label: "Negrita", keys: "Ctrl B", whileTyping },
-    italic: { label: "Cursiva", keys: "Ctrl I", whileTyping },
+    bold: { label: "Negrita", keys: "Ctrl B", whileTyping: inSheet },
+    italic: { label: "Cursiva", keys: "Ctrl I", whileTyping: inSheet },
     ...kinds,
-    block: { label: "Añadir un bloque", keys: "Alt B", icon: "plus", whileTyping },
-    scene: { label: "Añadir una escena", keys: "Alt E", icon: "clapper", whileTyping },
-    link: { label: "Enlazar una fuente al bloque", keys: "Alt F", icon: "book", whileTyping },
-    comment: { label: "Comentar el bloque", keys: "Alt C", icon: "quote", whileTyping },
-    rewrite: { label: "Proponer reescritura", keys: "Alt R", icon: "refresh", whileTyping },
+    block: { label: "Añadir un bloque", keys: "Alt B", icon: "plus", whileTyping: inSheet },
+    scene: { label: "Añadir una escena", keys: "Alt E", icon: "clapper", whileTyping: inSheet },
+    link: { label: "Enlazar una fuente al bloque", keys: "Alt F", icon: "book", whileTyping: inSheet },
+    comment: { label: "Comentar el bloque", keys: "Alt C", icon: "quote", whileTyping: inSheet },
+    rewrite: { label: "Proponer reescritura", keys: "Alt R", icon: "refresh", whileTyping: inSheet },
     record: { label: "Grabar", icon: "camera" },
     duplicate: { label: "Duplicar guion", icon: "copy" },
     archive: { label: "Archivar guion", icon: "archive" },

@@ -13,6 +13,11 @@ const noComments: ScriptComment[] = [];
 // Where the user was writing in each script.
 const places = new Map<string, SheetPlace>();
 
+// For a script that is about to be opened.
+export function beginAt(script: string, block: string) {
+    places.set(script, { id: block, start: 0, end: 0 });
+}
+
 function firstPlace({ scenes }: Script): SheetPlace | undefined {
     const block = scenes.flatMap(({ blocks }) => blocks)[0];
     return block && { id: block.id, start: 0, end: 0 };

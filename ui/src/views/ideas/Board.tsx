@@ -97,7 +97,7 @@ function Status() {
 function Filters() {
     const address = useAddress("ideas");
     const [filters, setFilters] = useFilters();
-    const lines = useLines();
+    const lines = useLines() ?? [];
     return (
         <div className="ideas-filters">
             <Select
@@ -193,14 +193,6 @@ export function Board() {
         show(idea.id);
     }
 
-    // From one idea to the next, with the keys.
-    function onKeyDown(event: React.KeyboardEvent) {
-        const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-        if (!step || !(event.target as Element).closest(".ideas-row")) return;
-        event.preventDefault();
-        goTo(ideas.data?.[(index >= 0 ? index : place.current.index) + step]);
-    }
-
     // Whoever goes through fifty ideas goes on to the next after each decision, also where the decided one stays in
     // sight, and needn't wait for the new order. If he has opened another one meanwhile, that stays.
     const afterDecision = useStable({
@@ -220,8 +212,7 @@ export function Board() {
     });
 
     return (
-        // biome-ignore lint/a11y/noStaticElementInteractions: the buttons inside take the keys
-        <div className="ideas-board" onKeyDown={onKeyDown}>
+        <div className="ideas-board">
             <Filters />
             <Status />
             <SplitPane
@@ -267,6 +258,7 @@ export function Board() {
                                 keyOf={({ id }) => id}
                                 steady={open}
                                 handle={list}
+                                onGo={({ id }) => show(id)}
                             >
                                 {(idea) => (
                                     <Row

@@ -1,26 +1,32 @@
 import { useState } from "react";
-import { Link } from "react-router";
+import { Link, useNavigate } from "react-router";
 import type { IdeaDecision, IdeaPatch, IdeaView, PieceKind } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
+import { NoticeBadges } from "../../features/sources/NoticeBadges";
 import { useCommands } from "../../hooks/commands";
 import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
 import { useMethod } from "../../hooks/useMethod";
 import { useOnward } from "../../hooks/useOnward";
-import { Badge } from "../../kit/Badge";
 import { Button } from "../../kit/Button";
 import { Combobox } from "../../kit/Combobox";
 import { formatDate } from "../../kit/format";
 import { Loaded } from "../../kit/Loaded";
+import { Menu } from "../../kit/Menu";
 import { Section } from "../../kit/Section";
 import { tooltip } from "../../kit/Tooltip";
 import { addresses, viewAddress } from "../../labels/addresses";
 import { pieceKinds } from "../../labels/pieces";
-import { isBlocking, sourceNotices } from "../../labels/sources";
+import {
+    isPublicationKind,
+    kindOptions,
+    type PublicationKind,
+    publicationKinds,
+} from "../../labels/publications";
 import { Correction } from "./Correction";
 import { ideaCommands } from "./commands";
 import { Discard, Postpone } from "./Decisions";
-import { kindOptions, useLines } from "./shared";
+import { kindOptions as pieceOptions, useLines } from "./shared";
 
 const priorities = ["1 · Muy baja", "2 · Baja", "3 · Normal", "4 · Alta", "5 · Muy alta"].map((label) => ({
     value: label[0],
@@ -53,11 +59,7 @@ function Evidence({ sources }: Pick<IdeaView, "sources">) {
                                 .filter(Boolean)
                                 .join(" · ")}
                         </p>
-                        {source.notices.map((notice) => (
-                            <Badge key={notice} tone={isBlocking(notice) ? "danger" : "warn"} icon="triangle">
-                                {sourceNotices[notice]}
-                            </Badge>
-                        ))}
+                        <NoticeBadges notices={source.notices} />
                     </li>
                 ))}
             </ul>
@@ -101,7 +103,7 @@ function Reasons({ explanation }: Pick<IdeaView, "explanation">) {
 }
 
 function Settings({ view: { idea } }: { view: IdeaView }) {
-    const lines = useLines();
+    const lines = useLines(idea.line_id ?? undefined) ?? [];
     const save = useAction((patch: IdeaPatch) => rpc("library.idea_update", { id: idea.id, patch }));
     return (
         <div className="vm-fields ideas-settings">
@@ -116,7 +118,7 @@ function Settings({ view: { idea } }: { view: IdeaView }) {
                 label="Formato sugerido"
                 disabled={save.busy}
                 placeholder="Sin decidir"
-                options={kindOptions}
+                options={pieceOptions}
                 value={idea.suggested_kind ?? ""}
                 onChange={(kind) => kind && save.run({ suggested_kind: kind })}
             />
@@ -143,6 +145,25 @@ export const placeOf = (kind: PieceKind | null, script: string, piece?: string) 
     kind && pieceKinds[kind].medium === "text" && piece
         ? addresses.publication(piece)
         : addresses.script(script);
+
+// In the idea's format. One that is still undecided, or is no text, leaves the choice to the user.
+function CreatePublication({ idea: { id, suggested_kind: kind } }: Pick<IdeaView, "idea">) {
+    const navigate = useNavigate();
+    const placeFor = (wanted: PublicationKind) => viewAddress("publicaciones", { nueva: wanted, idea: id });
+    if (kind && isPublicationKind(kind))
+        return (
+            <Link className="vm-btn" to={placeFor(kind)} {...tooltip(publicationKinds[kind].label)}>
+                Crear publicación
+            </Link>
+        );
+    return (
+        <Menu
+            label="Formato de la publicación"
+            button={<Button>Crear publicación…</Button>}
+            items={kindOptions.map(({ value, label }) => ({ label, run: () => navigate(placeFor(value)) }))}
+        />
+    );
+}
 
 type Props = { view: IdeaView; refetch: () => Promise<unknown>; onDecided: (id: string) => void };
 
@@ -196,12 +217,7 @@ function Details({ view, refetch, onDecided }: Props) {
                     ) : (
                         <>
                             {button("convert", "primary")}
-                            <Link
-                                className="vm-btn"
-                                to={viewAddress("publicaciones", { nueva: "linkedin", idea: idea.id })}
-                            >
-                                Crear publicación
-                            </Link>
+                            <CreatePublication idea={idea} />
                             {button("accept")}
                             {button("postpone")}
                             {button("discard")}

@@ -49,7 +49,7 @@ export function IdeaDialog({
     onCancel,
     onClose,
 }: Props) {
-    const lines = useLines();
+    const lines = useLines(isNew ? undefined : fields.line) ?? [];
     const [isLinking, setIsLinking] = useState(false);
     const [error, setError] = useState("");
     const save = useAction(onSave, { quiet: true });

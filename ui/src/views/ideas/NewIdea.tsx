@@ -3,8 +3,9 @@ import { rpc } from "../../api/rpc";
 import { notify } from "../../hooks/notify";
 import { useKept } from "../../hooks/useKept";
 import { Input, Select } from "../../kit/Field";
+import { inForce } from "../../kit/inForce";
 import { IdeaDialog, type IdeaFields } from "./IdeaDialog";
-import { useFilters } from "./shared";
+import { useFilters, useLines } from "./shared";
 
 type OwnOrigin = Extract<
     IdeaOrigin,
@@ -55,6 +56,7 @@ export function NewIdea({ onSaved, onClose }: Props) {
         kind: "",
     });
     const { origin, reference, audience, kind } = draft;
+    const fields = { ...draft, line: inForce(draft.line, useLines()) };
 
     async function save() {
         const saved = await rpc("library.idea_create", {
@@ -62,7 +64,7 @@ export function NewIdea({ onSaved, onClose }: Props) {
             summary: draft.summary,
             origin,
             origin_ref: reference,
-            line_id: draft.line || undefined,
+            line_id: fields.line || undefined,
             audience: audience || undefined,
             suggested_kind: kind || undefined,
             source_ids: draft.sources.map(({ id }) => id),
@@ -99,7 +101,7 @@ export function NewIdea({ onSaved, onClose }: Props) {
                     onChange={({ target }) => setDraft((last) => ({ ...last, reference: target.value }))}
                 />
             }
-            fields={draft}
+            fields={fields}
             onChange={(changes) =>
                 setDraft((last) => ({
                     ...last,

@@ -22,7 +22,7 @@ const effectOf = (weight: number) =>
 
 export function Ranking() {
     const [{ line }, setFilters] = useFilters();
-    const lines = useLines();
+    const lines = useLines() ?? [];
     const args = { line_id: line || undefined };
     const state = useMethod("library.ranking_state", args, { changes: ["idea"] });
     const change = useAction(async (work: () => Promise<unknown>, done: string) => {

@@ -2,6 +2,7 @@ import { useMemo, useState } from "react";
 import { notify } from "../../hooks/notify";
 import { useKept } from "../../hooks/useKept";
 import { Badge } from "../../kit/Badge";
+import { Button } from "../../kit/Button";
 import { Card } from "../../kit/Card";
 import { type Column, DataTable, type Sorting } from "../../kit/DataTable";
 import { count, formatDate } from "../../kit/format";
@@ -197,6 +198,7 @@ function Board() {
 
 export function Lists() {
     const [chosen, setChosen] = useState(subjects[0]);
+    const [open, setOpen] = useState<string | null>(null);
     return (
         <>
             <ManyRows />
@@ -210,9 +212,15 @@ export function Lists() {
                         height={41}
                         keyOf={({ id }) => id}
                     >
-                        {({ title, year }) => (
+                        {({ id, title, year }) => (
                             <div className="vm-list__item">
-                                {title} <span className="muted">{year}</span>
+                                <Button
+                                    variant="ghost"
+                                    aria-current={id === open || undefined}
+                                    onClick={() => setOpen(id)}
+                                >
+                                    {title} {year}
+                                </Button>
                             </div>
                         )}
                     </VirtualList>

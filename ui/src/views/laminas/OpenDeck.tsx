@@ -17,6 +17,7 @@ import { Menu } from "../../kit/Menu";
 import { Empty } from "../../kit/Page";
 import { SaveMark } from "../../kit/SaveMark";
 import { SplitPane } from "../../kit/SplitPane";
+import { FieldsOf } from "../../kit/unread";
 import { ValidText } from "../../kit/ValidText";
 import { Workspace } from "../../kit/Workspace";
 import { deckCommands } from "./commands";
@@ -100,15 +101,16 @@ function Working({ open, deck, presets, fonts, onClose }: Props) {
             base.select(nextSlide, nextElement);
             if (nextElement) setTab("componente");
         },
-        write() {
+        write(isGoingOn = false) {
             flushSync(() => {
                 setTab("componente");
                 setShowsPanel(true);
             });
-            document
+            const field = document
                 .getElementById(ELEMENT_FORM)
-                ?.querySelector<HTMLElement>("[data-first-focus], input, textarea")
-                ?.focus();
+                ?.querySelector<HTMLInputElement>("[data-first-focus], input, textarea");
+            field?.focus();
+            if (isGoingOn) field?.setSelectionRange(field.value.length, field.value.length);
         },
         go({ slide: wanted, elementId }) {
             flushSync(() => {
@@ -163,19 +165,21 @@ function Working({ open, deck, presets, fonts, onClose }: Props) {
                 field={
                     <div className="deck-title">
                         <IconButton icon="arrowLeft" label="Volver a todos los mazos" onClick={onClose} />
-                        <ValidText
-                            label="Título del mazo"
-                            hideLabel
-                            value={deck.title}
-                            check={checkTitle}
-                            onChange={(title) =>
-                                base.change(
-                                    "Escribir título del mazo",
-                                    (last) => ({ ...last, title }),
-                                    "título",
-                                )
-                            }
-                        />
+                        <FieldsOf value={deck.id}>
+                            <ValidText
+                                label="Título del mazo"
+                                hideLabel
+                                value={deck.title}
+                                check={checkTitle}
+                                onChange={(title) =>
+                                    base.change(
+                                        "Escribir título del mazo",
+                                        (last) => ({ ...last, title }),
+                                        "título",
+                                    )
+                                }
+                            />
+                        </FieldsOf>
                     </div>
                 }
                 state={<SaveMark {...open.save} onRetry={() => void open.flush().catch(() => {})} />}

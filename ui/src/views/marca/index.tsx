@@ -15,6 +15,7 @@ import { Spinner } from "../../kit/Progress";
 import { Segmented } from "../../kit/Segmented";
 import { TabPanel, Tabs } from "../../kit/Tabs";
 import { tooltip } from "../../kit/Tooltip";
+import { FieldsOf } from "../../kit/unread";
 import { commands } from "./commands";
 import { type SampleName, Samples } from "./samples/Samples";
 import { Colour } from "./steps/Colour";
@@ -207,7 +208,9 @@ function Working({ brand, state, kit }: { brand: Brand; state: BrandState; kit: 
                     recovery={error.recovery ?? "Corrige el valor para seguir viendo la vista previa."}
                 />
             )}
-            <step.Body kit={kit} set={set} state={state} derived={derived} brand={brand} />
+            <FieldsOf value="marca">
+                <step.Body kit={kit} set={set} state={state} derived={derived} brand={brand} />
+            </FieldsOf>
         </div>
     );
     return (

@@ -11,7 +11,6 @@ import { commands } from "./commands";
 import { whereLeft } from "./editing/cursor";
 import { editsOf } from "./editing/edits";
 import type { OpenList } from "./editing/openList";
-import { Said } from "./editing/Said";
 import { useMeaning } from "./editing/useMeaning";
 import { Inspector } from "./inspector/Inspector";
 import { MaskWarnings } from "./MaskWarnings";
@@ -113,7 +112,6 @@ export function Editor({ open, overview, actions }: Props) {
                     )}
                 </div>
             </SplitPane>
-            <Said />
         </div>
     );
 }

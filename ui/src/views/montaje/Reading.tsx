@@ -4,7 +4,6 @@ import { useCommands } from "../../hooks/commands";
 import { type PlayerControl, usePlayer } from "../../kit/playerControl";
 import { SplitPane } from "../../kit/SplitPane";
 import { commands } from "./commands";
-import { Said } from "./editing/Said";
 import { MissingCopies } from "./MissingCopies";
 import { Playback } from "./Playback";
 import { Processed, ProcessingPanel } from "./Processing";
@@ -67,7 +66,6 @@ export function Reading({ overview, processing, isWaiting, children }: Props) {
             }
         >
             {children(playable)}
-            <Said />
         </SplitPane>
     );
 }

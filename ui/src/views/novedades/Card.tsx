@@ -1,6 +1,8 @@
 import { Link } from "react-router";
 import type { NoveltiesView, NoveltyItem } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
+import { NoticeBadges } from "../../features/sources/NoticeBadges";
+import { languageOf } from "../../features/sources/references";
 import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
 import { useKept } from "../../hooks/useKept";
@@ -13,7 +15,7 @@ import { Icon } from "../../kit/Icon";
 import { Loaded } from "../../kit/Loaded";
 import { addresses, viewAddress } from "../../labels/addresses";
 import { strategyPurposes } from "../../labels/areas";
-import { isBlocking, sourceNotices } from "../../labels/sources";
+import { isBlocking } from "../../labels/sources";
 
 const availabilities = {
     METADATA_ONLY: "Solo se han consultado los metadatos",
@@ -119,25 +121,16 @@ export function Card({ item, view, refetch }: Props) {
         await refetch();
     });
     const title = item.title || "(sin título)";
-    const language = item.language === "spa" || item.language === "es" ? "es" : "en";
     return (
         <article className="novedades-card" aria-label={title}>
-            <h2 lang={language}>{title}</h2>
+            <h2 lang={languageOf(item)}>{title}</h2>
             <p className="muted">
                 {item.citation || "Sin autores ni revista declarados"}{" "}
                 {item.pmid && <span className="mono">PMID {item.pmid}</span>}{" "}
                 {item.doi && <span className="mono">doi:{item.doi}</span>}
             </p>
             <p className="novedades-badges">
-                {item.notices.map((notice) => (
-                    <Badge
-                        key={notice}
-                        tone={isBlocking(notice) ? "danger" : "warn"}
-                        icon={isBlocking(notice) ? "octagon" : "triangle"}
-                    >
-                        {sourceNotices[notice]}
-                    </Badge>
-                ))}
+                <NoticeBadges notices={item.notices} />
                 {item.publication_types.map((type) => (
                     <span lang="en" key={type}>
                         <Badge tone="outline">{type}</Badge>

@@ -69,25 +69,36 @@ function useSearch() {
     return { begin: begun.run, ask: asked.run, busy: begun.busy || asked.busy || isRunning };
 }
 
-function emptyText(view: NoveltiesView, isGuidelines: boolean) {
+function emptyText(view: NoveltiesView, isGuidelines: boolean, isSearching: boolean) {
     if (isGuidelines && !view.strategies.some(({ strategy }) => strategy.purpose === "GUIDELINES"))
         return "Ninguna de tus áreas vigila guías. Actívalo al editar un área en «Mis áreas».";
     if (view.offline_mode)
         return "Sin conexión no se consulta ninguna fuente. Aquí aparecerá lo que traigan tus estrategias cuando vuelvas a conectarte.";
-    const hasActive = view.strategies.some(({ strategy }) => strategy.enabled);
-    if (hasActive && !view.strategies.some(({ strategy }) => strategy.last_run_at))
+    if (isSearching) return "Se están consultando tus estrategias. Lo que traigan aparecerá aquí.";
+    const active = view.strategies.filter(({ strategy }) => strategy.enabled);
+    // An outcome is that of the query as it is now.
+    const asked = active.filter(({ strategy }) => strategy.last_outcome);
+    if (active.length > 0 && asked.length === 0)
         return "Tus estrategias aún no se han ejecutado. Pulsa «Buscar ahora».";
-    return "Tus estrategias no han traído nada en su ventana de fechas. No significa que no haya nueva evidencia: revisa la consulta en la pestaña «Estrategias» o amplía la ventana.";
+    if (asked.length < active.length)
+        return "Algunas de tus estrategias son nuevas o han cambiado, y aún no se han ejecutado. Pulsa «Buscar ahora».";
+    return "Tus estrategias no han traído nada en su ventana de fechas. No significa que no haya nueva evidencia: revisa la consulta en la pestaña «Estrategias» o amplía la ventana. Las palabras clave, y el nombre de un área sin descriptores MeSH, se buscan tal como los escribes: ponlos en inglés («asthma» en vez de «asma»), el idioma en el que se publica casi todo.";
 }
 
-type BodyProps = { view: NoveltiesView; refetch: () => Promise<unknown> };
+type BodyProps = { view: NoveltiesView; refetch: () => Promise<unknown>; isSearching: boolean };
 
 type ItemsProps = BodyProps & { items: NoveltyItem[]; label: string };
 
-function Items({ view, refetch, items, label }: ItemsProps) {
+function Items({ view, refetch, isSearching, items, label }: ItemsProps) {
     const [open] = useOpenCard();
     if (items.length === 0)
-        return <Empty icon="book" title="Nada por ahora" body={emptyText(view, items === view.guidelines)} />;
+        return (
+            <Empty
+                icon="book"
+                title="Nada por ahora"
+                body={emptyText(view, items === view.guidelines, isSearching)}
+            />
+        );
     return (
         <VirtualList
             label={label}
@@ -143,7 +154,10 @@ const tabs = [
     { value: "areas", label: "Mis áreas", count: "areas", Body: Areas },
 ] as const;
 
-type FoundProps = BodyProps & { search: ReturnType<typeof useSearch>; takesFocus: boolean };
+type FoundProps = Omit<BodyProps, "isSearching"> & {
+    search: ReturnType<typeof useSearch>;
+    takesFocus: boolean;
+};
 
 function Found({ view, refetch, search, takesFocus }: FoundProps) {
     const place = useRef<HTMLDivElement>(null);
@@ -205,7 +219,7 @@ function Found({ view, refetch, search, takesFocus }: FoundProps) {
                 onChange={setTab}
             />
             <TabPanel idPrefix="novedades" value={value}>
-                <Body view={view} refetch={refetch} />
+                <Body view={view} refetch={refetch} isSearching={search.busy} />
             </TabPanel>
             <p className="novedades-note muted">{view.note}</p>
             {isAskingKey && (
@@ -216,7 +230,8 @@ function Found({ view, refetch, search, takesFocus }: FoundProps) {
 }
 
 export default function Novedades() {
-    const area = useAddress("novedades").get("area");
+    const address = useAddress("novedades");
+    const area = address.get("area");
     const novelties = useMethod(
         "library.novelties",
         { focus_area_id: area ?? undefined },
@@ -224,6 +239,11 @@ export default function Novedades() {
     );
     const search = useSearch();
     const view = novelties.data;
+    // An area that is gone has no novelties, and none is chosen any more.
+    const isGone = area !== null && view?.areas.every(({ id }) => id !== area) === true;
+    useEffect(() => {
+        if (isGone) address.put({ area: null }, { replace: true });
+    });
     const isWanted = Boolean(view && !view.offline_mode && view.auto_refresh && view.strategies.length > 0);
     const hasSearched = useRef(false);
     useEffect(() => {

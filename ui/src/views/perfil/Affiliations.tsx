@@ -1,9 +1,12 @@
 import type { Affiliation } from "../../api/contracts";
+import { requireRead } from "../../hooks/requireRead";
+import { useAction } from "../../hooks/useAction";
 import { Badge } from "../../kit/Badge";
 import { Button, IconButton } from "../../kit/Button";
 import { Input } from "../../kit/Field";
 import { NumberField } from "../../kit/NumberField";
 import { Panel } from "../../kit/Page";
+import { FieldsOf } from "../../kit/unread";
 import { labelOf } from "../../labels/codes";
 import { Entry } from "./Entry";
 import type { ProfileForm } from "./profileForm";
@@ -24,16 +27,24 @@ function Year({ value, onChange, ...field }: YearProps) {
             emptyIs={0}
             min={0}
             max={9999}
+            isWhole
             value={value ?? 0}
-            onChange={(year) => onChange(Math.round(year) || null)}
+            onChange={(year) => onChange(year || null)}
         />
     );
 }
+
+// Of what is being typed and not added yet.
+const NEW = "perfil afiliación";
 
 type Props = { list: Affiliation[]; entry: Affiliation; form: ProfileForm };
 
 export function Affiliations({ list, entry, form }: Props) {
     const remove = (place: number) => form.set({ affiliations: list.filter((_, other) => other !== place) });
+    const add = useAction(async () => {
+        requireRead(NEW);
+        form.addAffiliation();
+    });
     return (
         <Panel title="Afiliaciones">
             <div className="vm-stack">
@@ -69,25 +80,28 @@ export function Affiliations({ list, entry, form }: Props) {
                         label="Organización"
                         value={entry.organization}
                         onChange={({ target }) => form.setAffiliation({ organization: target.value })}
+                        onEnter={() => entry.organization.trim() && add.run()}
                     />
                     <Input
                         label="Cargo (opcional)"
                         value={entry.role ?? ""}
                         onChange={({ target }) => form.setAffiliation({ role: target.value || null })}
                     />
-                    <Year
-                        label="Año de inicio (opcional)"
-                        value={entry.start_year}
-                        onChange={(year) => form.setAffiliation({ start_year: year })}
-                    />
-                    <Year
-                        label="Año de fin (opcional)"
-                        value={entry.end_year}
-                        onChange={(year) => form.setAffiliation({ end_year: year })}
-                    />
+                    <FieldsOf value={NEW}>
+                        <Year
+                            label="Año de inicio (opcional)"
+                            value={entry.start_year}
+                            onChange={(year) => form.setAffiliation({ start_year: year })}
+                        />
+                        <Year
+                            label="Año de fin (opcional)"
+                            value={entry.end_year}
+                            onChange={(year) => form.setAffiliation({ end_year: year })}
+                        />
+                    </FieldsOf>
                 </div>
                 <div className="vm-row">
-                    <Button icon="plus" disabled={!entry.organization.trim()} onClick={form.addAffiliation}>
+                    <Button icon="plus" disabled={!entry.organization.trim()} onClick={add.run}>
                         Añadir afiliación
                     </Button>
                 </div>

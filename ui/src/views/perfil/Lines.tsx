@@ -71,9 +71,10 @@ function Fields({ value: line, set, error, firstField }: FieldsProps<Edited>) {
                 hint="0 = sin objetivo."
                 min={0}
                 max={365}
+                isWhole
                 emptyCounts={0}
                 value={line.cadence_days}
-                onChange={(days) => set({ cadence_days: Math.round(days) })}
+                onChange={(days) => set({ cadence_days: days })}
             />
             <Input
                 label="Lenguaje deseado"

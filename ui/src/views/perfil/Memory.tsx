@@ -11,6 +11,7 @@ import { ConfirmDialog } from "../../kit/Dialog";
 import { Input, Select } from "../../kit/Field";
 import { focusNextEntry } from "../../kit/focus";
 import { count, formatDate } from "../../kit/format";
+import { inForce } from "../../kit/inForce";
 import { Notice } from "../../kit/Notice";
 import { Panel } from "../../kit/Page";
 import { Spinner } from "../../kit/Progress";
@@ -26,16 +27,23 @@ const FIRST_SHOWN = 50;
 const { ACCEPTED_CHANGE: _accepted, REJECTED_CHANGE: _rejected, ...written } = memoryKinds;
 
 function useLineNames() {
-    const lines = useMethod("store.lines", {}, { changes: ["line"] }).data ?? [];
-    return { lines, nameOf: (id: string | null) => lines.find((line) => line.id === id)?.name };
+    const lines = useMethod("store.lines", {}, { changes: ["line"] }).data;
+    return {
+        // Those that something can still be written for.
+        offered: lines
+            ?.filter(({ archived }) => !archived)
+            .map(({ id, name }) => ({ value: id, label: name })),
+        nameOf: (id: string | null) => lines?.find((line) => line.id === id)?.name,
+    };
 }
 
 function Adding() {
-    const { lines } = useLineNames();
+    const { offered } = useLineNames();
     const [kind, setKind] = useKept<EditorialMemoryKind>("tipo recordado", "FORBIDDEN_PHRASE");
-    const [line, setLine] = useKept("ámbito recordado", "");
+    const [chosen, setLine] = useKept("ámbito recordado", "");
     const [key, setKey] = useKept("texto recordado", "");
     const [value, setValue] = useKept("detalle recordado", "");
+    const line = inForce(chosen, offered);
     const isTerm = kind === "TERM";
     const add = useAction(async () => {
         await rpc("editorial.memory_save", { kind, key, value, line_id: line || null });
@@ -60,12 +68,7 @@ function Adding() {
                     />
                     <Select
                         label="Ámbito"
-                        options={[
-                            { value: "", label: "Todas las líneas" },
-                            ...lines
-                                .filter(({ archived }) => !archived)
-                                .map(({ id, name }) => ({ value: id, label: name })),
-                        ]}
+                        options={[{ value: "", label: "Todas las líneas" }, ...(offered ?? [])]}
                         value={line}
                         onChange={({ target }) => setLine(target.value)}
                     />

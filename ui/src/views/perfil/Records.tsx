@@ -11,6 +11,7 @@ import { Loaded } from "../../kit/Loaded";
 import { Notice } from "../../kit/Notice";
 import { Panel } from "../../kit/Page";
 import { SidePanel, SplitPane } from "../../kit/SplitPane";
+import { FieldsOf } from "../../kit/unread";
 import { Entry } from "./Entry";
 import { type FieldsProps, RecordForm } from "./RecordForm";
 import { Scrolled } from "./Scrolled";
@@ -66,8 +67,9 @@ export function Records<Stored extends { id: string }, Input extends object>({
     // Whose button takes the focus, since the form that had it is gone.
     const [left, setLeft] = useState<string | null>(null);
     const known = from.data?.find(({ id }) => id === open);
+    const formName = `${name} ${open}`;
     const form = useForm(
-        `${name} ${open}`,
+        formName,
         { data: open === NEW ? blank : known && edit(known), refetch: from.refetch },
         save,
     );
@@ -108,24 +110,26 @@ export function Records<Stored extends { id: string }, Input extends object>({
             pane={
                 form.value && (
                     <SidePanel flush title={formTitle}>
-                        <RecordForm
-                            key={open}
-                            label={formLabel}
-                            saveLabel={texts.save}
-                            value={form.value}
-                            set={form.set}
-                            save={async () => {
-                                const { id } = await form.save();
-                                notify.ok(texts.saved);
-                                leave(id);
-                            }}
-                            onCancel={() => {
-                                form.discard();
-                                leave(open ?? NEW);
-                            }}
-                            isAsked={isAsked}
-                            Fields={Fields}
-                        />
+                        <FieldsOf value={formName}>
+                            <RecordForm
+                                key={open}
+                                label={formLabel}
+                                saveLabel={texts.save}
+                                value={form.value}
+                                set={form.set}
+                                save={async () => {
+                                    const { id } = await form.save();
+                                    notify.ok(texts.saved);
+                                    leave(id);
+                                }}
+                                onCancel={() => {
+                                    form.discard();
+                                    leave(open ?? NEW);
+                                }}
+                                isAsked={isAsked}
+                                Fields={Fields}
+                            />
+                        </FieldsOf>
                     </SidePanel>
                 )
             }

@@ -71,9 +71,10 @@ function Manner({ voice, set }: Props) {
                     label="Longitud preferida de un guion corto (palabras)"
                     hint={`≈ ${seconds} s a tu ritmo`}
                     min={FEWEST_WORDS}
+                    isWhole
                     emptyCounts={FEWEST_WORDS}
                     value={voice.preferred_length_words}
-                    onChange={(words) => set({ preferred_length_words: Math.round(words) })}
+                    onChange={(words) => set({ preferred_length_words: words })}
                 />
                 <Input
                     label="Llamada a la acción habitual"

@@ -10,6 +10,8 @@ import { Page } from "../../kit/Page";
 import { SaveMark } from "../../kit/SaveMark";
 import { TabPanel, Tabs } from "../../kit/Tabs";
 import { tooltip } from "../../kit/Tooltip";
+import { FieldsOf } from "../../kit/unread";
+import { profileParts } from "../../labels/places";
 import { Audiences } from "./Audiences";
 import { Brand } from "./Brand";
 import { Conflicts } from "./Conflicts";
@@ -24,13 +26,13 @@ import "./perfil.css";
 type Tab = { value: string; label: string; Body: ComponentType<{ form: ProfileForm }>; isOfForm?: boolean };
 
 const tabs: Tab[] = [
-    { value: "perfil", label: "Perfil profesional", Body: Professional, isOfForm: true },
-    { value: "voz", label: "Voz de marca", Body: Voice, isOfForm: true },
-    { value: "identidad", label: "Tu marca", Body: Brand },
-    { value: "lineas", label: "Líneas editoriales", Body: Lines },
-    { value: "conflictos", label: "Conflictos de intereses", Body: Conflicts },
-    { value: "memoria", label: "Memoria editorial", Body: Memory },
-    { value: "audiencias", label: "Audiencias", Body: Audiences },
+    { value: "perfil", label: profileParts.perfil.label, Body: Professional, isOfForm: true },
+    { value: "voz", label: profileParts.voz.label, Body: Voice, isOfForm: true },
+    { value: "identidad", label: profileParts.identidad.label, Body: Brand },
+    { value: "lineas", label: profileParts.lineas.label, Body: Lines },
+    { value: "conflictos", label: profileParts.conflictos.label, Body: Conflicts },
+    { value: "memoria", label: profileParts.memoria.label, Body: Memory },
+    { value: "audiencias", label: profileParts.audiencias.label, Body: Audiences },
 ];
 
 function Saving({ form }: { form: ProfileForm }) {
@@ -89,7 +91,9 @@ export default function Perfil() {
                     onChange={(seccion) => address.put({ seccion })}
                 />
                 <TabPanel idPrefix="perfil" value={value}>
-                    <Body key={value} form={form} />
+                    <FieldsOf value="perfil">
+                        <Body key={value} form={form} />
+                    </FieldsOf>
                 </TabPanel>
             </div>
         </Page>

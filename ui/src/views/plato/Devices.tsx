@@ -7,7 +7,8 @@ import { Select } from "../../kit/Field";
 import { Notice } from "../../kit/Notice";
 import { NumberField } from "../../kit/NumberField";
 import { Switch } from "../../kit/Toggle";
-import { LEAST_FREE_MIB, modeKey, modeLabel, type RecordingForm } from "./recordingForm";
+import { FieldsOf } from "../../kit/unread";
+import { FREE_ROOM, LEAST_FREE_MIB, modeKey, modeLabel, REGION, type RecordingForm } from "./recordingForm";
 
 type Props = {
     devices: CaptureDevice[];
@@ -72,18 +73,21 @@ function Screen({ devices, form, disabled, onChange }: Props) {
                     />
                     {form.useRegion && (
                         <div className="plato-region">
-                            {regionFields.map(([key, label]) => (
-                                <NumberField
-                                    key={key}
-                                    label={label}
-                                    min={0}
-                                    disabled={disabled}
-                                    value={form.region[key]}
-                                    onChange={(value) =>
-                                        onChange({ region: { ...form.region, [key]: Math.round(value) } })
-                                    }
-                                />
-                            ))}
+                            <FieldsOf value={REGION}>
+                                {regionFields.map(([key, label]) => (
+                                    <NumberField
+                                        key={key}
+                                        label={label}
+                                        min={0}
+                                        isWhole
+                                        disabled={disabled}
+                                        value={form.region[key]}
+                                        onChange={(value) =>
+                                            onChange({ region: { ...form.region, [key]: value } })
+                                        }
+                                    />
+                                ))}
+                            </FieldsOf>
                         </div>
                     )}
                 </>
@@ -109,15 +113,18 @@ function Destination({ form, disabled, onChange }: Props) {
                 value={form.destinationDir}
                 onChange={(destinationDir) => onChange({ destinationDir })}
             />
-            <NumberField
-                label="Margen de seguridad en disco (MiB)"
-                hint="Si el espacio libre baja de este margen, la grabación se detiene de forma segura."
-                min={LEAST_FREE_MIB}
-                step={64}
-                disabled={disabled}
-                value={form.minFreeMib}
-                onChange={(minFreeMib) => onChange({ minFreeMib })}
-            />
+            <FieldsOf value={FREE_ROOM}>
+                <NumberField
+                    label="Margen de seguridad en disco (MiB)"
+                    hint="Si el espacio libre baja de este margen, la grabación se detiene de forma segura."
+                    min={LEAST_FREE_MIB}
+                    step={64}
+                    isWhole
+                    disabled={disabled}
+                    value={form.minFreeMib}
+                    onChange={(minFreeMib) => onChange({ minFreeMib })}
+                />
+            </FieldsOf>
         </section>
     );
 }

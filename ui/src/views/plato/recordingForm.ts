@@ -35,6 +35,10 @@ const usual: RecordingForm = {
 
 export const LEAST_FREE_MIB = 64;
 
+// What its fields belong to, for what could not be read in them.
+export const REGION = "plató región";
+export const FREE_ROOM = "plató espacio libre";
+
 export const modeKey = ({ width, height, fps }: VideoMode) => `${width}x${height}@${Math.round(fps)}`;
 export const modeLabel = ({ width, height, fps }: VideoMode) => `${width}×${height} · ${Math.round(fps)} fps`;
 

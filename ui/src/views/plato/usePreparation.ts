@@ -3,12 +3,13 @@ import { isInWebview } from "../../api/connection";
 import type { PreflightCheck } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
 import { notify } from "../../hooks/notify";
+import { requireRead } from "../../hooks/requireRead";
 import { saverOf } from "../../hooks/saver";
 import { useAction } from "../../hooks/useAction";
 import { useAddress } from "../../hooks/useAddress";
 import { useKept } from "../../hooks/useKept";
 import { useMethod } from "../../hooks/useMethod";
-import { currentForm, type RecordingForm, recordingConfig } from "./recordingForm";
+import { currentForm, FREE_ROOM, REGION, type RecordingForm, recordingConfig } from "./recordingForm";
 import type { Scripts } from "./useScripts";
 import type { Session } from "./useSession";
 
@@ -35,6 +36,8 @@ export function usePreparation(session: Session, scripts: Scripts, onChecked: ()
     const usual = scripts.script?.title.trim() || usualTitle();
 
     const prepare = useAction(async () => {
+        requireRead(FREE_ROOM);
+        if (form.screenId && form.useRegion) requireRead(REGION);
         const config = recordingConfig(form, listed, title.trim() || usual, scripts.queue.ids);
         if (config.tracks.length === 0)
             return notify.warn("Elige al menos una cámara, un micrófono o una pantalla.");

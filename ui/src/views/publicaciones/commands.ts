@@ -1,17 +1,19 @@
 import { defineCommands } from "../../hooks/commands";
 
 const whileTyping = true;
+// What is done with a part of the text, where that is being written.
+const inUnit = "[data-unit]";
 
 export const textCommands = defineCommands("la publicación abierta", {
     undo: { label: "Deshacer", keys: "Ctrl Z", icon: "undo", whileTyping, repeats: true },
     redo: { label: "Rehacer", keys: ["Ctrl Y", "Ctrl Mayús Z"], icon: "redo", whileTyping, repeats: true },
-    rewrite: { label: "Reescribir la unidad con IA", keys: "Alt R", icon: "refresh", whileTyping },
-    up: { label: "Subir la unidad", keys: "Alt ↑", icon: "chevronUp", whileTyping },
-    down: { label: "Bajar la unidad", keys: "Alt ↓", icon: "chevronDown", whileTyping },
-    split: { label: "Partir la unidad por el cursor", keys: "Alt P", icon: "scissors", whileTyping },
-    join: { label: "Unir la unidad con la anterior", keys: "Alt U", icon: "layers", whileTyping },
-    add: { label: "Añadir una unidad debajo", keys: "Ctrl Intro", icon: "plus", whileTyping },
-    remove: { label: "Eliminar la unidad", keys: "Alt Supr", icon: "trash", whileTyping },
+    rewrite: { label: "Reescribir la unidad con IA", keys: "Alt R", icon: "refresh", whileTyping: inUnit },
+    up: { label: "Subir la unidad", keys: "Alt ↑", icon: "chevronUp", whileTyping: inUnit },
+    down: { label: "Bajar la unidad", keys: "Alt ↓", icon: "chevronDown", whileTyping: inUnit },
+    split: { label: "Partir la unidad por el cursor", keys: "Alt P", icon: "scissors", whileTyping: inUnit },
+    join: { label: "Unir la unidad con la anterior", keys: "Alt U", icon: "layers", whileTyping: inUnit },
+    add: { label: "Añadir una unidad debajo", keys: "Ctrl Intro", icon: "plus", whileTyping: inUnit },
+    remove: { label: "Eliminar la unidad", keys: "Alt Supr", icon: "trash", whileTyping: inUnit },
     link: { label: "Vincular una fuente", keys: "Alt F", icon: "book", whileTyping },
     tools: { label: "Panel de herramientas", keys: "Alt H", icon: "sliders", whileTyping },
     copy: { label: "Copiar el texto", keys: "Alt C", icon: "copy", whileTyping },

@@ -1,15 +1,16 @@
 import { useAddress } from "../../hooks/useAddress";
 import { Page } from "../../kit/Page";
 import { TabPanel, Tabs } from "../../kit/Tabs";
+import { reviewParts } from "../../labels/places";
 import { Sources } from "./fuentes/Sources";
 import { Guardian } from "./guardian/Guardian";
 import { usePendingAlerts } from "./guardian/overview";
 import { Pieces } from "./piezas/Pieces";
 
 const tabs = [
-    { value: "revision", label: "Piezas y guiones", Body: Pieces },
-    { value: "fuentes", label: "Fuentes", Body: Sources },
-    { value: "guardian", label: "Guardian", Body: Guardian },
+    { value: "revision", label: reviewParts.revision.label, Body: Pieces },
+    { value: "fuentes", label: reviewParts.fuentes.label, Body: Sources },
+    { value: "guardian", label: reviewParts.guardian.label, Body: Guardian },
 ];
 
 export default function Revision() {

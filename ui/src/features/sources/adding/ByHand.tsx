@@ -5,15 +5,18 @@ import { useKept } from "../../../hooks/useKept";
 import { Button } from "../../../kit/Button";
 import { Input } from "../../../kit/Field";
 import { Notice } from "../../../kit/Notice";
+import { NumberField } from "../../../kit/NumberField";
+import { FieldsOf } from "../../../kit/unread";
 import type { AddingProps } from "./AddSource";
 import { Failure } from "./Failure";
 
-const empty = { title: "", authors: "", year: "", journal: "", url: "", identifier: "" };
+const DRAFT = "referencia manual";
+const empty = { title: "", authors: "", year: 0, journal: "", url: "", identifier: "" };
 
 const filled = (text: string) => text.trim() || undefined;
 
 export function ByHand({ onPick }: AddingProps) {
-    const [draft, setDraft] = useKept("referencia manual", empty);
+    const [draft, setDraft] = useKept(DRAFT, empty);
     const [warning, setWarning] = useState("");
     const save = useAction(
         async () => {
@@ -25,7 +28,7 @@ export function ByHand({ onPick }: AddingProps) {
                     .map((name) => name.trim())
                     .filter(Boolean),
                 journal: filled(draft.journal),
-                year: draft.year ? Number(draft.year) : undefined,
+                year: draft.year || undefined,
                 url: filled(draft.url),
                 identifier: filled(draft.identifier),
             });
@@ -35,7 +38,7 @@ export function ByHand({ onPick }: AddingProps) {
         },
         { quiet: true },
     );
-    const field = (name: keyof typeof empty) => ({
+    const field = (name: Exclude<keyof typeof empty, "year">) => ({
         value: draft[name],
         onChange: ({ target }: React.ChangeEvent<HTMLInputElement>) =>
             setDraft((last) => ({ ...last, [name]: target.value })),
@@ -59,14 +62,17 @@ export function ByHand({ onPick }: AddingProps) {
                 {...field("authors")}
             />
             <div className="vm-fields">
-                <Input
-                    label="Año"
-                    inputMode="numeric"
-                    value={draft.year}
-                    onChange={({ target }) =>
-                        setDraft((last) => ({ ...last, year: target.value.replace(/\D/g, "").slice(0, 4) }))
-                    }
-                />
+                <FieldsOf value={DRAFT}>
+                    <NumberField
+                        label="Año"
+                        min={1000}
+                        max={2100}
+                        isWhole
+                        emptyIs={0}
+                        value={draft.year}
+                        onChange={(year) => setDraft((last) => ({ ...last, year }))}
+                    />
+                </FieldsOf>
                 <Input label="Revista u organismo" {...field("journal")} />
             </div>
             <Input label="URL" type="url" placeholder="https://…" {...field("url")} />

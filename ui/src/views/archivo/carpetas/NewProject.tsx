@@ -5,6 +5,7 @@ import { useKept } from "../../../hooks/useKept";
 import { useMethod } from "../../../hooks/useMethod";
 import { FormDialog } from "../../../kit/Dialog";
 import { Input, Select, TextArea } from "../../../kit/Field";
+import { inForce } from "../../../kit/inForce";
 
 type Props = { onClose: () => void; onCreated: (id: string) => void };
 
@@ -13,19 +14,24 @@ const blank = { name: "", description: "", line: "", series: "", newSeries: "" }
 const none = (label: string) => ({ value: "", label });
 
 export function NewProject({ onClose, onCreated }: Props) {
-    const [form, setForm] = useKept("proyecto nuevo", blank);
-    const change = (part: Partial<typeof form>) => setForm({ ...form, ...part });
+    const [kept, setForm] = useKept("proyecto nuevo", blank);
     const lines = useMethod("store.lines", {}, { changes: ["line"] });
+    const usable = lines.data
+        ?.filter(({ archived }) => !archived)
+        .map(({ id, name }) => ({ value: id, label: name }));
+    const form = { ...kept, line: inForce(kept.line, usable) };
+    const change = (part: Partial<typeof form>) => setForm({ ...form, ...part });
     const series = useMethod("library.series_list", form.line ? { line_id: form.line } : null, {
         changes: ["series"],
     });
-    const usable = (lines.data ?? []).filter(({ archived }) => !archived);
+    const offeredSeries = series.data?.map(({ id, name }) => ({ value: id, label: name }));
+    const chosenSeries = form.line && inForce(form.series, offeredSeries);
 
     const create = useAction(async () => {
         const newSeries = form.line ? form.newSeries.trim() : "";
         const chosen = newSeries
             ? (await rpc("library.series_create", { line_id: form.line, name: newSeries })).id
-            : form.series;
+            : chosenSeries;
         const project = await rpc("projects.create", {
             name: form.name,
             description: form.description,
@@ -65,7 +71,7 @@ export function NewProject({ onClose, onCreated }: Props) {
             <Select
                 label="Línea editorial"
                 hint={lines.data?.length === 0 ? "Las líneas editoriales se crean en Perfil." : undefined}
-                options={[none("Sin línea"), ...usable.map(({ id, name }) => ({ value: id, label: name }))]}
+                options={[none("Sin línea"), ...(usable ?? [])]}
                 value={form.line}
                 onChange={({ target }) => change({ line: target.value, series: "" })}
             />
@@ -73,11 +79,8 @@ export function NewProject({ onClose, onCreated }: Props) {
                 <>
                     <Select
                         label="Serie"
-                        options={[
-                            none("Sin serie"),
-                            ...(series.data ?? []).map(({ id, name }) => ({ value: id, label: name })),
-                        ]}
-                        value={form.series}
+                        options={[none("Sin serie"), ...(offeredSeries ?? [])]}
+                        value={chosenSeries}
                         onChange={({ target }) => change({ series: target.value })}
                     />
                     <Input

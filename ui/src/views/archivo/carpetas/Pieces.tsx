@@ -22,13 +22,14 @@ import {
     workflowStatuses,
 } from "../../../labels/pieces";
 
-type BatchProps = { ids: string[]; onDone: () => void };
+type BatchProps = { ids: string[]; onClear: () => void };
 
 const batchStatuses = statusesSetByHand
     .filter((status) => status !== "ARCHIVED")
     .map((status) => ({ value: status, label: workflowStatuses[status] }));
 
-function Batch({ ids, onDone }: BatchProps) {
+// Always there: rows that made room for it would move away under the pointer.
+function Batch({ ids, onClear }: BatchProps) {
     const [tag, setTag] = useState("");
     const batch = useAction(
         async (action: BatchAction, extra: { tag?: string; status?: WorkflowStatus } = {}) => {
@@ -42,13 +43,15 @@ function Batch({ ids, onDone }: BatchProps) {
             if (failures.length > 0)
                 notify.warn(`${changed} cambiadas, ${failures.length} sin cambiar`, failures[0].reason);
             else notify.ok(count(changed, "pieza actualizada", "piezas actualizadas"));
-            onDone();
         },
     );
-    const common = { size: "sm", disabled: batch.busy } as const;
+    const disabled = batch.busy || ids.length === 0;
+    const common = { size: "sm", disabled } as const;
     return (
         <div className="vm-toolbar archive-batch" role="toolbar" aria-label="Acciones por lote">
-            <span>{count(ids.length, "seleccionada", "seleccionadas")}</span>
+            <span role="status">
+                {ids.length > 0 ? count(ids.length, "seleccionada", "seleccionadas") : "Ninguna seleccionada"}
+            </span>
             <Button {...common} onClick={() => batch.run("ARCHIVE")}>
                 Archivar
             </Button>
@@ -60,7 +63,7 @@ function Batch({ ids, onDone }: BatchProps) {
                 label="Cambiar estado"
                 placeholder="Cambiar estado…"
                 options={batchStatuses}
-                disabled={batch.busy}
+                disabled={disabled}
                 value={null}
                 onChange={(status) => batch.run("SET_STATUS", { status })}
             />
@@ -73,19 +76,19 @@ function Batch({ ids, onDone }: BatchProps) {
             />
             <Button
                 {...common}
-                disabled={batch.busy || !tag.trim()}
+                disabled={disabled || !tag.trim()}
                 onClick={() => batch.run("ADD_TAG", { tag })}
             >
                 Añadir etiqueta
             </Button>
             <Button
                 {...common}
-                disabled={batch.busy || !tag.trim()}
+                disabled={disabled || !tag.trim()}
                 onClick={() => batch.run("REMOVE_TAG", { tag })}
             >
                 Quitar etiqueta
             </Button>
-            <Button {...common} variant="ghost" onClick={onDone}>
+            <Button size="sm" variant="ghost" disabled={batch.busy} onClick={onClear}>
                 Quitar selección
             </Button>
         </div>
@@ -205,7 +208,7 @@ export function Pieces({ project, pieces }: { project: string; pieces: ContentPi
                 </p>
             ) : (
                 <>
-                    {selected.length > 0 && <Batch ids={selected} onDone={() => setSelection(nothing)} />}
+                    <Batch ids={selected} onClear={() => setSelection(nothing)} />
                     <div style={{ height: Math.min(pieces.length, MOST_ROWS) * ROW + HEAD }}>
                         <DataTable
                             label="Piezas del proyecto"

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useId, useState } from "react";
 import type { PlatformTextSpec } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { notify } from "../../../hooks/notify";
@@ -12,6 +12,7 @@ type Props = { specs: PlatformTextSpec[]; onClose: () => void };
 
 // How long a text may be on each platform, for all scripts and publications.
 export function Limits({ specs, onClose }: Props) {
+    const form = useId();
     const [before, setBefore] = useState(specs);
     const [edited, setEdited] = useState(specs);
     const [isResetting, setIsResetting] = useState(false);
@@ -40,7 +41,7 @@ export function Limits({ specs, onClose }: Props) {
                         Restablecer valores por defecto
                     </Button>
                     <Button onClick={onClose}>Cancelar</Button>
-                    <Button variant="primary" busy={save.busy} onClick={() => save.run()}>
+                    <Button type="submit" form={form} variant="primary" busy={save.busy}>
                         Guardar
                     </Button>
                 </>
@@ -51,35 +52,46 @@ export function Limits({ specs, onClose }: Props) {
                 revísalos y corrígelos cuando cambien. La fecha indica cuándo se revisó cada uno por última
                 vez.
             </p>
-            <Table columns={["Plataforma", "Máx. caracteres", "Máx. etiquetas", "Revisado"]}>
-                {edited.map(({ id, label, notes, max_chars, max_hashtags, reviewed_on }) => (
-                    <tr key={id}>
-                        <th scope="row">
-                            {label}
-                            <p className="vm-section__help">{notes}</p>
-                        </th>
-                        <td>
-                            <NumberField
-                                label={`Máximo de caracteres en ${label}`}
-                                hideLabel
-                                min={0}
-                                value={max_chars}
-                                onChange={(most) => change(id, { max_chars: Math.round(most) })}
-                            />
-                        </td>
-                        <td>
-                            <NumberField
-                                label={`Máximo de etiquetas en ${label}`}
-                                hideLabel
-                                min={0}
-                                value={max_hashtags}
-                                onChange={(most) => change(id, { max_hashtags: Math.round(most) })}
-                            />
-                        </td>
-                        <td className="mono desk-day">{reviewed_on}</td>
-                    </tr>
-                ))}
-            </Table>
+            <form
+                id={form}
+                noValidate
+                onSubmit={(event) => {
+                    event.preventDefault();
+                    void save.run();
+                }}
+            >
+                <Table columns={["Plataforma", "Máx. caracteres", "Máx. etiquetas", "Revisado"]}>
+                    {edited.map(({ id, label, notes, max_chars, max_hashtags, reviewed_on }) => (
+                        <tr key={id}>
+                            <th scope="row">
+                                {label}
+                                <p className="vm-section__help">{notes}</p>
+                            </th>
+                            <td>
+                                <NumberField
+                                    label={`Máximo de caracteres en ${label}`}
+                                    hideLabel
+                                    min={0}
+                                    isWhole
+                                    value={max_chars}
+                                    onChange={(most) => change(id, { max_chars: most })}
+                                />
+                            </td>
+                            <td>
+                                <NumberField
+                                    label={`Máximo de etiquetas en ${label}`}
+                                    hideLabel
+                                    min={0}
+                                    isWhole
+                                    value={max_hashtags}
+                                    onChange={(most) => change(id, { max_hashtags: most })}
+                                />
+                            </td>
+                            <td className="mono desk-day">{reviewed_on}</td>
+                        </tr>
+                    ))}
+                </Table>
+            </form>
             <ConfirmDialog
                 open={isResetting}
                 danger

@@ -5,6 +5,7 @@ import { Button, IconButton } from "../../../kit/Button";
 import { Input } from "../../../kit/Field";
 import { NumberField } from "../../../kit/NumberField";
 import { Section } from "../../../kit/Section";
+import { FieldsOf } from "../../../kit/unread";
 import { useDesk, useSelection } from "../desk";
 
 const empty: PronunciationHint = { term: "", say_as: "" };
@@ -29,21 +30,21 @@ export function Speech() {
 
     return (
         <Section title="Locución">
-            <NumberField
-                // What couldn't be read belongs to its block.
-                key={id}
-                emptyIs={0}
-                label="Pausa después del bloque (segundos)"
-                hint="Se suma a la duración estimada y se marca en el teleprompter."
-                min={0}
-                max={15}
-                step={0.5}
-                disabled={isReadOnly}
-                value={(pause ?? 0) / 1000}
-                onChange={(seconds) =>
-                    sheet.current?.changeBlock(id, { pause_ms: Math.round(seconds * 1000) || null })
-                }
-            />
+            <FieldsOf value={id} key={id}>
+                <NumberField
+                    emptyIs={0}
+                    label="Pausa después del bloque (segundos)"
+                    hint="Se suma a la duración estimada y se marca en el teleprompter."
+                    min={0}
+                    max={15}
+                    step={0.5}
+                    disabled={isReadOnly}
+                    value={(pause ?? 0) / 1000}
+                    onChange={(seconds) =>
+                        sheet.current?.changeBlock(id, { pause_ms: Math.round(seconds * 1000) || null })
+                    }
+                />
+            </FieldsOf>
             {pronunciation.length > 0 && (
                 <ul className="desk-list">
                     {pronunciation.map(({ term, say_as: spoken }) => (

@@ -162,8 +162,8 @@ export type Editor = ReturnType<typeof useEditorOf> & {
     open: OpenDeck;
     resources: DeckResources;
     fonts: SlideFonts;
-    // Shows the form of the selected component, with the cursor in its first field.
-    write: () => void;
+    // Shows the form of the selected component, with the cursor in its first field; behind its text, for who goes on with it.
+    write: (isGoingOn?: boolean) => void;
     // Leads to what a finding is about, and opens its form.
     go: (place: DeckPlace) => void;
 };

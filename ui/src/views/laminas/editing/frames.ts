@@ -8,6 +8,9 @@ export const room: Room = {
 };
 
 const MOST = 2;
+
+// Of a width or a height.
+export const lengths = [LEAST, MOST] as const;
 const NEAR = 0.006;
 
 const rounded = (value: number) => Math.round(value * 10_000) / 10_000;

@@ -11,6 +11,7 @@ import {
     type SlideIssue,
     visibleSlides,
 } from "../../../features/slides/layout";
+import { unreadIn } from "../../../kit/unread";
 
 export const checks = {
     fonts: "Fuentes incrustables",
@@ -126,6 +127,14 @@ function ofIssue(slide: Slide, { kind, detail, elementId }: SlideIssue): Finding
         case "SHRUNK":
             return null;
     }
+}
+
+// What was typed into the forms of the deck, of a slide or of a component, and doesn't count.
+function ofUnread(owner: string, elementId?: string) {
+    const unread = unreadIn(owner);
+    if (!unread) return [];
+    const message = `No se entiende «${unread.text.trim()}» en «${unread.label}»: vale lo que había antes.`;
+    return [error("structure", message, unread.complaint, elementId)];
 }
 
 const MOST_LETTERS = 12;
@@ -364,12 +373,14 @@ export function preflight(
             ...unknownLetters(drawn, fonts),
             ...weakContrasts(slide, drawn),
             ...ofElements(slide, deck.format),
+            ...ofUnread(slide.id),
+            ...slide.elements.flatMap(({ id }) => ofUnread(id, id)),
             ...citedSources(slide, known, res),
         ];
         const place = { id: slide.id, position: deck.slides.indexOf(slide) };
         return findings.map((finding) => ({ ...finding, slide: place }));
     });
-    items.push(...ofDeck(slides, laidOut, res), ...ofPrivacy(privacy));
+    items.push(...ofUnread(deck.id), ...ofDeck(slides, laidOut, res), ...ofPrivacy(privacy));
     if (slides.length === 0) items.push(error("structure", "El mazo no tiene láminas visibles."));
 
     const count = (wanted: PreflightItem["severity"]) =>

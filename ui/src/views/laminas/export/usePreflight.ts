@@ -3,6 +3,7 @@ import type { Deck } from "../../../api/contracts";
 import type { SlideResources } from "../../../features/slides/context";
 import type { SlideFonts } from "../../../features/slides/fonts";
 import { type LaidOutSlide, layoutSlide, visibleSlides } from "../../../features/slides/layout";
+import { useUnreadTexts } from "../../../kit/unread";
 import { useEditor } from "../editing/editor";
 import { type PreflightReport, type PrivacyResult, preflight } from "./preflight";
 
@@ -35,14 +36,16 @@ function drawAgain(deck: Deck, res: SlideResources, fonts: SlideFonts, last: Dra
 export function usePreflight() {
     const { deck, fonts, resources } = useEditor();
     const { res } = resources;
+    const unread = useUnreadTexts();
     const drawn = useRef<Drawn>(null);
     const [report, setReport] = useState<PreflightReport | null>(null);
+    // biome-ignore lint/correctness/useExhaustiveDependencies: the report tells of what could not be read too
     useEffect(() => {
         const timer = setTimeout(() => {
             drawn.current = drawAgain(deck, res, fonts, drawn.current);
             setReport(preflight(deck, res, fonts, notRun, drawn.current.laidOut));
         }, PAUSE);
         return () => clearTimeout(timer);
-    }, [deck, res, fonts]);
+    }, [deck, res, fonts, unread]);
     return report;
 }

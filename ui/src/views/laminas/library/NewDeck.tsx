@@ -117,8 +117,9 @@ export function NewDeck({ presets, templates, onCreated, onClose }: Props) {
                             hint={`Entre ${LEAST} y ${MOST} px por lado.`}
                             min={LEAST}
                             max={MOST}
+                            isWhole
                             value={draft[side]}
-                            onChange={(value) => set({ [side]: Math.round(value) })}
+                            onChange={(value) => set({ [side]: value })}
                         />
                     ))}
                 </div>

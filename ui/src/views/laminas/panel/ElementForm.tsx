@@ -5,6 +5,7 @@ import { NumberField } from "../../../kit/NumberField";
 import { Section } from "../../../kit/Section";
 import { Switch } from "../../../kit/Toggle";
 import { useEditor } from "../editing/editor";
+import { lengths, room } from "../editing/frames";
 import { BulletsForm } from "./BulletsForm";
 import { ChartForm } from "./ChartForm";
 import { FigureForm } from "./FigureForm";
@@ -39,8 +40,12 @@ const sides: { name: keyof NormRect; label: string }[] = [
     { name: "h", label: "Alto" },
 ];
 
+// In hundredths of the slide, as they are shown.
+const shown = (value: number) => Math.round(value * 1000) / 10;
+
 function PlaceFields({ element: { id, frame, locked } }: { element: SlideElement }) {
     const { setFrame, changeElement } = useEditor();
+    const limits = { x: room.places(frame.w), y: room.places(frame.h), w: lengths, h: lengths };
     return (
         <Section title="Posición y tamaño (% de la lámina)">
             <div className="panel-place">
@@ -49,9 +54,9 @@ function PlaceFields({ element: { id, frame, locked } }: { element: SlideElement
                         key={name}
                         label={label}
                         step={0.5}
-                        disabled={locked}
-                        min={name === "w" || name === "h" ? 2 : undefined}
-                        value={Math.round(frame[name] * 1000) / 10}
+                        min={shown(limits[name][0])}
+                        max={shown(limits[name][1])}
+                        value={shown(frame[name])}
                         onChange={(value) => setFrame(id, { ...frame, [name]: value / 100 })}
                     />
                 ))}

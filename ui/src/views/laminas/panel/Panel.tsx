@@ -2,6 +2,7 @@ import { Empty } from "../../../kit/Page";
 import { Spinner } from "../../../kit/Progress";
 import { SidePanel } from "../../../kit/SplitPane";
 import { TabPanel, Tabs } from "../../../kit/Tabs";
+import { FieldsOf } from "../../../kit/unread";
 import { useEditor } from "../editing/editor";
 import { Report } from "../export/Report";
 import { notRun, usePreflight } from "../export/usePreflight";
@@ -24,7 +25,7 @@ export const ELEMENT_FORM = "laminas-componente";
 type Props = { tab: PanelTab; onChange: (tab: PanelTab) => void; onClose: () => void };
 
 export function Panel({ tab, onChange, onClose }: Props) {
-    const { slide, element, go } = useEditor();
+    const { deck, slide, element, go } = useEditor();
     const report = usePreflight();
     const found = report ? report.items.length : 0;
     const shown = tabs.map((one) =>
@@ -37,7 +38,9 @@ export function Panel({ tab, onChange, onClose }: Props) {
                 {tab === "componente" &&
                     (element ? (
                         <div id={ELEMENT_FORM} key={element.id}>
-                            <ElementForm element={element} />
+                            <FieldsOf value={element.id}>
+                                <ElementForm element={element} />
+                            </FieldsOf>
                         </div>
                     ) : (
                         <p className="panel-hint muted">
@@ -47,11 +50,17 @@ export function Panel({ tab, onChange, onClose }: Props) {
                     ))}
                 {tab === "lamina" &&
                     (slide ? (
-                        <SlideForm key={slide.id} slide={slide} />
+                        <FieldsOf value={slide.id} key={slide.id}>
+                            <SlideForm slide={slide} />
+                        </FieldsOf>
                     ) : (
                         <Empty icon="slides" title="Este mazo aún no tiene láminas" />
                     ))}
-                {tab === "tema" && <ThemeForm />}
+                {tab === "tema" && (
+                    <FieldsOf value={deck.id}>
+                        <ThemeForm />
+                    </FieldsOf>
+                )}
                 {tab === "revision" && (
                     <div className="panel-report">
                         {report ? (

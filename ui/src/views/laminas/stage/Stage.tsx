@@ -20,6 +20,11 @@ const placeOf = ({ x, y, w, h }: NormRect) => ({
     height: `${h * 100}%`,
 });
 
+const isLetter = ({ key, altKey }: KeyboardEvent) => !altKey && key !== " " && [...key].length === 1;
+
+const hasText = ({ content }: SlideElement) =>
+    "text" in content || content.type === "BULLETS" || content.type === "TABLE";
+
 type Props = Omit<Shown, "deck"> & { showsSafeZone: boolean };
 
 // The slide that is worked on, with a box around each component. All that is done here with the mouse can be done with
@@ -79,6 +84,11 @@ export function Stage({ fonts, res, pictures, showsSafeZone }: Props) {
 
     function onKeyDown(event: KeyboardEvent, element: SlideElement) {
         if (event.ctrlKey || event.metaKey) return;
+        // A letter goes into the text, and is no shortcut.
+        if (isLetter(event) && hasText(element)) {
+            event.stopPropagation();
+            return editor.write(true);
+        }
         const pushed = element.locked ? null : framePushed(element.frame, event);
         if (event.key === "Escape") editor.select(slide.id);
         else if (event.key === "Enter") editor.write();

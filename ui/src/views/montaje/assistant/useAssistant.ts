@@ -6,8 +6,8 @@ import { useAiRequest } from "../../../hooks/useAiRequest";
 import { useKept } from "../../../hooks/useKept";
 import { whileWanted } from "../../../hooks/whileWanted";
 import { count } from "../../../kit/format";
+import { say } from "../../../kit/say";
 import type { OpenList } from "../editing/openList";
-import { say } from "../editing/say";
 
 export type Decision = "pending" | "accepted" | "rejected";
 

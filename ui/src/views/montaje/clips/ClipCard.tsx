@@ -15,7 +15,8 @@ import { Notice } from "../../../kit/Notice";
 import { ParsedField } from "../../../kit/ParsedField";
 import type { PlayerControl } from "../../../kit/playerControl";
 import { Checkbox } from "../../../kit/Toggle";
-import { type Edge, leftOf, movedEdge, sentencesOf } from "./edges";
+import { FieldsOf } from "../../../kit/unread";
+import { type Edge, lengthWithout, movedEdge, sentencesAround } from "./edges";
 
 const statuses: Record<CandidateStatus, { label: string; tone: BadgeTone }> = {
     PROPOSED: { label: "Propuesta", tone: "outline" },
@@ -36,7 +37,8 @@ function Verdict({ passed, issues }: ClipCandidate["editorial_safety"]) {
     if (issues.length === 0)
         return (
             <p className="clip__safe">
-                <Icon name="shieldCheck" size={14} /> Se entiende sin lo que queda fuera
+                <Icon name="shieldCheck" size={14} /> No se ha notado que falte nada. Lee también la frase de
+                antes y la de después.
             </p>
         );
     return (
@@ -91,8 +93,7 @@ export function ClipCard({ clip, sentences, cuts, player, isChosen, onChoose, on
     const change = useAction((what: Omit<Arguments<"analysis.candidate_update">, "id">) =>
         rpc("analysis.candidate_update", { id, ...what }),
     );
-    const { before, inside, after } = sentencesOf(range, sentences);
-    const left = leftOf(range, inside, cuts);
+    const { before, after } = sentencesAround(range, sentences);
 
     function edge(name: Edge, direction: 1 | -1, label: string) {
         const moved = movedEdge(range, name, direction, sentences);
@@ -128,16 +129,18 @@ export function ClipCard({ clip, sentences, cuts, player, isChosen, onChoose, on
         <article className="clip" aria-label={title}>
             <Verdict {...safety} />
             <header>
-                <ParsedField
-                    label="Título del clip"
-                    hideLabel
-                    className="clip__title"
-                    complaint="El clip necesita un título."
-                    value={title}
-                    format={String}
-                    parse={(text) => text || null}
-                    onChange={(next) => change.run({ title: next })}
-                />
+                <FieldsOf value={clip.id}>
+                    <ParsedField
+                        label="Título del clip"
+                        hideLabel
+                        className="clip__title"
+                        complaint="El clip necesita un título."
+                        value={title}
+                        format={String}
+                        parse={(text) => text || null}
+                        onChange={(next) => change.run({ title: next })}
+                    />
+                </FieldsOf>
                 <Badge tone={statuses[status].tone}>{statuses[status].label}</Badge>
                 <Checkbox
                     label={
@@ -155,7 +158,7 @@ export function ClipCard({ clip, sentences, cuts, player, isChosen, onChoose, on
                     <span className="mono">{formatDuration(range.start_ns, { tenths: true })}</span>
                     {edge("start_ns", 1, "Empezar una frase después")}
                 </span>
-                <strong>{formatLength(left.length / 1e9)}</strong>
+                <strong>{formatLength(lengthWithout(range, cuts) / 1e9)}</strong>
                 <span className="vm-row">
                     {edge("end_ns", -1, "Acabar una frase antes")}
                     <span className="mono">{formatDuration(range.end_ns, { tenths: true })}</span>
@@ -164,7 +167,7 @@ export function ClipCard({ clip, sentences, cuts, player, isChosen, onChoose, on
             </div>
             <p className="clip__text">
                 {before && <span className="muted">{before.text} </span>}
-                <mark>{left.text || clip.source_text}</mark>
+                <mark>{clip.source_text}</mark>
                 {after && <span className="muted"> {after.text}</span>}
             </p>
             <Scores clip={clip} />

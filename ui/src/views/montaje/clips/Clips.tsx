@@ -38,7 +38,7 @@ export function Clips({ overview, player, processing }: Props) {
     const { session, transcript_id: transcriptId } = overview;
     const args = { session_id: session.id };
     const clips = useMethod("analysis.candidates", args, { changes: ["clip_candidate"] });
-    const transcript = useMethod("analysis.transcript", args, { changes: ["transcript"] });
+    const sentences = useMethod("analysis.sentences", args, { changes: ["transcript"] });
     const stored = useMethod("analysis.cuts", args, { changes: ["cut"] });
     const cuts = stored.data?.filter(({ accepted }) => accepted).map(({ range }) => range) ?? [];
     const [chosen, setChosen] = useState<string[]>([]);
@@ -96,7 +96,7 @@ export function Clips({ overview, player, processing }: Props) {
                                 <ClipCard
                                     key={clip.id}
                                     clip={clip}
-                                    sentences={transcript.data?.segments ?? []}
+                                    sentences={sentences.data ?? []}
                                     cuts={cuts}
                                     player={player}
                                     isChosen={chosen.includes(clip.id)}

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { TranscriptSegment } from "../../../api/contracts";
-import { leftOf, movedEdge, sentencesOf } from "./edges";
+import { lengthWithout, movedEdge, sentencesAround } from "./edges";
 
 const second = 1_000_000_000;
 const sentences = [0, 5, 10, 15].map(
@@ -20,16 +20,14 @@ test("an edge moves to the next sentence, and never past the other edge", () => 
 });
 
 test("shows what is said around a clip", () => {
-    const { before, inside, after } = sentencesOf(range, sentences);
-    expect([before?.id, inside.map(({ id }) => id), after?.id]).toEqual(["0", ["5", "10"], "15"]);
+    const { before, after } = sentencesAround(range, sentences);
+    expect([before?.id, after?.id]).toEqual(["0", "15"]);
 });
 
-test("a clip is what its cuts leave", () => {
-    const words = ["Eh", "la", "sal"].map((text, index) => ({ text, start_ns: index, end_ns: index + 1 }));
-    const sentence = { text: "Eh la sal", words, start_ns: 0, end_ns: 3 } as unknown as TranscriptSegment;
+test("a clip lasts as long as what its cuts leave", () => {
     const cuts = [
         { start_ns: -5, end_ns: 0.5 },
         { start_ns: 0, end_ns: 1 },
     ];
-    expect(leftOf({ start_ns: 0, end_ns: 3 }, [sentence], cuts)).toEqual({ length: 2, text: "la sal" });
+    expect(lengthWithout({ start_ns: 0, end_ns: 3 }, cuts)).toBe(2);
 });

@@ -22,19 +22,8 @@ export function movedEdge(
     return next === undefined ? null : { ...range, [edge]: next };
 }
 
-// A sentence without the words that were cut out of it.
-function withoutCuts(sentence: TranscriptSegment, cuts: TimeRange[]) {
-    const isCut = ({ start_ns, end_ns }: TimeRange) => {
-        const middle = (start_ns + end_ns) / 2;
-        return cuts.some((cut) => middle >= cut.start_ns && middle < cut.end_ns);
-    };
-    if (sentence.words.length === 0) return isCut(sentence) ? "" : sentence.text;
-    const left = sentence.words.filter((word) => !isCut(word));
-    return left.length === sentence.words.length ? sentence.text : left.map(({ text }) => text).join(" ");
-}
-
-// What is left of a clip: how long it lasts, and what is said in it.
-export function leftOf(range: TimeRange, sentences: TranscriptSegment[], cuts: TimeRange[]) {
+// How long a clip lasts without what was cut out of it.
+export function lengthWithout(range: TimeRange, cuts: TimeRange[]) {
     let length = range.end_ns - range.start_ns;
     let done = range.start_ns;
     for (const cut of cuts.toSorted((one, other) => one.start_ns - other.start_ns)) {
@@ -42,18 +31,14 @@ export function leftOf(range: TimeRange, sentences: TranscriptSegment[], cuts: T
         length -= Math.max(0, end - Math.max(cut.start_ns, done));
         done = Math.max(done, end);
     }
-    const text = sentences.map((sentence) => withoutCuts(sentence, cuts)).filter(Boolean);
-    return { length, text: text.join(" ") };
+    return length;
 }
 
-// What is said in a stretch, and the sentences around it. A sentence belongs to where its middle lies.
-export function sentencesOf(range: TimeRange, sentences: TranscriptSegment[]) {
+// What is said before and after a stretch. A sentence belongs to where its middle lies.
+export function sentencesAround(range: TimeRange, sentences: TranscriptSegment[]) {
     const middle = ({ start_ns, end_ns }: TranscriptSegment) => (start_ns + end_ns) / 2;
     return {
         before: sentences.findLast((sentence) => middle(sentence) < range.start_ns),
-        inside: sentences.filter(
-            (sentence) => middle(sentence) >= range.start_ns && middle(sentence) < range.end_ns,
-        ),
         after: sentences.find((sentence) => middle(sentence) >= range.end_ns),
     };
 }

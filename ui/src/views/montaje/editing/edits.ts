@@ -2,12 +2,12 @@ import type { TimeRange } from "../../../api/contracts";
 import { notify } from "../../../hooks/notify";
 import { formatDuration } from "../../../kit/format";
 import type { PlayerControl } from "../../../kit/playerControl";
+import { say } from "../../../kit/say";
 import { cutsOf, move, moveItem } from "../list/arrange";
 import { cut, split } from "../list/edits";
 import { findItem, itemsOf, newItem, stretchFrom, withItem, withNewItem, withoutItem } from "../list/items";
 import { markedStretch, select, useCursor } from "./cursor";
 import type { OpenList } from "./openList";
-import { say } from "./say";
 
 const SECOND = 1_000_000_000;
 

@@ -1,8 +1,10 @@
 import type { AspectPreset, ExportSettings } from "../../../api/contracts";
 import { RpcError, rpc } from "../../../api/rpc";
 import { notify } from "../../../hooks/notify";
+import { requireRead } from "../../../hooks/requireRead";
 import { count } from "../../../kit/format";
 import { formats } from "../../../labels/formats";
+import { itemsOf } from "../list/items";
 
 export type Files = Pick<
     ExportSettings,
@@ -29,6 +31,7 @@ function settingsFor(aspect: AspectPreset, files: Files): ExportSettings {
 // Starts the exports and says which could not be started.
 export async function requestExports({ pieces, aspects, files, batchName }: Wanted, isFinal: boolean) {
     const lists = await Promise.all(pieces.map((id) => rpc("media.edl_for_piece", { piece_id: id })));
+    for (const { id } of lists.flatMap((list) => (list ? itemsOf(list) : []))) requireRead(id);
     const items = lists.flatMap((list) => (list ? [{ edl_id: list.id, aspects }] : []));
     if (items.length === 0)
         throw new RpcError({

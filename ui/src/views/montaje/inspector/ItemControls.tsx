@@ -1,10 +1,11 @@
 import type { EdlItem, EdlItemKind, EdlTrack } from "../../../api/contracts";
 import { Button } from "../../../kit/Button";
 import { Notice } from "../../../kit/Notice";
+import { say } from "../../../kit/say";
 import { TimecodeField } from "../../../kit/TimecodeField";
 import { Switch } from "../../../kit/Toggle";
+import { FieldsOf } from "../../../kit/unread";
 import { select } from "../editing/cursor";
-import { say } from "../editing/say";
 import { type Edge, stretchItem, trim } from "../list/arrange";
 import { withItem, withoutItem } from "../list/items";
 import { MediaControls } from "./MediaControls";
@@ -55,23 +56,25 @@ export function ItemControls(props: Props) {
         <fieldset className="inspector__controls" disabled={busy || track.locked}>
             <legend className="sr-only">Elemento seleccionado</legend>
             {track.locked && <Notice role="none" title={`La pista «${track.name}» está bloqueada`} />}
-            {Controls?.({ ...props, kind, change })}
-            <div className="inspector__pair">
-                <TimecodeField
-                    label="Inicio"
-                    value={timeline.start_ns}
-                    max={list.duration_ns}
-                    frame={1e9 / list.fps}
-                    onChange={(time) => moveEdge("start", time)}
-                />
-                <TimecodeField
-                    label="Fin"
-                    value={timeline.end_ns}
-                    max={kind.type === "MEDIA" ? undefined : list.duration_ns}
-                    frame={1e9 / list.fps}
-                    onChange={(time) => moveEdge("end", time)}
-                />
-            </div>
+            <FieldsOf value={id}>
+                {Controls?.({ ...props, kind, change })}
+                <div className="inspector__pair">
+                    <TimecodeField
+                        label="Inicio"
+                        value={timeline.start_ns}
+                        max={list.duration_ns}
+                        frame={1e9 / list.fps}
+                        onChange={(time) => moveEdge("start", time)}
+                    />
+                    <TimecodeField
+                        label="Fin"
+                        value={timeline.end_ns}
+                        max={kind.type === "MEDIA" ? undefined : list.duration_ns}
+                        frame={1e9 / list.fps}
+                        onChange={(time) => moveEdge("end", time)}
+                    />
+                </div>
+            </FieldsOf>
             <div className="vm-row">
                 <Switch
                     label="Activo"

@@ -6,6 +6,9 @@ import { TimecodeField } from "../../../kit/TimecodeField";
 import { cutReasons } from "./cutNames";
 import type { Cuts } from "./useCuts";
 
+// In nanoseconds, as times are written: to the millisecond.
+const SHORTEST = 1_000_000;
+
 type Props = {
     chosen: { range: TimeRange; text: string } | null;
     cut: CutSuggestion | null;
@@ -25,10 +28,9 @@ export function ChosenBar({ chosen, cut, cuts, player, onCut, onClip, onClose }:
             <TimecodeField
                 label={label}
                 value={cut.range[name]}
-                onChange={(time) => {
-                    const next = { ...cut.range, [name]: time };
-                    if (next.start_ns < next.end_ns) void cuts.update({ id: cut.id, range: next });
-                }}
+                min={name === "end_ns" ? cut.range.start_ns + SHORTEST : undefined}
+                max={name === "start_ns" ? cut.range.end_ns - SHORTEST : undefined}
+                onChange={(time) => cuts.update({ id: cut.id, range: { ...cut.range, [name]: time } })}
             />
         );
     return (

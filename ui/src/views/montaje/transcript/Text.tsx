@@ -10,14 +10,14 @@ import { count } from "../../../kit/format";
 import { Notice } from "../../../kit/Notice";
 import type { PlayerControl } from "../../../kit/playerControl";
 import { SaveMark } from "../../../kit/SaveMark";
+import { say } from "../../../kit/say";
 import { type ListHandle, VirtualList } from "../../../kit/VirtualList";
 import { commands } from "../commands";
-import { say } from "../editing/say";
 import type { ProcessingState } from "../useProcessing";
 import { useShown } from "../useShown";
 import { ChosenBar } from "./ChosenBar";
 import { useCorrections } from "./corrections";
-import { cutReasons } from "./cutNames";
+import { areSure, cutReasons } from "./cutNames";
 import { type RowActions, SentenceRow } from "./SentenceRow";
 import { useSteps } from "./steps";
 import { useCutPieceToo } from "./useCutPieceToo";
@@ -216,7 +216,7 @@ export function Text({ overview, transcript, player, processing }: Props) {
     const proposed = (Object.keys(cutReasons) as CutReason[])
         .map((reason) => ({
             reason,
-            amount: cuts.cuts.filter((other) => other.reason === reason && !other.accepted).length,
+            amount: areSure(cuts.cuts, reason).length,
         }))
         .filter(({ reason, amount }) => amount > 0 && reason !== "MANUAL");
     return (
@@ -293,6 +293,7 @@ export function Text({ overview, transcript, player, processing }: Props) {
                     height={36}
                     keyOf={({ segment }) => segment.id}
                     handle={list}
+                    hasOwnKeys
                 >
                     {(sentence) => (
                         <SentenceRow

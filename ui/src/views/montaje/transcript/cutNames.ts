@@ -1,4 +1,4 @@
-import type { CutReason } from "../../../api/contracts";
+import type { CutReason, CutSuggestion } from "../../../api/contracts";
 
 export const cutReasons: Record<CutReason, { one: string; several: string }> = {
     SILENCE: { one: "silencio", several: "silencios" },
@@ -8,3 +8,7 @@ export const cutReasons: Record<CutReason, { one: string; several: string }> = {
     OFF_TOPIC: { one: "desvío del tema", several: "desvíos del tema" },
     MANUAL: { one: "corte a mano", several: "cortes a mano" },
 };
+
+// What one click may take: the rest stays underlined, for whoever reads it.
+export const areSure = (cuts: CutSuggestion[], reason: CutReason) =>
+    cuts.filter((cut) => cut.reason === reason && !cut.accepted && cut.confidence >= 0.5);

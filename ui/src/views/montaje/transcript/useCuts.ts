@@ -6,7 +6,7 @@ import { queries } from "../../../hooks/queries";
 import { useAction } from "../../../hooks/useAction";
 import { useMethod } from "../../../hooks/useMethod";
 import { count } from "../../../kit/format";
-import { cutReasons } from "./cutNames";
+import { areSure, cutReasons } from "./cutNames";
 import type { useSteps } from "./steps";
 
 const none: CutSuggestion[] = [];
@@ -151,7 +151,7 @@ export function useCuts(
     }
 
     const takeAll = useAction(async (reason: CutReason) => {
-        const wanted = cuts.filter((cut) => cut.reason === reason && !cut.accepted);
+        const wanted = areSure(cuts, reason);
         const ids = wanted.map(({ id }) => id);
         await acceptAll(ids, true);
         const { one, several } = cutReasons[reason];

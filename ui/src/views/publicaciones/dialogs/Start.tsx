@@ -12,10 +12,16 @@ import { Spinner } from "../../../kit/Progress";
 import { SearchField } from "../../../kit/SearchField";
 import { Segmented } from "../../../kit/Segmented";
 import { plainText } from "../../../kit/text";
-import { kindOptions, type PublicationKind } from "../../../labels/publications";
+import { isPublicationKind, kindOptions, type PublicationKind } from "../../../labels/publications";
 
 type Point = Extract<PublicationOriginKind, "SOURCE" | "IDEA" | "SCRIPT" | "TRANSCRIPT">;
-type Candidate = { id: string; title: string; note: string };
+type Candidate = {
+    id: string;
+    title: string;
+    note: string;
+    // What it is meant for.
+    kind?: PublicationKind;
+};
 
 const points: { value: Point; label: string; help: string; empty: string }[] = [
     {
@@ -74,7 +80,12 @@ function useCandidates(point: Point): Candidates {
                 error: ideas.error,
                 list: ideas.data
                     ?.filter(({ status }) => status !== "DISCARDED")
-                    .map(({ id, title, summary }) => ({ id, title, note: summary })),
+                    .map(({ id, title, summary, suggested_kind: kind }) => ({
+                        id,
+                        title,
+                        note: summary,
+                        kind: kind && isPublicationKind(kind) ? kind : undefined,
+                    })),
             };
         case "SCRIPT":
             return {
@@ -111,11 +122,12 @@ type Props = {
 
 // A publication that begins with something there is already.
 export function Start({ busy, onCreate, onSearch, onClose }: Props) {
-    const [kind, setKind] = useState<PublicationKind>("POST_LINKEDIN");
+    const [wantedKind, setKind] = useState<PublicationKind | null>(null);
     const [point, setPoint] = useState<Point>("SOURCE");
     const [filter, setFilter] = useState("");
     const [chosen, setChosen] = useState<string | null>(null);
     const { list, error } = useCandidates(point);
+    const kind = wantedKind ?? list?.find(({ id }) => id === chosen)?.kind ?? "POST_LINKEDIN";
     const { help, empty } = points.find(({ value }) => value === point) ?? points[0];
     const wanted = plainText(filter.trim());
     const shown = list?.filter(({ title, note }) => plainText(`${title} ${note}`).includes(wanted));

@@ -1,4 +1,4 @@
-import { memo, useCallback, useDeferredValue, useMemo, useRef, useState } from "react";
+import { memo, useCallback, useDeferredValue, useEffect, useMemo, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import type { SourceRecord } from "../../../api/contracts";
 import { AddSource } from "../../../features/sources/adding/AddSource";
@@ -8,6 +8,7 @@ import { notify } from "../../../hooks/notify";
 import { useKept } from "../../../hooks/useKept";
 import { useMethod } from "../../../hooks/useMethod";
 import { Button } from "../../../kit/Button";
+import { catchFocus, takeFocus } from "../../../kit/focus";
 import { Empty } from "../../../kit/Page";
 import { Spinner } from "../../../kit/Progress";
 import { SplitPane } from "../../../kit/SplitPane";
@@ -67,6 +68,13 @@ function Writing({ open, draft, onOpen, onBack }: WritingProps) {
     const [focused, setFocused] = useState<string | null>(null);
     const last = useRef<string>(null);
 
+    // Whoever opens a text goes on with it, and begins with one that was just made.
+    // biome-ignore lint/correctness/useExhaustiveDependencies: once
+    useEffect(() => {
+        const [first] = editing.units();
+        if (first) catchFocus(textFieldOf(first.id));
+    }, []);
+
     const checking = useMethod(
         "editorial.publication_check",
         { piece_id: id },
@@ -98,8 +106,10 @@ function Writing({ open, draft, onOpen, onBack }: WritingProps) {
     const onUnit = (run: (unit: string) => unknown) =>
         change &&
         (() => {
-            const unit = last.current ?? editing.units()[0]?.id;
+            const [first, second] = editing.units();
+            const unit = last.current ?? (second ? null : first?.id);
             if (unit) run(unit);
+            else if (first) takeFocus(textFieldOf(first.id));
         });
     const inParts = rules.multi_unit;
     const commands = useCommands(textCommands, {

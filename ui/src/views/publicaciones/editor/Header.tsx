@@ -10,6 +10,7 @@ import { Icon } from "../../../kit/Icon";
 import { Menu } from "../../../kit/Menu";
 import { SaveMark } from "../../../kit/SaveMark";
 import { tooltip } from "../../../kit/Tooltip";
+import { FieldsOf } from "../../../kit/unread";
 import { audiences } from "../../../labels/audiences";
 import { optionsOf } from "../../../labels/codes";
 import { publicationStatus } from "../../../labels/publications";
@@ -158,13 +159,15 @@ export function Settings({ commands, showsTools }: { commands: Commands; showsTo
                 {...tooltip("Fecha prevista en el calendario editorial. No publica nada.")}
             >
                 <span aria-hidden>Prevista</span>
-                <DateField
-                    label="Fecha prevista en el calendario editorial"
-                    hideLabel
-                    disabled={isReadOnly}
-                    value={draft.scheduled_for}
-                    onChange={(day) => editing.set({ scheduled_for: day }, "Cambiar la fecha")}
-                />
+                <FieldsOf value={draft.stored.piece.id}>
+                    <DateField
+                        label="Fecha prevista en el calendario editorial"
+                        hideLabel
+                        disabled={isReadOnly}
+                        value={draft.scheduled_for}
+                        onChange={(day) => editing.set({ scheduled_for: day }, "Cambiar la fecha")}
+                    />
+                </FieldsOf>
             </span>
             <Family />
             {!isReadOnly && (

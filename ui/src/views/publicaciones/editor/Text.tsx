@@ -102,6 +102,8 @@ export function Text({
 }: Props) {
     const { editing, isReadOnly } = useDesk();
     const { kind, multi_unit: isMulti } = rules;
+    const doomed = withPositions(units).find(({ unit }) => unit.id === removing);
+    const doomedName = doomed && unitLabel(kind, doomed.unit.role, doomed.position);
     function remove() {
         if (removing) editing.edit("Eliminar una unidad", (all) => removeUnit(all, removing));
         onRemoved();
@@ -138,13 +140,14 @@ export function Text({
             <ConfirmDialog
                 open={removing !== null}
                 danger
-                title="¿Eliminar esta unidad?"
-                confirmLabel="Eliminar unidad"
+                title={`¿Eliminar ${doomedName}?`}
+                confirmLabel={`Eliminar ${doomedName}`}
                 onConfirm={remove}
                 onClose={onRemoved}
             >
-                Tiene texto. Puedes deshacerlo con Ctrl + Z, o recuperarlo desde la pestaña Versiones si ya se
-                había guardado una.
+                {doomed && <p className="pub-doomed">{doomed.unit.text || doomed.unit.heading}</p>}
+                Puedes deshacerlo con Ctrl + Z, o recuperarlo desde la pestaña Versiones si ya se había
+                guardado una.
             </ConfirmDialog>
         </div>
     );

@@ -33,8 +33,16 @@ type Props = {
 
 const rows = { SUBJECT: 1, PREHEADER: 1, BODY: 10, ITEM: 3, SLIDE: 3, SECTION: 3 };
 
-function Tools({ unit, label, isAlone, canRewrite, commands, editing }: Props) {
-    const named = (name: keyof UnitCommands, text: string) => ({ ...commands[name], label: text });
+function Tools({ unit, label, isAlone, canRewrite, commands, editing, onFocus }: Props) {
+    // The caret may stand in another one.
+    const named = (name: keyof UnitCommands, text: string) => ({
+        ...commands[name],
+        label: text,
+        run() {
+            onFocus(unit.id);
+            return commands[name].run();
+        },
+    });
     const isText = !isMailLine(unit);
     return (
         // A click leaves the caret where it is.
@@ -96,7 +104,7 @@ export const Unit = memo(function Unit(props: Props) {
         (props.headingLimit > 0 && headingCharacters > props.headingLimit);
     const isLine = isMailLine(unit);
     return (
-        <li className="pub-unit" data-unit={id} onFocus={() => props.onFocus(id)}>
+        <li className="pub-unit" data-unit={id} data-own-steps onFocus={() => props.onFocus(id)}>
             <div className="pub-unit__head">
                 <h2>{label}</h2>
                 {unit.source_ids.length > 0 && (

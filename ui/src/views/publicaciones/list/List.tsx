@@ -13,6 +13,7 @@ import { ConfirmDialog } from "../../../kit/Dialog";
 import { Select } from "../../../kit/Field";
 import { count, formatDate } from "../../../kit/format";
 import { Icon } from "../../../kit/Icon";
+import { inForce } from "../../../kit/inForce";
 import { Loaded } from "../../../kit/Loaded";
 import { Empty } from "../../../kit/Page";
 import { SearchField } from "../../../kit/SearchField";
@@ -164,11 +165,7 @@ function FilterRow({ value, lines, onChange }: FiltersProps) {
             {select("status", "Estado", statusOptions)}
             {select("kind", "Tipo", [{ value: "", label: "Todos los tipos" }, ...kindOptions])}
             {select("platform", "Plataforma", platformOptions)}
-            {select("line", "Línea editorial", [
-                { value: "", label: "Todas las líneas" },
-                { value: "NONE", label: "Sin línea" },
-                ...lines,
-            ])}
+            {select("line", "Línea editorial", [{ value: "", label: "Todas las líneas" }, ...lines])}
         </div>
     );
 }
@@ -192,7 +189,13 @@ function NothingFound({ isFiltered }: { isFiltered: boolean }) {
 export function List({ onOpen }: { onOpen: (id: string) => void }) {
     const publications = useMethod("editorial.publications", {}, { changes: ["piece", "script", "project"] });
     const lines = useMethod("store.lines", {}, { changes: ["line"] });
-    const [filters, setFilters] = useKept("filtros", noFilters);
+    const lineOptions = lines.data && [
+        { value: "NONE", label: "Sin línea" },
+        ...lines.data.filter(({ archived }) => !archived).map(({ id, name }) => ({ value: id, label: name })),
+    ];
+    const [kept, setFilters] = useKept("filtros", noFilters);
+    const line = inForce(kept.line, lineOptions);
+    const filters = useMemo(() => ({ ...kept, line }), [kept, line]);
     const [selection, setSelection] = useKept("selección", nothing);
     const [sorting, setSorting] = useKept<Sorting | null>("orden", null);
     const { actionsOf, dialog } = useRowActions();
@@ -271,13 +274,7 @@ export function List({ onOpen }: { onOpen: (id: string) => void }) {
 
     return (
         <>
-            <FilterRow
-                value={filters}
-                lines={(lines.data ?? [])
-                    .filter(({ archived }) => !archived)
-                    .map(({ id, name }) => ({ value: id, label: name }))}
-                onChange={setFilters}
-            />
+            <FilterRow value={filters} lines={lineOptions ?? []} onChange={setFilters} />
             <div className="pub-table">
                 <Loaded from={publications} label="Cargando publicaciones…">
                     {() =>

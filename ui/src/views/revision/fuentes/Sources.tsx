@@ -1,4 +1,4 @@
-import { useDeferredValue, useEffect, useMemo, useRef, useState } from "react";
+import { useDeferredValue, useEffect, useMemo, useState } from "react";
 import type { SourceSummary } from "../../../api/contracts";
 import { AddSource } from "../../../features/sources/adding/AddSource";
 import { filterSources, prepareFilter, useLibrary } from "../../../features/sources/library";
@@ -29,23 +29,10 @@ const useFilter = () => useKept("filtro de fuentes", "");
 
 function List({ sources, matching, open, onOpen }: ListProps) {
     const [search, setSearch] = useFilter();
-    const area = useRef<HTMLDivElement>(null);
     useEffect(() => prepareFilter(sources), [sources]);
 
-    // From one source to the next, which is always there, just out of sight.
-    function onKeyDown(event: React.KeyboardEvent) {
-        const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-        const row = (event.target as Element).closest<HTMLElement>("[data-row]");
-        if (!step || !row) return;
-        event.preventDefault();
-        const index = Number(row.dataset.row) + step;
-        area.current?.querySelector<HTMLElement>(`[data-row="${index}"] button`)?.focus();
-        if (matching[index]) onOpen(matching[index].id);
-    }
-
     return (
-        // biome-ignore lint/a11y/noStaticElementInteractions: the buttons inside take the keys
-        <div className="fuentes-list" ref={area} onKeyDown={onKeyDown}>
+        <div className="fuentes-list">
             <h2>Fuentes ({matching.length})</h2>
             <SearchField
                 label="Filtrar fuentes"
@@ -61,13 +48,11 @@ function List({ sources, matching, open, onOpen }: ListProps) {
                     items={matching}
                     height={96}
                     keyOf={({ id }) => id}
+                    steady={open}
+                    onGo={({ id }) => onOpen(id)}
                 >
-                    {(source, index) => (
-                        <div
-                            className="fuentes-row"
-                            data-row={index}
-                            data-open={source.id === open || undefined}
-                        >
+                    {(source) => (
+                        <div className="fuentes-row" data-open={source.id === open || undefined}>
                             <SourceCard
                                 compact
                                 source={source}

@@ -1,0 +1,254 @@
+#include "domain/spoken/sentences.h"
+
+#include "core/text.h"
+#include "domain/spoken/pauses.h"
+#include "domain/spoken/phrases.h"
+#include "domain/spoken/spoken_text.h"
+
+#include <algorithm>
+
+namespace vellamor::spoken
+{
+
+namespace
+{
+
+constexpr std::int64_t PAUSE = 500'000'000;
+constexpr std::int64_t AROUND = 5'000'000'000;
+// After so many words a segment ends wherever the speaker is.
+constexpr std::size_t CLOSED_BY_LENGTH = 45;
+
+constexpr std::string_view GREETINGS[] = {"hola",       "buenos dias", "buenas tardes", "buenas noches",
+                                          "buenas",     "muy buenas",  "bienvenidos",   "bienvenidas",
+                                          "bienvenido", "bienvenida",  "que tal"};
+constexpr std::string_view INTRODUCTIONS[] = {"soy",          "yo soy",   "me llamo",
+                                              "mi nombre es", "os habla", "aqui"};
+constexpr std::string_view ANNOUNCEMENTS[] = {
+    "hoy",         "en este video", "en el video de hoy", "vamos a hablar",
+    "vamos a ver", "vamos con",     "os voy a hablar",    "os quiero hablar"};
+constexpr std::string_view TAKES[] = {"grabando", "se me oye", "se oye",   "se me ve", "probando",
+                                      "corta",    "cortamos",  "repito",   "otra vez", "micro",
+                                      "accion",   "empiezo",   "lo repito"};
+constexpr std::string_view THANKS[] = {"gracias"};
+constexpr std::string_view FAREWELLS[] = {
+    "gracias por",  "muchas gracias", "nos vemos",     "hasta la proxima", "hasta luego",
+    "hasta pronto", "hasta aqui",     "un abrazo",     "un beso",          "cuidaos",
+    "cuidate",      "eso es todo",    "esto era todo", "esto es todo",     "y nada mas",
+    "adios",        "suscribete",     "suscribios",    "un me gusta",      "dale a me gusta",
+    "compartidlo",  "compartelo",     "un saludo"};
+
+constexpr std::size_t SHORT = 6;
+
+std::size_t count_words(std::string_view text)
+{
+    return text.empty() ? 0 : static_cast<std::size_t>(std::ranges::count(text, ' ')) + 1;
+}
+
+std::string_view without_fillers(std::string_view text)
+{
+    constexpr std::string_view FILLERS[] = {"vale", "bueno", "venga", "pues", "nada mas", "nada",    "a ver",
+                                            "eh",   "si",    "ya",    "y",    "esto",     "era todo"};
+    while (const auto filler = opening_phrase(text, FILLERS))
+        text = text::trim(text.substr(filler->size()));
+    return text;
+}
+
+// "Vale." and "Sí, ya." as well.
+bool greets(std::string_view text)
+{
+    std::string_view rest = without_fillers(text);
+    const std::size_t length = rest.size();
+    while (const auto greeting = opening_phrase(rest, GREETINGS))
+        rest = text::trim(rest.substr(greeting->size()));
+    return rest.empty() || opening_phrase(rest, INTRODUCTIONS) || opening_phrase(rest, ANNOUNCEMENTS) ||
+           (rest.size() < length && count_words(rest) <= SHORT);
+}
+
+class SmallTalk
+{
+public:
+    explicit SmallTalk(const std::vector<std::string_view>& sentences)
+    {
+        for (const std::string_view sentence : sentences)
+            texts.push_back(normalize(sentence));
+    }
+
+    std::vector<bool> find() const
+    {
+        std::vector<bool> found;
+        for (const std::string& text : texts)
+            found.push_back(is_short(text) && contains_phrase(text, TAKES));
+        std::size_t start = 0;
+        while (start < texts.size() && (found[start] || greets(texts[start])))
+            found[start++] = true;
+        std::size_t end = texts.size();
+        while (end > start && (found[end - 1] || takes_leave(texts[end - 1])))
+            found[--end] = true;
+        return found;
+    }
+
+private:
+    static bool is_short(std::string_view text) { return count_words(text) <= SHORT; }
+
+    static bool takes_leave(std::string_view text)
+    {
+        const std::string_view rest = without_fillers(text);
+        return rest.empty() || rest == "esta" ||
+               (opening_phrase(rest, THANKS) && !rest.starts_with("gracias a ")) ||
+               opening_phrase(rest, FAREWELLS) ||
+               (count_words(rest) <= SHORT && contains_phrase(rest, FAREWELLS));
+    }
+
+    std::vector<std::string> texts;
+};
+
+void append(TranscriptSegment& sentence, const TranscriptSegment& rest)
+{
+    sentence.end_ns = rest.end_ns;
+    sentence.text += " " + rest.text;
+    sentence.words.insert(sentence.words.end(), rest.words.begin(), rest.words.end());
+}
+
+TranscriptSegment part_of(const TranscriptSegment& sentence, std::size_t first, std::size_t end)
+{
+    TranscriptSegment part = sentence;
+    part.words.assign(sentence.words.begin() + static_cast<std::ptrdiff_t>(first),
+                      sentence.words.begin() + static_cast<std::ptrdiff_t>(end));
+    part.start_ns = part.words.front().start_ns;
+    part.end_ns = part.words.back().end_ns;
+    std::vector<std::string_view> texts;
+    for (const Word& word : part.words)
+        texts.push_back(word.text);
+    part.text = text::join(texts, " ");
+    return part;
+}
+
+// After "hola soy Ana", many go on with hardly a pause.
+std::size_t end_of_greeting(const TranscriptSegment& sentence)
+{
+    constexpr std::int64_t BREATH = 200'000'000;
+    if (ends_sentence(sentence.text) || !greets(normalize(sentence.text)))
+        return 0;
+    for (std::size_t next = 1; next < sentence.words.size(); ++next)
+        if (sentence.words[next].start_ns - sentence.words[next - 1].end_ns >= BREATH &&
+            !greets(normalize(part_of(sentence, next, sentence.words.size()).text)))
+            return next;
+    return 0;
+}
+
+// Whether the speaker says both in one breath.
+bool goes_on(const TranscriptSegment& segment, const TranscriptSegment& next)
+{
+    return segment.words.size() >= CLOSED_BY_LENGTH && !next.words.empty() && !ends_sentence(segment.text) &&
+           next.start_ns - segment.end_ns < PAUSE;
+}
+
+}
+
+std::vector<TranscriptSegment> heard_sentences(const std::vector<TranscriptSegment>& segments)
+{
+    std::vector<TranscriptSegment> sentences;
+    for (std::size_t index = 0; index < segments.size(); ++index) {
+        auto parts = divide_at_pauses(segments[index]);
+        auto part = parts.begin();
+        if (index > 0 && goes_on(segments[index - 1], segments[index]))
+            append(sentences.back(), *part++);
+        for (; part != parts.end(); ++part) {
+            const std::size_t greeting = end_of_greeting(*part);
+            if (greeting > 0)
+                sentences.push_back(part_of(*part, 0, greeting));
+            sentences.push_back(greeting > 0 ? part_of(*part, greeting, part->words.size())
+                                             : std::move(*part));
+        }
+    }
+    return sentences;
+}
+
+std::vector<TranscriptSegment> heard_around(const std::vector<TranscriptSegment>& segments,
+                                            const TimeRange& range)
+{
+    const auto has_words = [](const TranscriptSegment& segment) { return !segment.words.empty(); };
+    auto first = std::ranges::find_if(
+        segments, [&](const TranscriptSegment& segment) { return segment.end_ns > range.start_ns - AROUND; });
+    auto end = std::find_if(first, segments.end(), [&](const TranscriptSegment& segment) {
+        return segment.start_ns >= range.end_ns + AROUND;
+    });
+    // One more each way: it may go on, and the first sentence of all depends on none.
+    while (first != segments.begin() && !has_words(*--first)) {
+    }
+    end = std::find_if(end, segments.end(), has_words);
+    if (end != segments.end())
+        ++end;
+    return heard_sentences({first, end});
+}
+
+std::string text_of_rest(const std::vector<Word>& words, const std::function<bool(const Word&)>& is_left)
+{
+    constexpr std::string_view MARKS = ".,;:?!…";
+    std::string text;
+    for (const Word& word : words)
+        if (is_left(word) && !word.text.empty()) {
+            // No blank before a comma, and no comma before everything.
+            const bool is_mark = MARKS.find(word.text.front()) != std::string_view::npos;
+            if (!text.empty() || !is_mark)
+                text += (text.empty() || is_mark ? "" : " ") + word.text;
+        }
+    if (text.empty())
+        return text;
+    if (!is_left(words.front())) {
+        const auto first_of = [](std::string_view sentence) {
+            const auto letters = text::words(sentence);
+            return letters.empty() ? std::string_view() : text::first_characters(letters.front(), 1);
+        };
+        const std::string_view letter = first_of(text);
+        const std::string_view old = first_of(words.front().text);
+        if (!old.empty() && text::lower(old) != old)
+            text.replace(static_cast<std::size_t>(letter.data() - text.data()), letter.size(),
+                         text::upper(letter));
+    }
+    for (const std::string_view mark : {"¿", "¡"})
+        if (words.front().text.starts_with(mark) && !text.starts_with(mark) && text.find(mark) == text.npos &&
+            text.ends_with(mark == "¿" ? '?' : '!'))
+            text.insert(0, mark);
+    if (!is_left(words.back()) && ends_sentence(words.back().text) && !ends_sentence(text)) {
+        text.erase(text.find_last_not_of(" ,;:") + 1);
+        text += text.starts_with("¿") ? '?' : '.';
+    }
+    return text;
+}
+
+bool is_closed(const std::vector<TranscriptSegment>& sentences, std::size_t index)
+{
+    constexpr std::string_view LEADING_ON[] = {"y",      "o",        "e",  "que", "pero",
+                                               "porque", "entonces", "de", "el",  "la"};
+    constexpr std::string_view MARKS = ".?!…";
+    const TranscriptSegment& sentence = sentences[index];
+    const auto has_mark = [&](const TranscriptSegment& other) {
+        return other.text.find_first_of(MARKS) != std::string::npos;
+    };
+    if (ends_sentence(sentence.text) || std::ranges::any_of(sentences, has_mark))
+        return ends_sentence(sentence.text);
+    return !is_one_of(fold(sentence.words.back().text), LEADING_ON) &&
+           (index + 1 == sentences.size() || sentences[index + 1].start_ns - sentence.end_ns >= PAUSE);
+}
+
+bool asks(std::string_view sentence)
+{
+    constexpr std::string_view BEFORE[] = {"y", "pues", "entonces", "por", "para", "a", "de", "con"};
+    if (sentence.find('?') != std::string_view::npos)
+        return text::trim(sentence).ends_with('?');
+    for (const std::string_view word : text::words(sentence)) {
+        if (is_question_word(word))
+            return true;
+        if (!is_one_of(text::lower(word), BEFORE))
+            return false;
+    }
+    return false;
+}
+
+std::vector<bool> find_small_talk(const std::vector<std::string_view>& sentences)
+{
+    return SmallTalk(sentences).find();
+}
+
+}

@@ -1,0 +1,92 @@
+// What the letters of a field are undone with.
+type Field = HTMLInputElement | HTMLTextAreaElement;
+type Step = { value: string; start: number | null; end: number | null };
+type Steps = { past: Step[]; future: Step[]; now: string; kind: string; at: number };
+
+const MOST_STEPS = 200;
+// Letters that follow each other faster are one step, as far as the end of a word.
+const PAUSE = 1_000;
+
+const allSteps = new WeakMap<Field, Steps>();
+
+const stepOf = ({ value, selectionStart, selectionEnd }: Field): Step => ({
+    value,
+    start: selectionStart,
+    end: selectionEnd,
+});
+
+// A text that has come from elsewhere begins anew.
+function stepsOf(field: Field) {
+    const known = allSteps.get(field);
+    if (known?.now === field.value) return known;
+    const begun: Steps = { past: [], future: [], now: field.value, kind: "", at: 0 };
+    allSteps.set(field, begun);
+    return begun;
+}
+
+const TEXTS =
+    "textarea, input:not([type]), input:is([type=text], [type=search], [type=url], [type=password])";
+
+// Where a field is a part of a longer text, as those of a post are, the steps of the whole text are those that count.
+function fieldOf({ target }: Event) {
+    if (!(target instanceof HTMLElement) || !target.matches(TEXTS)) return null;
+    const field = target as Field;
+    return field.readOnly || field.closest("[data-own-steps]") ? null : field;
+}
+
+function go(field: Field, isBack: boolean) {
+    const steps = stepsOf(field);
+    const [from, to] = isBack ? [steps.past, steps.future] : [steps.future, steps.past];
+    const step = from.pop();
+    if (!step) return;
+    to.push(stepOf(field));
+    // The page's own way to write into a field isn't heard by what draws it.
+    const { prototype } = field instanceof HTMLInputElement ? HTMLInputElement : HTMLTextAreaElement;
+    Object.getOwnPropertyDescriptor(prototype, "value")?.set?.call(field, step.value);
+    field.setSelectionRange(step.start, step.end);
+    steps.now = step.value;
+    steps.kind = "";
+    const inputType = isBack ? "historyUndo" : "historyRedo";
+    field.dispatchEvent(new InputEvent("input", { bubbles: true, inputType }));
+}
+
+function onBeforeInput(event: InputEvent) {
+    const field = fieldOf(event);
+    if (!field) return;
+    const { inputType, data } = event;
+    if (inputType.startsWith("history")) {
+        event.preventDefault();
+        return go(field, inputType === "historyUndo");
+    }
+    const steps = stepsOf(field);
+    const now = performance.now();
+    const goesOn = inputType === steps.kind && now - steps.at < PAUSE && !/^\s/.test(data ?? "");
+    if (!goesOn || steps.past.length === 0) steps.past = [...steps.past, stepOf(field)].slice(-MOST_STEPS);
+    steps.future = [];
+    steps.kind = inputType;
+    steps.at = now;
+}
+
+function onInput(event: Event) {
+    const field = fieldOf(event);
+    const steps = field && allSteps.get(field);
+    if (steps) steps.now = field.value;
+}
+
+function onKeyDown(event: KeyboardEvent) {
+    if (!(event.ctrlKey || event.metaKey) || event.altKey) return;
+    const key = event.key.toLowerCase();
+    const isBack = key === "z" && !event.shiftKey;
+    const field = isBack || key === "y" || key === "z" ? fieldOf(event) : null;
+    if (!field) return;
+    event.preventDefault();
+    go(field, isBack);
+}
+
+// Ctrl+Z in a field undoes what was typed there, and nothing of what lies around it. The program's window has no such thing
+// of its own.
+export function keepFieldSteps() {
+    window.addEventListener("beforeinput", onBeforeInput, true);
+    window.addEventListener("input", onInput, true);
+    window.addEventListener("keydown", onKeyDown, true);
+}
