@@ -177,13 +177,13 @@ std::string project_for(Transaction& transaction, const PublicationCreateArgs& a
 
 // The piece gets its text and its settings.
 static Publication begin_text(AppContext& context, Transaction& transaction, StoredPublication publication,
-                              Units units, std::string_view summary)
+                              Units units, std::string_view summary, const TextOrigin& origin = {})
 {
     auto& [piece, script, meta] = publication;
     align_script(publication);
     write_units(piece.kind, script, checked_units(piece.kind, std::move(units)));
     scripts::apply_rules(transaction, script);
-    script = scripts::add(context, transaction, std::move(script), summary, wanted.text_origin);
+    script = scripts::add(context, transaction, std::move(script), summary, origin);
     piece.script_id = script.id;
     store_piece(context, transaction, piece, summary);
     meta.piece_id = piece.id;
@@ -206,7 +206,7 @@ Publication add_publication(AppContext& context, Transaction& transaction, NewPu
                                  .created_at = now_rfc3339()},
                        .script = {.line_id = wanted.line_id},
                        .meta = std::move(wanted.meta)},
-                      std::move(wanted.units), summary);
+                      std::move(wanted.units), summary, wanted.text_origin);
 }
 
 ContentPiece write_planned_piece(AppContext& context, const IdArg& args)

@@ -5674,6 +5674,7 @@ export type Methods = {
     "editorial.memory_save": { args: EditorialMemoryInput; result: EditorialMemoryItem };
     "editorial.memory_set_enabled": { args: EnabledArg; result: boolean };
     "editorial.memory_state": { args: Record<string, never>; result: EditorialMemoryState };
+    "editorial.piece_write": { args: IdArg; result: ContentPiece };
     "editorial.platform_specs": { args: Record<string, never>; result: PlatformTextSpec[] };
     "editorial.platform_specs_reset": { args: Record<string, never>; result: PlatformTextSpec[] };
     "editorial.platform_specs_save": { args: PlatformTextSpecsSaveArgs; result: PlatformTextSpec[] };
