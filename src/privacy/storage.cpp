@@ -52,6 +52,8 @@ StorageReport storage_report(AppContext& context)
                 folder_entry("projects", "Proyectos (originales, proxies, exportaciones)",
                              paths.projects_dir),
                 folder_entry("models", "Modelos locales", paths.models_dir),
+                folder_entry("copies", "Copias de seguridad", paths.root / "copias"),
+                folder_entry("brand", "Marca (logotipos y tipografías)", paths.root / "marca"),
                 folder_entry("cache", "Caché", paths.cache_dir),
                 folder_entry("logs", "Registros", paths.records_dir),
                 folder_entry("exports", "Exportaciones sueltas", paths.exports_dir),

@@ -11,8 +11,7 @@ namespace vellamor::evidence
 
 PieceContent read_content(Queries& database, const std::string& piece_id)
 {
-    PieceContent content = {
-        .piece = store::get<ContentPiece>(database, piece_id), .script = {}, .edl = {}};
+    PieceContent content = {.piece = store::get<ContentPiece>(database, piece_id), .script = {}, .edl = {}};
     if (content.piece.script_id)
         content.script = store::find<Script>(database, *content.piece.script_id);
     if (content.piece.edl_id)

@@ -170,19 +170,18 @@ TEST_F(ArchiveTest, ADeletedPieceIsOutOfSightAndComesBackWhole)
                                     .project_id = project,
                                     .title = "Amapola",
                                     .scenes = {{.id = "1", .blocks = {{.id = "b", .text = "Amapola"}}}}});
-        return std::string(call("library.piece_create",
-                                fmt::format(R"({{"project_id":"{}","kind":"{}","title":"Amapola",)"
-                                            R"("script_id":"{}"}})",
-                                            project, kind, script))
-                               .at("id")
-                               .as_string());
+        return std::string(
+            call("library.piece_create", fmt::format(R"({{"project_id":"{}","kind":"{}","title":"Amapola",)"
+                                                     R"("script_id":"{}"}})",
+                                                     project, kind, script))
+                .at("id")
+                .as_string());
     };
     const std::string thread = new_with_script("THREAD", "texto");
     const std::string video = new_with_script("SHORT_VIDEO_VERTICAL", "guion");
     store::save(context, EditDecisionList{.id = "e", .piece_id = video, .session_id = "s"});
-    context.database.write([](Transaction& transaction) {
-        store::keep_version<EditDecisionList>(transaction, "e", "Corte");
-    });
+    context.database.write(
+        [](Transaction& transaction) { store::keep_version<EditDecisionList>(transaction, "e", "Corte"); });
     store::save(context, ExportJob{.id = "x", .piece_id = video});
     store::save(context, ReviewEvent{.id = "r", .piece_id = video});
     store::save(context, Claim{.id = "c", .piece_id = video, .text = "Amapola"});
@@ -223,7 +222,8 @@ TEST_F(ArchiveTest, ADeletedPieceIsOutOfSightAndComesBackWhole)
         call("library.piece_delete", with_id(id));
         call("library.piece_purge", with_id(id));
     }
-    EXPECT_EQ(context.database.query<std::string>("SELECT id FROM scripts"), std::vector<std::string>{"guion"});
+    EXPECT_EQ(context.database.query<std::string>("SELECT id FROM scripts"),
+              std::vector<std::string>{"guion"});
     EXPECT_FALSE(context.database.query_first<std::string>("SELECT id FROM edls"));
 }
 

@@ -231,17 +231,17 @@ TEST_F(CopiesTest, ACopySaysWhatItLacksAndHoldsNoOther)
     make_copy(old.context, into_project, "copia", {});
     const BackupSummary copy = make_copy(old.context, into_project, "copia", {});
     EXPECT_EQ(copy.files, 3);
-    EXPECT_EQ(to_json(copy.missing), to_json(std::vector<MissingMedia>{
-                                         {"Sal", (elsewhere.path() / "b").string(), {"Lejos"}}}));
+    EXPECT_EQ(to_json(copy.missing),
+              to_json(std::vector<MissingMedia>{{"Sal", (elsewhere.path() / "b").string(), {"Lejos"}}}));
 
     // Nobody works in a copy.
     const auto inside = std::filesystem::path(copy.dir) / "proyectos" / root.filename();
     std::filesystem::rename(root / "originales", elsewhere.path() / "originales");
-    EXPECT_EQ(refusal_of([&] {
-                  old.call("library.project_relocate",
-                           to_json(Json{{"id", id}, {"new_root", inside.string()}}));
-              }),
-              ErrorCode::CONFLICT);
+    EXPECT_EQ(
+        refusal_of([&] {
+            old.call("library.project_relocate", to_json(Json{{"id", id}, {"new_root", inside.string()}}));
+        }),
+        ErrorCode::CONFLICT);
     // But its files can be brought back from there.
     EXPECT_EQ(fetch_files(old.context, {}, {id, inside.string()}).copied, 1);
     EXPECT_EQ(read_file(root / "originales" / "a" / "film"), "film");
@@ -251,7 +251,8 @@ TEST_F(CopiesTest, AfterACopyWithoutMediaOneCanGoOnRecording)
 {
     const std::string id = fill();
     const std::string linked =
-        projects::create(old.context, {.name = "Disco", .description = "", .line_id = {}, .series_id = {}}).id;
+        projects::create(old.context, {.name = "Disco", .description = "", .line_id = {}, .series_id = {}})
+            .id;
     old.context.database.execute("UPDATE projects SET root_dir = '/disco/Uno' WHERE id = ?", linked);
     const std::filesystem::path before = projects::get(old.context, id).root_dir;
     const BackupSummary copy = make_copy(old.context, {}, "copia", {});
@@ -260,7 +261,8 @@ TEST_F(CopiesTest, AfterACopyWithoutMediaOneCanGoOnRecording)
     restore(other, copy.dir);
     const std::filesystem::path root = projects::folder_of(projects::get(other.context, id));
     EXPECT_EQ(root.parent_path(), other.context.paths.projects_dir);
-    EXPECT_EQ(store::get<RecordingSession>(other.context, "a").root_dir, (root / "originales" / "a").string());
+    EXPECT_EQ(store::get<RecordingSession>(other.context, "a").root_dir,
+              (root / "originales" / "a").string());
     EXPECT_EQ(projects::get(other.context, linked).root_dir, "/disco/Uno");
 
     // The old folder turns up.
@@ -283,8 +285,8 @@ TEST_F(CopiesTest, ACopyOfAnEarlierVersionIsBroughtUpToDate)
         // As it was before pieces could lie in the trash.
         Database database(copy / "vellamor.sqlite");
         for (const char* statement :
-             {"DROP INDEX idx_pieces_deleted", "DROP INDEX idx_pieces_script", "DROP INDEX idx_projects_deleted",
-              "ALTER TABLE content_pieces DROP COLUMN deleted_at",
+             {"DROP INDEX idx_pieces_deleted", "DROP INDEX idx_pieces_script",
+              "DROP INDEX idx_projects_deleted", "ALTER TABLE content_pieces DROP COLUMN deleted_at",
               "DELETE FROM schema_migrations WHERE version = 430", "PRAGMA wal_checkpoint(TRUNCATE)"})
             database.execute(statement);
     }

@@ -171,18 +171,25 @@ struct DeckSummary {
     bool archived = false;
     std::string created_at;
     std::string updated_at;
+    // It can't be read, and so not be opened.
+    bool damaged = false;
 };
 RECORD(DeckSummary, id, project_id, title, kind, format_label, width, height, slide_count, revision, archived,
-       created_at, updated_at)
+       created_at, updated_at, DEFAULTED(damaged))
 
 std::vector<DeckSummary> list(AppContext& context, const DeckListArgs& args)
 {
+    const auto kinds = description<DeckKind>.choices();
     return context.database.query<DeckSummary>(
-        "SELECT id, project_id, title, kind, data ->> '$.format.label' AS format_label, "
-        "data ->> '$.format.width' AS width, data ->> '$.format.height' AS height, slide_count, revision, "
-        "archived, created_at, updated_at FROM decks WHERE (?1 IS NULL OR project_id = ?1) AND "
-        "(?2 OR archived = 0) AND project_id IN (SELECT id FROM projects WHERE deleted_at IS NULL) "
-        "ORDER BY updated_at DESC, id DESC",
+        fmt::format("SELECT id, project_id, title, iif(damaged, '{}', kind) AS kind, iif(damaged, '', data "
+                    "->> '$.format.label') AS format_label, iif(damaged, 0, data ->> '$.format.width') AS "
+                    "width, iif(damaged, 0, data ->> '$.format.height') AS height, slide_count, revision, "
+                    "archived, created_at, updated_at, damaged FROM (SELECT *, NOT json_valid(data) OR kind "
+                    "NOT IN ('{}') OR iif(json_valid(data), json_type(data, '$.format.label') IS NOT 'text' "
+                    "OR json_type(data, '$.format.width') IS NOT 'integer' OR json_type(data, "
+                    "'$.format.height') IS NOT 'integer', true) AS damaged FROM decks WHERE {}) WHERE (?1 IS "
+                    "NULL OR project_id = ?1) AND (?2 OR archived = 0) ORDER BY updated_at DESC, id DESC",
+                    kinds.front(), fmt::join(kinds, "', '"), store::shown<Deck>()),
         args.project_id, args.include_archived);
 }
 

@@ -1304,6 +1304,7 @@ export type DeckSummary = {
     archived: boolean;
     created_at: string;
     updated_at: string;
+    damaged: boolean;
 };
 
 export type DeckTemplateSummary = {
@@ -1623,6 +1624,7 @@ export type EditorialLineInput = {
     evidence_types?: EvidenceType[];
     language_notes?: string;
     archived?: boolean;
+    updated_at?: string | null;
 };
 
 export type EditorialMemoryFeedbackArgs = {

@@ -62,6 +62,10 @@ export function whereToOpen(piece: Piece): { to: string; label: string } {
     return { to: addresses.piece(id), label: "Ver en Archivo" };
 }
 
+// Its text hasn't begun yet.
+export const isPlanned = ({ kind, status, script_id: script, session_id: session }: Piece) =>
+    !script && !session && kind !== "SLIDE_DECK" && status !== "ARCHIVED";
+
 const ownTags = ["estado-previo:", "efeméride:", "clip:"];
 
 // The tags that the user gave, without those that the program keeps for itself.

@@ -159,6 +159,7 @@ export default function Plato() {
                     <Loaded from={preparation.devices} label="Buscando dispositivos…">
                         {(devices) => (
                             <Devices
+                                project={preparation.project}
                                 devices={devices}
                                 form={preparation.form}
                                 disabled={!canPrepare}

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from "react";
 import { Link } from "react-router";
 import type { PublicationCreateArgs, PublicationOriginKind } from "../../api/contracts";
 import { RpcError, rpc, toRpcError } from "../../api/rpc";
+import { ProjectField, useProjectChoice } from "../../features/projects/ProjectField";
 import { AddSource } from "../../features/sources/adding/AddSource";
 import { useCommands } from "../../hooks/commands";
 import { notify } from "../../hooks/notify";
@@ -113,9 +114,11 @@ function Overview({ onOpen }: { onOpen: (id: string) => void }) {
     const [isStarting, setIsStarting] = useState(false);
     // What is to begin with a source that is still looked for.
     const [sought, setSought] = useState<PublicationKind | null>(null);
+    const project = useProjectChoice("publicación");
     const begin = useAction(
         async (kind: PublicationKind, origin?: PublicationOriginKind, id?: string) => {
-            const from = origin && { origin_kind: origin, origin_id: id };
+            // What begins with a text of one's own is filed with that, unless a project is chosen.
+            const from = { project_id: project.own, ...(origin && { origin_kind: origin, origin_id: id }) };
             const { piece } = await create(kind, from).finally(() => setIsStarting(false));
             onOpen(piece.id);
         },
@@ -132,7 +135,9 @@ function Overview({ onOpen }: { onOpen: (id: string) => void }) {
         >
             <div className="pub-overview">
                 {failure && <Notice tone="warn" title={failure.message} recovery={failure.recovery} />}
-                <NewBar busy={begin.busy} onCreate={(kind) => begin.run(kind)} />
+                <NewBar busy={begin.busy} onCreate={(kind) => begin.run(kind)}>
+                    <ProjectField {...project.field} />
+                </NewBar>
                 <AiLine />
                 <List onOpen={onOpen} />
             </div>
