@@ -214,6 +214,10 @@ void LiveSession::start()
     begin_recording(context);
     preview.reset();
     try {
+        // Since it was prepared, its project may have gone into the trash. Whoever is just putting it there has
+        // finished by then.
+        if (const auto& project = record.session.project_id)
+            context.database.write([&](Transaction& transaction) { projects::get(transaction, *project); });
         start_run();
     } catch (const std::exception&) {
         context.recording_active = false;

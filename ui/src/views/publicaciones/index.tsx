@@ -52,7 +52,14 @@ const origins = [
     ["transcripcion", "TRANSCRIPT"],
 ] as const;
 
-const nothingAsked = { nueva: null, fuente: null, idea: null, guion: null, transcripcion: null };
+const nothingAsked = {
+    nueva: null,
+    fuente: null,
+    idea: null,
+    guion: null,
+    transcripcion: null,
+    proyecto: null,
+};
 
 function create(kind: PublicationKind, from: Partial<PublicationCreateArgs> = {}) {
     return rpc("editorial.publication_create", { kind, brief: "", ...from });
@@ -79,7 +86,7 @@ function useAskedPublication() {
                     retryable: false,
                 });
             const from = origin && { origin_kind: origin[1], origin_id: address.get(origin[0]) };
-            const { piece } = await create(kind, from);
+            const { piece } = await create(kind, { project_id: address.get("proyecto"), ...from });
             address.put({ ...nothingAsked, pieza: piece.id }, { replace: true });
         };
         begin().catch((failure) => {
