@@ -121,9 +121,9 @@ TEST_F(Profile, ALineSavedInTwoWindowsKeepsTheChangesOfBoth)
 {
     const auto line = call<EditorialLine>("editorial.line_save", R"({"name": "Sal", "audience": "PRESS"})");
     const auto save = [&](std::string_view members) {
-        return call<EditorialLine>("editorial.line_save",
-                                   fmt::format(R"({{"id": "{}", "updated_at": "{}", {}}})", line.id,
-                                               line.updated_at, members));
+        return call<EditorialLine>(
+            "editorial.line_save",
+            fmt::format(R"({{"id": "{}", "updated_at": "{}", {}}})", line.id, line.updated_at, members));
     };
     save(R"("name": "Sal", "audience": "PATIENTS")");
     const auto both = save(R"("name": "Sal y agua", "audience": "PRESS")");

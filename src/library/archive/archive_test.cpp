@@ -1,6 +1,7 @@
 #include "core/context_fixture.h"
 #include "core/store/history.h"
 #include "core/store/store.h"
+#include "domain/methods.h"
 #include "domain/projects.h"
 #include "domain/records/claims.h"
 #include "domain/records/edls.h"
@@ -20,7 +21,11 @@ namespace
 class ArchiveTest : public ContextFixture
 {
 protected:
-    ArchiveTest() { register_component(context, router); }
+    ArchiveTest()
+    {
+        register_domain(context, router);
+        register_component(context, router);
+    }
 
     std::string new_project(const std::string& name)
     {
@@ -64,10 +69,8 @@ TEST_F(ArchiveTest, HomeShowsWhatIsUnderWayAndNothingFromTheTrash)
     for (int number = 0; number < 13; ++number) {
         const std::string id = "post" + std::to_string(number);
         store::save(context, Script{.id = id, .project_id = kept, .title = id, .kind = PieceKind::POST_X});
-        const std::string piece = new_piece(kept, id);
-        context.database.execute("INSERT INTO publication_meta (piece_id, script_id, platform, created_at, "
-                                 "updated_at) VALUES (?, ?, 'X', '', '')",
-                                 piece, id);
+        context.database.execute("UPDATE content_pieces SET script_id = ? WHERE id = ?", id,
+                                 new_piece(kept, id));
     }
     store::save(context, Script{.id = "a", .project_id = kept, .title = "Para grabar", .updated_at = "2000"});
     context.database.execute("UPDATE scripts SET updated_at = '2000' WHERE id = 'a'");

@@ -29,7 +29,7 @@ ProjectFetchResult fetch_files(AppContext& context, const JobHandle& job, const 
         throw AppError::invalid_input(
             "La carpeta no parece un proyecto de Vellamor: falta la subcarpeta «originales».")
             .with_recovery("Elige la carpeta que contiene «originales», «proxies», «derivados»…");
-    if (is_within(folder, project.root_dir) || is_within(project.root_dir, folder))
+    if (is_within(project.root_dir, folder))
         throw AppError::invalid_input("Es la carpeta que el proyecto ya tiene.");
     job.progress({}, "Copiando los archivos que faltan");
     Returning returning(context, context.database, job.token);

@@ -116,6 +116,7 @@ IdeaView create_idea(AppContext& context, const IdeaCreateArgs& args);
 IdeaView update_idea(AppContext& context, const IdeaUpdateArgs& args);
 // What the author decides teaches the ranking. Only the last decision on an idea counts.
 IdeaView decide_idea(AppContext& context, const IdeaDecideArgs& args);
+
 // Makes a script with the idea's sources, and its piece. The text is the author's to write.
 struct IdeaConvertArgs {
     std::string id;
