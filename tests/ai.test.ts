@@ -167,8 +167,29 @@ test("a slow answer can be given up, and a failure says what to do", async () =>
     provider.answer = { status: 502 };
     await button("Un texto corriente").click();
     await button("Autorizar y enviar").click();
-    await page.getByText("El proveedor de modelos no ha respondido al servicio de Vellamor.").waitFor();
+    const refusal = page.getByText("El proveedor de modelos no ha respondido al servicio de Vellamor.");
+    await refusal.waitFor();
     await expect.poll(() => button("Un texto corriente").isEnabled()).toBe(true);
+
+    provider.answer = { text: "Ahora sí" };
+    await button("Un texto corriente").click();
+    await button("Autorizar y enviar").click();
+    await page.getByText("Respuesta: Ahora sí").waitFor();
+    await refusal.waitFor({ state: "detached" });
+});
+
+test("an answer that comes while the user is elsewhere says where it waits", async () => {
+    let answer = () => {};
+    provider.answer = { after: new Promise((resolve) => (answer = resolve)) };
+    await button("Un texto corriente").click();
+    await button("Autorizar y enviar").click();
+    await expect.poll(() => provider.received.length).toBe(1);
+    await page.getByRole("link", { name: "Ideas", exact: true }).click();
+    await page.getByRole("heading", { name: "Ideas", level: 1 }).waitFor();
+    answer();
+    await page.getByText("Te espera donde la pediste, en Kit.").waitFor();
+    await button("Ver la respuesta").click();
+    await expect.poll(() => new URL(page.url()).pathname).toBe("/kit");
 });
 
 test("an own provider is added, tried and removed, and its destination with it", async () => {

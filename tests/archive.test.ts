@@ -143,6 +143,37 @@ test("a project is planned, found, moved, linked again, trashed, restored and pu
     await page.close();
 });
 
+test("several pieces are chosen without hitting the little boxes, and stay chosen where they are", async () => {
+    const project = await backend.call("projects.create", { name: "Varias" });
+    for (const title of ["Uno", "Dos", "Tres"])
+        await backend.call("library.piece_create", {
+            project_id: project.id,
+            kind: "POST_X",
+            title,
+            tags: [],
+        });
+    page = await openPage(backend, `/archivo?proyecto=${project.id}`);
+    const check = (title: string) => page.getByRole("checkbox", { name: `Seleccionar «${title}»` });
+    const placeOf = async (title: string) => (await check(title).boundingBox())?.y;
+    await check("Uno").waitFor();
+    const before = await placeOf("Uno");
+    for (const title of ["Uno", "Tres"])
+        await page
+            .getByRole("gridcell")
+            .filter({ has: check(title) })
+            .click({ position: { x: 2, y: 2 } });
+    await page
+        .getByRole("toolbar", { name: "Acciones por lote" })
+        .getByRole("button", { name: "Archivar" })
+        .click();
+    await page.getByText("2 piezas actualizadas").waitFor();
+    expect(await check("Uno").isChecked()).toBe(true);
+    expect(await check("Dos").isChecked()).toBe(false);
+    expect(await check("Tres").isChecked()).toBe(true);
+    expect(await placeOf("Uno")).toBe(before);
+    await page.close();
+});
+
 test("a full copy restores the library on another computer, and its recordings play", {
     timeout: 120_000,
 }, async () => {

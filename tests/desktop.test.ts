@@ -171,6 +171,35 @@ test("the kit works in the engine that users have", async () => {
     await backend.stop();
 });
 
+test("a field undoes its own letters, and Escape closes what was opened last", async () => {
+    const backend = await Backend.start();
+    const page = new Desktop({ DISPLAY: screen.name }, [bareWindow, backend.page("/kit#valores")]);
+    const focused = () =>
+        page.run(async () => {
+            await new Promise((goOn) => setTimeout(goOn, 300));
+            const element = document.activeElement as HTMLInputElement;
+            return [element.labels?.[0]?.textContent ?? element.ariaLabel, element.value];
+        });
+    await page.run(async () => {
+        const find = (name: string) =>
+            [...document.querySelectorAll<HTMLElement>("button")].find((it) => it.textContent === name);
+        while (!find("Valores")) await new Promise(requestAnimationFrame);
+        find("Valores")?.click();
+        while (!find("Nuevo proyecto")) await new Promise(requestAnimationFrame);
+        find("Nuevo proyecto")?.click();
+    });
+    await page.press("s a l space u n o Control+z");
+    expect(await focused()).toEqual(["Nombre", "sal"]);
+    await page.press("Control+y Tab Tab Tab Return");
+    expect((await focused())[0]).toMatch(/^\d+ \p{L}+ \d+$/u);
+    await page.press("Escape");
+    expect((await focused())[0]).toBe("Elegir en el calendario");
+    await page.press("Escape");
+    expect(await page.run(() => document.querySelector("dialog[open]"))).toBe(null);
+    await page.close();
+    await backend.stop();
+});
+
 test("accents are written as they are typed", async () => {
     const backend = await Backend.start();
     const script = storeScript(backend.dataDir, "Acentos", [[""]]);
@@ -256,7 +285,8 @@ test("keeps the page to itself", async () => {
 test("closes no page with unsaved changes unasked, and lets it save the rest", async () => {
     const dataDir = join(folder, "guardado");
     const desktop = new Desktop({ DISPLAY: screen.name, VELLAMOR_DATA_DIR: dataDir });
-    await desktop.run(() => {
+    await desktop.run(async () => {
+        while (!document.querySelector("#contenido h1")) await new Promise(requestAnimationFrame);
         const object = (event: Event) => (event as CustomEvent<string[]>).detail.push("¿Cerrar sin guardar?");
         window.addEventListener("vellamor://leaving", object, { once: true });
     });

@@ -73,7 +73,7 @@ export class Desktop {
         return JSON.parse(answer);
     }
 
-    // Real keys, by the names that GDK gives them: "dead_acute a Return". The window gets the focus.
+    // Real keys, by the names that GDK gives them: "dead_acute a Control+z". The window gets the focus.
     async press(keys: string) {
         this.order("press", keys);
         await this.answer();

@@ -180,6 +180,40 @@ test("a new article becomes an idea, and one service that refuses hides nothing 
     await page.close();
 });
 
+test("an article brings its title and its source into a script, and into a thread", {
+    timeout: 60_000,
+}, async () => {
+    page = await openPage(backend, "/novedades");
+    await tab(/^Guías/);
+    const begin = () =>
+        page
+            .getByRole("article", { name: "Asma en mayores" })
+            .getByRole("link", { name: "Crear guion" })
+            .click();
+    await begin();
+    const title = page.getByRole("textbox", { name: /^Título/ });
+    await expect.poll(() => title.inputValue()).toBe("Asma en mayores");
+    await expectAccessible(page);
+    await button("Crear guion").click();
+    // The cursor stands in the block that the source supports, and so the panel shows it.
+    await page.getByRole("heading", { name: "Tesis" }).waitFor();
+    await button("Quitar esta fuente del bloque").waitFor();
+
+    await page.getByRole("link", { name: "Novedades", exact: true }).click();
+    await begin();
+    await page.getByLabel("Plantilla").selectOption({ label: "Hilo (en Publicaciones)" });
+    await title.fill("Asma a los ochenta");
+    await button("Escribirlo en Publicaciones").click();
+    await page.waitForURL(/publicaciones\?pieza=/);
+    const { searchParams } = new URL(page.url());
+    const thread = await backend.call("editorial.publication_get", {
+        piece_id: searchParams.get("pieza") ?? "",
+    });
+    expect(thread.piece).toMatchObject({ kind: "THREAD", title: "Asma a los ochenta" });
+    expect(thread.units[0].source_ids).toHaveLength(1);
+    await page.close();
+});
+
 test("what a search brings leaves the open card where it is", { timeout: 90_000 }, async () => {
     for (let number = 1; number <= 8; number++)
         await literature.add({ title: `Sueño y turnos, parte ${number}`, pmid: `80${number}` });

@@ -95,6 +95,25 @@ test("a deck is written by keyboard, restored and begun anew from a template", {
     ]);
     await expectAccessible(page);
 
+    // A photo that is still on its way isn't called missing.
+    let bring = () => {};
+    await page.route("**/media/**", async (route) => {
+        await new Promise<void>((goOn) => {
+            bring = goOn;
+        });
+        await route.continue();
+    });
+    await page.reload();
+    await button("Exportar").click();
+    await page.getByText("Guardando y revisando el mazo…").waitFor();
+    await page.waitForTimeout(1_000);
+    await page.getByText("Guardando y revisando el mazo…").waitFor();
+    bring();
+    await page.getByText("La figura no tiene texto alternativo.").waitFor();
+    expect(await page.getByRole("dialog").getByText("ya no está disponible").count()).toBe(0);
+    await page.unroute("**/media/**");
+    await press("Escape");
+
     // With the keys that move it, a component never gets out of reach.
     await page.locator("[data-element]").first().focus();
     for (let count = 0; count < 70; count++) await press("Shift+ArrowLeft");

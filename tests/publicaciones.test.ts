@@ -218,6 +218,7 @@ test("an AI proposes, and the author decides", { timeout: 120_000 }, async () =>
     await button("Sustituir el texto").click();
     await page.getByText("No se ha sustituido nada").waitFor();
     await expect.poll(async () => (await texts())[2]).toBe("La tensión puede subir con la sal. Mucho.");
+    await button("Descartar").click();
 
     answer({ hooks: ["Menos sal, menos tensión en casa", "El secreto de la sal"] });
     await tab("Voz y claridad");
@@ -234,6 +235,15 @@ test("an AI proposes, and the author decides", { timeout: 120_000 }, async () =>
     await send();
     await page.getByRole("dialog", { name: "Propuesta de adaptación" }).waitFor();
     await expectAccessible(page);
+    // The answer was paid for: while there is no variant of it, it stays.
+    await page.route("**/rpc/**", (route) =>
+        route.request().postData()?.includes("variant_create")
+            ? route.fulfill({ json: { ok: false, error: { code: "IO", message: "El disco está lleno." } } })
+            : route.continue(),
+    );
+    await button("Crear variante con esta propuesta").click();
+    await page.getByText("El disco está lleno.").waitFor();
+    await page.unroute("**/rpc/**");
     await button("Crear variante con esta propuesta").click();
     await field("Texto de Texto").waitFor();
     expect(await texts()).toEqual(["La tensión puede subir con la sal. Mucho."]);

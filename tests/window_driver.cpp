@@ -5,7 +5,8 @@
 //     choose PATH    answers the file dialog that opens next
 //     cancel         cancels the dialog that opens next, and says so
 //     close          closes the window, as the user does
-//     press KEYS     presses keys one after another, named as GDK does ("dead_acute a Return"), and says so
+//     press KEYS     presses keys one after another, named as GDK does ("dead_acute a Control+z"), and says
+//     so
 //
 // Answers are lines that begin with "driver: ", and "driver: failed: " when the script threw something.
 #include <webkit2/webkit2.h>
@@ -16,6 +17,7 @@
 #include <memory>
 #include <sstream>
 #include <string>
+#include <string_view>
 
 namespace
 {
@@ -102,7 +104,7 @@ bool cancel()
     return true;
 }
 
-void send_key(GtkWidget* page, guint key, GdkEventType type)
+void send_key(GtkWidget* page, guint key, guint modifiers, GdkEventType type)
 {
     GdkKeymap* keymap = gdk_keymap_get_for_display(gtk_widget_get_display(page));
     g_autofree GdkKeymapKey* places = nullptr;
@@ -112,6 +114,7 @@ void send_key(GtkWidget* page, guint key, GdkEventType type)
     event->key.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(page)));
     event->key.time = static_cast<guint32>(g_get_monotonic_time() / 1000);
     event->key.keyval = key;
+    event->key.state = modifiers;
     event->key.hardware_keycode = count ? static_cast<guint16>(places[0].keycode) : 0;
     gdk_event_set_device(event,
                          gdk_seat_get_keyboard(gdk_display_get_default_seat(gtk_widget_get_display(page))));
@@ -140,9 +143,12 @@ void press(const std::string& keys)
                 answer("pressed");
                 return G_SOURCE_REMOVE;
             }
-            const guint key = gdk_keyval_from_name(name.c_str());
-            send_key(GTK_WIDGET(find_page()), key, GDK_KEY_PRESS);
-            send_key(GTK_WIDGET(find_page()), key, GDK_KEY_RELEASE);
+            constexpr std::string_view CONTROL = "Control+";
+            const bool has_control = name.starts_with(CONTROL);
+            const guint modifiers = has_control ? GDK_CONTROL_MASK : 0;
+            const guint key = gdk_keyval_from_name(name.c_str() + (has_control ? CONTROL.size() : 0));
+            send_key(GTK_WIDGET(find_page()), key, modifiers, GDK_KEY_PRESS);
+            send_key(GTK_WIDGET(find_page()), key, modifiers, GDK_KEY_RELEASE);
             return G_SOURCE_CONTINUE;
         },
         new std::shared_ptr(names),

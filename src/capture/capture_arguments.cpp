@@ -23,23 +23,21 @@ void add(Arguments& arguments, Arguments more)
     std::ranges::move(more, std::back_inserter(arguments));
 }
 
-Arguments start_arguments(const std::vector<TrackPlan>& tracks)
+Arguments start_arguments(const TrackPlan& track)
 {
     Arguments arguments = {"-hide_banner", "-loglevel", "info", "-nostats", "-stats_period", "0.2", "-y"};
-    for (const TrackPlan& track : tracks)
-        add(arguments, track.input);
+    add(arguments, track.input);
     return arguments;
 }
 
-Arguments picture_arguments(std::size_t input, const TrackPlan& track, const RunPlan& plan)
+Arguments picture_arguments(const TrackPlan& track, const RunPlan& plan)
 {
     const bool is_camera = track.kind == TrackKind::CAMERA;
     const auto key_interval =
         fmt::format("{:.0f}", std::max(1.0, std::round(track.fps * plan.segment_ms / 1000)));
-    return {"-map", fmt::format("{}:v", input), "-c:v", "libx264", "-preset",
-            is_camera ? "veryfast" : "ultrafast", "-tune", "zerolatency", "-crf", is_camera ? "18" : "20",
-            "-pix_fmt", "yuv420p", "-r", frame_rate_text(track.fps),
-            plan.has_old_vsync ? "-vsync" : "-fps_mode",
+    return {"-map", "0:v", "-c:v", "libx264", "-preset", is_camera ? "veryfast" : "ultrafast", "-tune",
+            "zerolatency", "-crf", is_camera ? "18" : "20", "-pix_fmt", "yuv420p", "-r",
+            frame_rate_text(track.fps), plan.has_old_vsync ? "-vsync" : "-fps_mode",
             // Each picture once. One that is repeated to fill a gap costs as much as any other, so that an
             // encoder that falls behind would never catch up.
             "vfr", "-g", key_interval, "-keyint_min", key_interval, "-sc_threshold", "0", "-force_key_frames",
@@ -47,57 +45,43 @@ Arguments picture_arguments(std::size_t input, const TrackPlan& track, const Run
 }
 
 // What the user sees and hears while recording.
-void add_previews(Arguments& arguments, const std::vector<TrackPlan>& tracks, std::uint32_t run)
+void add_preview(Arguments& arguments, const TrackPlan& track, std::uint32_t run)
 {
-    const TrackPlan* main = main_picture(tracks);
-    bool has_levels = false;
-    if (main)
-        add(arguments, {"-map", fmt::format("{}:v", main - tracks.data()), "-vf", "fps=10,scale=-2:360",
-                        "-c:v", "mjpeg", "-q:v", "7", "-an", "-f", "image2pipe", "pipe:1"});
-    for (std::size_t input = 0; input < tracks.size(); ++input)
-        if (is_picture(tracks[input].kind) && &tracks[input] != main)
-            add(arguments, {"-map", fmt::format("{}:v", input), "-vf", "fps=2,scale=-2:360", "-c:v", "mjpeg",
-                            "-q:v", "7", "-an", "-f", "image2", "-update", "1", "-atomic_writing", "1",
-                            thumbnail_file(tracks[input].kind)});
-    for (std::size_t input = 0; input < tracks.size() && !has_levels; ++input)
-        if ((has_levels = is_sound(tracks[input].kind)))
-            add(arguments, {"-map", fmt::format("{}:a", input), "-af",
-                            fmt::format("asetnsamples=4800,astats=metadata=1:reset=1:measure_overall=Peak_"
-                                        "level+RMS_level:measure_perchannel=none,ametadata=mode=print:file={}"
-                                        ":direct=1",
-                                        level_file(run)),
-                            "-f", "null", "-"});
-    add(arguments, {"-progress", progress_file(run)});
+    if (is_picture(track.kind))
+        add(arguments, {"-map", "0:v", "-vf", fmt::format("fps={},scale=-2:360", track.preview_fps), "-c:v",
+                        "mjpeg", "-q:v", "7", "-an", "-f", "image2pipe", "pipe:1"});
+    else
+        add(arguments, {"-map", "0:a", "-af",
+                        fmt::format("asetnsamples=4800,astats=metadata=1:reset=1:measure_overall=Peak_level+"
+                                    "RMS_level:measure_perchannel=none,ametadata=mode=print:file={}:direct=1",
+                                    level_file(track.kind, run)),
+                        "-f", "null", "-"});
+    add(arguments, {"-progress", progress_file(track.kind, run)});
 }
 
 }
 
-std::vector<std::string> recording_arguments(const std::vector<TrackPlan>& tracks, const RunPlan& plan)
+std::vector<std::string> recording_arguments(const TrackPlan& track, const RunPlan& plan)
 {
-    Arguments arguments = start_arguments(tracks);
-    for (std::size_t input = 0; input < tracks.size(); ++input) {
-        const TrackPlan& track = tracks[input];
-        if (is_picture(track.kind))
-            add(arguments, picture_arguments(input, track, plan));
-        else
-            add(arguments, {"-map", fmt::format("{}:a", input), "-c:a", "pcm_s24le", "-ar", "48000", "-vn"});
-        const auto folder = sessions::track_folder(track.kind);
-        const auto first_index = plan.first_index.find(track.track_id);
-        add(arguments, sessions::segment_output_args(
-                           {.pattern = fmt::format("{}/{}%06d{}", folder, sessions::run_prefix(plan.run),
-                                                   segment_extension(track.kind)),
-                            .segment_ms = plan.segment_ms,
-                            .list = list_file(track.kind, plan.run),
-                            .first_index = first_index == plan.first_index.end() ? 0 : first_index->second}));
-    }
-    add_previews(arguments, tracks, plan.run);
+    Arguments arguments = start_arguments(track);
+    if (is_picture(track.kind))
+        add(arguments, picture_arguments(track, plan));
+    else
+        add(arguments, {"-map", "0:a", "-c:a", "pcm_s24le", "-ar", "48000", "-vn"});
+    add(arguments, sessions::segment_output_args(
+                       {.pattern = fmt::format("{}/{}%06d{}", sessions::track_folder(track.kind),
+                                               sessions::run_prefix(plan.run), segment_extension(track.kind)),
+                        .segment_ms = plan.segment_ms,
+                        .list = list_file(track.kind, plan.run),
+                        .first_index = plan.first_index}));
+    add_preview(arguments, track, plan.run);
     return arguments;
 }
 
-std::vector<std::string> preview_arguments(const std::vector<TrackPlan>& tracks)
+std::vector<std::string> preview_arguments(const TrackPlan& track)
 {
-    Arguments arguments = start_arguments(tracks);
-    add_previews(arguments, tracks, 0);
+    Arguments arguments = start_arguments(track);
+    add_preview(arguments, track, 0);
     return arguments;
 }
 
@@ -127,19 +111,14 @@ std::string segment_file(TrackKind kind, std::uint32_t run, std::uint32_t index)
                        segment_extension(kind));
 }
 
-std::string level_file(std::uint32_t run)
+std::string level_file(TrackKind kind, std::uint32_t run)
 {
-    return fmt::format("{}/medidor_r{:02}.log", sessions::WORK_FOLDER, run);
+    return fmt::format("{}/medidor_r{:02}_{}.log", sessions::WORK_FOLDER, run, sessions::track_folder(kind));
 }
 
-std::string progress_file(std::uint32_t run)
+std::string progress_file(TrackKind kind, std::uint32_t run)
 {
-    return fmt::format("{}/progreso_r{:02}.txt", sessions::WORK_FOLDER, run);
-}
-
-std::string thumbnail_file(TrackKind kind)
-{
-    return fmt::format("{}/vista_{}.jpg", sessions::WORK_FOLDER, sessions::track_folder(kind));
+    return fmt::format("{}/progreso_r{:02}_{}.txt", sessions::WORK_FOLDER, run, sessions::track_folder(kind));
 }
 
 const TrackPlan* main_picture(const std::vector<TrackPlan>& tracks)

@@ -1,8 +1,12 @@
 #include "capture/capture_process.h"
 
+#include "capture/capture_arguments.h"
 #include "core/error.h"
 #include "core/process/ffmpeg.h"
 #include "core/text.h"
+#include "domain/sessions/session_folder.h"
+
+#include <fmt/format.h>
 
 #include <algorithm>
 #include <array>
@@ -16,6 +20,7 @@ namespace
 
 constexpr std::size_t MOST_LINES = 4000;
 constexpr std::size_t LARGEST_PICTURE = 8 << 20;
+constexpr std::string_view LAST_WORDS = "q";
 
 ChildProcess::Options options(const std::filesystem::path& folder, std::vector<std::string> arguments,
                               bool gives_pictures, std::function<void(std::string_view)> on_error_line)
@@ -31,13 +36,20 @@ ChildProcess::Options options(const std::filesystem::path& folder, std::vector<s
 
 }
 
+std::optional<std::string> preview_id(const std::string& session_id, TrackKind kind)
+{
+    return is_picture(kind)
+               ? std::optional(fmt::format("captura-{}-{}", session_id, sessions::track_folder(kind)))
+               : std::nullopt;
+}
+
 CaptureProcess::CaptureProcess(AppContext& context, const std::filesystem::path& folder,
                                std::vector<std::string> arguments,
                                const std::optional<std::string>& preview_id)
     : process(options(folder, std::move(arguments), preview_id.has_value(), [this](std::string_view line) {
           const std::lock_guard lock(mutex);
-          if (const auto told = start_reader.read(line))
-              known_input_starts.emplace(told->input, input_start(told->seconds, start, Clocks::now()));
+          if (const auto told = start_reader.read(line); told && !known_input_start)
+              known_input_start = capture::input_start(*told, start, Clocks::now());
           if (lines.size() < MOST_LINES)
               lines.emplace_back(line);
       }))
@@ -60,15 +72,25 @@ std::vector<std::string> CaptureProcess::take_lines()
     return std::exchange(lines, {});
 }
 
-std::map<std::size_t, Deadline> CaptureProcess::input_starts()
+std::optional<Deadline> CaptureProcess::input_start()
 {
     const std::lock_guard lock(mutex);
-    return known_input_starts;
+    return known_input_start;
+}
+
+void CaptureProcess::ask_to_end()
+{
+    try {
+        process.write(LAST_WORDS, {}, std::chrono::steady_clock::now());
+    } catch (const std::exception&) {
+        // It has gone already.
+    }
+    process.close_input();
 }
 
 bool CaptureProcess::finish(std::chrono::milliseconds patience)
 {
-    return process.finish(patience, "q");
+    return process.finish(patience, LAST_WORDS);
 }
 
 void CaptureProcess::read_pictures(PreviewFrames& previews, const std::string& preview_id,
@@ -103,21 +125,18 @@ std::optional<std::string> PictureStream::next()
     return picture;
 }
 
-std::optional<InputStartReader::InputStart> InputStartReader::read(std::string_view line)
+std::optional<double> InputStartReader::read(std::string_view line)
 {
-    constexpr std::string_view INPUT = "Input #";
     constexpr std::string_view START = "start:";
     line = text::trim(line);
-    if (line.starts_with(INPUT)) {
-        line.remove_prefix(INPUT.size());
-        input = text::to_number<std::size_t>(text::trim(line.substr(0, line.find(','))));
+    if (line.starts_with("Input #")) {
+        is_input = true;
     } else if (line.starts_with("Output #")) {
-        input.reset();
-    } else if (const std::size_t start = line.find(START);
-               input && line.starts_with("Duration:") && start != std::string_view::npos) {
-        line.remove_prefix(start + START.size());
-        if (const auto seconds = text::to_number<double>(text::trim(line.substr(0, line.find(',')))))
-            return InputStart{*input, *seconds};
+        is_input = false;
+    } else if (is_input && line.starts_with("Duration:")) {
+        const std::size_t start = line.find(START);
+        line.remove_prefix(start == std::string_view::npos ? line.size() : start + START.size());
+        return text::to_number<double>(text::trim(line.substr(0, line.find(',')))).value_or(0);
     }
     return std::nullopt;
 }

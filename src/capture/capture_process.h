@@ -5,10 +5,12 @@
 #include "domain/records/sessions.h"
 
 #include <atomic>
-#include <map>
 
 namespace vellamor::capture
 {
+
+// The name of a track's live picture. One that is only heard has none.
+std::optional<std::string> preview_id(const std::string& session_id, TrackKind kind);
 
 // What the clocks of this computer showed at one moment.
 struct Clocks {
@@ -18,19 +20,15 @@ struct Clocks {
     static Clocks now() { return {std::chrono::steady_clock::now(), std::chrono::system_clock::now()}; }
 };
 
-// ffmpeg tells of each input when it began, on the input's own clock.
+// ffmpeg tells when its input began, on the input's own clock, and later the same of its outputs.
 class InputStartReader
 {
 public:
-    struct InputStart {
-        std::size_t input = 0;
-        double seconds = 0;
-    };
-
-    std::optional<InputStart> read(std::string_view line);
+    // In seconds, if this is the line that tells it; 0 of an input without a clock.
+    std::optional<double> read(std::string_view line);
 
 private:
-    std::optional<std::size_t> input;
+    bool is_input = false;
 };
 
 // When an input began that tells this of its own clock, which counts since the computer's start or in time of
@@ -49,14 +47,16 @@ public:
 
     const Clocks& started() const { return start; }
 
-    // When the first picture or sound of each input came, by its number.
-    std::map<std::size_t, Deadline> input_starts();
+    // When the first picture or sound came, if it has.
+    std::optional<Deadline> input_start();
 
     std::uint64_t pictures() const { return picture_count; }
 
     bool has_ended();
     // What it has said since the last call. Whatever nobody fetches is dropped at some point.
     std::vector<std::string> take_lines();
+    // Several that are to end together are all asked before any of them is waited for.
+    void ask_to_end();
     // Lets it complete its files. False when it had to be ended by force.
     bool finish(std::chrono::milliseconds patience);
 
@@ -67,7 +67,7 @@ private:
     std::mutex mutex;
     std::vector<std::string> lines;
     InputStartReader start_reader;
-    std::map<std::size_t, Deadline> known_input_starts;
+    std::optional<Deadline> known_input_start;
     std::atomic<std::uint64_t> picture_count = 0;
     ChildProcess process;
     // A full pipe would stop the recording, so nothing else may hold up whoever empties it.

@@ -32,8 +32,8 @@ TEST(CaptureProcess, FindsOutWhenAnInputBegan)
     EXPECT_FALSE(reader.read("Input #1, x11grab, from ':0':"));
     const auto start = reader.read("  Duration: N/A, start: 1769869805.123000, bitrate: N/A");
     ASSERT_TRUE(start);
-    EXPECT_EQ(start->input, 1U);
-    EXPECT_DOUBLE_EQ(start->seconds, 1769869805.123);
+    EXPECT_DOUBLE_EQ(*start, 1769869805.123);
+    EXPECT_EQ(reader.read("  Duration: N/A, bitrate: 768 kb/s"), 0);
     EXPECT_FALSE(reader.read("Output #0, segment, to 'x':"));
     EXPECT_FALSE(reader.read("  Duration: N/A, start: 3.000000, bitrate: N/A"));
 }

@@ -1,5 +1,6 @@
 #include "capture/component.h"
 
+#include "capture/microphone_fixture.h"
 #include "capture/notes.h"
 #include "capture/recorder.h"
 #include "capture/recovery.h"
@@ -13,6 +14,7 @@
 #include "domain/sessions/journal.h"
 #include "domain/sessions/segment_files.h"
 #include "domain/sessions/session_folder.h"
+#include "domain/sessions/timeline.h"
 
 #include <fcntl.h>
 
@@ -158,6 +160,65 @@ TEST_F(CaptureTest, RecordsThroughACrashAndAPause)
     }
     EXPECT_EQ(store::get<RecordingSession>(context.database, session.id).state, SessionState::READY_TO_EDIT);
     EXPECT_FALSE(call<CaptureStatus>("capture.status").active);
+}
+
+TEST_F(CaptureTest, RecordsBesideAMicrophoneThatBeginsLateDiesAndComesBack)
+{
+    MicrophoneFixture microphone(folder.path() / "micrófono", 1300ms);
+    Recorder recorder(context, std::make_shared<const Adapters>(microphone.adapters()));
+    const auto report = recorder.prepare(
+        {.tracks = {{.kind = TrackKind::CAMERA,
+                     .device_id = "synthetic:camera",
+                     .video_mode = VideoMode{.width = 320, .height = 180, .fps = 30}},
+                    {.kind = TrackKind::MICROPHONE, .device_id = std::string(microphone.ID)}},
+         .segment_ms = 1000});
+    ASSERT_TRUE(report.ready) << report.checks.back().message;
+    const std::string& id = report.session->id;
+    const auto wait_until = [&](const auto& reached) {
+        const Deadline until = std::chrono::steady_clock::now() + 30s;
+        while (!reached(recorder.status(id)) && std::chrono::steady_clock::now() < until)
+            std::this_thread::sleep_for(50ms);
+        return reached(recorder.status(id));
+    };
+    const auto has_health = [](TrackHealth health) {
+        return [health](const CaptureStatus& status) {
+            return status.meters->track_health.back().health == health;
+        };
+    };
+    recorder.start(id);
+    EXPECT_TRUE(wait_until(
+        [](const CaptureStatus& status) { return status.session->tracks[1].segments.size() > 1; }));
+    const double loud = recorder.status(id).meters->audio_peak_db.value_or(-120);
+    microphone.pull_out();
+    const Deadline pulled_out = std::chrono::steady_clock::now();
+    EXPECT_TRUE(wait_until([&](const CaptureStatus& status) { return status.meters->audio_peak_db < loud; }));
+    EXPECT_LT(std::chrono::steady_clock::now() - pulled_out, 2s);
+    EXPECT_TRUE(wait_until(has_health(TrackHealth::STALLED)));
+    std::this_thread::sleep_for(2s);
+    microphone.plug_in();
+    EXPECT_TRUE(wait_until(has_health(TrackHealth::OK)));
+    std::this_thread::sleep_for(1500ms);
+    microphone.pull_out();
+    std::this_thread::sleep_for(1500ms);
+    const RecordingSession session = recorder.stop(id);
+
+    expect_complete(session);
+    const auto ranges = [&](std::size_t track) { return sessions::recorded_ranges(session.tracks[track]); };
+    ASSERT_EQ(ranges(0).size(), 1U);
+    const std::vector<TimeRange> sound = ranges(1);
+    ASSERT_EQ(sound.size(), 2U);
+    EXPECT_NEAR(static_cast<double>(sound[0].start_ns - ranges(0)[0].start_ns) * 1e-9, 1.3, 0.8);
+    // Each time that it was gone is told with its length, and blamed on nothing else.
+    std::string outcomes;
+    for (const CaptureIncident& incident : session.incidents) {
+        EXPECT_EQ(incident.track_id, session.tracks[1].id) << incident.message;
+        outcomes += incident.outcome + "|";
+    }
+    EXPECT_EQ(outcomes,
+              fmt::format("Sin sonido de {} a {}. Después ha seguido grabando.|"
+                          "Sin sonido desde {} hasta el final ({}). Lo anterior se conserva.|",
+                          sessions::clock_text(sound[0].end_ns), sessions::clock_text(sound[1].start_ns),
+                          sessions::clock_text(sound[1].end_ns), sessions::clock_text(session.duration_ns)));
 }
 
 TEST_F(CaptureTest, TellsWhatStandsInTheWay)

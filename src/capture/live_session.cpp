@@ -9,7 +9,9 @@
 #include "domain/sessions/session_folder.h"
 #include "domain/sessions/timeline.h"
 
+#include <fcntl.h>
 #include <fmt/format.h>
+#include <fmt/ranges.h>
 #include <spdlog/spdlog.h>
 
 #include <algorithm>
@@ -27,17 +29,11 @@ constexpr std::chrono::seconds LONGEST_MEASURING{10};
 constexpr std::size_t LONGEST_LABEL = 200;
 constexpr std::chrono::milliseconds BETWEEN_LOOKS{50};
 constexpr std::chrono::seconds LONGEST_START{10};
-// What a computer that keeps up has not written yet, and how long one that doesn't gets for it.
-constexpr std::int64_t USUAL_DELAY_NS = 500'000'000;
+// How much later than the first a device may begin before the others go on without it.
+constexpr std::chrono::seconds PATIENCE_WITH_LATE_DEVICES{4};
 constexpr std::chrono::seconds PATIENCE_WITH_ENCODER{10};
-constexpr std::int64_t LONGEST_MISSING_END_NS = 1'000'000'000;
 constexpr double LONGEST_MISSING_SOUND_S = 0.5;
-
-std::optional<std::string> main_preview_of(const LiveSession::Plan& plan)
-{
-    const TrackPlan* main = main_picture(plan.tracks);
-    return main ? std::optional(preview_id(plan.session.id, main->kind)) : std::nullopt;
-}
+constexpr int PICTURES_OF_SECOND_PREVIEW = 2;
 
 }
 
@@ -53,32 +49,35 @@ std::string code_name(std::string_view code)
     return name;
 }
 
-std::string preview_id(const std::string& session_id, TrackKind kind)
-{
-    return fmt::format("captura-{}-{}", session_id, sessions::track_folder(kind));
-}
-
 std::vector<PreviewStream> preview_streams(const RecordingSession& session)
 {
     std::vector<PreviewStream> streams;
     for (const Track& track : session.tracks)
-        if (is_picture(track.kind))
-            streams.push_back({track.kind, preview_id(session.id, track.kind)});
+        if (auto id = preview_id(session.id, track.kind))
+            streams.push_back({track.kind, *std::move(id)});
     return streams;
 }
 
 LiveSession::LiveSession(AppContext& context, Plan plan)
-    : context(context), tracks(plan.tracks), reserved_bytes(plan.reserved_bytes),
-      has_old_vsync(plan.has_old_vsync), main_preview(main_preview_of(plan)),
-      record(context, std::move(plan.session))
+    : context(context), reserved_bytes(plan.reserved_bytes), record(context, std::move(plan.session))
 {
+    const TrackPlan* shown = capture::main_picture(plan.tracks);
+    for (TrackPlan& track : plan.tracks) {
+        if (&track != shown)
+            track.preview_fps = PICTURES_OF_SECOND_PREVIEW;
+        const auto& added =
+            tracks.emplace_back(std::make_unique<TrackRecorder>(context, record, track, plan.has_old_vsync));
+        if (&track == shown)
+            main_picture = added.get();
+        else if (is_sound(track.kind) && !main_sound)
+            main_sound = added.get();
+    }
     start_preview();
 }
 
 LiveSession::~LiveSession()
 {
-    run.reset();
-    preview.reset();
+    tracks.clear();
     context.recording_active = false;
     for (const PreviewStream& stream : preview_streams(record.session))
         context.previews.remove(stream.stream_id);
@@ -104,9 +103,17 @@ bool LiveSession::is_over() const
     return state == SessionState::IDLE || (has_ended && record.is_saved());
 }
 
-std::uint64_t LiveSession::pictures() const
+bool LiveSession::has_pictures() const
 {
-    return run ? run->pictures() : preview ? preview->pictures() : 0;
+    return std::ranges::all_of(
+        tracks, [](const auto& track) { return !is_picture(track->plan().kind) || track->pictures() > 0; });
+}
+
+bool LiveSession::has_sound() const
+{
+    return std::ranges::all_of(tracks, [](const auto& track) {
+        return !is_sound(track->plan().kind) || track->sound_level().peak_db.has_value();
+    });
 }
 
 void LiveSession::require(bool is_possible, std::string_view action) const
@@ -118,41 +125,82 @@ void LiveSession::require(bool is_possible, std::string_view action) const
 
 void LiveSession::start_preview()
 {
-    const std::filesystem::path folder = record.session.root_dir;
-    std::error_code ignored;
-    std::filesystem::remove(folder / level_file(0), ignored);
-    level_lines = GrowingFile(folder / level_file(0));
     failure.reset();
-    preview.reset();
-    preview.emplace(context, folder, preview_arguments(tracks), main_preview);
+    for (const auto& track : tracks)
+        track->show();
 }
 
 void LiveSession::start_run()
 {
-    RunPlan plan = {
-        .run = ++last_run, .segment_ms = record.session.segment_ms, .has_old_vsync = has_old_vsync};
-    for (const Track& track : record.session.tracks)
-        plan.first_index[track.id] = next_segment_index(record.session, track);
-    run = std::make_unique<RecordingRun>(context, record, tracks, plan, main_preview);
-    level_lines = GrowingFile(record.session.root_dir / std::filesystem::path(level_file(last_run)));
+    for (const auto& track : tracks)
+        track->hide();
+    const std::uint32_t number = record.next_run();
+    try {
+        for (const auto& track : tracks)
+            track->start(number);
+    } catch (const std::exception&) {
+        for (const auto& track : tracks)
+            track->finish({});
+        start_preview();
+        throw;
+    }
+    record.tell_run(number, tracks.front()->process_id().value_or(0));
+    note_processes();
+    is_running = true;
+    is_starting = true;
     last_look = Clocks::now();
-    counted = {};
-    has_few_pictures = false;
 }
 
-void LiveSession::note_begin(const RecordingRun& running)
+// So that a recovery waits for those that still close their files.
+void LiveSession::note_processes()
 {
-    const auto begin = is_starting ? running.begin() : std::nullopt;
-    if (!begin)
+    std::vector<pid_t> ids;
+    for (const auto& track : tracks)
+        if (const auto id = track->process_id())
+            ids.push_back(*id);
+    std::string text = fmt::format("{}", fmt::join(ids, " "));
+    if (text == processes)
+        return;
+    processes = std::move(text);
+    const auto file = std::filesystem::path(record.session.root_dir) / sessions::PROCESS_ID;
+    try {
+        if (processes.empty())
+            std::filesystem::remove(file);
+        else
+            FileHandle(file, O_WRONLY | O_CREAT | O_TRUNC).write(processes);
+    } catch (const std::system_error&) {
+        // Then a recovery doesn't wait.
+    }
+}
+
+std::optional<Deadline> LiveSession::first_data()
+{
+    std::optional<Deadline> first;
+    bool is_complete = true;
+    for (const auto& track : tracks) {
+        const auto moment = track->first_data();
+        is_complete = is_complete && moment;
+        if (moment)
+            first = std::min(first.value_or(*moment), *moment);
+    }
+    const bool is_known =
+        first && (is_complete || std::chrono::steady_clock::now() - *first > PATIENCE_WITH_LATE_DEVICES);
+    return is_known ? first : std::nullopt;
+}
+
+void LiveSession::note_begin(const std::optional<Deadline>& first)
+{
+    if (!is_starting || !first)
         return;
     is_starting = false;
+    record.begin(*first);
+    begun_at = std::max(record.ns_at(*first), paused_from.value_or(0));
     if (!paused_from)
         return;
     const std::int64_t from = *std::exchange(paused_from, {});
-    const std::int64_t resumed_at = std::max(*begin, from);
-    record.session.pauses.push_back({from, resumed_at});
-    record.write_journal(RecordingResumed{.at_ns = resumed_at, .paused_from_ns = from});
-    record.add_marker(MarkerKind::RESUME, resumed_at, "Reanudación");
+    record.session.pauses.push_back({from, begun_at});
+    record.write_journal(RecordingResumed{.at_ns = begun_at, .paused_from_ns = from});
+    record.add_marker(MarkerKind::RESUME, begun_at, "Reanudación");
 }
 
 void LiveSession::wait_for_begin()
@@ -170,36 +218,38 @@ std::int64_t LiveSession::wait_for_encoder(Deadline until)
 {
     const std::int64_t now = record.now_ns();
     until = std::min(until, std::chrono::steady_clock::now() + PATIENCE_WITH_ENCODER);
-    while (run && !run->has_ended() && run->written_until() + USUAL_DELAY_NS < now &&
-           std::chrono::steady_clock::now() < until) {
+    const auto is_behind = [&](const auto& track) { return track->is_behind(now); };
+    while (std::ranges::any_of(tracks, is_behind) && std::chrono::steady_clock::now() < until)
         std::this_thread::sleep_for(BETWEEN_LOOKS);
-        run->look();
-    }
     return now;
 }
 
-RecordingRun::End LiveSession::end_run(std::chrono::milliseconds patience)
+void LiveSession::end_run(std::chrono::milliseconds patience)
 {
-    return run ? end_run(std::exchange(run, nullptr), patience) : RecordingRun::End();
-}
-
-RecordingRun::End LiveSession::end_run(const std::unique_ptr<RecordingRun>& ended,
-                                       std::chrono::milliseconds patience)
-{
-    const auto end = ended->finish(patience);
-    note_begin(*ended);
-    earlier_frames += ended->progress().frames;
-    earlier_dropped += missing_frames(*ended);
-    if (const TrackPlan* main = main_picture(tracks)) {
-        Track& track = record.track(main->track_id);
-        track.frames_captured = earlier_frames;
-        track.frames_dropped = earlier_dropped;
+    if (!std::exchange(is_running, false))
+        return;
+    // Even a device that gave something for a moment only is part of the session.
+    for (const auto& track : tracks)
+        if (const auto moment = track->first_data(); moment && is_starting)
+            note_begin(moment);
+    for (const auto& track : tracks)
+        track->ask_to_end();
+    const Deadline until = std::chrono::steady_clock::now() + patience;
+    TrackRun::End end;
+    for (const auto& track : tracks) {
+        const auto rest =
+            std::chrono::duration_cast<std::chrono::milliseconds>(until - std::chrono::steady_clock::now());
+        const auto ended = track->finish(std::max(rest, std::chrono::milliseconds(0)));
+        end.was_forced = end.was_forced || ended.was_forced;
+        end.rescued += ended.rescued;
     }
-    std::error_code ignored;
-    if (!run)
-        std::filesystem::remove(std::filesystem::path(record.session.root_dir) / sessions::PROCESS_ID,
-                                ignored);
-    return end;
+    note_processes();
+    if (end.was_forced)
+        record.add_incident(
+            IncidentKind::PROCESS_CRASHED, {},
+            "El proceso de captura no respondió a la orden de parada y hubo que forzarlo.",
+            fmt::format("Se han conservado todos los segmentos cerrados y {} del tramo en curso.",
+                        end.rescued));
 }
 
 void LiveSession::set_ready()
@@ -213,7 +263,6 @@ void LiveSession::start()
     set_ready();
     require(record.session.state == SessionState::READY, "empezar a grabar");
     begin_recording(context);
-    preview.reset();
     try {
         // Since it was prepared, its project may have gone into the trash. Whoever is just putting it there
         // has finished by then.
@@ -222,10 +271,8 @@ void LiveSession::start()
         start_run();
     } catch (const std::exception&) {
         context.recording_active = false;
-        start_preview();
         throw;
     }
-    is_starting = true;
     record.set_state(SessionState::RECORDING);
     record.save_everywhere();
     const bool is_synthetic = std::ranges::any_of(record.session.tracks, &Track::synthetic);
@@ -249,12 +296,11 @@ void LiveSession::pause()
         throw AppError::conflict("Todavía no hay imagen ni sonido que pausar.")
             .with_recovery("Espera a que la grabación empiece, o detenla.");
     const std::int64_t asked_at = wait_for_encoder(NEVER);
-    const auto end = end_run(PATIENCE);
+    end_run(PATIENCE);
     paused_from = std::max(asked_at, sessions::media_end_ns(record.session));
     record.write_journal(RecordingPaused{*paused_from});
     record.add_marker(MarkerKind::PAUSE, *paused_from, "Pausa");
-    tell_bad_end(end);
-    tell_missing_end(asked_at);
+    tell_missing(asked_at);
     record.session.duration_ns = sessions::held_ns(record.session);
     try {
         start_preview();
@@ -269,14 +315,7 @@ void LiveSession::pause()
 void LiveSession::resume()
 {
     require(record.session.state == SessionState::PAUSED, "reanudar");
-    preview.reset();
-    try {
-        start_run();
-    } catch (const std::exception&) {
-        start_preview();
-        throw;
-    }
-    is_starting = true;
+    start_run();
     record.set_state(SessionState::RECORDING);
     record.save_everywhere();
 }
@@ -299,43 +338,17 @@ void LiveSession::cancel()
 {
     if (!is_prepared())
         throw AppError::conflict("La sesión ya tiene material grabado: detenla en lugar de cancelarla.");
-    preview.reset();
+    for (const auto& track : tracks)
+        track->hide();
     record.set_state(SessionState::IDLE);
     sessions::discard_if_empty(record.session);
 }
 
-void LiveSession::tell_bad_end(const RecordingRun::End& end)
+void LiveSession::tell_missing(std::int64_t asked_at)
 {
-    if (end.was_forced || end.had_crashed)
-        record.add_incident(
-            IncidentKind::PROCESS_CRASHED, {},
-            end.had_crashed ? "El proceso de captura se ha detenido de forma inesperada."
-                            : "El proceso de captura no respondió a la orden de parada y hubo que forzarlo.",
-            fmt::format("Se han conservado todos los segmentos cerrados y {} del tramo en curso.",
-                        end.rescued));
-}
-
-// A track that was cut off has said so already.
-void LiveSession::tell_missing_end(std::int64_t asked_at)
-{
-    const auto& pauses = record.session.pauses;
-    const std::int64_t resumed_at = pauses.empty() ? 0 : pauses.back().end_ns;
-    if (is_starting || sessions::media_end_ns(record.session) == 0)
-        return;
-    for (const TrackPlan& plan : tracks) {
-        const Track& track = record.track(plan.track_id);
-        const std::int64_t end = track.segments.empty() ? 0 : track.segments.back().end_ns;
-        const std::int64_t missing = asked_at - std::max(end, resumed_at);
-        if (track.health == TrackHealth::LOST || missing <= LONGEST_MISSING_END_NS)
-            continue;
-        record.add_incident(
-            IncidentKind::ENCODER_OVERLOAD, track.id,
-            end == 0 ? fmt::format("La pista de {} está vacía.", spanish_name(track.kind))
-                     : fmt::format("A la pista de {} le faltan los últimos {:.0f} s.",
-                                   spanish_name(track.kind), static_cast<double>(missing) * 1e-9),
-            "El equipo no ha dado abasto para guardarlos. Lo anterior se conserva. Antes de volver a grabar, "
-            "cierra otros programas.");
-    }
+    if (!is_starting && sessions::media_end_ns(record.session) > 0)
+        for (const auto& track : tracks)
+            track->tell_missing({begun_at, asked_at});
 }
 
 void LiveSession::tell_missing_sound(const std::map<std::string, double>& missing_s)
@@ -354,17 +367,18 @@ void LiveSession::stop(const std::string& reason, Deadline until)
     require(record.session.state == SessionState::RECORDING || record.session.state == SessionState::PAUSED,
             "detener");
     RecordingSession& session = record.session;
-    const bool was_running = run != nullptr;
+    const bool was_running = is_running;
     const std::int64_t asked_at = wait_for_encoder(until - TIME_TO_CLOSE - std::chrono::seconds(1));
     const auto patience = std::clamp<std::chrono::nanoseconds>(
         until - TIME_TO_CLOSE - std::chrono::steady_clock::now(), std::chrono::seconds(1), PATIENCE);
     record.set_state(SessionState::FINALIZING);
-    tell_bad_end(end_run(std::chrono::duration_cast<std::chrono::milliseconds>(patience)));
-    preview.reset();
+    end_run(std::chrono::duration_cast<std::chrono::milliseconds>(patience));
+    for (const auto& track : tracks)
+        track->hide();
     const bool has_everything = take_up_what_is_missing();
     const bool is_complete = check_segments() && has_everything;
     if (was_running)
-        tell_missing_end(asked_at);
+        tell_missing(asked_at);
     const std::int64_t end = std::max(asked_at, sessions::media_end_ns(session));
     if (paused_from)
         session.pauses.push_back({*std::exchange(paused_from, {}), end});

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "capture/preparation.h"
-#include "capture/recording_run.h"
+#include "capture/track_recorder.h"
 
 namespace vellamor::capture
 {
@@ -34,7 +34,9 @@ public:
     const RecordingSession& session() const { return record.session; }
 
     CaptureMeters meters() const;
-    std::uint64_t pictures() const;
+    // Whether all devices that give such a thing do.
+    bool has_pictures() const;
+    bool has_sound() const;
 
     const std::optional<CaptureFailure>& preview_failure() const { return failure; }
 
@@ -58,70 +60,54 @@ private:
     void require(bool is_possible, std::string_view action) const;
     void start_preview();
     void start_run();
-    RecordingRun::End end_run(std::chrono::milliseconds patience);
-    RecordingRun::End end_run(const std::unique_ptr<RecordingRun>& ended, std::chrono::milliseconds patience);
+    void end_run(std::chrono::milliseconds patience);
+    // When the first picture or sound of this run came. Which device gave it is known once all have told, or
+    // after a moment; then the others join later.
+    std::optional<Deadline> first_data();
     // The clock stands still until there is picture and sound.
-    void note_begin(const RecordingRun& running);
+    void note_begin(const std::optional<Deadline>& first);
     void wait_for_begin();
     // Says until when.
     std::int64_t wait_for_encoder(Deadline until);
+    void note_processes();
     void watch_preview();
     void watch_recording();
     void watch_clocks();
-    bool watch_tracks();
-    TrackHealth health_of(const Track& track) const;
-    void watch_pictures();
     void watch_disk();
-    void go_on_after_crash();
-    void show_previews();
+    void tell_meters();
     void finish_by_itself(IncidentKind kind, std::string message, std::string outcome,
                           const std::string& reason);
     bool take_up_what_is_missing();
     bool check_segments();
-    void tell_bad_end(const RecordingRun::End& end);
-    void tell_missing_end(std::int64_t asked_at);
+    void tell_missing(std::int64_t asked_at);
     void tell_missing_sound(const std::map<std::string, double>& missing_s);
-    std::int64_t missing_frames(const RecordingRun& running) const;
     void tell_audit(const std::string& reason);
 
     AppContext& context;
-    const std::vector<TrackPlan> tracks;
     const std::int64_t reserved_bytes;
-    const bool has_old_vsync;
-    const std::optional<std::string> main_preview;
     SessionRecord record;
+    std::vector<std::unique_ptr<TrackRecorder>> tracks;
+    // The one that is shown large, and the one whose level is shown.
+    const TrackRecorder* main_picture = nullptr;
+    const TrackRecorder* main_sound = nullptr;
 
-    std::unique_ptr<RecordingRun> run;
-    std::optional<CaptureProcess> preview;
     std::optional<CaptureFailure> failure;
-    std::uint32_t last_run = 0;
+    bool is_running = false;
     bool is_starting = false;
-    std::uint32_t resumed_by_itself = 0;
+    // When the run that is going on gave its first picture or sound.
+    std::int64_t begun_at = 0;
     std::optional<std::int64_t> paused_from;
+    std::string processes;
 
-    GrowingFile level_lines{{}};
-    SoundLevel level;
     DiskWatch disk;
-    std::int64_t earlier_frames = 0;
-    std::int64_t earlier_dropped = 0;
     Deadline meters_due = Deadline::min();
     Deadline disk_due = Deadline::min();
-    Deadline overload_due = Deadline::min();
-    // What the run had recorded when its pictures were last counted.
-    CaptureProgress counted;
-    bool has_few_pictures = false;
     Clocks last_look = Clocks::now();
-    std::map<TrackKind, std::filesystem::file_time_type> thumbnails;
 };
-
-// "cámara", as in "la pista de cámara".
-std::string_view spanish_name(TrackKind kind);
 
 // "ReadyToEdit" for READY_TO_EDIT, as details name such codes.
 std::string code_name(std::string_view code);
 
-// The live picture of a track.
-std::string preview_id(const std::string& session_id, TrackKind kind);
 std::vector<PreviewStream> preview_streams(const RecordingSession& session);
 
 }

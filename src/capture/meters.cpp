@@ -16,6 +16,7 @@ namespace
 
 constexpr std::size_t MOST_AT_ONCE = 1 << 20;
 constexpr double SILENCE_DB = -120;
+constexpr std::chrono::milliseconds LONGEST_SILENCE{400};
 constexpr double CLIPPING_DB = -0.1;
 constexpr std::chrono::seconds CLIPPING_SHOWN{2};
 constexpr double LEAST_MISSING = 0.02;
@@ -67,8 +68,12 @@ void SoundLevel::read(std::string_view lines, Deadline now)
                 rms_db = rms;
         }
     }
-    if (highest)
+    if (highest) {
         peak_db = highest;
+        heard_at = now;
+    } else if (peak_db && now - heard_at > LONGEST_SILENCE) {
+        peak_db = rms_db = SILENCE_DB;
+    }
     if (highest >= CLIPPING_DB)
         clipping_until = now + CLIPPING_SHOWN;
 }

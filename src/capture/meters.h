@@ -23,11 +23,13 @@ private:
     std::uint64_t position = 0;
 };
 
-// How loud it was, in decibels below the loudest that can be recorded.
+// How loud it is, in decibels below the loudest that can be recorded. Nothing before the first sound; silence
+// as soon as no more comes.
 struct SoundLevel {
     std::optional<double> peak_db;
     std::optional<double> rms_db;
     Deadline clipping_until = Deadline::min();
+    Deadline heard_at = Deadline::min();
 
     void read(std::string_view lines, Deadline now);
 };

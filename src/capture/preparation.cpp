@@ -403,8 +403,7 @@ void Recorder::check_devices(PreflightReport& report, const RecordingConfig& con
         sleep_until(std::chrono::steady_clock::now() + BETWEEN_LOOKS, closing.get_token());
         const Signs signs = run([&] {
             const LiveSession& session = prepared_session();
-            return Signs{session.preview_failure(), !wants_picture || session.pictures() > 0,
-                         !wants_sound || session.meters().audio_peak_db.has_value()};
+            return Signs{session.preview_failure(), session.has_pictures(), session.has_sound()};
         });
         if (signs.failure) {
             check.message =

@@ -1,3 +1,4 @@
+#include "capture/microphone_fixture.h"
 #include "capture/recorder.h"
 #include "core/bench.h"
 #include "core/files.h"
@@ -62,24 +63,27 @@ Measurement record_with_program(AppContext& context)
 Measurement record_with_ffmpeg_alone(AppContext& context)
 {
     const TemporaryFolder folder;
-    std::vector<TrackPlan> tracks;
-    for (const TrackRequest& source : sources()) {
-        const auto adapters = make_adapters();
-        tracks.push_back({.track_id = source.device_id,
-                          .kind = source.kind,
-                          .input = adapter_for(adapters, source.device_id).input(source).arguments});
-        std::filesystem::create_directories(folder.path() / sessions::track_folder(source.kind));
-    }
     std::filesystem::create_directories(folder.path() / sessions::WORK_FOLDER);
+    const auto adapters = make_adapters();
     const double before = processor_seconds();
     {
-        CaptureProcess alone(context, folder.path(), recording_arguments(tracks, {}), "medida");
+        std::vector<std::unique_ptr<CaptureProcess>> alone;
+        for (const TrackRequest& source : sources()) {
+            std::filesystem::create_directories(folder.path() / sessions::track_folder(source.kind));
+            const TrackPlan track = {.track_id = source.device_id,
+                                     .kind = source.kind,
+                                     .input =
+                                         adapter_for(adapters, source.device_id).input(source).arguments};
+            alone.push_back(std::make_unique<CaptureProcess>(
+                context, folder.path(), recording_arguments(track, {}), preview_id("medida", source.kind)));
+        }
         std::this_thread::sleep_for(LENGTH);
-        alone.finish(10s);
+        for (const auto& process : alone)
+            process->finish(10s);
     }
     Measurement measurement = {.processor_s = processor_seconds() - before};
     CaptureProgress progress;
-    progress.read(read_file(folder.path() / progress_file(1)));
+    progress.read(read_file(folder.path() / progress_file(TrackKind::CAMERA, 1)));
     measurement.frames = progress.frames;
     return measurement;
 }
@@ -143,14 +147,51 @@ double kept_by_ffmpeg_alone(AppContext& context, const std::string& display)
                          {"-f", "x11grab", "-framerate", "30", "-i", display, "-c:v", "libx264", "-preset",
                           "ultrafast", "pantalla.mkv"},
                          {});
-    while (alone.input_starts().empty())
+    while (!alone.input_start())
         std::this_thread::sleep_for(10ms);
     const auto slow = slow_down(alone.id());
     std::this_thread::sleep_for(LENGTH);
-    const double passed = seconds_since(alone.input_starts().at(0));
+    const double passed = seconds_since(*alone.input_start());
     alone.finish(10s);
     return 100 * sessions::length_by_packets(folder.path() / "pantalla.mkv").value_or(0) / passed;
 }
+
+// Of the pictures that should be there, in percent.
+double pictures_beside_microphone(AppContext& context, const std::string& display,
+                                  std::chrono::milliseconds delay)
+{
+    const TemporaryFolder folder;
+    const MicrophoneFixture microphone(folder.path() / "micrófono", delay);
+    Recorder recorder(context, std::make_shared<const Adapters>(microphone.adapters()));
+    const auto report = recorder.prepare(
+        {.title = "Medida",
+         .tracks = {{.kind = TrackKind::SCREEN, .device_id = "x11:" + display},
+                    {.kind = TrackKind::MICROPHONE, .device_id = std::string(microphone.ID)}},
+         .segment_ms = 2000});
+    if (!report.session)
+        throw AppError::conflict(to_json(report.checks));
+    recorder.start(report.session->id);
+    std::this_thread::sleep_for(LENGTH);
+    const RecordingSession session = recorder.stop(report.session->id);
+    const Track& screen = session.tracks.front();
+    return 100 * static_cast<double>(screen.frames_captured) /
+           (static_cast<double>(session.duration_ns) * 1e-9 * screen.fps.value_or(30));
+}
+
+const Bench late_bench("Capture: pictures kept beside a microphone that begins late", [] {
+    const char* display = std::getenv("DISPLAY");
+    if (!display)
+        throw AppError::conflict("there is no screen");
+    const TemporaryFolder folder;
+    AppContext context({.data_dir = folder.path(), .secrets = std::make_shared<MemoryStore>()});
+    double fewest = 100;
+    for (const auto delay : {0ms, 1000ms, 1300ms, 3000ms}) {
+        const double kept = pictures_beside_microphone(context, display, delay);
+        report(fmt::format("kept when it begins after {} ms", delay.count()), kept, "%");
+        fewest = std::min(fewest, kept);
+    }
+    compare("pictures that should be there, for each that is", 100 / fewest, 1, 1 / 0.98);
+});
 
 const Bench kept_bench("Capture: a screen on a busy computer, beside ffmpeg alone", [] {
     const char* display = std::getenv("DISPLAY");

@@ -6,6 +6,7 @@
 #include "core/error.h"
 #include "core/files.h"
 #include "core/store/store.h"
+#include "core/text.h"
 #include "core/time.h"
 #include "domain/records/events.h"
 #include "domain/sessions/journal.h"
@@ -249,9 +250,17 @@ void Recovery::measure_drift() const
 // Nobody else runs in a session's folder.
 bool has_recorder(const std::filesystem::path& folder)
 {
+    const auto runs_here = [&](std::string_view process) {
+        try {
+            const auto its_folder = std::filesystem::path("/proc") / process / "cwd";
+            return std::filesystem::equivalent(std::filesystem::read_symlink(its_folder), folder);
+        } catch (const std::system_error&) {
+            return false;
+        }
+    };
     try {
-        const std::filesystem::path process = "/proc/" + read_file(folder / sessions::PROCESS_ID);
-        return std::filesystem::equivalent(std::filesystem::read_symlink(process / "cwd"), folder);
+        return std::ranges::any_of(text::split_white_space(read_file(folder / sessions::PROCESS_ID)),
+                                   runs_here);
     } catch (const std::system_error&) {
         return false;
     }

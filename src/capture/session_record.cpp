@@ -7,6 +7,7 @@
 #include "domain/sessions/journal.h"
 #include "domain/sessions/segment_files.h"
 #include "domain/sessions/session_folder.h"
+#include "domain/sessions/timeline.h"
 
 #include <spdlog/spdlog.h>
 
@@ -53,6 +54,20 @@ std::int64_t SessionRecord::ns_at(Deadline moment) const
     return origin ? std::max<std::int64_t>(std::chrono::nanoseconds(moment - *origin).count(), 0) : 0;
 }
 
+std::uint32_t SessionRecord::next_run()
+{
+    starts.runs[++last_run] = now_ns();
+    return last_run;
+}
+
+void SessionRecord::tell_run(std::uint32_t run, pid_t process)
+{
+    write_journal(RunStarted{.run = run,
+                             .at_ns = starts.runs.at(run),
+                             .wallclock = now_rfc3339(),
+                             .pid = static_cast<std::uint32_t>(process)});
+}
+
 void SessionRecord::set_state(SessionState state)
 {
     if (session.state == state)
@@ -72,10 +87,11 @@ void SessionRecord::write_journal(const JournalEntry& entry)
             [&] { sessions::append_journal(session.root_dir, entry); });
 }
 
-void SessionRecord::add_incident(IncidentKind kind, const std::optional<std::string>& track_id,
-                                 std::string message, std::string outcome)
+std::size_t SessionRecord::add_incident(IncidentKind kind, const std::optional<std::string>& track_id,
+                                        std::string message, std::string outcome,
+                                        std::optional<std::int64_t> at_ns)
 {
-    const CaptureIncident incident = {.at_ns = now_ns(),
+    const CaptureIncident incident = {.at_ns = at_ns.value_or(now_ns()),
                                       .wallclock = now_rfc3339(),
                                       .kind = kind,
                                       .track_id = track_id,
@@ -85,6 +101,22 @@ void SessionRecord::add_incident(IncidentKind kind, const std::optional<std::str
     session.incidents.push_back(incident);
     change();
     publish(context.events, IncidentRecorded{session.id, incident});
+    return session.incidents.size() - 1;
+}
+
+void SessionRecord::change_outcome(std::size_t incident, std::string outcome)
+{
+    CaptureIncident& changed = session.incidents.at(incident);
+    if (changed.outcome == outcome)
+        return;
+    changed.outcome = std::move(outcome);
+    change();
+    publish(context.events, IncidentRecorded{session.id, changed});
+}
+
+std::string SessionRecord::shown_time(std::int64_t at_ns) const
+{
+    return sessions::clock_text(sessions::recorded_ns(session.pauses, at_ns));
 }
 
 SessionMarker SessionRecord::add_marker(MarkerKind kind, std::int64_t at_ns, std::string label)

@@ -22,6 +22,12 @@ public:
 
     // Makes this moment second 0 of the session, unless there is one already.
     void begin(Deadline moment);
+
+    bool has_begun() const { return origin.has_value(); }
+
+    // The number of a run that begins now.
+    std::uint32_t next_run();
+    void tell_run(std::uint32_t run, pid_t process);
     // 0 before it began.
     std::int64_t ns_at(Deadline moment) const;
 
@@ -30,8 +36,14 @@ public:
     void set_state(SessionState state);
     void announce_state() const;
     void write_journal(const JournalEntry& entry);
-    void add_incident(IncidentKind kind, const std::optional<std::string>& track_id, std::string message,
-                      std::string outcome);
+    // Of this moment, unless it is told of later. Returns its place among the incidents.
+    std::size_t add_incident(IncidentKind kind, const std::optional<std::string>& track_id,
+                             std::string message, std::string outcome,
+                             std::optional<std::int64_t> at_ns = {});
+    // Once it is known what became of it.
+    void change_outcome(std::size_t incident, std::string outcome);
+    // As the user sees the time while he records: without the pauses.
+    std::string shown_time(std::int64_t at_ns) const;
     SessionMarker add_marker(MarkerKind kind, std::int64_t at_ns, std::string label);
     // Of a sealed segment that is in its track already.
     void tell_segment(const Track& track, const Segment& segment);
@@ -54,6 +66,7 @@ public:
 private:
     AppContext& context;
     std::optional<Deadline> origin;
+    std::uint32_t last_run = 0;
     DriftWatch drift;
     Deadline saved_at = Deadline::min();
     bool is_changed = false;

@@ -41,7 +41,7 @@ HeadingsAnswer OfficialServices::headings(const std::string& term, std::uint32_t
 
 SourceRecord OfficialServices::keep(Transaction& transaction, SourceRecord found)
 {
-    return evidence::keep(requests->context, transaction, std::move(found));
+    return evidence::keep(requests->context, transaction, found);
 }
 
 }

@@ -10,6 +10,7 @@ import { keepFieldSteps } from "./kit/fieldSteps";
 import { guardDoubleClicks } from "./kit/guardDoubleClicks";
 import { keepClicks } from "./kit/keepClicks";
 import { keepFocus } from "./kit/keepFocus";
+import { closeOneByOne } from "./kit/overlays";
 import { guardForms } from "./kit/unread";
 import "./kit/tokens.css";
 import "./kit/base.css";
@@ -31,6 +32,7 @@ for (const weight of [400, 500, 600]) void document.fonts.load(`${weight} 1em "I
 providePlaces(settingsPlaces);
 guardDoubleClicks();
 guardForms();
+closeOneByOne();
 keepClicks();
 keepFieldSteps();
 keepFocus();

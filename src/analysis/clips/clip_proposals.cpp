@@ -84,6 +84,7 @@ public:
             static_cast<std::size_t>(std::ranges::find(small_talk, false) - small_talk.begin());
         const auto end = static_cast<std::size_t>(
             std::find(small_talk.rbegin(), small_talk.rend(), false).base() - small_talk.begin());
+        subject_end = end;
         if (begin >= end)
             return {};
         auto starts = spoken::topic_starts(segments, markers);
@@ -151,12 +152,33 @@ private:
     // Whether the next sentence answers this one or rests on it.
     bool needs_more(std::size_t sentence) const
     {
-        return spoken::asks(segments[sentence]->text) || depends(sentence + 1);
+        // "De cada cien, cinco." "Con ayuda son veinticinco."
+        const bool compares =
+            spoken::tells_quantity(segments[sentence]->text, folded[sentence]) &&
+            std::ranges::any_of(spoken::folded_words(segments[sentence + 1]->text),
+                                [](const std::string& word) { return spoken::is_number(word); });
+        return spoken::asks(segments[sentence]->text) || is_heading(folded[sentence]) ||
+               depends(sentence + 1) || compares;
     }
 
+    // "Y" after a long pause is a new thought.
     bool depends(std::size_t sentence) const
     {
-        return sentence > 0 && opens_with_marker(segments[sentence]->text, folded[sentence]);
+        constexpr std::int64_t LONG_PAUSE = 900 * MILLISECOND;
+        if (sentence == 0 || !opens_with_marker(segments[sentence]->text, folded[sentence]))
+            return false;
+        return segments[sentence]->start_ns - segments[sentence - 1]->end_ns < LONG_PAUSE ||
+               !spoken::opening_phrase(folded[sentence], spoken::REFERENCE_OPENINGS);
+    }
+
+    // "La segunda." "Lo primero, el peso." Or what only says of whom the next ones speak.
+    static bool is_heading(std::string_view text)
+    {
+        constexpr std::string_view ORDINALS[] = {"primero", "primera", "segundo",  "segunda",
+                                                 "tercero", "tercera", "cuarto",   "cuarta",
+                                                 "ultimo",  "ultima",  "siguiente"};
+        return spoken::announces(text) ||
+               (std::ranges::count(text, ' ') < 5 && spoken::contains_phrase(text, ORDINALS));
     }
 
     Window adjust(Window window) const
@@ -174,7 +196,7 @@ private:
     bool needs_next(const Window& window) const
     {
         const std::size_t next = window.last + 1;
-        if (next == segments.size() || span({window.first, next}) > LONGEST_MS ||
+        if (next == subject_end || span({window.first, next}) > LONGEST_MS ||
             segments[next]->start_ns - segments[window.last]->end_ns >= 4'000 * MILLISECOND)
             return false;
         return spoken::opening_phrase(folded[next], spoken::NUANCE_OPENINGS) ||
@@ -183,6 +205,8 @@ private:
 
     const TimecodedTranscript& transcript;
     const std::vector<TimeRange>& removed;
+    // Where thanks and good-byes begin.
+    std::size_t subject_end = 0;
     // Of those with words, their places in the transcript.
     std::vector<std::size_t> places;
     std::vector<const TranscriptSegment*> segments;

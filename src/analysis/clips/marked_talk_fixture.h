@@ -13,7 +13,7 @@
 //     { }         the clip: of a whole talk, the passage that an editor would take
 //     [ ]         what is cut out
 //     /           here one thought ends and another begins; ">": it may end here, but what follows needs it
-//     ~  _  __    the speaker takes breath, pauses, pauses for long
+//     ~  _  __    the speaker takes breath, pauses, pauses for long. After a full stop he pauses anyway.
 namespace vellamor::analysis
 {
 
@@ -50,6 +50,7 @@ inline MarkedTalk read_marked_talk(std::string_view text)
         if (token == "/" || token == ">") {
             talk.ends.push_back(now);
             begins_thought = token == "/";
+            pause = std::max(pause, about(550 * MS));
             continue;
         }
         std::string word;

@@ -36,10 +36,11 @@ constexpr std::string_view DIFFERENCES[] = {
     "higher", "fewer", "greater", "superior", "inferior", "relative", "relativo", "relativa"};
 // How words begin that tell of a change, before or behind its figure.
 constexpr std::string_view CHANGES[] = {
-    "reduc",     "disminu", "baj",   "aument", "increment", "sub",      "suben",   "descen",  "ascen",
-    "empeor",    "mejor",   "cae",   "caid",   "eficac",    "eficaz",   "efectiv", "ahorr",   "recort",
-    "increas",   "decreas", "lower", "rais",   "rose",      "fell",     "declin",  "improve", "efficac",
-    "effective", "dupli",   "drop",  "cut",    "higher",    "multiplic"};
+    "reduc",  "disminu", "baj",     "aument",    "increment", "sub",      "suben",  "descen",
+    "ascen",  "empeor",  "mejor",   "cae",       "caid",      "eficac",   "eficaz", "efectiv",
+    "ahorr",  "recort",  "increas", "decreas",   "lower",     "rais",     "rose",   "fell",
+    "declin", "improve", "efficac", "effective", "dupli",     "loss",     "lost",   "gain",
+    "perdi",  "pierd",   "drop",    "cut",       "higher",    "multiplic"};
 constexpr std::string_view FEW_PASSED[] = {"de",    "del",      "la",       "el",     "los",   "las",
                                            "of",    "the",      "all",      "our",    "una",   "un",
                                            "todos", "todas",    "risk",     "riesgo", "sus",   "in",
@@ -358,23 +359,25 @@ private:
             ++next;
         if (next > end && is_people(word(next)))
             return SHARE;
-        for (std::size_t near = next; near < next + 2; ++near)
+        for (std::size_t near = next; near < next + 2 && word(near) != ","; ++near)
             if (begins_as(word(near), CHANGES) || is_one_of(word(near), DIFFERENCES))
                 return CHANGE;
             else if (is_people(word(near)))
                 return SHARE;
+        // "del 12 % al 8 %" tells where something stands.
+        constexpr std::string_view LEVELS[] = {"al", "el", "in", "del", "to", "from"};
         const std::string_view article = word_before(at);
-        const bool tells_level = article == "al" || article == "el" || article == "in" || article == "del";
+        const bool tells_level = is_one_of(article, LEVELS);
         constexpr std::size_t REACH = 9;
         for (std::size_t distance = 1; distance <= std::min(at, REACH); ++distance) {
             const std::string_view before = word_before(at, distance);
             if (before == "." || before == ";" || before == "?" || before == "!" ||
-                tokens[at - distance].figure)
+                (tokens[at - distance].figure && !tells_level))
                 break;
             if (begins_as(before, CHANGES))
                 return tells_level ? PERCENTAGE : CHANGE;
         }
-        return tells_level && article != "del" ? SHARE : PERCENTAGE;
+        return article == "al" || article == "el" || article == "in" ? SHARE : PERCENTAGE;
     }
 
     bool is_age(std::size_t at, std::size_t end, const std::optional<Unit>& counted) const

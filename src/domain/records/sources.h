@@ -18,6 +18,8 @@ struct Author {
     std::string family;
     std::optional<std::string> given;
     std::optional<std::string> orcid;
+
+    bool operator==(const Author&) const = default;
 };
 RECORD(Author, family, given, orcid)
 

@@ -17,7 +17,14 @@ public:
     virtual CompanionReferences companion_references(const std::string& piece_id) = 0;
 };
 
-// What the review says of the piece. Where nobody can review it, it leaves as a working draft only.
+// What the review says of the piece. Where nobody can review it, it leaves as a working draft only. Whoever
+// knows more that stands in its way adds it.
 ExportClearance review_clearance(AppContext& context, const ContentPiece& piece);
+
+// The page shows the two lists as they are: when both are empty, the piece may leave as final
+// (ui/src/features/review/Clearance.tsx).
+bool may_be_final(const ExportClearance& clearance);
+// Nothing when the piece may leave in this way.
+std::optional<AppError> export_refusal(const ExportClearance& clearance, bool is_final);
 
 }

@@ -2,6 +2,8 @@
 
 #include "domain/time_ranges.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 
 namespace vellamor::sessions
@@ -22,6 +24,13 @@ std::vector<TimeRange> joined(const std::vector<Segment>& segments)
     return recorded;
 }
 
+}
+
+std::string clock_text(std::int64_t time_ns)
+{
+    const std::int64_t seconds = std::max<std::int64_t>(time_ns, 0) / 1'000'000'000;
+    return seconds < 3600 ? fmt::format("{:02}:{:02}", seconds / 60, seconds % 60)
+                          : fmt::format("{}:{:02}:{:02}", seconds / 3600, seconds / 60 % 60, seconds % 60);
 }
 
 std::int64_t media_end_ns(const RecordingSession& session)

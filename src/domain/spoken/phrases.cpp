@@ -45,13 +45,13 @@ constexpr std::string_view conclusion_openings[] = {
     "como resultado", "por esta razon",   "por ese motivo",  "conclusion"};
 constexpr std::string_view denial_openings[] = {"no",    "y no", "pues no",    "tampoco",
                                                 "nunca", "ni",   "nada de eso"};
-constexpr std::string_view comment_openings[] = {"eso",       "esto",      "y eso",   "y esto",
-                                                 "asi",       "es lo que", "lo dice", "lo dicen",
-                                                 "hasta que", "solo",      "si",      "en"};
-constexpr std::string_view reported_speech[] = {"dice que",     "dicen que",  "dicen",      "lo dicen",
-                                                "cree que",     "creen que",  "piensa que", "piensan que",
-                                                "se creia",     "se pensaba", "se decia",   "he leido",
-                                                "me preguntan", "me dicen",   "me dijo"};
+constexpr std::string_view comment_openings[] = {
+    "eso",  "esto",   "y eso",   "y esto", "asi",         "es lo que",   "lo dice", "lo dicen", "hasta que",
+    "solo", "cuando", "siempre", "cuanto", "uno de cada", "una de cada", "si",      "en"};
+constexpr std::string_view reported_speech[] = {"dice que",    "se dice",      "dicen que",  "dicen",
+                                                "lo dicen",    "cree que",     "creen que",  "piensa que",
+                                                "piensan que", "se creia",     "se pensaba", "se decia",
+                                                "he leido",    "me preguntan", "me dicen",   "me dijo"};
 constexpr std::string_view scopes[] = {"si", "en los", "en las", "para los", "para las", "cuando", "con"};
 constexpr std::string_view announcements[] = {"esto", "una cosa", "otra cosa", "lo siguiente"};
 constexpr std::string_view relative_effects[] = {

@@ -26,6 +26,8 @@ constexpr std::string_view NEGATION = "CUT_NEGATION";
 constexpr std::string_view RISK = "CUT_RISK_ESTIMATE";
 constexpr std::string_view CONDITION = "CUT_CONDITION";
 
+constexpr std::string_view CORRECTIONS[] = {"perdon", "digo", "quiero decir", "bueno"};
+
 std::string quote(std::string_view text)
 {
     const std::string_view start = text::first_characters(text, 90);
@@ -283,7 +285,8 @@ private:
             add("UNFINISHED_ENDING", range_of(last), false,
                 fmt::format("El clip termina con lo que dicen otros. Lee lo que viene después: {}.",
                             quote(next->text)));
-        else if (opening_phrase(text, DENIAL_OPENINGS) || opening_phrase(text, COMMENT_OPENINGS))
+        else if (opening_phrase(text, DENIAL_OPENINGS) || opening_phrase(text, COMMENT_OPENINGS) ||
+                 shares_words(next->text, last.text))
             add(CONDITION, range_of(*next), false,
                 fmt::format("La frase siguiente queda fuera del clip: {}. Léela: ¿niega o limita lo dicho?",
                             quote(next->text)));
@@ -421,12 +424,25 @@ private:
                            : tell(CONDITION, false, "responde a la pregunta anterior, que se queda");
             if (opening_phrase(text, DENIAL_OPENINGS))
                 return tell(NEGATION, true, "niega la anterior, que se queda");
-            if (opening_phrase(text, COMMENT_OPENINGS))
+            if (contains_phrase(normalize(before->text), REPORTED_SPEECH))
+                return tell(NEGATION, false, "responde a lo que dicen otros, que se queda");
+            if (opening_phrase(text, COMMENT_OPENINGS) || opening_phrase(text, CORRECTIONS) ||
+                (contains_phrase(text, NEGATIONS) && shares_words(text, before->text)))
                 return tell("ORPHAN_REFERENCE", false, "habla de la anterior, que se queda");
         }
         if (next && next - 1 == gone.segment &&
             (asks(gone.segment->text) || opening_phrase(normalize(next->text), CONCLUSION_OPENINGS)))
             tell("ORPHAN_REFERENCE", false, "la siguiente contesta o da por dicha");
+    }
+
+    static bool shares_words(std::string_view text, std::string_view other)
+    {
+        const auto others = folded_words(other);
+        return std::ranges::any_of(folded_words(text), [&](const std::string& word) {
+            return !is_stop_word(word) && std::ranges::any_of(others, [&](const std::string& known) {
+                return similar_words(word, known);
+            });
+        });
     }
 
     // Most of its words.

@@ -21,8 +21,7 @@ constexpr std::size_t CLOSED_BY_LENGTH = 45;
 constexpr std::string_view GREETINGS[] = {"hola",       "buenos dias", "buenas tardes", "buenas noches",
                                           "buenas",     "muy buenas",  "bienvenidos",   "bienvenidas",
                                           "bienvenido", "bienvenida",  "que tal"};
-constexpr std::string_view INTRODUCTIONS[] = {"soy",          "yo soy",   "me llamo",
-                                              "mi nombre es", "os habla", "aqui"};
+constexpr std::string_view INTRODUCTIONS[] = {"soy", "yo soy", "me llamo", "mi nombre es", "os habla"};
 constexpr std::string_view ANNOUNCEMENTS[] = {
     "hoy",         "en este video", "en el video de hoy", "vamos a hablar",
     "vamos a ver", "vamos con",     "os voy a hablar",    "os quiero hablar"};
@@ -30,12 +29,35 @@ constexpr std::string_view TAKES[] = {"grabando", "se me oye", "se oye",   "se m
                                       "corta",    "cortamos",  "repito",   "otra vez", "micro",
                                       "accion",   "empiezo",   "lo repito"};
 constexpr std::string_view THANKS[] = {"gracias"};
-constexpr std::string_view FAREWELLS[] = {
-    "gracias por",  "muchas gracias", "nos vemos",     "hasta la proxima", "hasta luego",
-    "hasta pronto", "hasta aqui",     "un abrazo",     "un beso",          "cuidaos",
-    "cuidate",      "eso es todo",    "esto era todo", "esto es todo",     "y nada mas",
-    "adios",        "suscribete",     "suscribios",    "un me gusta",      "dale a me gusta",
-    "compartidlo",  "compartelo",     "un saludo"};
+constexpr std::string_view FAREWELLS[] = {"gracias por",
+                                          "muchas gracias",
+                                          "muchisimas gracias",
+                                          "nos vemos",
+                                          "hasta la proxima",
+                                          "hasta luego",
+                                          "hasta pronto",
+                                          "hasta aqui",
+                                          "un abrazo",
+                                          "un beso",
+                                          "cuidaos",
+                                          "cuidate",
+                                          "eso es todo",
+                                          "esto era todo",
+                                          "esto es todo",
+                                          "y nada mas",
+                                          "adios",
+                                          "suscribete",
+                                          "suscribios",
+                                          "un me gusta",
+                                          "dale a me gusta",
+                                          "compartidlo",
+                                          "compartelo",
+                                          "un saludo",
+                                          "os leo",
+                                          "chao",
+                                          "besos",
+                                          "nos despedimos",
+                                          "en los comentarios"};
 
 constexpr std::size_t SHORT = 6;
 
@@ -60,8 +82,9 @@ bool greets(std::string_view text)
     const std::size_t length = rest.size();
     while (const auto greeting = opening_phrase(rest, GREETINGS))
         rest = text::trim(rest.substr(greeting->size()));
-    return rest.empty() || opening_phrase(rest, INTRODUCTIONS) || opening_phrase(rest, ANNOUNCEMENTS) ||
-           (rest.size() < length && count_words(rest) <= SHORT);
+    return rest.empty() || rest.starts_with("aqui ") || opening_phrase(rest, INTRODUCTIONS) ||
+           opening_phrase(rest, ANNOUNCEMENTS) ||
+           (rest.size() < length && (count_words(rest) <= SHORT || contains_phrase(rest, INTRODUCTIONS)));
 }
 
 class SmallTalk
@@ -79,21 +102,38 @@ public:
         for (const std::string& text : texts)
             found.push_back(is_short(text) && contains_phrase(text, TAKES));
         std::size_t start = 0;
-        while (start < texts.size() && (found[start] || greets(texts[start])))
-            found[start++] = true;
+        // Whatever is said before somebody says who he is.
+        for (std::size_t index = 0; index < std::min(texts.size(), FIRST); ++index)
+            if (found[index] || names_speaker(texts[index]))
+                start = index + 1;
+        while (start < texts.size() && greets(texts[start]))
+            ++start;
+        std::fill_n(found.begin(), start, true);
         std::size_t end = texts.size();
-        while (end > start && (found[end - 1] || takes_leave(texts[end - 1])))
-            found[--end] = true;
+        for (std::size_t index = end; index > start && index + LAST > texts.size(); --index)
+            if (found[index - 1] || takes_leave(texts[index - 1]))
+                end = index - 1;
+        std::fill(found.begin() + static_cast<std::ptrdiff_t>(end), found.end(), true);
         return found;
     }
 
 private:
+    static constexpr std::size_t FIRST = 5;
+    static constexpr std::size_t LAST = 4;
+
+    static bool names_speaker(std::string_view text)
+    {
+        return greets(text) ? !without_fillers(text).empty()
+                            : (is_short(text) && contains_phrase(text, GREETINGS)) ||
+                                  (count_words(text) <= 2 * SHORT && contains_phrase(text, INTRODUCTIONS));
+    }
+
     static bool is_short(std::string_view text) { return count_words(text) <= SHORT; }
 
     static bool takes_leave(std::string_view text)
     {
         const std::string_view rest = without_fillers(text);
-        return rest.empty() || rest == "esta" ||
+        return rest.empty() || rest == "esta" || opening_phrase(text, FAREWELLS) ||
                (opening_phrase(rest, THANKS) && !rest.starts_with("gracias a ")) ||
                opening_phrase(rest, FAREWELLS) ||
                (count_words(rest) <= SHORT && contains_phrase(rest, FAREWELLS));

@@ -159,6 +159,7 @@ TEST_F(Assistance, BadAnswersAreDroppedOrMarked)
         {rewrite, R"({"text": " "})"},
         {rewrite, R"({"texto": "a"})"},
         {draft, R"({"blocks": [{"kind": "HOOK", "text": " ", "source_ids": []}]})"},
+        {{{"kind", "HARD_QUESTIONS"}, {"script_id", "g"}}, R"({"questions": []})"},
         {reply, R"({"reply": ""})"},
     };
     for (const auto& [arguments, answer] : dropped)

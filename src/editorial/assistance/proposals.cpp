@@ -454,6 +454,7 @@ EditorialAiResult run_script_proposal(AppContext& context, const TokenArg& args)
     }
     case EditorialAiKind::REWRITE: {
         const std::string text = written_text(read_answer<TextOut>(response, discarded).text);
+        require_rewritten(text, asked.reference);
         return ScriptRewrite{asked.reference, text, check_variant(asked.reference, text), model};
     }
     case EditorialAiKind::DRAFT:

@@ -33,6 +33,13 @@ bool has_words(std::string_view text)
     return !text::words(text).empty();
 }
 
+void require_rewritten(std::string_view text, std::string_view original)
+{
+    if (text::split_white_space(text) == text::split_white_space(original))
+        throw AppError(ErrorCode::PROVIDER_ERROR, "La IA ha devuelto el mismo texto, sin cambiar nada.")
+            .with_recovery("Vuelve a intentarlo o cámbialo a mano.");
+}
+
 Json object_schema(boost::json::object properties, boost::json::array required)
 {
     return {{"type", "object"},

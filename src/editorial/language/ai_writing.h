@@ -26,6 +26,8 @@ Json citations_schema(const std::vector<std::string>& source_ids);
 
 // Dots and dashes alone are nothing that anybody could use.
 bool has_words(std::string_view text);
+// Nor is the text that was to be rewritten, as it was. Fails if it is that.
+void require_rewritten(std::string_view text, std::string_view original);
 
 // The answer in its form, or the error that the feature has for one that isn't.
 template <class Out>

@@ -120,6 +120,7 @@ PublicationAiResult run_proposal(AppContext& context, const TokenArg& args)
         const std::string text(text::trim(answer.text));
         if (!has_words(text))
             throw discarded("reescritura vacía");
+        require_rewritten(text, asked.reference);
         return RewriteProposal{asked.unit_id, asked.reference, text, check_variant(asked.reference, text),
                                model};
     }

@@ -477,6 +477,10 @@ TEST_F(Publications, AiSeesTheVoiceAmongWhatIsSearchedAndNoLengths)
     EXPECT_EQ(rewrite.at("unit_id"), Json(newsletter.units[2].id));
     EXPECT_EQ(rewrite.at("check").at("preserved"), false);
 
+    prepare({{"kind", "REWRITE"}, {"unit_id", newsletter.units[2].id}});
+    EXPECT_EQ(failure_of([&] { run(R"({"text": "La sal  puede subir la tensión."})"); }).message,
+              "La IA ha devuelto el mismo texto, sin cambiar nada.");
+
     prepare({{"kind", "ADAPT"}, {"target_kind", "THREAD"}});
     const Json adapted = run(R"({"units": [{"text": "La sal puede subir la tensión.", "source_ids": []}]})");
     EXPECT_EQ(adapted.at("units").at(0).at("role"), "ITEM");

@@ -40,18 +40,12 @@ PublicationGate gate(AppContext& context, const ContentPiece& piece, const Publi
                          .human_approved = clearance.human_approved,
                          .blocking = clearance.blocking,
                          .draft_only_reasons = clearance.draft_only_reasons};
-    if (!gate.available)
-        gate.draft_only_reasons = {
-            "El motor de revisión no está disponible en esta instalación: sin firma de "
-            "revisión solo cabe un borrador de trabajo."};
     for (const PublicationCheckItem& warning : check.warnings)
         if (warning.blocking)
             gate.blocking.push_back(warning.message);
     if (variant)
         for (const std::string& message : blocking_messages(*variant))
             gate.blocking.push_back(fmt::format("Variante: {}", message));
-    if (!gate.human_approved && gate.draft_only_reasons.empty())
-        gate.draft_only_reasons.emplace_back("Falta la firma de revisión humana del texto actual.");
     gate.can_approve = gate.available && gate.human_approved && gate.blocking.empty();
     return gate;
 }

@@ -1,7 +1,7 @@
 #include "evidence/claims/coverage.h"
 
 #include "core/text.h"
-#include "evidence/claims/phrases.h"
+#include "domain/claims/phrases.h"
 #include "evidence/sources/texts.h"
 
 #include <algorithm>
@@ -9,94 +9,10 @@
 namespace vellamor::evidence
 {
 
+using namespace claims;
+
 namespace
 {
-
-// How a Spanish word begins, and what stands for it in English.
-constexpr std::pair<std::string_view, std::string_view> TRANSLATIONS[] = {
-    {"corazon", "heart"},
-    {"corazon", "cardiac"},
-    {"rinon", "kidney"},
-    {"rinon", "renal"},
-    {"muerte", "death"},
-    {"muerte", "mortality"},
-    {"mortalidad", "mortality"},
-    {"mortalidad", "death"},
-    {"ictus", "stroke"},
-    {"embarazo", "pregnan"},
-    {"embarazo", "gestation"},
-    {"embarazadas", "pregnan"},
-    {"ninos", "children"},
-    {"ninos", "child"},
-    {"ninos", "pediatric"},
-    {"ninos", "paediatric"},
-    {"ninos", "infant"},
-    {"mujeres", "women"},
-    {"mujeres", "female"},
-    {"hombres", "men"},
-    {"hombres", "male"},
-    {"sangre", "blood"},
-    {"pulmon", "lung"},
-    {"pulmon", "pulmonary"},
-    {"higado", "liver"},
-    {"higado", "hepatic"},
-    {"cerebro", "brain"},
-    {"cerebro", "cerebral"},
-    {"hueso", "bone"},
-    {"dolor", "pain"},
-    {"sueno", "sleep"},
-    {"sueno", "insomnia"},
-    {"insomnio", "insomnia"},
-    {"insomnio", "sleep"},
-    {"peso", "weight"},
-    {"tabaco", "smok"},
-    {"tabaco", "tobacco"},
-    {"fumar", "smok"},
-    {"azucar", "sugar"},
-    {"azucar", "glucose"},
-    {"tension", "blood pressure"},
-    {"tension", "hypertens"},
-    {"presion", "pressure"},
-    {"infarto", "infarction"},
-    {"supervivencia", "survival"},
-    {"mayores", "older"},
-    {"mayores", "elderly"},
-    {"mayores", "aged"},
-    {"ancianos", "older"},
-    {"ancianos", "elderly"},
-    {"obesidad", "obesity"},
-    {"obesidad", "obese"},
-    {"nacimiento", "birth"},
-    {"nacidos", "birth"},
-    {"nacidos", "born"},
-    {"aldeas", "village"},
-    {"rural", "rural"},
-    {"noche", "night"},
-    {"nocturno", "night"},
-    {"lenguaje", "language"},
-    {"paludismo", "malaria"},
-    {"demencia", "dementia"},
-    {"vacuna", "vaccin"},
-    {"vacunacion", "vaccin"},
-    {"sarampion", "measles"},
-    {"epilepsia", "epilep"},
-    {"espasticidad", "spastic"},
-    {"cuidadores", "carer"},
-    {"cuidadores", "caregiver"},
-    {"terapia", "therap"},
-    {"seguimiento", "followed"},
-    {"seguimiento", "follow up"},
-    {"supervivientes", "surviv"},
-    {"desenlace", "outcome"},
-    {"desenlace", "endpoint"},
-    {"ensayo", "trial"},
-    {"aleatorizado", "random"},
-    {"gravedad", "severity"},
-    {"gravedad", "severe"},
-    {"deterioro", "deteriorat"},
-    {"deterioro", "worsening"},
-    {"deterioro", "progression"},
-};
 
 void replace_all(std::string& text, std::string_view wanted, std::string_view replacement)
 {
@@ -106,16 +22,22 @@ void replace_all(std::string& text, std::string_view wanted, std::string_view re
 
 }
 
-std::string stem_key(std::string_view folded_word)
+std::string spelled_alike(std::string_view folded_word)
 {
     constexpr std::pair<std::string_view, std::string_view> SPELLINGS[] = {
         {"ph", "f"}, {"th", "t"}, {"y", "i"},  {"qu", "c"}, {"k", "c"},  {"ss", "s"}, {"ll", "l"},
         {"mm", "m"}, {"nn", "n"}, {"tt", "t"}, {"pp", "p"}, {"cc", "c"}, {"ff", "f"},
     };
-    constexpr std::size_t LONGEST = 5;
-    std::string key(folded_word);
+    std::string word(folded_word);
     for (const auto& [written, sound] : SPELLINGS)
-        replace_all(key, written, sound);
+        replace_all(word, written, sound);
+    return word;
+}
+
+std::string stem_key(std::string_view folded_word)
+{
+    constexpr std::size_t LONGEST = 5;
+    std::string key = spelled_alike(folded_word);
     if (key.starts_with('h'))
         key.erase(0, 1);
     // "especial" and "special".
@@ -127,12 +49,17 @@ std::string stem_key(std::string_view folded_word)
 
 std::vector<Term> terms_of(std::string_view claim)
 {
+    constexpr std::size_t SHORTEST = 5;
+    const std::string text = folded(claim);
+    const auto long_words = key_terms(text);
     std::vector<Term> terms;
-    for (std::string& word : key_terms(folded(claim)))
-        if (std::ranges::find(terms, word, &Term::word) == terms.end()) {
-            std::string key = stem_key(word);
-            terms.push_back({std::move(word), std::move(key)});
-        }
+    for (const std::string_view word : text::runs_of(text, text::is_letter)) {
+        Meanings meanings = meanings_of(word);
+        const bool says_something = std::ranges::find(long_words, word) != long_words.end() ||
+                                    (word.size() < SHORTEST && !meanings.empty());
+        if (says_something && std::ranges::find(terms, word, &Term::word) == terms.end())
+            terms.push_back({std::string(word), stem_key(word), std::move(meanings)});
+    }
     return terms;
 }
 
@@ -142,18 +69,16 @@ Passage::Passage(std::string_view text)
     for (const std::string_view word : text::split(text, ' '))
         if (known.insert(word).second)
             words.append(word).append(1, ' ');
+    meanings = meanings_in(text, words);
     for (const std::string& term : key_terms(words))
         keys.insert(stem_key(term));
-    for (const auto& [spanish, english] : TRANSLATIONS)
-        if (occurs_in(english.find(' ') == english.npos ? words : text, english))
-            translated.push_back(spanish);
 }
 
 bool Passage::mentions(const Term& term) const
 {
     return keys.contains(term.key) ||
-           std::ranges::any_of(translated,
-                               [&](std::string_view spanish) { return term.word.starts_with(spanish); }) ||
+           std::ranges::any_of(term.meanings,
+                               [&](std::uint16_t meaning) { return meanings.contains(meaning); }) ||
            words.find(term.word) != words.npos;
 }
 

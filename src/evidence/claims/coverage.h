@@ -1,5 +1,7 @@
 #pragma once
 
+#include "evidence/claims/translations.h"
+
 #include <string>
 #include <string_view>
 #include <unordered_set>
@@ -9,6 +11,9 @@
 namespace vellamor::evidence
 {
 
+// "amoxicilina" and "amoxicillin" begin alike then.
+std::string spelled_alike(std::string_view folded_word);
+
 // By which words of both languages are compared: "hipertension" and "hypertension" have the same.
 std::string stem_key(std::string_view folded_word);
 
@@ -16,6 +21,8 @@ std::string stem_key(std::string_view folded_word);
 struct Term {
     std::string word;
     std::string key;
+    // What it may be called in English.
+    Meanings meanings;
 };
 
 // Each once.
@@ -36,8 +43,7 @@ private:
     // Each once: a term never reaches beyond a word.
     std::string words;
     std::unordered_set<std::string> keys;
-    // How the Spanish words begin of which the passage has a translation.
-    std::vector<std::string_view> translated;
+    Meanings meanings;
 };
 
 }

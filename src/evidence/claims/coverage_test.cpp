@@ -1,12 +1,14 @@
 #include "evidence/claims/coverage.h"
 
-#include "evidence/claims/phrases.h"
+#include "domain/claims/phrases.h"
 #include "evidence/sources/texts.h"
 
 #include <gtest/gtest.h>
 
 namespace vellamor::evidence
 {
+
+using namespace claims;
 
 TEST(Coverage, FindsSpanishWordsInAnEnglishText)
 {

@@ -1,10 +1,11 @@
 #include "evidence/claims/editing.h"
+#include "domain/claims/detection.h"
 
 #include "core/store/store.h"
 #include "core/text.h"
 #include "evidence/claims/decisions.h"
-#include "evidence/claims/detection.h"
 #include "evidence/claims/judge.h"
+#include "evidence/claims/new_claim.h"
 #include "evidence/claims/quotes.h"
 #include "evidence/claims/scopes.h"
 #include "evidence/claims/sentences.h"
@@ -62,8 +63,8 @@ Claim create_claim(AppContext& context, const ClaimCreateArgs& args)
     const std::string text = complete_sentence(args.text);
     if (!args.piece_id && !args.script_id)
         throw AppError::invalid_input("Indica el guion o la pieza a la que pertenece la afirmación.");
-    Claim claim =
-        new_claim(text, args.kind ? *args.kind : classify_sentence(text).value_or(ClaimKind::FACTUAL));
+    Claim claim = new_claim(text, args.kind ? *args.kind
+                                            : claims::classify_sentence(text).value_or(ClaimKind::FACTUAL));
     claim.piece_id = args.piece_id;
     claim.script_id = args.script_id;
     claim.script_block_id = args.script_block_id;

@@ -1,11 +1,14 @@
 #pragma once
 
-#include "evidence/claims/phrases.h"
+#include "domain/claims/phrases.h"
 #include "evidence/claims/rules.h"
 
 // The rules by which claims are judged. Only apply_rules() asks here.
 namespace vellamor::evidence
 {
+
+using claims::FoldedSentence;
+using claims::Phrases;
 
 struct Examination {
     const Claim& claim;
@@ -38,6 +41,8 @@ void check_quotations(Examination& examination);
 void check_wording(Examination& examination);
 // Against what the sources say.
 void check_meaning(Examination& examination);
+// Against whom and what the sources have studied, and how sure they are.
+void check_study(Examination& examination);
 void check_interests(Examination& examination);
 
 }

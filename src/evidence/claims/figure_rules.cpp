@@ -2,6 +2,7 @@
 
 #include "core/pattern.h"
 #include "core/text.h"
+#include "domain/figures/amounts.h"
 
 #include <boost/algorithm/string/replace.hpp>
 
@@ -37,6 +38,20 @@ std::optional<double> explaining_ratio(const Examination& examination, const Fig
                 return ratio;
         }
     return std::nullopt;
+}
+
+// "12 meses" is in a source that speaks of a year.
+bool is_told_otherwise(const Examination& examination, const Figure& figure)
+{
+    const auto amounts = read_amounts(examination.claim.text);
+    const auto amount = std::ranges::find_if(amounts, [&](const Amount& candidate) {
+        return candidate.start <= figure.start && figure.end <= candidate.end;
+    });
+    return amount != amounts.end() && !amount->unit.empty() &&
+           std::ranges::any_of(examination.readable, [&](const KnownSource* source) {
+               return std::ranges::any_of(source->amounts,
+                                          [&](const Amount& known) { return bears_out(known, *amount); });
+           });
 }
 
 // A whole paper has too many ways to write a percentage for more than its number to count.
@@ -92,6 +107,93 @@ void check_measure(Examination& examination, const std::vector<Figure>& figures,
                            "Especifica «relativo» o «absoluto» según la fuente.");
 }
 
+// "más de la mitad" is borne out by 57 %, "casi un tercio" by 31 %.
+bool is_near(std::string_view claim, const Amount& amount, const Amount& known)
+{
+    constexpr std::string_view ABOVE[] = {"mas de", "mas de la", "mas de un", "al menos"};
+    constexpr std::string_view BELOW[] = {"menos de", "menos de la", "menos de un",
+                                          "casi",     "casi la",     "casi un"};
+    constexpr std::string_view AROUND[] = {"unos",          "unas",        "alrededor de", "en torno a",
+                                           "en torno a un", "cerca de",    "cerca del",    "aproximadamente",
+                                           "alrededor del", "en torno al", "hasta un"};
+    constexpr double FAR = 0.35;
+    constexpr double CLOSE = 0.12;
+    if (known.unit != amount.unit || amount.value == 0)
+        return false;
+    const std::string before =
+        text::join(text::split_white_space(claims::folded(claim.substr(0, amount.start))), " ");
+    const auto follows = [&](Phrases phrases) {
+        return std::ranges::any_of(phrases,
+                                   [&](std::string_view phrase) { return before.ends_with(phrase); });
+    };
+    const double more = known.value / amount.value - 1;
+    return (follows(ABOVE) && more > 0 && more < FAR) || (follows(BELOW) && more < 0 && more > -FAR) ||
+           (follows(AROUND) && std::abs(more) < CLOSE);
+}
+
+// In the abstracts first: a whole paper is read only for what they don't tell.
+template <class Test>
+const Amount* find_amount(const Examination& examination, const Test& test)
+{
+    const auto find_in = [&](const auto& amounts_of) -> const Amount* {
+        for (const KnownSource* source : examination.readable) {
+            const std::vector<Amount>& amounts = amounts_of(*source);
+            if (const auto found = std::ranges::find_if(amounts, test); found != amounts.end())
+                return &*found;
+        }
+        return nullptr;
+    };
+    const Amount* const found =
+        find_in([](const KnownSource& source) -> const auto& { return source.amounts; });
+    return found
+               ? found
+               : find_in([](const KnownSource& source) -> const auto& { return source.fulltext_amounts(); });
+}
+
+// What the figures of the claim count has to be what the source has counted.
+void check_amounts(Examination& examination)
+{
+    using enum AmountKind;
+    const std::string& claim = examination.claim.text;
+    for (const Amount& amount : read_amounts(claim)) {
+        const bool has_digits = amount.text.find_first_of("0123456789") != amount.text.npos;
+        if (amount.is_loose || amount.kind == LABEL || amount.kind == AGE || amount.unit.empty() ||
+            find_amount(examination, [&](const Amount& known) {
+                return bears_out(known, amount) || is_near(claim, amount, known);
+            }))
+            continue;
+        const Amount* const difference = find_amount(examination, [&](const Amount& known) {
+            return known.kind == CHANGE && has_same_value(known, amount);
+        });
+        const Figure figure = {.text = amount.text, .value = amount.number, .percent = true};
+        if (amount.kind == SHARE && (difference || explaining_ratio(examination, figure))) {
+            examination.report(
+                "DIFFERENCE_AS_SHARE", REVIEW,
+                fmt::format("La fuente da una diferencia entre grupos, y la frase la cuenta como «{}» de "
+                            "las personas.",
+                            amount.text),
+                "Di cuánto cambia el riesgo, o da el porcentaje de personas de la fuente.",
+                examination.readable.front());
+            continue;
+        }
+        const Amount* const other = find_amount(examination, [&](const Amount& known) {
+            return !known.unit.empty() && known.unit != amount.unit && known.kind != LABEL &&
+                   std::abs(known.number - amount.number) < 1e-9;
+        });
+        if (amount.kind == MEASURE && (other || !has_digits))
+            examination.report(
+                "FIGURE_OF_SOMETHING_ELSE", REVIEW,
+                other ? fmt::format("La frase dice «{}», y la fuente, «{}».", amount.text, other->text)
+                      : fmt::format("La fuente no dice nada de «{}».", amount.text),
+                "Corrige la cifra o lo que cuenta.", examination.readable.front());
+        else if (!has_digits && (amount.kind == SHARE || amount.kind == CHANGE))
+            examination.report(
+                "FIGURE_OF_SOMETHING_ELSE", REVIEW,
+                fmt::format("La fuente no da ninguna cifra que equivalga a «{}».", amount.text),
+                "Corrige la cifra para que coincida con la fuente.", examination.readable.front());
+    }
+}
+
 }
 
 std::vector<Figure> figures_to_check(std::string_view claim)
@@ -105,6 +207,8 @@ std::vector<Figure> figures_to_check(std::string_view claim)
 
 void check_figures(Examination& examination)
 {
+    if (!examination.readable.empty())
+        check_amounts(examination);
     const auto figures = figures_to_check(examination.claim.text);
     if (figures.empty() || examination.supporting.empty())
         return;
@@ -119,7 +223,7 @@ void check_figures(Examination& examination)
     std::vector<std::string> missing;
     std::optional<std::pair<Figure, double>> relative;
     for (const Figure& figure : figures) {
-        if (is_found(examination, figure))
+        if (is_found(examination, figure) || is_told_otherwise(examination, figure))
             continue;
         const auto ratio = figure.percent ? explaining_ratio(examination, figure) : std::nullopt;
         if (ratio)

@@ -2,9 +2,10 @@
 
 #include "core/pattern.h"
 #include "core/text.h"
-#include "evidence/claims/phrases.h"
+#include "domain/claims/phrases.h"
+#include "domain/claims/sentences.h"
 #include "evidence/claims/quotes.h"
-#include "evidence/claims/sentences.h"
+#include "evidence/claims/studies.h"
 
 #include <algorithm>
 #include <cmath>
@@ -12,6 +13,8 @@
 
 namespace vellamor::evidence
 {
+
+using namespace claims;
 
 namespace
 {
@@ -60,10 +63,26 @@ bool joins_numbers(std::string_view text)
     return std::ranges::find(JOINTS, text::trim(text)) != std::end(JOINTS);
 }
 
-bool is_spanish(const SourceRecord& source)
+// As the service tells it, or else by the commonest words.
+TextLanguage language_of(const SourceRecord& source, std::string_view words)
 {
     const std::string language = text::lower(source.language.value_or(""));
-    return language.starts_with("es") || language.starts_with("spa");
+    if (!language.empty())
+        return language.starts_with("es") || language.starts_with("spa") ? TextLanguage::SPANISH
+                                                                         : TextLanguage::ENGLISH;
+    constexpr std::size_t ENOUGH = 2000;
+    const std::string_view beginning = words.substr(0, ENOUGH);
+    const auto count = [&](Phrases common) {
+        std::size_t found = 0;
+        for (const std::string_view word : text::split_white_space(beginning))
+            found += std::ranges::find(common, word) != common.end();
+        return found;
+    };
+    constexpr std::string_view SPANISH[] = {"de",  "la",  "el",  "los", "las",
+                                            "con", "del", "que", "por", "una"};
+    constexpr std::string_view ENGLISH[] = {"the", "of",  "and",  "with", "to",
+                                            "for", "was", "were", "by",   "at"};
+    return count(SPANISH) > count(ENGLISH) ? TextLanguage::SPANISH : TextLanguage::ENGLISH;
 }
 
 // The abbreviations count in capitals only: "placebo or 0.5 mg" is no odds ratio.
@@ -125,18 +144,20 @@ KnownSource::KnownSource(SourceRecord source, SourceTexts source_texts, std::str
     : record(std::move(source)), validation_note(std::move(note)),
       has_fulltext(source_texts.fulltext.has_value()),
       has_text(has_fulltext || !text::trim(source_texts.abstract_text.value_or("")).empty()),
-      texts(std::move(source_texts))
+      texts(std::move(source_texts)),
+      language(language_of(record, texts.title + " " + texts.abstract_text.value_or("")))
 {
     const std::string text = available_text(texts);
     const std::string plain = folded(text);
-    const std::string words = only_words(plain);
+    words = only_words(plain);
     passage = Passage(words);
 
-    const std::string summary = texts.title + "\n" + texts.abstract_text.value_or("");
-    const bool point_decimal = !is_spanish(record);
-    figures.add(summary, point_decimal);
+    const std::string abstract_text = texts.abstract_text.value_or("");
+    const std::string summary = texts.title + "\n" + abstract_text;
+    figures.add(summary, language == TextLanguage::ENGLISH);
+    amounts = read_amounts(summary, language);
     if (texts.fulltext)
-        fulltext_figures.add(*texts.fulltext, point_decimal);
+        fulltext_figures.add(*texts.fulltext, language == TextLanguage::ENGLISH);
     ratios = find_ratios(text);
     speaks_of_relative = occurs_in(words, "relative");
 
@@ -147,10 +168,13 @@ KnownSource::KnownSource(SourceRecord source, SourceTexts source_texts, std::str
         if (std::ranges::any_of(
                 said, [&](std::string_view phrase) { return sentence.find(phrase) != sentence.npos; }))
             null_results.emplace_back(only_words(sentence));
-    for (const std::string_view sentence : split_sentences(text_at(texts, SpanLocation::ABSTRACT)))
-        for (const Measure measure : MEASURES)
-            if (const Effect effect = effect_in(sentence, measure); effect != Effect::UNSAID)
-                results.push_back({Passage(only_words(folded(sentence))), measure, effect});
+    for (const std::string_view sentence : split_sentences(summary))
+        for (SaidEffect& effect : effects_in(sentence))
+            results.push_back({effect.effect, Passage(only_words(effect.outcome)), effect.is_hedged});
+    design = design_of(record, folded(abstract_text));
+    reservation = reservation_of(summary);
+    condition = condition_of(summary);
+    drugs = drugs_in(folded(summary));
 
     // A title that speaks of mice is believed, whatever the abstract tells of the patients who may profit one
     // day.
@@ -171,6 +195,20 @@ bool KnownSource::contains(SpanLocation location, std::string_view quote) const
         known = quotable_texts.emplace(location, quotable(text_at(texts, location))).first;
     const std::string wanted = quotable(quote);
     return !wanted.empty() && known->second.find(wanted) != std::string::npos;
+}
+
+const std::vector<Amount>& KnownSource::fulltext_amounts() const
+{
+    if (!amounts_of_fulltext)
+        amounts_of_fulltext = read_amounts(texts.fulltext.value_or(""), language);
+    return *amounts_of_fulltext;
+}
+
+bool KnownSource::names(Phrases beginnings) const
+{
+    return std::ranges::any_of(beginnings, [&](std::string_view beginning) {
+        return occurs_in(words, " " + std::string(beginning));
+    });
 }
 
 bool KnownSource::contains(std::string_view quote) const

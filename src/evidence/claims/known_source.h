@@ -1,6 +1,6 @@
 #pragma once
 
-#include "domain/figures/figures.h"
+#include "domain/figures/amounts.h"
 #include "domain/records/claims.h"
 #include "evidence/claims/coverage.h"
 #include "evidence/claims/effects.h"
@@ -50,6 +50,8 @@ public:
     // Capitals and white space don't matter.
     bool contains(SpanLocation location, std::string_view quote) const;
     bool contains(std::string_view quote) const;
+    // Whether one of the words begins so, in either language. Folded.
+    bool names(claims::Phrases beginnings) const;
 
     FigureSet figures;
     FigureSet fulltext_figures;
@@ -60,13 +62,26 @@ public:
     std::vector<Passage> null_results;
 
     struct Result {
-        Passage passage;
-        Measure measure{};
         Effect effect{};
+        // Of what there is more or less.
+        Passage outcome;
+        bool is_hedged = false;
     };
 
-    // What the abstract says of effects.
+    // What the abstract says of effects, without those that it only expects.
     std::vector<Result> results;
+    // The figures of the abstract, with what they count.
+    std::vector<Amount> amounts;
+    // Those of the whole paper, which are read when the first claim asks for them.
+    const std::vector<Amount>& fulltext_amounts() const;
+    // As the service tells it, or else as the abstract does.
+    EvidenceType design{};
+    // How the source itself limits what it has found, in its own words: "pilot study". Empty if it doesn't.
+    std::string reservation;
+    // Who alone was studied, in the source's own words: "patients with diabetes". Empty if it was anybody.
+    std::string condition;
+    // The drugs that it names, as they are spelled in both languages.
+    std::set<std::string> drugs;
     bool speaks_of_relative = false;
     // Animals or cells, and no people.
     bool is_preclinical = false;
@@ -74,6 +89,10 @@ public:
 
 private:
     const SourceTexts texts;
+    const TextLanguage language;
+    mutable std::optional<std::vector<Amount>> amounts_of_fulltext;
+    // All that can be read of it, in its words alone.
+    std::string words;
     // Made when the first quote is looked for.
     mutable std::map<SpanLocation, std::string> quotable_texts;
 };

@@ -53,61 +53,55 @@ void check_populations(Examination& examination)
                                examination.readable.front());
 }
 
-// That something rises or falls is no subject of its own.
-std::vector<Term> subjects_of(std::vector<Term> terms)
-{
-    std::erase_if(terms, [](const Term& term) {
-        return std::ranges::any_of(
-            MEASURES, [&](Measure measure) { return effect_in(term.word, measure) != Effect::UNSAID; });
-    });
-    return terms;
-}
+// What the sources say of the same outcome.
+struct Answer {
+    bool agrees = false;
+    const KnownSource* opposite = nullptr;
+    const KnownSource* null_result = nullptr;
+};
 
-// Two of the subjects, or one of at most three.
-bool speaks_of(const Passage& passage, const std::vector<Term>& subjects)
+Answer answer_to(const Examination& examination, const SaidEffect& claimed)
 {
-    constexpr std::size_t FEW = 3;
-    const std::size_t shared = passage.count(subjects);
-    return shared > 1 || (shared == 1 && subjects.size() <= FEW);
-}
-
-// What the results say that speak about the claim: as the claim says, if one of them does.
-std::pair<Effect, const KnownSource*> nearest_result(const Examination& examination, Measure measure,
-                                                     Effect claimed, const std::vector<Term>& subjects)
-{
-    std::pair<Effect, const KnownSource*> nearest = {Effect::UNSAID, nullptr};
+    const auto outcome = terms_of(claimed.outcome);
+    Answer answer;
     for (const KnownSource* source : examination.readable)
-        for (const KnownSource::Result& result : source->results)
-            if (result.measure == measure && speaks_of(result.passage, subjects) &&
-                nearest.first != claimed &&
-                (nearest.first == Effect::UNSAID || result.effect != Effect::NONE))
-                nearest = {result.effect, source};
-    return nearest;
+        for (const KnownSource::Result& result : source->results) {
+            if (result.outcome.count(outcome) == 0)
+                continue;
+            if (result.effect == claimed.effect)
+                answer.agrees = true;
+            else if (result.effect == Effect::NONE)
+                answer.null_result = source;
+            else
+                answer.opposite = source;
+        }
+    return answer;
 }
 
 void check_effect(Examination& examination, const std::vector<Term>& terms)
 {
     constexpr std::size_t FEWEST_TERMS = 2;
     const FoldedSentence& sentence = examination.sentence;
-    bool is_null_result = sentence.has(EFFECTS) && !sentence.has(NEGATIONS) &&
-                          std::ranges::any_of(examination.readable, [&](const KnownSource* source) {
-                              return std::ranges::any_of(source->null_results, [&](const Passage& passage) {
-                                  return passage.count(terms) >= FEWEST_TERMS;
-                              });
-                          });
-    const auto subjects = subjects_of(terms);
+    const KnownSource* null_result = nullptr;
     const KnownSource* opposite = nullptr;
-    for (const Measure measure : MEASURES) {
-        const Effect claimed = effect_in(examination.claim.text, measure);
-        if (claimed == Effect::UNSAID)
+    bool agrees = false;
+    for (const SaidEffect& claimed : effects_in(examination.claim.text)) {
+        const Answer answer = answer_to(examination, claimed);
+        agrees |= answer.agrees;
+        if (answer.agrees)
             continue;
-        const auto [result, source] = nearest_result(examination, measure, claimed, subjects);
-        if (result == Effect::NONE && claimed != Effect::NONE)
-            is_null_result = true;
-        else if (result != Effect::UNSAID && result != claimed)
-            opposite = source;
+        if (answer.null_result)
+            null_result = answer.null_result;
+        else if (answer.opposite)
+            opposite = answer.opposite;
     }
-    if (is_null_result)
+    if (!agrees && !null_result && sentence.has(EFFECTS) && !sentence.has(NEGATIONS))
+        for (const KnownSource* source : examination.readable)
+            if (std::ranges::any_of(source->null_results, [&](const Passage& passage) {
+                    return passage.count(terms) >= FEWEST_TERMS;
+                }))
+                null_result = source;
+    if (null_result)
         examination.report(
             "NULL_RESULT_AS_EFFECT", REVIEW,
             "La fuente describe un resultado sin diferencias significativas relacionado con esta frase.",
@@ -137,12 +131,12 @@ void check_meaning(Examination& examination)
             "EXTRAPOLATION", REVIEW, "La fuente es un estudio en animales o in vitro y la frase no lo dice.",
             "Indica que son datos preclínicos y no los traslades a personas.", examination.readable.front());
     check_populations(examination);
+    check_study(examination);
 
     examination.shares_terms = std::ranges::any_of(examination.readable, [&](const KnownSource* source) {
         return std::ranges::any_of(terms, [&](const Term& term) { return source->passage.mentions(term); });
     });
-    constexpr std::size_t MANY_TERMS = 3;
-    if (!examination.shares_terms && terms.size() >= MANY_TERMS && !examination.figures_confirmed)
+    if (!examination.shares_terms && !terms.empty() && !examination.figures_confirmed)
         examination.report("LOW_CONCORDANCE", REVIEW,
                            "Ningún término clave de la frase aparece en el título o el resumen de la fuente "
                            "(comprobación léxica orientativa).",

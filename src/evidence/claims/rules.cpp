@@ -6,6 +6,7 @@
 #include "evidence/claims/sentences.h"
 
 #include <algorithm>
+#include <span>
 
 namespace vellamor::evidence
 {
@@ -48,16 +49,20 @@ std::string_view fingerprint_name(EvidenceRelation relation)
     return "Context";
 }
 
+bool are_same(const ReviewFinding& one, const ReviewFinding& other)
+{
+    return std::tie(one.rule, one.source_id, one.message) ==
+               std::tie(other.rule, other.source_id, other.message) &&
+           sentence_key(one.sentence.value_or("")) == sentence_key(other.sentence.value_or(""));
+}
+
 // A finding that was there before keeps its id, and what was decided about it. Each is taken over once, so
 // that nobody's note about children passes for one about pregnancy.
 void take_over(std::vector<ReviewFinding>& findings, std::vector<ReviewFinding> earlier)
 {
     for (ReviewFinding& finding : findings) {
-        const auto same = std::ranges::find_if(earlier, [&](const ReviewFinding& known) {
-            return std::tie(known.rule, known.source_id, known.message) ==
-                       std::tie(finding.rule, finding.source_id, finding.message) &&
-                   sentence_key(known.sentence.value_or("")) == sentence_key(finding.sentence.value_or(""));
-        });
+        const auto same = std::ranges::find_if(
+            earlier, [&](const ReviewFinding& known) { return are_same(known, finding); });
         if (same == earlier.end())
             continue;
         finding.id = same->id;
@@ -67,6 +72,17 @@ void take_over(std::vector<ReviewFinding>& findings, std::vector<ReviewFinding> 
         }
         earlier.erase(same);
     }
+}
+
+// Somebody has confirmed this sentence with these sources. What was not said to him then comes from better
+// rules, and is a hint until one of them changes.
+void soften_new(std::span<ReviewFinding> findings, const std::vector<ReviewFinding>& earlier)
+{
+    for (ReviewFinding& finding : findings)
+        if (finding.severity == REVIEW && std::ranges::none_of(earlier, [&](const ReviewFinding& known) {
+                return known.severity == REVIEW && are_same(known, finding);
+            }))
+            finding.severity = INFO;
 }
 
 bool has_open(const std::vector<ReviewFinding>& findings, ReviewSeverity severity)
@@ -120,7 +136,7 @@ EvidenceType type_of(const Claim& claim, const Evidence& evidence)
     for (const ClaimLink& link : claim.links)
         if (const auto source = evidence.sources.find(link.source_id);
             backs(link) && source != evidence.sources.end())
-            return source->second.record.evidence_type;
+            return source->second.design;
     return EvidenceType::UNKNOWN;
 }
 
@@ -170,13 +186,16 @@ std::string claim_fingerprint(const Claim& claim, const Evidence& evidence)
 void apply_rules(Claim& claim, const Evidence& evidence)
 {
     Examination examination(claim, evidence);
+    const bool is_confirmed = evidence.confirmed_fingerprint == claim_fingerprint(claim, evidence);
     check_links(examination);
+    const auto first_read = static_cast<std::ptrdiff_t>(examination.findings.size());
     check_figures(examination);
     check_quotations(examination);
     check_wording(examination);
     check_meaning(examination);
+    if (is_confirmed)
+        soften_new({examination.findings.begin() + first_read, examination.findings.end()}, claim.findings);
     check_interests(examination);
-    const bool is_confirmed = evidence.confirmed_fingerprint == claim_fingerprint(claim, evidence);
     const bool has_changed = evidence.confirmed_fingerprint && !is_confirmed;
     if (has_changed)
         examination.report(DEPENDENCY_CHANGED, REVIEW,

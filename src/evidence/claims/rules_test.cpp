@@ -1,5 +1,6 @@
 #include "domain/records/profiles.h"
 #include "evidence/claims/claims_fixture.h"
+#include "evidence/claims/judge.h"
 
 namespace vellamor::evidence
 {
@@ -138,6 +139,35 @@ TEST_F(ClaimRulesTest, ARightClaimIsConfirmed)
         EXPECT_EQ(claim.status, ReviewStatus::VERIFICADO) << text;
         EXPECT_EQ(claim.validation_level, ValidationLevel::HUMAN_EDITORIAL);
     }
+}
+
+TEST_F(ClaimRulesTest, ABetterRuleOnlyHintsAtWhatIsConfirmed)
+{
+    const SourceRecord source = save_source("Salt", "In 30 adults salt restriction reduced hypertension.");
+    Claim claim = claim_with("Reducir la sal siempre baja la hipertensión", source);
+    ASSERT_EQ(open_rules(claim), Rules{"OVERCERTAINTY"});
+    confirm(resolve(claim, claim.findings.front().id));
+    // As an earlier version has stored it, which didn't know the rule.
+    store::update<Claim>(context, claim.id, [](Claim& stored) { stored.findings.clear(); });
+
+    const auto judged = [&] {
+        return context.database.write([&](Transaction& transaction) {
+            Judge judge(context, transaction);
+            Claim stored = store::get<Claim>(transaction, claim.id);
+            judge.settle(stored);
+            return stored;
+        });
+    };
+    for (int time = 0; time < 2; ++time) {
+        claim = judged();
+        EXPECT_EQ(claim.status, ReviewStatus::VERIFICADO);
+        EXPECT_EQ(open_rules(claim), Rules());
+        EXPECT_EQ(claim.findings.front().rule, "OVERCERTAINTY");
+    }
+    store::update<Claim>(context, claim.id,
+                         [](Claim& stored) { stored.text = "Reducir la sal siempre cura la hipertensión"; });
+    EXPECT_EQ(judged().status, ReviewStatus::REVISAR);
+    EXPECT_EQ(open_rules(judged()).front(), "OVERCERTAINTY");
 }
 
 TEST_F(ClaimRulesTest, AnInterestIsDeclaredWhereItMatters)

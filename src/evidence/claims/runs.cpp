@@ -1,4 +1,5 @@
 #include "evidence/claims/runs.h"
+#include "domain/claims/detection.h"
 
 #include "core/id.h"
 #include "core/store/store.h"
@@ -6,8 +7,8 @@
 #include "domain/pieces.h"
 #include "domain/services/sentence_evidence.h"
 #include "evidence/claims/decisions.h"
-#include "evidence/claims/detection.h"
 #include "evidence/claims/judge.h"
+#include "evidence/claims/new_claim.h"
 #include "evidence/claims/original_evidence.h"
 #include "evidence/claims/sentences.h"
 #include "evidence/claims/statements.h"
@@ -102,8 +103,13 @@ private:
     {
         KnownClaims spoken;
         KnownClaims written;
-        const auto statements = spoken_statements(transaction, piece);
-        for (auto& [key, claim] : own_claims(piece)) {
+        KnownClaims own = own_claims(piece);
+        std::set<std::string> worked_on;
+        for (const auto& [key, claim] : own)
+            if (claim.media_time_range && has_work(transaction, claim))
+                worked_on.insert(key);
+        const auto statements = spoken_statements(transaction, piece, worked_on);
+        for (auto& [key, claim] : own) {
             // A text may have been made from a recording, but it says what it says.
             if (claim.media_time_range && !pieces::is_video(piece.kind))
                 continue;
@@ -184,8 +190,9 @@ private:
             std::optional<Claim> claim = take(origin.known, statement);
             const std::string stored = claim ? to_json(*claim) : "";
             if (!claim) {
-                const auto kind = origin.excluded.contains(statement.key) ? std::nullopt
-                                                                          : classify_sentence(statement.text);
+                const auto kind = origin.excluded.contains(statement.key)
+                                      ? std::nullopt
+                                      : claims::classify_sentence(statement.text);
                 if (!kind)
                     continue;
                 claim = new_claim(statement.text, *kind);

@@ -5,10 +5,6 @@
 namespace vellamor::evidence
 {
 
-// As claims are made of them. Unlike for prose::sentences, a stop ends one whatever follows it: what is said
-// in two sentences is claimed twice.
-std::vector<std::string_view> split_sentences(std::string_view text);
-
 // Two texts with the same key are the same sentence: accents, capitals and white space tell none apart.
 // Confirmations are stored with it: if it were made otherwise, they would fall.
 std::string sentence_key(std::string_view text);

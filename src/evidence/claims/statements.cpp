@@ -2,11 +2,13 @@
 
 #include "core/store/store.h"
 #include "core/text.h"
+#include "domain/claims/detection.h"
+#include "domain/claims/sentences.h"
 #include "domain/pieces.h"
 #include "domain/records/edls.h"
 #include "domain/sessions/transcripts.h"
+#include "domain/spoken/pauses.h"
 #include "domain/spoken_words.h"
-#include "evidence/claims/detection.h"
 #include "evidence/claims/sentences.h"
 
 #include <algorithm>
@@ -20,9 +22,10 @@ Statement::Statement(std::string_view text) : text(text), key(sentence_key(text)
 static EvidenceRelation relation_in(const ScriptBlock& block, const std::vector<std::string_view>& sentences)
 {
     return block.source_ids.size() > 1 &&
-                   std::ranges::count_if(
-                       sentences,
-                       [](std::string_view sentence) { return classify_sentence(sentence).has_value(); }) > 1
+                   std::ranges::count_if(sentences,
+                                         [](std::string_view sentence) {
+                                             return claims::classify_sentence(sentence).has_value();
+                                         }) > 1
                ? EvidenceRelation::CONTEXT
                : EvidenceRelation::SUPPORTS;
 }
@@ -34,7 +37,7 @@ std::vector<Statement> written_statements(const Script& script)
         for (const ScriptBlock& block : scene.blocks) {
             if (block.kind == ScriptBlockKind::NOTE)
                 continue;
-            const auto sentences = split_sentences(block.text);
+            const auto sentences = claims::split_sentences(block.text);
             const EvidenceRelation relation = relation_in(block, sentences);
             for (const std::string_view sentence : sentences) {
                 Statement& statement = statements.emplace_back(sentence);
@@ -46,34 +49,34 @@ std::vector<Statement> written_statements(const Script& script)
     return statements;
 }
 
-static std::vector<Statement> statements_of(const TimecodedTranscript& transcript,
+// With the words that the piece keeps.
+static std::vector<Statement> statements_of(const TranscriptSegment& segment, const std::string& session_id,
                                             const std::vector<timeline::Stretch>& stretches)
 {
+    std::string text = segment.text;
+    TimeRange range = {segment.start_ns, segment.end_ns};
+    if (!stretches.empty()) {
+        const auto words = words_in_piece(stretches, segment);
+        if (words.empty())
+            return {};
+        if (words.size() < timed_words(segment).size()) {
+            text.clear();
+            for (const SpokenWord& word : words)
+                text.append(text.empty() ? "" : " ").append(text::trim(word.text));
+            range = {words.front().session.start_ns, words.back().session.end_ns};
+        }
+    }
     std::vector<Statement> statements;
-    for (const TranscriptSegment& segment : transcript.segments) {
-        std::string text = segment.text;
-        TimeRange range = {segment.start_ns, segment.end_ns};
-        if (!stretches.empty()) {
-            const auto words = words_in_piece(stretches, segment);
-            if (words.empty())
-                continue;
-            if (words.size() < timed_words(segment).size()) {
-                text.clear();
-                for (const SpokenWord& word : words)
-                    text.append(text.empty() ? "" : " ").append(text::trim(word.text));
-                range = {words.front().session.start_ns, words.back().session.end_ns};
-            }
-        }
-        for (const std::string_view sentence : split_sentences(text)) {
-            Statement& statement = statements.emplace_back(sentence);
-            statement.session_id = transcript.session_id;
-            statement.media_time_range = range;
-        }
+    for (const std::string_view sentence : claims::split_sentences(text)) {
+        Statement& statement = statements.emplace_back(sentence);
+        statement.session_id = session_id;
+        statement.media_time_range = range;
     }
     return statements;
 }
 
-std::optional<std::vector<Statement>> spoken_statements(Queries& database, const ContentPiece& piece)
+std::optional<std::vector<Statement>> spoken_statements(Queries& database, const ContentPiece& piece,
+                                                        const std::set<std::string>& whole)
 {
     const auto transcript = piece.session_id && pieces::is_video(piece.kind)
                                 ? sessions::latest_transcript(database, *piece.session_id)
@@ -81,7 +84,22 @@ std::optional<std::vector<Statement>> spoken_statements(Queries& database, const
     if (!transcript)
         return std::nullopt;
     const auto edl = piece.edl_id ? store::find<EditDecisionList>(database, *piece.edl_id) : std::nullopt;
-    return statements_of(*transcript, edl ? timeline::stretches(*edl) : std::vector<timeline::Stretch>());
+    const auto stretches = edl ? timeline::stretches(*edl) : std::vector<timeline::Stretch>();
+    std::vector<Statement> statements;
+    for (const TranscriptSegment& segment : transcript->segments) {
+        auto said = statements_of(segment, transcript->session_id, stretches);
+        const auto parts = spoken::divide_at_pauses(segment);
+        if (parts.size() > 1 && std::ranges::none_of(said, [&](const Statement& statement) {
+                return whole.contains(statement.key);
+            })) {
+            said.clear();
+            for (const TranscriptSegment& part : parts)
+                std::ranges::move(statements_of(part, transcript->session_id, stretches),
+                                  std::back_inserter(said));
+        }
+        std::ranges::move(said, std::back_inserter(statements));
+    }
+    return statements;
 }
 
 std::vector<Statement> shown_statements(const std::string& piece_id, const std::vector<DeckText>& decks)
@@ -89,7 +107,7 @@ std::vector<Statement> shown_statements(const std::string& piece_id, const std::
     std::vector<Statement> statements;
     for (const DeckText& deck : decks)
         for (const DeckTextElement& element : deck.elements)
-            for (const std::string_view sentence : split_sentences(element.text)) {
+            for (const std::string_view sentence : claims::split_sentences(element.text)) {
                 Statement& statement = statements.emplace_back(sentence);
                 statement.source_ids = element.source_ids;
                 statement.deck_place = {.claim_id = {},

@@ -5,6 +5,8 @@
 #include "domain/records/scripts.h"
 #include "domain/services/deck_source.h"
 
+#include <set>
+
 // What a piece says, sentence by sentence, wherever it says it.
 namespace vellamor::evidence
 {
@@ -46,7 +48,10 @@ struct Statement {
 std::vector<Statement> written_statements(const Script& script);
 // Of a video, with the words that it keeps. Nothing while it has no transcript: then nobody knows what is
 // said.
-std::optional<std::vector<Statement>> spoken_statements(Queries& database, const ContentPiece& piece);
+// What was said without a full stop is divided where the speaker paused, but for sentences with these keys:
+// in them somebody has worked already.
+std::optional<std::vector<Statement>> spoken_statements(Queries& database, const ContentPiece& piece,
+                                                        const std::set<std::string>& whole = {});
 std::vector<Statement> shown_statements(const std::string& piece_id, const std::vector<DeckText>& decks);
 
 }

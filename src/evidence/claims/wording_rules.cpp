@@ -64,12 +64,17 @@ void check_cause(Examination& examination)
 {
     const auto may_show_cause = [](const KnownSource* source) {
         using enum EvidenceType;
-        const EvidenceType type = source->record.evidence_type;
+        const EvidenceType type = source->design;
         return type == GUIDELINE || type == SYSTEMATIC_REVIEW || type == META_ANALYSIS ||
                type == RANDOMIZED_TRIAL;
     };
     const FoldedSentence& sentence = examination.sentence;
-    if (!examination.supporting.empty() && sentence.has(CAUSES) &&
+    // Who says that something has no effect speaks of no cause.
+    const auto effects = effects_in(examination.claim.text);
+    const bool denies = !effects.empty() && std::ranges::all_of(effects, [](const SaidEffect& said) {
+        return said.effect == Effect::NONE;
+    });
+    if (!examination.supporting.empty() && !denies && sentence.has(CAUSES) &&
         (!sentence.has(ASSOCIATION) || sentence.has(STRONG_CAUSES)) &&
         std::ranges::none_of(examination.supporting, may_show_cause))
         examination.report(

@@ -62,19 +62,23 @@ struct ClaimPlace {
 };
 RECORD(ClaimPlace, id, piece_id, script_id)
 
-Dependants dependants_of(Queries& database, const std::string& source_id)
+// On any of the sources that the library has of the work.
+Dependants dependants_of(Queries& database, const SourceRecord& work)
 {
     Dependants found;
     const auto add_piece = [&](const std::string& id) {
         if (std::ranges::find(found.pieces, id) == found.pieces.end())
             found.pieces.push_back(id);
     };
+    std::vector<std::string> ids = {work.id};
+    for (SourceRecord& source : stored_works(database, work))
+        ids.push_back(std::move(source.id));
     for (const ClaimPlace& claim : database.query<ClaimPlace>(
              fmt::format("SELECT id, piece_id, script_id FROM claims WHERE {} AND EXISTS (SELECT 1 FROM "
-                         "json_each(data, '$.links') WHERE value ->> '$.source_id' = ?) ORDER BY updated_at "
-                         "DESC, id DESC",
+                         "json_each(data, '$.links') WHERE value ->> '$.source_id' IN (SELECT value FROM "
+                         "json_each(?))) ORDER BY updated_at DESC, id DESC",
                          store::shown<Claim>()),
-             source_id)) {
+             to_json(ids))) {
         found.claims.push_back(claim.id);
         if (claim.piece_id)
             add_piece(*claim.piece_id);
@@ -165,7 +169,7 @@ private:
     {
         if (source.notices.empty())
             return 0;
-        const Dependants dependants = dependants_of(transaction, source.id);
+        const Dependants dependants = dependants_of(transaction, source);
         std::uint32_t alerts = 0;
         for (const NoticeWords& words : NOTICES) {
             if (std::ranges::find(source.notices, words.notice) == source.notices.end())

@@ -31,7 +31,6 @@ void add_open_findings(const Reviewed& reviewed, ExportClearance& clearance)
 void add_what_lacks_for_approval(const Reviewed& reviewed, std::vector<std::string>& reasons)
 {
     const PieceReview& review = reviewed.result;
-    reasons.emplace_back("Falta la aprobación humana firmada del contenido actual.");
     reasons.insert(reasons.end(), reviewed.deck_notices.begin(), reviewed.deck_notices.end());
     const auto unconfirmed = std::ranges::count_if(
         review.claims, [](const Claim& claim) { return claim.status != ReviewStatus::VERIFICADO; });

@@ -149,6 +149,25 @@ TEST_F(Reviews, OfAnApprovedPieceChangeNothingUntilItsTextDoes)
     EXPECT_TRUE(review().human_approved);
 }
 
+// A later version finds more claims in the same text, as if nobody had ever taken this one away.
+TEST_F(Reviews, SearchNoMoreClaimsInWhatIsSigned)
+{
+    write("La píldora no engorda.");
+    const auto claims = review().claims;
+    ASSERT_EQ(claims.size(), 1);
+    call<Json>("evidence.claim_delete", to_json(Json{{"id", claims[0].id}}));
+    sign();
+    context.database.execute("DELETE FROM evidence_excluded_sentences");
+
+    EXPECT_TRUE(review().human_approved);
+    EXPECT_TRUE(review().claims.empty());
+    EXPECT_TRUE(clearance().draft_only_reasons.empty());
+
+    write("La píldora no engorda. Tampoco adelgaza a nadie.");
+    EXPECT_FALSE(review().human_approved);
+    EXPECT_EQ(review().claims.size(), 2);
+}
+
 TEST_F(Reviews, EndAnApprovalInTheArchiveToo)
 {
     sign();

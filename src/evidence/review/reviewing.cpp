@@ -4,6 +4,7 @@
 #include "core/text.h"
 #include "core/time.h"
 #include "domain/pieces.h"
+#include "domain/sessions/transcripts.h"
 #include "evidence/claims/runs.h"
 #include "evidence/claims/scopes.h"
 #include "evidence/review/fingerprint.h"
@@ -167,6 +168,34 @@ bool check_approval(Queries& database, const ReviewMaterial& material, Reviewed&
     return false;
 }
 
+// Unless somebody has corrected since then what is heard: a signature covers only what is claimed of it.
+bool may_be_approved(Queries& database, const ReviewMaterial& material, const Reviewed& reviewed)
+{
+    const auto& event = reviewed.last_event;
+    const auto& session_id = reviewed.content.piece.session_id;
+    if (!event || event->decision != ReviewDecision::APPROVED || !material.is_signature_valid)
+        return false;
+    const auto transcript = session_id ? sessions::latest_transcript(database, *session_id) : std::nullopt;
+    return !transcript || transcript->updated_at <= event->signed_at;
+}
+
+// Takes over what is claimed, with all that follows from it.
+void read_claims(Queries& database, Reviewed& reviewed, std::vector<Claim> claims)
+{
+    PieceReview& result = reviewed.result;
+    result.claims = std::move(claims);
+    const auto source_ids = sources_of_piece(reviewed.content, result.claims, reviewed.decks);
+    reviewed.sources = stored_sources(database, source_ids);
+    reviewed.interests = declared_interests(database);
+    result.piece_findings = find_in_piece(database, {.content = reviewed.content,
+                                                     .decks = reviewed.decks,
+                                                     .claims = result.claims,
+                                                     .sources = reviewed.sources,
+                                                     .source_ids = source_ids,
+                                                     .interests = reviewed.interests});
+    reviewed.content_hash = sha256(content_fingerprint(signed_content(reviewed, result.claims)));
+}
+
 void add_limitations(Reviewed& reviewed)
 {
     std::vector<std::string>& limitations = reviewed.result.limitations;
@@ -271,19 +300,13 @@ void review(AppContext& context, Transaction& transaction, const ReviewMaterial&
     PieceReview& result = reviewed.result;
     result.piece_id = piece.id;
     result.generated_at = now_rfc3339();
-    result.claims = work == ClaimsWork::BRING_UP_TO_DATE
-                        ? update_claims(context, transaction, piece, material.decks)
-                        : judge_claims(context, transaction, piece);
-    const auto source_ids = sources_of_piece(reviewed.content, result.claims, reviewed.decks);
-    reviewed.sources = stored_sources(transaction, source_ids);
-    reviewed.interests = declared_interests(transaction);
-    result.piece_findings = find_in_piece(transaction, {.content = reviewed.content,
-                                                        .decks = reviewed.decks,
-                                                        .claims = result.claims,
-                                                        .sources = reviewed.sources,
-                                                        .source_ids = source_ids,
-                                                        .interests = reviewed.interests});
-    reviewed.content_hash = sha256(content_fingerprint(signed_content(reviewed, result.claims)));
+    const bool may_search = work == ClaimsWork::BRING_UP_TO_DATE;
+    if (!may_search || may_be_approved(transaction, material, reviewed))
+        read_claims(transaction, reviewed, judge_claims(context, transaction, piece));
+    // What was signed stays as it is, even if more claims would be found in it today.
+    if (may_search && !(may_be_approved(transaction, material, reviewed) &&
+                        is_what_was_signed(transaction, *reviewed.last_event, reviewed)))
+        read_claims(transaction, reviewed, update_claims(context, transaction, piece, material.decks));
     result.id = id_of(reviewed);
     const auto count = [&](ReviewSeverity severity) {
         std::uint32_t open = count_open(result.piece_findings, severity);

@@ -132,6 +132,7 @@ private:
             auto& work = (*answer)->work;
             if (!work || is_other(*work))
                 continue;
+            lookup.told.push_back(*work);
             if (lookup.work)
                 merge_from(*lookup.work, *work);
             else

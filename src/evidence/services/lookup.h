@@ -25,6 +25,8 @@ WorkIdentifiers identifiers_of(const SourceRecord& source);
 struct Lookup {
     // What the services say of it, put together: nothing while none knows it.
     std::optional<SourceRecord> work;
+    // The same of each service.
+    std::vector<SourceRecord> told;
     // Of those that couldn't be asked, the first. Without one, every service that can know the work has
     // answered.
     std::optional<AppError> failure;

@@ -34,16 +34,6 @@ RevalidationOutcome compare(const SourceRecord& before, SourceRecord now, Revali
     return result;
 }
 
-SourceRecord mark_as_unknown(AppContext& context, const std::string& id)
-{
-    return store::update<SourceRecord>(context, id, [](SourceRecord& source) {
-        const SourceRecord before = source;
-        source.validation_status = SourceValidationStatus::NOT_FOUND;
-        source.version += differs_materially(source, before) ? 1 : 0;
-        source.last_checked_at = now_rfc3339();
-    });
-}
-
 }
 
 SourceRecord resolve_source(Requests& requests, const std::string& text, const JobHandle& job)
@@ -60,7 +50,8 @@ SourceRecord resolve_source(Requests& requests, const std::string& text, const J
         throw unknown_identifier_error(*identifier);
     if (lookup.work)
         return context.database.write([&](Transaction& transaction) {
-            return keep(context, transaction, *std::move(lookup.work), {.is_complete = !lookup.failure});
+            return keep(context, transaction, *lookup.work,
+                        {.told = lookup.told, .is_complete = !lookup.failure});
         });
     // What is in the library is there without a connection too.
     if (auto stored =
@@ -89,12 +80,15 @@ RevalidationOutcome revalidate_source(Requests& requests, const std::string& id,
 
     Lookup lookup = find_work(requests, known, job);
     if (lookup.is_unknown())
-        return compare(before, mark_as_unknown(context, id), RevalidationResult::NOT_FOUND);
+        return compare(before, context.database.write([&](Transaction& transaction) {
+            return keep_as_unknown(context, transaction, id);
+        }),
+                       RevalidationResult::NOT_FOUND);
     if (!lookup.work)
         return {.source = before, .outcome = RevalidationResult::OFFLINE};
     const SourceRecord now = context.database.write([&](Transaction& transaction) {
-        return keep(context, transaction, *std::move(lookup.work),
-                    {.is_complete = !lookup.failure, .source_id = id});
+        return keep(context, transaction, *lookup.work,
+                    {.told = lookup.told, .is_complete = !lookup.failure, .source_id = id});
     });
     return compare(before, now, RevalidationResult::OK);
 }

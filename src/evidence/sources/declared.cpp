@@ -54,7 +54,6 @@ struct Verdict {
 Verdict check(Requests& requests, const std::string& title, const SourceIdentifier& identifier,
               const JobHandle& job)
 {
-    constexpr float LEAST_SIMILARITY = 0.5F;
     using enum SourceValidationStatus;
     Lookup lookup = find_work(requests, identifiers_of(identifier), job);
     if (lookup.is_unknown())
@@ -64,7 +63,7 @@ Verdict check(Requests& requests, const std::string& title, const SourceIdentifi
             UNREACHABLE,
             fmt::format("No se ha podido comprobar el {} ({}).", identifier.label(), lookup.failure->message),
             {}};
-    if (title_similarity(title, lookup.work->title) < LEAST_SIMILARITY)
+    if (!is_title_of(title, *lookup.work))
         return {MISMATCH,
                 fmt::format("El {} existe, pero corresponde a otro artículo: «{}».", identifier.label(),
                             lookup.work->title),
@@ -140,7 +139,7 @@ DeclaredSourceOutcome add_declared(Requests& requests, const ManualSourceArgs& a
     const SourceRecord kept = context.database.write([&](Transaction& transaction) {
         return verdict.status == SourceValidationStatus::VALIDATED
                    ? keep(context, transaction, *verdict.lookup.work,
-                          {.is_complete = !verdict.lookup.failure})
+                          {.told = verdict.lookup.told, .is_complete = !verdict.lookup.failure})
                    : keep_declared(context, transaction, source, verdict, *identifier);
     });
     return {kept, verdict.status, verdict.note};
@@ -164,12 +163,8 @@ std::optional<SourceRecord> check_declared_again(Requests& requests, const Sourc
         return std::nullopt;
     return context.database.write([&](Transaction& transaction) {
         if (verdict.status == SourceValidationStatus::VALIDATED) {
-            transaction.execute(
-                "UPDATE evidence_source_meta SET declared_identifier = NULL, validation_note = "
-                "NULL, resolved_title = ?, updated_at = ? WHERE source_id = ?",
-                verdict.lookup.work->title, now_rfc3339(), declared.id);
-            const SourceRecord source =
-                keep(context, transaction, *verdict.lookup.work, {.source_id = declared.id});
+            const SourceRecord source = keep(context, transaction, *verdict.lookup.work,
+                                             {.told = verdict.lookup.told, .source_id = declared.id});
             // When it was linked, there was nothing yet to watch it by.
             if (count_claims(transaction, source.id) > 0)
                 ensure_source_watch(context, transaction, source);

@@ -6,7 +6,6 @@
 #include "evidence/sources/texts.h"
 
 #include <algorithm>
-#include <tuple>
 
 namespace vellamor::evidence
 {
@@ -81,11 +80,6 @@ void add_new(std::vector<T>& known, const T& value)
 {
     if (std::ranges::find(known, value) == known.end())
         known.push_back(value);
-}
-
-auto parts(const Author& author)
-{
-    return std::tie(author.family, author.given, author.orcid);
 }
 
 }
@@ -165,16 +159,6 @@ void merge_from(SourceRecord& target, const SourceRecord& donor)
             add_new(target.confirmed_by, provider);
 }
 
-bool differs_materially(const SourceRecord& one, const SourceRecord& other)
-{
-    const auto fields = [](const SourceRecord& source) {
-        return std::tie(source.title, source.journal, source.year, source.doi, source.pmid,
-                        source.abstract_text, source.notices, source.validation_status,
-                        source.publication_types, source.text_availability);
-    };
-    return fields(one) != fields(other) || !std::ranges::equal(one.authors, other.authors, {}, parts, parts);
-}
-
 bool contradicts(const SourceRecord& one, const SourceRecord& other)
 {
     return (one.doi && other.doi && one.doi != other.doi) ||
@@ -205,6 +189,12 @@ float similarity(const TitleWords& one, const TitleWords& other)
 float title_similarity(std::string_view one, std::string_view other)
 {
     return similarity(words_of_title(one), words_of_title(other));
+}
+
+bool is_title_of(std::string_view typed, const SourceRecord& work)
+{
+    constexpr float LEAST_SIMILARITY = 0.5F;
+    return title_similarity(typed, work.title) >= LEAST_SIMILARITY;
 }
 
 }

@@ -17,15 +17,14 @@ EvidenceType classify_evidence_type(const std::vector<std::string>& publication_
 // Completes what is known of a work with what another record says of it.
 void merge_from(SourceRecord& target, const SourceRecord& donor);
 
-// Whether something differs that matters to those who rely on the source.
-bool differs_materially(const SourceRecord& one, const SourceRecord& other);
-
 // Works with different DOIs or PMIDs are never one.
 bool contradicts(const SourceRecord& one, const SourceRecord& other);
 bool shares_identifier(const SourceRecord& one, const SourceRecord& other);
 
 // The share of their words that two titles have in common.
 float title_similarity(std::string_view one, std::string_view other);
+// Whether a title that somebody has typed can be that of the work.
+bool is_title_of(std::string_view typed, const SourceRecord& work);
 
 // The same for many titles of which each is read once.
 using TitleWords = std::set<std::string>;

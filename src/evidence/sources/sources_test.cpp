@@ -4,6 +4,7 @@
 #include "domain/records/guardian.h"
 #include "domain/records/orcid.h"
 #include "evidence/evidence_fixture.h"
+#include "evidence/guardian/alerts.h"
 #include "evidence/guardian/watches.h"
 #include "evidence/sources/checking.h"
 #include "evidence/sources/declared.h"
@@ -103,7 +104,8 @@ TEST_F(SourcesTest, NothingIsLostWhoeverFailsOrForgets)
             const RevalidationOutcome checked = revalidate(whole);
             EXPECT_EQ(checked.outcome, RevalidationResult::OK);
             EXPECT_FALSE(checked.changed);
-            EXPECT_FALSE(differs_materially(checked.source, whole));
+            EXPECT_EQ(checked.source.notices, whole.notices);
+            EXPECT_EQ(checked.source.abstract_text, whole.abstract_text);
             EXPECT_EQ(checked.source.openalex_id, "W5");
             for (const SourceProvider service : services)
                 literature.set(service, {});
@@ -121,6 +123,62 @@ TEST_F(SourcesTest, NothingIsLostWhoeverFailsOrForgets)
     EXPECT_TRUE(cleared.changed);
     EXPECT_EQ(cleared.source.version, 2);
     EXPECT_TRUE(cleared.source.notices.empty());
+}
+
+TEST_F(SourcesTest, WhoAnswersChangesNothing)
+{
+    literature.add(SALT);
+    const std::vector<SourceProvider> services = {CROSSREF, PUBMED, OPENALEX};
+    for (const SourceProvider first : services) {
+        for (const SourceProvider service : services)
+            literature.set(service, {.status = service == first ? 200 : 400});
+        const SourceRecord source = resolve(first == PUBMED ? "7" : "10.1000/sal");
+        EXPECT_EQ(source.provider, first);
+        // All of them, and then each without one of the others.
+        for (const auto missing :
+             {std::optional<SourceProvider>(), std::optional(CROSSREF), {PUBMED}, {OPENALEX}}) {
+            for (const SourceProvider service : services)
+                literature.set(service, {.status = service == missing ? 400 : 200});
+            const SourceRecord checked = revalidate(source).source;
+            EXPECT_EQ(checked.version, 1) << to_text(first);
+            EXPECT_EQ(checked.journal, source.journal.value_or(*checked.journal));
+            EXPECT_EQ(checked.pmid, "7");
+        }
+        store::remove<SourceRecord>(context, source.id);
+    }
+}
+
+TEST_F(SourcesTest, WhatIsKnownOfAWorkReachesEachOfItsRecords)
+{
+    literature.add(SALT);
+    const std::string declaration = R"({"title":"Sal y presión","identifier":"10.1000/sal"})";
+    const auto declare = [&] {
+        fail({CROSSREF, PUBMED, OPENALEX});
+        const auto declared = call<DeclaredSourceOutcome>("evidence.source_add_declared", declaration).source;
+        for (const SourceProvider service : {CROSSREF, PUBMED, OPENALEX})
+            literature.set(service, {});
+        return declared;
+    };
+    // An import completes the reference that was typed with this number.
+    const SourceRecord declared = declare();
+    const SourceRecord source = resolve("7");
+    EXPECT_EQ(source.id, declared.id);
+    EXPECT_EQ(source.provider, CROSSREF);
+    EXPECT_EQ(stored().size(), 1);
+
+    // Where two exist, both know of the retraction, and the alert names what rests on either.
+    SourceRecord second = source;
+    second.id = "segunda";
+    store::save(context, second);
+    store::save(context, Claim{.id = "c", .links = {{.source_id = second.id}}});
+    call("evidence.watch_add", R"({"kind":"DOI","target":"10.1000/sal"})");
+    MadeUpWork retracted = SALT;
+    retracted.is_retracted = true;
+    literature.add(retracted);
+    wait_for_job(call<Job>("evidence.guardian_check").id, JobState::SUCCEEDED);
+    for (const SourceRecord& record : stored())
+        EXPECT_TRUE(is_withdrawn(record)) << record.id;
+    EXPECT_EQ(recent_alerts(context).at(0).affected_claim_ids, Texts{"c"});
 }
 
 TEST_F(SourcesTest, ARevalidationTellsWhatHasChanged)

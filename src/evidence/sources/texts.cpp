@@ -25,11 +25,6 @@ std::string available_text(const SourceTexts& texts)
     return available;
 }
 
-std::string folded(std::string_view text)
-{
-    return text::lower(text::without_marks(text::visible(text)));
-}
-
 std::vector<std::string> key_terms(std::string_view folded)
 {
     constexpr std::size_t SHORTEST = 5;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/store/database.h"
+#include "domain/claims/phrases.h"
 #include "domain/records/sources.h"
 
 namespace vellamor::evidence
@@ -18,8 +19,7 @@ SourceTexts source_texts(Queries& database, const SourceRecord& source);
 // All of it, a line for each text.
 std::string available_text(const SourceTexts& texts);
 
-// Small letters without accents, and without what nobody sees.
-std::string folded(std::string_view text);
+using claims::folded;
 
 // Of a folded text, as they stand there: the words of five letters and more that say what it is about, and
 // those by which titles are compared.

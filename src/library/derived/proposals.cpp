@@ -3,6 +3,7 @@
 #include "core/id.h"
 #include "core/text.h"
 #include "domain/prose.h"
+#include "domain/sessions/timeline.h"
 #include "domain/spoken/spoken_text.h"
 #include "domain/time_ranges.h"
 #include "library/likeness.h"
@@ -57,13 +58,6 @@ struct Passage {
     float score = 0;
     bool from_clip = false;
 };
-
-std::string clock(std::int64_t moment)
-{
-    const std::int64_t seconds = std::max<std::int64_t>(moment, 0) / 1'000'000'000;
-    return seconds < 3600 ? fmt::format("{:02}:{:02}", seconds / 60, seconds % 60)
-                          : fmt::format("{}:{:02}:{:02}", seconds / 3600, seconds / 60 % 60, seconds % 60);
-}
 
 std::vector<std::string> sentences(std::string_view text)
 {
@@ -574,8 +568,8 @@ std::string provenance_label(const std::vector<ProvenanceSpan>& spans)
 {
     std::string label;
     for (const ProvenanceSpan& span : spans)
-        label += fmt::format("{}{}–{}", label.empty() ? "" : ", ", clock(span.range.start_ns),
-                             clock(span.range.end_ns));
+        label += fmt::format("{}{}–{}", label.empty() ? "" : ", ", sessions::clock_text(span.range.start_ns),
+                             sessions::clock_text(span.range.end_ns));
     return label;
 }
 

@@ -29,15 +29,17 @@ std::vector<Capability> capabilities()
 std::function<void()> register_novelties(AppContext& context, Router& router)
 {
     platform::register_capabilities(context, capabilities);
+    const auto search_now = register_novelty_searches(context, router);
     router.add("library.novelties", list_novelties);
     router.add("library.novelties_summary", summarize_novelties);
     router.add("library.novelty_sightings", novelty_sightings);
     router.add("library.novelty_to_idea", make_idea);
-    router.add("library.novelties_set_auto", [](AppContext& context, const EnabledArg& args) {
+    router.add("library.novelties_set_auto", [=](AppContext& context, const EnabledArg& args) {
         settings::set(context.database, AUTO_NOVELTIES, args.enabled);
+        search_now();
         return list_novelties(context, {});
     });
-    return register_novelty_searches(context, router);
+    return search_now;
 }
 
 }

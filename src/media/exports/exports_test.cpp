@@ -206,9 +206,10 @@ TEST_F(Exports, GoOutAsFinalVersionsOnlyWhenSomebodyHasApproved)
         return failure_of([&] { open_exportable(context, request(created, final_export)); });
     };
     EXPECT_EQ(refusal(false).message, "");
-    EXPECT_EQ(refusal(true).detail,
-              "Falta la aprobación humana vigente para el contenido actual. · El motor de revisión no está "
-              "disponible en esta instalación: solo se puede exportar un borrador de trabajo.");
+    EXPECT_EQ(
+        refusal(true).detail,
+        "El motor de revisión no está disponible en esta instalación: solo se puede exportar un borrador "
+        "de trabajo.");
     const auto reviewer = provide_reviewer();
     EXPECT_EQ(refusal(true).message, "");
     change_list(context, created.edl.id, "", [](Transaction&, EditDecisionList& edl) {

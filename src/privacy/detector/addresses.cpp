@@ -93,7 +93,7 @@ void find_spanish(std::string_view text, Matches& matches)
                                  TOWN + R"( )? ) | , \h )" + TOWN +
                                  R"( (?= \h*+ (?: [.;)] | \R | $ ) ) )? )");
     // Most of a text has no number, and so no address.
-    static const Pattern number(R"( \d++ | \b s/n\b )");
+    static const Pattern number(R"( [0-9]++ | \b s/n\b )");
     constexpr std::size_t LONGEST_STREET = 90;
     constexpr std::size_t LONGEST_REST = 110;
     for (const Match& match : find_around(text, pattern, number.find_all(text), LONGEST_STREET, LONGEST_REST))
@@ -114,7 +114,7 @@ void find_spanish(std::string_view text, Matches& matches)
 // "Cra 43A # 31 Sur-20, apto 502", "Calle 127 Bis No. 19-63": where streets have numbers, as in Colombia.
 const std::string UNIT =
     R"( (?: (?: ap(?: to | artamento | t )? | int(?:erior)? | torre | casa | piso | bloque | bl | oficina | local | m(?: an )?z(?: ana | a )?
-    | l(?: o )?te? | d(?: e )?pto | villa | etapa | sector | edificio | edif | barrio | manzana ) \b \.? \h? (?: n?[º°o]\.? \h? )? [\p{L}\d-]{1,12} ) )";
+    | l(?: o )?te? | d(?: e )?pto | villa | etapa | sector | edificio | edif | barrio | manzana | bungalow | chalet ) \b \.? \h? (?: n?[º°o]\.? \h? )? [\p{L}\d-]{1,12} ) )";
 
 void find_on_grid(std::string_view text, Matches& matches)
 {
@@ -126,7 +126,7 @@ void find_on_grid(std::string_view text, Matches& matches)
         PLACE + R"( \h* (?: (?: \# | n\.?[ºo°]\.? | nro\.? )? \h* )" + PLACE +
         R"( \h? [–-] \h? \d{1,3} | (?: \# | n\.?[ºo°]\.? | nro\.? ) \h* \d{3,5} ) \b (?: [,\h]{1,3} )" +
         UNIT + " ){0,4}");
-    static const Pattern mark(R"( \d \h? [\p{L}]{0,5} \h? [–-] \h? \d{1,3} \b | [\#º°] \h? \d )");
+    static const Pattern mark(R"( [0-9] \h? \p{L}{0,5} \h? [–-] \h? \d{1,3} \b | [\#º°] \h? \d )");
     for (const Match& match : find_around(text, pattern, mark.find_all(text), 50, 60))
         if (!is_public_place(text, match[0].start))
             matches.push_back({&rules::ADDRESS_ES, match[0]});
@@ -136,18 +136,21 @@ void find_on_grid(std::string_view text, Matches& matches)
 void find_american(std::string_view text, Matches& matches)
 {
     static const std::string STREET =
-        R"( (?: privada | jr\. | jir[oó]n | cdla\.? | ciudadela | colonia | col\. | cerrada | calzada | calz\. | blvd?\. | boulevard
+        R"( (?: calle | privada | jr\. | jir[oó]n | cdla\.? | ciudadela | colonia | col\. | cerrada | calzada | calz\. | blvd?\. | boulevard
         | andador | retorno | circuito | prolongaci[oó]n | prol\. | poblaci[oó]n | pobl?\. | villa | fracc\. | fraccionamiento | residencial | res\. | reparto
         | vereda | sector | conjunto | urb\. | barrio | pasaje | psje\. | pje\. | avenida | av\. | aldea | finca | diagonal | diag\. ) )";
     static const std::string NAME =
         R"( (?: \h (?: de | del | la | las | los | el | y ) ){0,3} \h (?-i: \p{Lu} ) \p{L}* (?: \h (?: (?: de | del | la | las | los ) \h ){0,2} (?-i: \p{Lu} ) \p{L}+ ){0,3} )";
     static const Pattern pattern(
         R"( (?i) (?: \b )" + STREET + NAME + R"( (?: [,\h]{1,3} (?:
-          (?: \# | n\.?[ºo°]\.? | nro\.? )? \h* (?: [A-Z] )?\d{1,5} (?: - \d{1,4} )? \b | )" +
+          (?: \# | n\.?[ºo°]\.? | nro\.? )? \h* (?: [A-Z]{1,2} )?\d{1,5} (?: - \d{1,4} )? \b | )" +
         UNIT + " | " + STREET + NAME +
         R"( ) ){1,5} | \b m(?: an )?z(?: ana | a )? \.? \h? [\p{L}\d]{1,3} ,? \h l(?: o )?te? \.? \h? \d{1,3} (?: , \h (?: A\.H\. | AA\.HH\. | )" +
         STREET + ")?" + NAME + "){0,2} )");
-    for (const Match& match : pattern.find_all(text))
+    // Most numbers count what follows them.
+    static const Pattern mark(
+        R"( (?<! 19\d | 20\d ) [0-9] \b (?! \h \p{Ll}{2} | [.,]\d ) | \b (?i: vereda | finca ) \b )");
+    for (const Match& match : find_around(text, pattern, mark.find_all(text), 90, 90))
         if (!is_public_place(text, match[0].start))
             matches.push_back({&rules::ADDRESS_ES, match[0]});
 }
@@ -157,7 +160,7 @@ void find_labelled(std::string_view text, Matches& matches)
 {
     static const Pattern pattern(
         R"( (?i) \b (?: domicilio | direcci[oó]n | residencia ) (?: \s (?: de\sresidencia | conocido | particular | actual | habitual
-        | completa | familiar ) )? \h*+ : \h*+ ( (?: (?! \h \p{L}{1,15} \h* : ) (?: [^\n.:;] | (?<= \b av | \b res | \b urb | \b col | \b jr | \b mz | \b lt | \b no | \b n
+        | completa | familiar ) )? \h*+ : \h*+ ( (?: (?! \h \p{L}{1,15} \h* : ) (?: [^\n.:;] | (?<= \b av | \b res | \b urb | \b col | \b jr | \b mz | \b lt | \b no | \b n | \b tte | \b cnel | \b gral | \b avda | \b pje | \b esq
         | \b nº | \b apto | \b int | \b dpto | \b a | \b h | \b psje | \b sta | \b dr | \b cdla | \b c ) \. ) ){6,110}+ ) )");
     static const Pattern number(R"( \d | \b s/n \b )");
     for (const Match& match : pattern.find_all(text))
@@ -180,7 +183,7 @@ void find_homes(std::string_view text, Matches& matches)
 void find_by_distance(std::string_view text, Matches& matches)
 {
     static const Pattern pattern(
-        R"( (?i) \b \d{2,3} \h (?: metros | mts?\.? | m ) \h (?: al \h )? (?: norte | sur | este | oeste ) \h del? \h [^.,;\n]{3,40}+
+        R"( (?i) (?<! \d ) [0-9]{2,3} \h (?: metros | mts?\.? | m ) \h (?: al \h )? (?: norte | sur | este | oeste ) \h del? \h [^.,;\n]{3,40}+
         (?: , \h (?: casa | port[oó]n | mano | contiguo | frente ) \h [^.,;\n]{2,30}+ )* )");
     for (const Match& match : pattern.find_all(text))
         matches.push_back({&rules::ADDRESS_ES, match[0]});
@@ -188,7 +191,7 @@ void find_by_distance(std::string_view text, Matches& matches)
 
 void find_english(std::string_view text, Matches& matches)
 {
-    static const Pattern pattern(R"( \b \d{1,5} \s+ (?: [A-Z][a-z]+ \s ){1,3}
+    static const Pattern pattern(R"( (?<! \d ) [0-9]{1,5} \s+ (?: [A-Z][a-z]+ \s ){1,3}
         (?: Street | St\.? | Avenue | Ave\.? | Road | Rd\.? | Boulevard | Blvd\.? | Lane | Ln\.? | Drive | Dr\.?
           | Court | Ct\.? | Way | Place | Pl\.? ) \b
         (?: ,? \s* (?: Apt | Apartment | Suite | Unit | \# ) \.? \s* \w{1,5} )? )");

@@ -69,13 +69,13 @@ bool stands_behind_name(std::string_view text, const Span& date)
 
 void find_numeric(std::string_view text, Matches& matches)
 {
-    static const Pattern pattern(R"( \b ( \d{1,2} ) [/.-] ( \d{1,2} ) [/.-] (?: \d{4} | \d{2} ) \b
-        | \b (?: 19 | 20 ) \d{2} ( [-./] ) \d{2} \g3 \d{2} \b
-        | \b \d{1,2} [/.\h-] (?i: ene | feb | mar | abr | may | jun | jul | ago | sep | set | oct | nov | dic ) \.? [/.\h-]
-          (?: \d{4} | \d{2} ) \b )");
+    static const Pattern pattern(R"( \b ( \d{1,2} ) (?: [/.-] ( \d{1,2} ) [/.-]
+          | [/.\h-] (?i: ene | feb | mar | abr | may | jun | jul | ago | sep | set | oct | nov | dic ) \.? [/.\h-] )
+          (?: \d{4} | \d{2} ) \b
+        | \b (?: 19 | 20 ) \d{2} ( [-./] ) \d{2} \g3 \d{2} \b )");
     for (const Match& match : pattern.find_all(text)) {
-        const bool year_first = match[1].size() == 0;
-        if (!year_first &&
+        const bool is_in_figures = match[2].size() > 0;
+        if (is_in_figures &&
             !is_plausible(to_number(match[1].of(text)).value_or(0), to_number(match[2].of(text)).value_or(0)))
             continue;
         if (touches_digit(text, match[0]))
@@ -90,9 +90,15 @@ void find_numeric(std::string_view text, Matches& matches)
 void find_written(std::string_view text, Matches& matches)
 {
     static const Pattern pattern(R"( (?i) \b \d{1,2} \s+ (?: de\s+ )? )" + MONTHS +
-                                 R"( (?: \s+ (?: de | del ) \s+ \d{4} | ,? \s+ \d{4} )? \b | \b )" + MONTHS +
-                                 R"( \s+ \d{1,2} (?: st | nd | rd | th )? ,? \s+ \d{4} \b )");
-    for (const Match& match : pattern.find_all(text)) {
+                                 R"( (?: \s+ (?: de | del ) \s+ \d{4} | ,? \s+ \d{4} )? \b )");
+    // "May 3, 2020": looked for only where a day and a year stand, since many words begin as a month does.
+    static const Pattern month_first(R"( (?i) \b )" + MONTHS +
+                                     R"( \s+ \d{1,2} (?: st | nd | rd | th )? ,? \s+ \d{4} \b )");
+    static const Pattern day_and_year(R"( \b \d{1,2} (?i: st | nd | rd | th )? ,? \s+ \d{4} \b )");
+    std::vector<Match> dates = pattern.find_all(text);
+    std::ranges::move(find_around(text, month_first, day_and_year.find_all(text), 16, 4),
+                      std::back_inserter(dates));
+    for (const Match& match : dates) {
         const std::string_view date = match[0].of(text);
         // "3 de mayo" alone is no personal date.
         const bool has_year = std::ranges::all_of(date.substr(date.size() - 4), text::is_digit);

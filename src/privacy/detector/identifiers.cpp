@@ -49,14 +49,14 @@ private:
 
     static const Pattern& long_mark()
     {
-        static const Pattern mark(R"( \d (?: [\h./·_–-]{0,3} \d ){5} )");
+        static const Pattern mark(R"( [0-9] (?: [\h./·_–-]{0,3} \d ){5} )");
         return mark;
     }
 
     static const Pattern& mark()
     {
         static const Pattern mark(
-            R"( \d (?: [\h./·_–-]{0,3} \d ){2} | \b (?i: cama | habitaci[oó]n | box | room | bed ) \h* (?: n\S{1,2} \h* )? \d )");
+            R"( [0-9] (?: [\h./·_–-]{0,3} \d ){2} | \b (?i: cama | habitaci[oó]n | box | room | bed ) \h* (?: n\S{1,2} \h* )? \d )");
         return mark;
     }
 
@@ -95,6 +95,8 @@ void find_plain(const Numbers& numbers, Matches& matches)
             | H\.?C\.?\s*n\.?[ºo°]?
             | H\.?C\.? \s+ (?: en\s+papel | f[ií]sica | antigua )
             | (?: ficha | expediente | carpeta | historial ) \s+ (?: cl[ií]nic[oa] | m[eé]dic[oa] )
+            | exp\.
+            | n\.?[ºo°]\.? \s* de \s+ (?: ficha | registro | cuenta )
             | (?:id|n\.?[ºo°]|n[uú]mero)\s+(?:de(?:l)?\s+)?paciente
             | MRN
             | medical\s+record(?:\s+(?:number|no\.?|\#))?
@@ -144,7 +146,9 @@ void find_plain(const Numbers& numbers, Matches& matches)
               [A-Z]{4} \d{6} [A-Z]{2} \d{4} | [A-Z]{10} \d{6} | [A-Z]{4} \h? \d (?: \h? \d ){9}
             | [A-Z]{2,4} [\h-]? \d{4} (?: [\h-]? \d{2,4} ){1,3} | \d{2} [\h/-]{0,3} \d{7,8} [\h/-]{0,3} \d{2}
             | \d{7,16} ) \b )")},
-        {rules::ES_CIP, Pattern(R"( \b [A-Z]{4} \s? \d{6} \s? \d{6} \b | \b [A-Z]{4} (?: \h? \d ){10} \b
+        {rules::ES_CIP,
+         Pattern(
+             R"( \b [A-Z]{4} \s? \d{6} \s? \d{6} \b | \b [A-Z]{4} (?: \h? \d ){10} (?: \h? \d \h? \d )?+ \b
             | \b [A-Z]{10} \d{6} \b | \b [A-Z]{4} \d{6} [A-Z]{2} \d{4} \b )")},
         {rules::PASSPORT, Pattern(R"( (?i) \b (?: pasaporte | passport )
             \s*+ (?: n\.?[ºo°]? | number | no\.? )? )" +
@@ -153,7 +157,7 @@ void find_plain(const Numbers& numbers, Matches& matches)
         {rules::HEALTH_CARD,
          Pattern(
              R"( (?i) \b (?: afiliad[oa] | asegurad[oa] | derechohabiente | p[oó]liza | seguro | matr[ií]cula \s del \s seguro
-              | N\.?S\.?S\.? | IMSS | ISSSTE | PAMI | EPS | isapre | obra \s social | prepaga )
+              | N\.?S\.?S\.? )
             (?: \h (?-i: \p{Lu} ) \p{L}{1,11} )? (?= \h* (?: [:#\d] | n ) ) )" +
              COLON + R"( (?= (?: [\h./-]? \d ){7} ) \d++ (?: [\h./-] \d++ ){0,5} )")},
         // Of Mexico: letters of the name, day of birth, sex, state.
@@ -232,7 +236,7 @@ void find_national_ids(const Numbers& numbers, Matches& matches)
         | C\.?\h?[CIE]\.? | T\.?I\.? | C\.?U\.?I\.? | D\.?P\.?I\.? | C\.?U\.?R\.?P\.? | I\.?N\.?E\.? ) )" +
         COLON + R"( ( (?: [VE] \h? [.-]? \h? )?+ (?= (?: [\h./-]? \d ){6} )
         (?: \d (?: [./-]? \d ){5,14} | \d{1,4} (?: \h \d{2,9} ){1,4} )
-        (?: \h? - \h? [\dK] )?+ (?-i: \h? [A-Z]{1,2} )?+ ) (?! [\p{L}\d] ) )");
+        (?: \h? - \h? [\dK] )?+ (?-i: \h? [A-Z]{1,2} (?! \p{L} ) )?+ ) (?! [\p{L}\d] ) )");
     for (const Match& match : numbers.find_long(pattern))
         matches.push_back({&rules::NATIONAL_ID, match[1]});
 }

@@ -23,7 +23,7 @@ constexpr float SHRINK = 0.02f;
 // rarely have as well.
 constexpr int HIDDEN_OF_TEN = 4;
 // The mean of several runs, each in an order of its own, depends less on chance.
-constexpr int RUNS = 4;
+constexpr int RUNS = 8;
 
 struct Example {
     std::vector<std::uint32_t> clues;

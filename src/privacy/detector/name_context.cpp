@@ -89,7 +89,7 @@ bool has_public_role(std::string_view text, const Span& name)
         | nutricionista | farmac[eé]utic[oa] | enfermer[oa] | historiadora? | ilustradora? | fisioterapeuta | secretari[oa]
         | concejala? | rectora? | vocal | presentadora? | supervisora? | matrona | divulgadora? | cociner[oa] de | compañer[oa]
         | inform[aá]tic[oa] | t[eé]cnic[oa] | monitora? | comunicaci[oó]n | artista | m[uú]sic[oa] | fot[oó]graf[oa]
-        | fisio | R[1-5] | delegad[oa] | comercial | abogad[oa] | voluntari[oa] | becari[oa] | TCAE | FEA | adjunt[oa] | investigador
+        | entrenadora? | residente\ de | celadora? | profe | maestr[oa] | fisio | R[1-5] | delegad[oa] | comercial | abogad[oa] | voluntari[oa] | becari[oa] | TCAE | FEA | adjunt[oa] | investigador
         | \p{L}+[oó]log[oa] | m[eé]dic[oa]s? | psiquiatra | pediatra | nobel | coordinadora? | jef[ea]
             | decan[oa]
         | portavoz | alcalde(?:sa)? | juez[a]? | gerente ) )";
@@ -130,7 +130,7 @@ bool is_told_as_patient(std::string_view text, const Span& name)
         | \p{L}+scopia | biopsia | mamograf[ií]a | citolog[ií]a | densitometr[ií]a | gammagraf[ií]a | resonancia | radiograf[ií]a | anal[ií]tica )
         (?: \ (?: de | del | (?-i: [\p{Ll}\d] ) [\p{L}\d]* ) ){0,4} (?: [.:,]? \h | \h de \h ) $ )");
     static const Pattern after_name(
-        R"( (?i) ^ [\s,(]* (?: paciente | ingresad[oa] | nacid[oa] | gestante | embarazada | hab\.? \s? \d
+        R"( (?i) ^ \.? [\s,(]* (?: paciente | (?: var[oó]n | mujer | hombre | masculino | femenin[oa] ) \ de\ \d | ingresad[oa] | nacid[oa] | gestante | embarazada | hab\.? \s? \d
         | (?: de\ )? \d{1,3} \s (?: años | a\. | meses ) ) )");
     return before_name.occurs_in(before(text, name.start, 48)) ||
            examination.occurs_in(before(text, name.start, 48)) ||

@@ -85,6 +85,18 @@ bool has_surname_ending(std::string_view word)
     });
 }
 
+// "Epicondilitis", "Neuropatía", "Coprocultivo", "Amoxicilina": what begins a clinician's sentence.
+bool is_clinical_term(std::string_view word)
+{
+    static constexpr std::string_view endings[] = {
+        "itis",   "osis",   "patia",   "algia",   "emia",      "ectomia", "ostomia", "plastia",
+        "scopia", "grafia", "grama",   "cultivo", "metria",    "terapia", "cilina",  "micina",
+        "prazol", "sartan", "statina", "azepam",  "floxacino", "parina",  "plejia",  "plegia"};
+    return std::ranges::any_of(endings, [&](std::string_view ending) {
+        return word.size() > ending.size() + 2 && word.ends_with(ending);
+    });
+}
+
 // Where a character ends, and the character.
 struct Character {
     char32_t value = 0;
@@ -244,7 +256,8 @@ bool is_small_name_here(std::string_view text, const Span& word)
 // "julio" is a month and "marina" an army's, but behind a name they are surnames or second names.
 bool begins_small_name(std::string_view text, const Span& word, const KnownWord& known)
 {
-    static const WordList other_words("julio tomas marina ariel salva armando angel martin santos domingo");
+    static const WordList other_words(R"(julio tomas marina ariel salva armando angel martin santos domingo
+        rabia gala mia maximo lea dana iban moda diana ida pepino iman tome aura)");
     if (!known.is_given_name)
         return false;
     return (known.is_sure_name() && !other_words.contains(word.of(text))) || is_small_name_here(text, word);
@@ -290,6 +303,10 @@ KnownWord known_word(std::string_view word)
     if (const std::size_t hyphen = folded.find('-'); hyphen != std::string::npos) {
         const KnownWord first = look_up(std::string_view(folded).substr(0, hyphen));
         return first.is_name() ? first : look_up(std::string_view(folded).substr(hyphen + 1));
+    }
+    if (is_clinical_term(folded)) {
+        known.is_no_name = true;
+        return known;
     }
     known.is_given_name = is_other_of_pair(folded) || is_servant_name(folded) || is_fond_name(folded);
     known.is_surname = has_surname_ending(folded);

@@ -12,7 +12,7 @@ namespace
 {
 
 const std::string COURTESY_TITLE =
-    R"( (?: \b D\. (?: \s*+ / \s*+ D (?: ña | ª | oña ) \.? | [ªº] \.? )? | \b Dña\. | \b D\.?ª\.?
+    R"( (?: \b (?<! \d- ) D\. (?: \s*+ / \s*+ D (?: ña | ª | oña ) \.? | [ªº] \.? )? | \b Dña\. | \b D\.?ª\.?
     | \b (?i: don | doña | sr\. | sra\. | srta\. | señor | señora | señorita ) | \b Mr\.? | \b Mrs\.? | \b Ms\.? | \b Miss ) \s++ )";
 const std::string PROFESSIONAL_TITLE =
     R"( \b (?: Dr\. | Dra\. | Prof\. | Profa\. | Doctor | Doctora ) \s++ )";

@@ -16,19 +16,21 @@ namespace
 constexpr double NAME = -1.5;
 constexpr double JOINED_NAME = -2.5;
 constexpr double LONE_NAME = -1.5;
-constexpr double FULL_NAME = -2;
+constexpr double FULL_NAME = -3;
 constexpr double NUMBER = -0.5;
 constexpr double SURE_BIRTH_DATE = 1;
 // From here on a name is surely a patient's: what the word, and what word and passage together must have.
 constexpr double SURE_WORD = -2;
-constexpr double SURE_NAME = 1;
-constexpr double SURE_FULL_NAME = -0.5;
+constexpr double SURE_NAME = 0.2;
 // That a passage tells of a patient makes no name of each of its words.
 constexpr double MOST_OF_PASSAGE = 2;
-constexpr double MOST_OF_PASSAGE_FOR_WORD = 1;
+constexpr double MOST_OF_PASSAGE_FOR_WORD = 1.5;
 // Below these, what a rule has found is doubted.
 constexpr double SURE_FIND = 2.5;
 constexpr double SURE_LANDLINE = -2;
+constexpr double SURE_BEARER = 0;
+// Where a passage has less, what is doubted is an institution's, and offered to everybody.
+constexpr double SOME_PATIENT = -1;
 
 constexpr std::size_t MOST_JOINED = 8;
 // Within how many bytes data are of one patient.
@@ -105,13 +107,19 @@ public:
     }
 
     // Of a name that nothing but a list of names tells, what stands around it has to speak for a patient.
-    void drop_names()
+    void drop_what_is_nobodys()
     {
         std::erase_if(found, [&](const DetectorMatch& match) {
-            const bool is_lone = match.rule == &rules::NAME_LONE;
-            return (is_lone || match.rule == &rules::NAME_GIVEN_SURNAME) &&
-                   odds_of_name(match.span) + odds_of_passage(match.span.start) <
-                       (is_lone ? LONE_NAME : FULL_NAME);
+            const double passage = odds_of_passage(match.span.start);
+            if (match.rule == &rules::NAME_LONE)
+                return odds_of_name(match.span) + passage < LONE_NAME;
+            if (match.rule == &rules::NAME_GIVEN_SURNAME)
+                return odds_of_name(match.span) + passage < FULL_NAME;
+            const PrivacyCategory category = match.rule->category;
+            const bool is_contact = category == PrivacyCategory::EMAIL ||
+                                    category == PrivacyCategory::PHONE ||
+                                    category == PrivacyCategory::ADDRESS;
+            return is_contact && match.is_doubted && passage < SOME_PATIENT;
         });
         find_at.assign(text.size(), 0);
         for (std::size_t find = 0; find < found.size(); ++find)
@@ -151,8 +159,7 @@ public:
             const double passage = odds_of_passage(name.start);
             // Who presents, writes or signs is no patient, unless the passage is about one.
             const bool has_role = has_public_role(text, name);
-            const double least = first == word ? SURE_NAME : SURE_FULL_NAME;
-            const bool is_sure = odds > SURE_WORD && odds + passage > least && !is_heading(first, word);
+            const bool is_sure = odds > SURE_WORD && odds + passage > SURE_NAME && !is_any_word(first, word);
             const bool is_place = first == word && !words[word].known.is_given_name && is_home(text, name);
             if (!is_place && !is_public_person(name.of(text)) && !names_a_thing(text, name) &&
                 (passage > 0 || (!has_role && !is_cited(text, name))))
@@ -179,16 +186,17 @@ private:
     {
         const auto& [span, shape, link, known] = words[word];
         const double most =
-            known.is_ordinary && !known.is_name() ? MOST_OF_PASSAGE_FOR_WORD : MOST_OF_PASSAGE;
+            known.is_ordinary && !known.is_sure_name() ? MOST_OF_PASSAGE_FOR_WORD : MOST_OF_PASSAGE;
         return name_odds[word] + std::min(odds_of_passage(span.start), most) > least && !known.is_no_name &&
                (known.is_name() || text::length(span.of(text)) >= FEWEST_LETTERS);
     }
 
-    // "CORTES YA HECHOS": a word in capitals may be anything.
-    bool is_heading(std::size_t first, std::size_t last) const
+    // "CORTES YA HECHOS", "Bueno, se come la córnea": a lone word in capitals or of every day may be
+    // anything.
+    bool is_any_word(std::size_t first, std::size_t last) const
     {
-        return first == last && words[first].shape == NameWord::Shape::CAPITALS &&
-               !words[first].known.is_given_name;
+        return first == last && !words[first].known.is_given_name &&
+               (words[first].shape == NameWord::Shape::CAPITALS || words[first].known.is_everyday);
     }
 
     bool is_public(const DetectorMatch& match) const
@@ -210,6 +218,9 @@ private:
             return NEVER;
         if (match.rule == &rules::PHONE_ES_LABELLED && text[match.span.start] >= '8')
             return follows_institution(text, match.span) ? SURE_LANDLINE : NEVER;
+        // A clinical word nearby or "se llama" tells of somebody, but not of a patient.
+        if (match.rule == &rules::NAME_GIVEN_SURNAME_CLINICAL || match.rule == &rules::NAME_CALLED)
+            return SURE_BEARER;
         return std::ranges::find(UNSURE, match.rule) != std::end(UNSURE) ? SURE_FIND : NEVER;
     }
 
@@ -269,7 +280,7 @@ void weigh(const NameReader& reader, Matches& found)
         return;
     Weighing weighing(reader, found);
     weighing.doubt();
-    weighing.drop_names();
+    weighing.drop_what_is_nobodys();
     weighing.add_numbers();
     weighing.add_names();
 }

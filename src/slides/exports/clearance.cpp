@@ -19,13 +19,6 @@ ExportClearance review_of(AppContext& context, const std::optional<ContentPiece>
                                    "pieza o desvincúlalo."}};
 }
 
-AppError refusal(std::string message, const std::vector<std::string>& reasons, std::string recovery)
-{
-    return AppError(ErrorCode::REVIEW_REQUIRED, std::move(message))
-        .with_detail(fmt::format("{}", fmt::join(reasons, " · ")))
-        .with_recovery(std::move(recovery));
-}
-
 }
 
 DeckClearance clearance_of(AppContext& context, const Deck& deck)
@@ -39,6 +32,7 @@ DeckClearance clearance_of(AppContext& context, const Deck& deck)
         review.draft_only_reasons.emplace_back(
             "El mazo está archivado: no forma parte de la revisión firmada de la pieza.");
     const bool can_leave = review.blocking.empty();
+    const bool can_be_final = may_be_final(review);
     return {.deck_id = deck.id,
             .linked = true,
             .piece_id = deck.piece_id,
@@ -46,8 +40,8 @@ DeckClearance clearance_of(AppContext& context, const Deck& deck)
             .review_status = review.review_status,
             .human_approved = review.human_approved,
             .blocking = std::move(review.blocking),
-            .draft_only_reasons = review.draft_only_reasons,
-            .can_export_final = can_leave && review.human_approved && review.draft_only_reasons.empty(),
+            .draft_only_reasons = std::move(review.draft_only_reasons),
+            .can_export_final = can_be_final,
             .can_export_draft = can_leave};
 }
 
@@ -55,25 +49,17 @@ ExportDecision decide(const DeckClearance& clearance, bool final_export)
 {
     if (!clearance.linked)
         return {};
-    if (!clearance.blocking.empty())
-        throw refusal("La pieza a la que pertenece este mazo tiene bloqueos de revisión y no se puede "
-                      "exportar.",
-                      clearance.blocking,
-                      "Corrige o excluye lo señalado en Revisión. No existe exportación que lo omita.");
-    std::vector<std::string> reasons = clearance.draft_only_reasons;
-    if (!clearance.human_approved && reasons.empty())
-        reasons.emplace_back("Falta la aprobación humana vigente para el contenido actual.");
-    if (final_export && !clearance.can_export_final)
-        throw refusal("El mazo aún no puede exportarse como versión final.", reasons,
-                      "Completa la revisión de la pieza y fírmala, o exporta un borrador de trabajo (queda "
-                      "marcado como BORRADOR).");
+    if (auto refused = export_refusal(
+            {.blocking = clearance.blocking, .draft_only_reasons = clearance.draft_only_reasons},
+            final_export))
+        throw *std::move(refused);
     const auto status = clearance.review_status;
     return {.draft = !final_export,
             .review = PieceReviewInfo{.piece_id = clearance.piece_id.value_or(""),
                                       .piece_title = clearance.piece_title.value_or(""),
                                       .review_status = std::string(status ? to_text(*status) : ""),
                                       .human_approved = clearance.human_approved,
-                                      .draft_reasons = final_export ? std::vector<std::string>() : reasons}};
+                                      .draft_reasons = clearance.draft_only_reasons}};
 }
 
 }

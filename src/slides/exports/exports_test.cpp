@@ -213,7 +213,7 @@ TEST_F(ExportsTest, ThePieceAnswersForItsDeck)
     review->clearance.human_approved = false;
     const AppError unsigned_piece = failure_of([&] { begin(true); });
     EXPECT_EQ(unsigned_piece.code, ErrorCode::REVIEW_REQUIRED);
-    EXPECT_EQ(unsigned_piece.detail, "Falta la aprobación humana vigente para el contenido actual.");
+    EXPECT_EQ(unsigned_piece.detail, "Falta la aprobación humana firmada del contenido actual.");
     EXPECT_EQ(audited().at(0), AuditKind::EXPORT_BLOCKED);
     const Json draft = begin();
     EXPECT_TRUE(std::string(draft.at("dir").as_string()).ends_with(" r2 BORRADOR"));

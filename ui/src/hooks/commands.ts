@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useRef } from "react";
 import { create } from "zustand";
 import type { Action } from "../kit/action";
+import { settleField } from "../kit/focus";
 import { isCovered } from "../kit/overlays";
 import { rememberedSize, useRememberedSize } from "../kit/remembered";
 
@@ -111,6 +112,8 @@ function onKeyDown(event: KeyboardEvent) {
             event.preventDefault();
             // What one part of a view can't do now, another may.
             if (command.disabled) continue;
+            // With what is still being typed, which counts once its field is left.
+            if (keys === "Ctrl S") settleField();
             if (command.repeats || !event.repeat) command.run();
             return;
         }

@@ -8,7 +8,8 @@ type Options = {
 };
 
 // Something that the user starts. While it runs it cannot be started again; a failure is told in a notice, which
-// offers another try where that may help.
+// offers another try where that may help. What run() gives says whether it was done: only then may a dialog close over what
+// it was done with.
 export function useAction<Args extends unknown[]>(
     work: (...args: Args) => Promise<unknown>,
     { quiet = false }: Options = {},
@@ -27,7 +28,7 @@ export function useAction<Args extends unknown[]>(
     }, [busy]);
 
     async function run(...args: Args) {
-        if (running.current) return;
+        if (running.current) return false;
         running.current = true;
         last.current = args;
         trigger.current = document.activeElement;
@@ -36,6 +37,7 @@ export function useAction<Args extends unknown[]>(
         try {
             await work(...args);
             takeBack.current();
+            return true;
         } catch (failure) {
             const known = toRpcError(failure);
             setError(known);
@@ -43,6 +45,7 @@ export function useAction<Args extends unknown[]>(
                 takeBack.current = notify.error(known, {
                     action: known.retryable ? { label: "Reintentar", run: retry } : undefined,
                 });
+            return false;
         } finally {
             running.current = false;
             setBusy(false);

@@ -53,6 +53,8 @@ function AnyColour({ label, value, onChange, disabled }: AnyProps) {
 
 export function ColorField({ value, onChange, inherited, swatches = [], disabled, ...field }: Props) {
     const seen = value ?? inherited ?? "";
+    // There may be many of them in one form.
+    const choice = typeof field.label === "string" ? `Elegir: ${field.label}` : "Elegir un color";
     const change = (colour: string) => (onChange as (colour: string | null) => void)(colour || null);
     return (
         <ParsedField
@@ -66,10 +68,10 @@ export function ColorField({ value, onChange, inherited, swatches = [], disabled
             parse={(text) => (inherited && !text ? "" : read(text))}
             after={
                 swatches.length === 0 ? (
-                    <AnyColour label="Elegir un color" value={seen} onChange={change} disabled={disabled} />
+                    <AnyColour label={choice} value={seen} onChange={change} disabled={disabled} />
                 ) : (
                     <Popover
-                        label="Elegir un color"
+                        label={choice}
                         align="end"
                         button={
                             <button
@@ -77,7 +79,7 @@ export function ColorField({ value, onChange, inherited, swatches = [], disabled
                                 className="vm-colour"
                                 style={shown(seen)}
                                 disabled={disabled}
-                                aria-label="Elegir un color"
+                                aria-label={choice}
                             />
                         }
                     >

@@ -12,6 +12,17 @@ export function pushDialog(dialog: HTMLElement) {
 // Whether something lies over the page that has the keys: a dialog, a menu or a calendar.
 export const isCovered = () => document.querySelector("dialog[open], [popover=auto]:popover-open") !== null;
 
+// Escape closes what was opened last, and only that: the program's window would close the dialog below it too.
+export function closeOneByOne() {
+    window.addEventListener("keydown", (event) => {
+        if (event.key !== "Escape" || event.defaultPrevented) return;
+        const last = [...document.querySelectorAll<HTMLElement>("[popover=auto]:popover-open")].at(-1);
+        if (!last) return;
+        event.preventDefault();
+        last.hidePopover();
+    });
+}
+
 export function useOverlayRoot() {
     return useDialogs((open) => open.at(-1)) ?? document.body;
 }

@@ -8,6 +8,9 @@ import { areaKinds, meshStatuses } from "../../labels/areas";
 import { Disclosure } from "./Disclosure";
 import { StrategyCard } from "./StrategyCard";
 
+const literally =
+    "Lo que escribes se busca tal cual en títulos y resúmenes, que están casi siempre en inglés.";
+
 function Headings({ view: { area, mesh_status: status, search_term: term } }: { view: AreaView }) {
     if (area.mesh_terms.length > 0)
         return (
@@ -23,12 +26,13 @@ function Headings({ view: { area, mesh_status: status, search_term: term } }: { 
             </ul>
         );
     if (status === "KEYWORDS_ONLY")
-        return <p>Sin descriptores MeSH por decisión tuya: se busca solo por palabras clave.</p>;
+        return <p>Sin descriptores MeSH por decisión tuya: se busca solo por palabras clave. {literally}</p>;
     return (
         <p>
             {term
                 ? `Todavía sin descriptores: la NLM no ha dado ninguno que eligieras para «${term}». Pulsa «Resolver MeSH» y prueba con otro término, mejor en inglés.`
-                : "Todavía sin descriptores: no se ha podido consultar la NLM. Cuando tengas conexión, pulsa «Resolver MeSH»."}
+                : "Todavía sin descriptores: no se ha podido consultar la NLM. Cuando tengas conexión, pulsa «Resolver MeSH»."}{" "}
+            {literally}
         </p>
     );
 }

@@ -19,7 +19,13 @@ export function fontKeyFor(family: FontFamily, isBold: boolean, isItalic = false
 }
 
 // A letter with its accents, as wide as it is in the font that has it. The width is in parts of the size.
-export type Letter = { text: string; font: FontKey; width: number };
+export type Letter = {
+    text: string;
+    font: FontKey;
+    width: number;
+    // No font can draw it.
+    isMissing: boolean;
+};
 
 // Sans has the Greek letters and signs that the others lack.
 const substitutes: Partial<Record<FontKey, FontKey>> = {
@@ -71,9 +77,7 @@ export class SlideFonts {
 
     // What no font can draw, in the order in which it comes.
     missingGlyphs(text: string, font: FontKey) {
-        const missing = this.lettersOf(text, font).filter(
-            (letter) => !this.#canDraw(letter.text, letter.font),
-        );
+        const missing = this.lettersOf(text, font).filter(({ isMissing }) => isMissing);
         return [...new Set(missing.map((letter) => letter.text))];
     }
 
@@ -88,7 +92,8 @@ export class SlideFonts {
         const chosen =
             this.#canDraw(text, font) || !substitute || !this.#canDraw(text, substitute) ? font : substitute;
         // Without a glyph it is as wide as the empty box that stands for it, more or less.
-        return { text, font: chosen, width: this.faces[chosen].widthOf(text.codePointAt(0) ?? 0) ?? 0.6 };
+        const width = this.faces[chosen].widthOf(text.codePointAt(0) ?? 0) ?? 0.6;
+        return { text, font: chosen, width, isMissing: !this.#canDraw(text, chosen) };
     }
 }
 

@@ -60,11 +60,13 @@ export async function readPicture({ path, width, height }: Wanted): Promise<Load
     return { canvas, ...whole };
 }
 
-// The pictures of a deck, one after another. Those that can't be read are left out, as are those that the project no
-// longer has.
+// The pictures of a deck, one after another, and whether more of them are to come. Those that can't be read are left out, as
+// are those that the project no longer has.
 export function useDeckPictures(deck: Deck, present: ReadonlySet<string>) {
     const known = useRef(new Map<string, LoadedPicture>());
     const [loaded, setLoaded] = useState<ReadonlyMap<string, LoadedPicture>>(known.current);
+    // What was wanted when all were there last.
+    const [finished, setFinished] = useState("[]");
     const wanted = JSON.stringify(wantedBy(deck).filter(({ path }) => present.has(path)));
     useEffect(() => {
         const pictures = known.current;
@@ -81,11 +83,12 @@ export function useDeckPictures(deck: Deck, present: ReadonlySet<string>) {
                 if (picture) pictures.set(one.path, picture);
                 setLoaded(new Map(pictures));
             }
+            setFinished(wanted);
         }
         void loadAll();
         return () => {
             isWanted = false;
         };
     }, [wanted]);
-    return loaded;
+    return { loaded, isLoading: finished !== wanted };
 }

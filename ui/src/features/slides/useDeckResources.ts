@@ -31,33 +31,37 @@ function useSources(ids: string[]) {
     });
 }
 
-function combineSources(results: { data?: SourceRecord }[]) {
-    return results.flatMap(({ data }) => data ?? none);
-}
+const combineSources = (results: { data?: SourceRecord; isPending: boolean }[]) => ({
+    sources: results.flatMap(({ data }) => data ?? none),
+    areComing: results.some(({ isPending }) => isPending),
+});
 
 export type DeckResources = {
     res: SlideResources;
     pictures: Pictures;
     // Those that the project has, whether or not the deck shows them.
     images: DeckImage[];
+    // What isn't here yet may still come: until then, nobody can say that it is missing.
+    isLoading: boolean;
     // After an import.
     refresh: () => Promise<unknown>;
 };
 
 // What the slides of a deck show besides their own texts.
 export function useDeckResources(deck: Deck): DeckResources {
-    const { data: images = none, refetch } = useMethod(
-        "slides.images",
-        { project_id: deck.project_id },
-        { changes: [] },
-    );
+    const {
+        data: images = none,
+        isPending,
+        refetch,
+    } = useMethod("slides.images", { project_id: deck.project_id }, { changes: [] });
     const { data: conflicts = none } = useMethod("store.conflicts", {}, { changes: ["conflict"] });
-    const sources = useSources(citedBy(deck));
+    const { sources, areComing } = useSources(citedBy(deck));
     const present = useMemo(
         () => new Set(images.filter((image) => image.present).map(({ path }) => path)),
         [images],
     );
-    const loaded = useDeckPictures(deck, present);
+    const { loaded, isLoading: arePicturesComing } = useDeckPictures(deck, present);
+    const isLoading = isPending || areComing || arePicturesComing;
     return useMemo(
         () => ({
             res: {
@@ -67,8 +71,9 @@ export function useDeckResources(deck: Deck): DeckResources {
             },
             pictures: new Map([...loaded].map(([path, { canvas }]) => [path, canvas])),
             images,
+            isLoading,
             refresh: refetch,
         }),
-        [loaded, sources, conflicts, images, refetch],
+        [loaded, sources, conflicts, images, isLoading, refetch],
     );
 }

@@ -32,7 +32,7 @@ type Props = {
 export function History({
     kind,
     id,
-    unnamed = "Versión",
+    unnamed = "Sin descripción",
     empty,
     isLong = false,
     compare,
@@ -62,7 +62,9 @@ export function History({
         <div className="versions-entry">
             <div id={nameOf(entry)}>
                 <p>{entry.summary || unnamed}</p>
-                <p className="muted">{formatDate(entry.created_at, { time: true })}</p>
+                <p className="muted">
+                    Versión {entry.version} · {formatDate(entry.created_at, { time: true })}
+                </p>
             </div>
             <div className="vm-row">
                 {compare && (

@@ -22,7 +22,7 @@ export type Desk = {
     flush: () => Promise<void>;
     // For a method that changes the stored script and answers with it.
     replace: (label: string, call: () => Promise<Script>) => Promise<void>;
-    duplicate: (audience?: Script["audience"]) => Promise<void>;
+    duplicate: (audience?: Script["audience"]) => Promise<unknown>;
     linkSource: () => void;
     rewriting: Rewriting;
 };

@@ -108,6 +108,7 @@ export function Entries() {
                         value={specialty}
                         onChange={setSpecialty}
                     />
+                    <DateField label="Empieza el" value={day} onChange={setDay} />
                 </FormDialog>
             </Panel>
         </>

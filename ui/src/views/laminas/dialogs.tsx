@@ -58,13 +58,7 @@ export function Versions({ onClose }: Props) {
         >
             <div className="vm-stack">
                 <NewVersion id={id} save={keep} />
-                <History
-                    kind="deck"
-                    id={id}
-                    unnamed="Sin descripción"
-                    empty="Aún no hay versiones guardadas."
-                    restore={restore}
-                />
+                <History kind="deck" id={id} empty="Aún no hay versiones guardadas." restore={restore} />
             </div>
         </Dialog>
     );

@@ -85,18 +85,22 @@ function emptyText(view: NoveltiesView, isGuidelines: boolean, isSearching: bool
     return "Tus estrategias no han traído nada en su ventana de fechas. No significa que no haya nueva evidencia: revisa la consulta en la pestaña «Estrategias» o amplía la ventana. Las palabras clave, y el nombre de un área sin descriptores MeSH, se buscan tal como los escribes: ponlos en inglés («asthma» en vez de «asma»), el idioma en el que se publica casi todo.";
 }
 
+const useTab = () => useKept<string>("pestaña", "articulos");
+
 type BodyProps = { view: NoveltiesView; refetch: () => Promise<unknown>; isSearching: boolean };
 
 type ItemsProps = BodyProps & { items: NoveltyItem[]; label: string };
 
 function Items({ view, refetch, isSearching, items, label }: ItemsProps) {
     const [open] = useOpenCard();
+    const [, setTab] = useTab();
     if (items.length === 0)
         return (
             <Empty
                 icon="book"
                 title="Nada por ahora"
                 body={emptyText(view, items === view.guidelines, isSearching)}
+                action={!isSearching && <Button onClick={() => setTab("areas")}>Ver mis áreas</Button>}
             />
         );
     return (
@@ -166,7 +170,7 @@ function Found({ view, refetch, search, takesFocus }: FoundProps) {
         if (isFocusLost) place.current?.focus();
     }, [isFocusLost]);
     const address = useAddress("novedades");
-    const [tab, setTab] = useKept<string>("pestaña", "articulos");
+    const [tab, setTab] = useTab();
     const [isAskingKey, setIsAskingKey] = useState(false);
     const { value, Body } = tabs.find((other) => other.value === tab) ?? tabs[0];
     const active = view.strategies.filter(({ strategy }) => strategy.enabled).length;

@@ -1,8 +1,10 @@
+import { useEffect, useRef } from "react";
 import { Link } from "react-router";
 import type { BoundCommand } from "../../hooks/commands";
 import { Badge } from "../../kit/Badge";
 import { Button, buttonClass } from "../../kit/Button";
 import { Input } from "../../kit/Field";
+import { catchFocus } from "../../kit/focus";
 import { tooltip } from "../../kit/Tooltip";
 import { addresses } from "../../labels/addresses";
 import { studioStates } from "../../labels/recording";
@@ -63,6 +65,12 @@ type Props = StateProps & {
 export function Bar({ session, preparation, recording, commands: can, canPrepare }: Props) {
     const { state } = session;
     const isPreparing = preparation.prepare.busy || state === "PREFLIGHT";
+    // Whoever has just prepared it goes on to record.
+    const hasPrepared = useRef(false);
+    useEffect(() => {
+        if (isPreparing) hasPrepared.current = true;
+        else if (state !== "READY") hasPrepared.current = false;
+    });
     if (canPrepare || isPreparing)
         return (
             <Button
@@ -88,6 +96,7 @@ export function Bar({ session, preparation, recording, commands: can, canPrepare
                 </Button>
                 <Button
                     key="start"
+                    ref={hasPrepared.current ? catchFocus : undefined}
                     variant="rec"
                     icon="circle"
                     busy={recording.start.busy}

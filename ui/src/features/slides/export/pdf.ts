@@ -195,8 +195,11 @@ class Faces {
         const runs: Run[] = [];
         let { x } = line;
         let canGoOn = false;
-        for (const { text, font, width } of this.fonts.lettersOf(line.text, line.font)) {
-            const codes = await this.#codesOf(text, font);
+        for (const { text, font, width, isMissing } of this.fonts.lettersOf(line.text, line.font)) {
+            const whole = await this.#codesOf(text, font);
+            // One empty box stands for what no font can draw, such as an emoji. How wide it is in the file is anybody's
+            // guess, so what follows gets its own place.
+            const codes = isMissing ? whole.slice(0, 4) : whole;
             const last = runs.at(-1);
             const parts = codes.match(CODE) ?? [];
             if (parts.length > 1) {
@@ -210,7 +213,7 @@ class Faces {
                     });
             } else if (canGoOn && last?.font === font) last.codes += codes;
             else runs.push({ font, codes, x, y });
-            canGoOn = parts.length === 1;
+            canGoOn = parts.length === 1 && !isMissing;
             x += width * size;
         }
         for (const { font, codes, ...place } of runs)

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useMemo, useState } from "react";
 import type { BatchAction, ContentPiece, PieceKind, WorkflowStatus } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { StatusChip } from "../../../features/review/StatusChip";
@@ -139,6 +139,11 @@ const HEAD = 34;
 const MOST_ROWS = 12;
 
 export function Pieces({ project, pieces }: { project: string; pieces: ContentPiece[] }) {
+    // The newest first. By their last change they would move away from under the pointer with each action.
+    const rows = useMemo(
+        () => pieces.toSorted((one, other) => other.created_at.localeCompare(one.created_at)),
+        [pieces],
+    );
     const address = useAddress("archivo");
     const [selection, setSelection] = useState<Selection>(nothing);
     const [sorting, setSorting] = useState<Sorting | null>(null);
@@ -213,7 +218,7 @@ export function Pieces({ project, pieces }: { project: string; pieces: ContentPi
                         <DataTable
                             label="Piezas del proyecto"
                             columns={columns}
-                            rows={pieces}
+                            rows={rows}
                             selection={selection}
                             onSelect={setSelection}
                             sorting={sorting}

@@ -70,6 +70,8 @@ export function NewScript({ source, onCreated, onClose }: Props) {
             ...(source && { origin_kind: "SOURCE", origin_id: source }),
         });
         setTyped({});
+        // Whoever asks for a script the next time means one.
+        choose({ template: usual.template });
         onClose();
         goOn(addresses.publication(piece.id));
     }

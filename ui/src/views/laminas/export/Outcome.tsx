@@ -17,7 +17,7 @@ export function Outcome({ result: { manifest, manifest_file: last } }: { result:
                         <>
                             Los archivos llevan «BORRADOR» en el nombre porque la pieza no tiene una firma de
                             revisión vigente que cubra este mazo.
-                            <ul className="reasons">
+                            <ul className="clearance-reasons">
                                 {manifest.review?.draft_reasons.map((reason) => (
                                     <li key={reason}>{reason}</li>
                                 ))}

@@ -2,56 +2,14 @@ import { useState } from "react";
 import { Link } from "react-router";
 import type { Deck, DeckClearance } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
+import { Clearance } from "../../../features/review/Clearance";
 import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
 import { useMethod } from "../../../hooks/useMethod";
 import { Button } from "../../../kit/Button";
 import { Select } from "../../../kit/Field";
 import { catchFocus } from "../../../kit/focus";
-import { Notice } from "../../../kit/Notice";
 import { addresses } from "../../../labels/addresses";
-
-function Reasons({ reasons }: { reasons: string[] }) {
-    return (
-        <ul className="reasons">
-            {reasons.map((reason) => (
-                <li key={reason}>{reason}</li>
-            ))}
-        </ul>
-    );
-}
-
-function Clearance({ clearance }: { clearance: DeckClearance }) {
-    const { blocking, can_export_final: canBeFinal, draft_only_reasons: reasons } = clearance;
-    if (blocking.length > 0)
-        return (
-            <Notice
-                tone="block"
-                role="status"
-                title="La pieza tiene bloqueos de revisión: este mazo no se puede exportar"
-                body={<Reasons reasons={blocking} />}
-                recovery="Corrige o excluye lo señalado en Revisión. No existe exportación que lo omita."
-            />
-        );
-    if (canBeFinal)
-        return (
-            <Notice
-                tone="ok"
-                title="La revisión firmada de la pieza cubre este mazo"
-                body="Puedes exportar la versión final. Si cambias una lámina, habrá que volver a firmar."
-            />
-        );
-    const missing = ["Falta la aprobación humana vigente para el contenido actual."];
-    return (
-        <Notice
-            tone="warn"
-            role="status"
-            title="Solo se puede exportar un borrador de trabajo"
-            body={<Reasons reasons={reasons.length > 0 ? reasons : missing} />}
-            recovery="Completa la revisión de la pieza y fírmala para exportar la versión final. El borrador queda marcado como BORRADOR."
-        />
-    );
-}
 
 type Props = { deck: Deck; clearance: DeckClearance; onLinked: () => void };
 
@@ -113,7 +71,7 @@ export function PieceReview({ deck, clearance, onLinked }: Props) {
     return (
         <section className="vm-stack" aria-labelledby="revision-titulo">
             <h3 id="revision-titulo">Revisión de la pieza «{title ?? "pieza eliminada"}»</h3>
-            <Clearance clearance={clearance} />
+            <Clearance clearance={clearance} piece={null} />
             <div className="vm-row">
                 {piece && title !== null && (
                     <Link ref={catchFocus} to={addresses.pieceReview(piece)}>

@@ -35,17 +35,18 @@ function drawAgain(deck: Deck, res: SlideResources, fonts: SlideFonts, last: Dra
 // What there is to say of the deck while it is edited. Null until it was looked at first.
 export function usePreflight() {
     const { deck, fonts, resources } = useEditor();
-    const { res } = resources;
+    const { res, isLoading } = resources;
     const unread = useUnreadTexts();
     const drawn = useRef<Drawn>(null);
     const [report, setReport] = useState<PreflightReport | null>(null);
     // biome-ignore lint/correctness/useExhaustiveDependencies: the report tells of what could not be read too
     useEffect(() => {
+        if (isLoading) return;
         const timer = setTimeout(() => {
             drawn.current = drawAgain(deck, res, fonts, drawn.current);
             setReport(preflight(deck, res, fonts, notRun, drawn.current.laidOut));
         }, PAUSE);
         return () => clearTimeout(timer);
-    }, [deck, res, fonts, unread]);
+    }, [deck, res, fonts, unread, isLoading]);
     return report;
 }

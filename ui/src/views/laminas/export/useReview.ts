@@ -5,6 +5,7 @@ import { RpcError, rpc, toRpcError } from "../../../api/rpc";
 import { isCriticalPending, isPending, useFindings } from "../../../features/privacy/findings";
 import { textToScan } from "../../../features/slides/contents";
 import { useMethod } from "../../../hooks/useMethod";
+import { useUnreadTexts } from "../../../kit/unread";
 import { useEditor } from "../editing/editor";
 import { type PrivacyResult, preflight } from "./preflight";
 
@@ -48,19 +49,21 @@ function privacyOf(findings: PrivacyFinding[]): PrivacyResult {
 // All that has to be known before a deck leaves. What the user decides about the findings counts at once.
 export function useReview() {
     const { deck, fonts, resources } = useEditor();
-    const { res } = resources;
+    const { res, isLoading } = resources;
+    const unread = useUnreadTexts();
     const saved = useStoredDeck();
     const { stored, isScanned } = saved.data ?? {};
     const findings = useFindings(isScanned ? subjectOf(deck) : null);
     const clearance = useMethod("slides.export_clearance", stored ? { id: deck.id } : null, {
         changes: ["claim", "deck", "deck_link", "piece", "privacy_finding", "review_event", "source"],
     });
+    // biome-ignore lint/correctness/useExhaustiveDependencies: the report tells of what could not be read too
     const data = useMemo(() => {
-        if (!stored || !clearance.data || (isScanned && !findings.data)) return;
+        if (isLoading || !stored || !clearance.data || (isScanned && !findings.data)) return;
         const privacy: PrivacyResult = findings.data ? privacyOf(findings.data) : { status: "unavailable" };
         const report = preflight(stored, res, fonts, privacy);
         return { deck: stored, clearance: clearance.data, privacy, report };
-    }, [stored, isScanned, findings.data, clearance.data, res, fonts]);
+    }, [stored, isScanned, findings.data, clearance.data, res, fonts, isLoading, unread]);
     return {
         data,
         error: saved.error ?? clearance.error ?? findings.error,

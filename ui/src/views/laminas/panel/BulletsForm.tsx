@@ -36,6 +36,17 @@ export function BulletsForm({ content: { items, ordered }, change }: FormOf<"BUL
         focus(Math.max(0, index - 1));
     }
 
+    // An empty point is what the first line was meant for.
+    function paste(index: number, [first, ...rest]: string[]) {
+        if (items[index].trim()) return insert(index + 1, first, ...rest);
+        const next = items.toSpliced(index, 1, first, ...rest).slice(0, MOST);
+        flushSync(() => {
+            for (const place of rest.keys()) ids.insert(index + 1 + place);
+            change("Añadir puntos", { items: next });
+        });
+        focus(Math.min(index + rest.length, next.length - 1));
+    }
+
     function onKeyDown(event: KeyboardEvent, index: number) {
         if (event.nativeEvent.isComposing) return;
         if (event.key === "Enter" && !isFull) insert(index + 1, "");
@@ -75,7 +86,7 @@ export function BulletsForm({ content: { items, ordered }, change }: FormOf<"BUL
                             if (lines.length < 2) return;
                             // A field of one line would join them.
                             event.preventDefault();
-                            insert(index + 1, ...lines);
+                            paste(index, lines);
                         }}
                     >
                         <TextControl

@@ -29,7 +29,8 @@ function useAiClips(session: string) {
     );
     async function run() {
         const clips = await request.run();
-        if (clips) notify.ok(`La IA ha propuesto ${count(clips.length, "clip", "clips")}`);
+        if (clips?.length === 0) notify.info("La IA no ha encontrado ningún clip en esta grabación");
+        else if (clips) notify.ok(`La IA ha propuesto ${count(clips.length, "clip", "clips")}`);
     }
     return { ...request, run };
 }

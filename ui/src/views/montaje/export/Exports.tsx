@@ -6,13 +6,13 @@ import type {
     RecordingSession,
     SessionOverview,
 } from "../../../api/contracts";
+import { Clearance, mayBeFinal } from "../../../features/review/Clearance";
 import { useAction } from "../../../hooks/useAction";
 import { useMethod } from "../../../hooks/useMethod";
 import { Button } from "../../../kit/Button";
 import { Notice } from "../../../kit/Notice";
 import { Empty } from "../../../kit/Page";
 import { editablePieces } from "../pieces";
-import { Clearance, isFinalAllowed } from "./Clearance";
 import { ExportList } from "./ExportList";
 import { requestExports, usualFiles, type Wanted } from "./request";
 import { Wishes } from "./Wishes";
@@ -33,7 +33,7 @@ function Rejected({ entries }: { entries: BatchRejection[] }) {
             tone="warn"
             title="Algunas piezas del lote no se han podido encolar"
             body={
-                <ul className="export-reasons">
+                <ul className="clearance-reasons">
                     {entries.map(({ title, reason }, index) => (
                         // biome-ignore lint/suspicious/noArrayIndexKey: one piece may be refused twice.
                         <li key={index}>
@@ -95,7 +95,7 @@ function Opened({
                     onChange={(change) => setWishes((before) => ({ ...before, ...change }))}
                     onPiece={onPiece}
                 />
-                {clearance.data && <Clearance clearance={clearance.data} />}
+                {clearance.data && <Clearance clearance={clearance.data} piece={current.id} />}
                 {clearance.error && (
                     <Notice title={clearance.error.message} recovery={clearance.error.recovery} />
                 )}
@@ -113,7 +113,7 @@ function Opened({
                         variant="primary"
                         icon="download"
                         busy={final.busy}
-                        disabled={!canStart || !clearance.data || !isFinalAllowed(clearance.data)}
+                        disabled={!canStart || !clearance.data || !mayBeFinal(clearance.data)}
                         onClick={() => final.run()}
                     >
                         Exportar versión final

@@ -1,6 +1,5 @@
 import { expect, test } from "vitest";
 import type { ExportJob, Job } from "../../../api/contracts";
-import { draftReasons, isFinalAllowed } from "./Clearance";
 import { stateOf, waitingExports } from "./exportState";
 
 const job = (id: string, changes: Partial<Job> = {}) =>
@@ -33,20 +32,4 @@ test("exports wait until they have a record, a second try too", () => {
         );
     expect(waiting([record({})])).toEqual(["2"]);
     expect(waiting([record({ finished_at: "x" })]).sort()).toEqual(["1", "2"]);
-});
-
-test("says once that nobody has approved", () => {
-    const clearance = {
-        piece_id: "p",
-        review_status: "REVISAR",
-        human_approved: false,
-        blocking: [],
-    } as const;
-    const reasons = (draft_only_reasons: string[]) =>
-        draftReasons({ ...clearance, blocking: [], draft_only_reasons });
-    expect(reasons(["Falta la Aprobación humana firmada."])).toHaveLength(1);
-    expect(reasons(["2 máscaras"])).toHaveLength(2);
-    expect(isFinalAllowed({ ...clearance, blocking: [], human_approved: true, draft_only_reasons: [] })).toBe(
-        true,
-    );
 });

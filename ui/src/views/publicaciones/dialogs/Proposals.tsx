@@ -131,13 +131,13 @@ function Rewrite({ unit_id: id, original, text, check, model }: Of<"REWRITE">) {
     const { draft, editing, ai, isReadOnly } = useDesk();
     function use() {
         const unit = editing.units().find((other) => other.id === id);
-        ai.dismiss();
-        // What the author has written meanwhile is worth more than any proposal.
+        // What the author has written meanwhile is worth more than any proposal, of which he may still take a sentence.
         if (!unit || trimmed(unit.text) !== original)
             return notify.warn(
                 "No se ha sustituido nada",
-                "Has seguido escribiendo en esa unidad y la propuesta era para el texto anterior.",
+                "Has seguido escribiendo en esa unidad y la propuesta era para el texto anterior. Copia de ella lo que te sirva.",
             );
+        ai.dismiss();
         editing.edit("Usar una reescritura", (units) => ({
             units: units.map((one) => (one === unit ? { ...one, text } : one)),
             id,
@@ -185,8 +185,7 @@ function Adaptation({ target_kind: kind, audience, units, check, model }: Of<"AD
     const kinds = useMethod("editorial.publication_kinds", {}, { changes: [] });
     const info = kinds.data?.find((other) => other.kind === kind);
     async function use() {
-        await actions.vary.run({ audience, kind, units });
-        ai.dismiss();
+        if (await actions.vary.run({ audience, kind, units })) ai.dismiss();
     }
     return (
         <Frame

@@ -23,8 +23,7 @@ export function Variant({ onClose }: { onClose: () => void }) {
     const isAudience = axis === "AUDIENCE";
 
     async function create() {
-        await actions.vary.run(isAudience ? { audience } : { kind });
-        onClose();
+        if (await actions.vary.run(isAudience ? { audience } : { kind })) onClose();
     }
 
     async function propose() {

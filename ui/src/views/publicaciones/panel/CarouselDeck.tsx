@@ -3,6 +3,7 @@ import { rpc } from "../../../api/rpc";
 import { applyBrandToTheme, loadSlideBrand } from "../../../features/brand/deckTheme";
 import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
+import { useMethod } from "../../../hooks/useMethod";
 import { useOnward } from "../../../hooks/useOnward";
 import { Button } from "../../../kit/Button";
 import { count } from "../../../kit/format";
@@ -17,6 +18,8 @@ export function CarouselDeck() {
     const { draft, check, flush, replace } = useDesk();
     const goOn = useOnward();
     const { piece, deck_id: deckId } = draft.stored;
+    // Gone once it was deleted.
+    const deck = useMethod("slides.deck_get", deckId ? { id: deckId } : null, { changes: ["deck"] }).data;
 
     const create = useAction(async () => {
         await flush();
@@ -69,9 +72,9 @@ export function CarouselDeck() {
                 disabled={draft.units.every(isEmpty)}
                 onClick={() => create.run()}
             >
-                {deckId ? "Crear otro mazo" : "Crear mazo en Láminas"}
+                {deck ? "Crear otro mazo" : "Crear mazo en Láminas"}
             </Button>
-            {deckId && <Link to={addresses.deck(deckId)}>Abrir el mazo creado</Link>}
+            {deck && <Link to={addresses.deck(deck.id)}>Abrir el mazo creado</Link>}
         </Section>
     );
 }

@@ -1,45 +1,15 @@
-#include "evidence/claims/detection.h"
+#include "evidence/claims/new_claim.h"
 
 #include "core/id.h"
 #include "core/pattern.h"
 #include "core/text.h"
 #include "core/time.h"
-#include "domain/figures/figures.h"
-#include "evidence/claims/phrases.h"
-
-#include <algorithm>
 
 namespace vellamor::evidence
 {
 
 namespace
 {
-
-constexpr std::string_view STATISTICS[] = {
-    " de cada ",       " veces ",      " doble ",    " mitad ", " triple ",
-    "riesgo relativo", "hazard ratio", "odds ratio", " ic 95",  "intervalo de confianza",
-    " nnt ",           "p <",          "p<",         "p =",     "estadisticamente"};
-constexpr std::string_view OPINIONS[] = {"creo que",  "en mi opinion",        "a mi juicio",
-                                         "me parece", "pienso que",           "personalmente",
-                                         "opino",     "desde mi experiencia", "yo diria"};
-constexpr std::string_view RECOMMENDATIONS[] = {"se recomienda", "recomiendo",
-                                                "recomendamos",  "recomendable",
-                                                "deberia",       "deberian",
-                                                " debe ",        " deben ",
-                                                "hay que",       "conviene",
-                                                "aconsej",       "es preferible",
-                                                "esta indicado", "esta contraindicado",
-                                                "no se debe",    "no deben",
-                                                "consulta a tu", "acude a"};
-constexpr std::string_view CLAIM_WORDS[] = {
-    "reduc",      "disminu",       "aument",      "increment",   "mejor",   "empeor",   "previen",
-    "evita",      "causa",         "provoc",      "produce",     "cura",    "protege",  "duplica",
-    "triplica",   "asocia",        "relacion",    "eficaz",      "efectiv", "benefici", "riesgo",
-    "mortalidad", "supervivencia", "incidencia",  "prevalencia", "efecto",  "diagnost", "tratamiento",
-    "sintoma",    "complicacion",  "probabilidad"};
-constexpr std::string_view HEDGES[] = {"sugiere",    "sugieren",      "podria",         "podrian",
-                                       "parece que", "probablemente", "es posible que", "esto significa",
-                                       "indica que", "apunta a",      "cabe pensar"};
 
 std::optional<std::string> first_match(const Pattern& pattern, std::string_view sentence)
 {
@@ -54,24 +24,6 @@ std::optional<std::string> first_match(const Pattern& pattern, std::string_view 
                : std::optional(std::string(found.substr(start, found.find_last_not_of(AROUND) + 1 - start)));
 }
 
-}
-
-std::optional<ClaimKind> classify_sentence(std::string_view sentence)
-{
-    constexpr std::size_t FEWEST_WORDS = 4;
-    if (text::split_white_space(sentence).size() < FEWEST_WORDS)
-        return std::nullopt;
-    const FoldedSentence folded(sentence);
-    if (folded.contains(OPINIONS))
-        return ClaimKind::OPINION;
-    if (folded.contains(RECOMMENDATIONS))
-        return ClaimKind::RECOMMENDATION;
-    const auto figures = find_figures(sentence, false);
-    if (!std::ranges::all_of(figures, is_year) || folded.contains(STATISTICS))
-        return ClaimKind::FACTUAL;
-    if (!folded.contains(CLAIM_WORDS) || text::trim(sentence).ends_with('?'))
-        return std::nullopt;
-    return folded.contains(HEDGES) ? ClaimKind::INTERPRETATION : ClaimKind::FACTUAL;
 }
 
 ClaimStructure extract_structure(std::string_view text)

@@ -5,10 +5,14 @@
 #include <string_view>
 #include <vector>
 
-namespace vellamor::evidence
+// How a sentence is read by those who look for claims in it, and for what a source says of them.
+namespace vellamor::claims
 {
 
 using Phrases = std::span<const std::string_view>;
+
+// Small letters without accents, and without what nobody sees.
+std::string folded(std::string_view text);
 
 // The text with blanks for all that is neither letter nor digit, so that a word is found whatever stands
 // beside it.

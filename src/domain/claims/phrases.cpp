@@ -1,15 +1,19 @@
-#include "evidence/claims/phrases.h"
+#include "domain/claims/phrases.h"
 
 #include "core/text.h"
-#include "evidence/sources/texts.h"
 
 #include <fmt/format.h>
 
 #include <algorithm>
 #include <cstring>
 
-namespace vellamor::evidence
+namespace vellamor::claims
 {
+
+std::string folded(std::string_view text)
+{
+    return text::lower(text::without_marks(text::visible(text)));
+}
 
 std::string only_words(std::string_view folded)
 {

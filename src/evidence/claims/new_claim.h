@@ -5,9 +5,6 @@
 namespace vellamor::evidence
 {
 
-// Nothing for a sentence that needs no evidence.
-std::optional<ClaimKind> classify_sentence(std::string_view sentence);
-
 // Who was studied, with what result and for how long, as far as the sentence says so.
 ClaimStructure extract_structure(std::string_view sentence);
 

@@ -1,0 +1,377 @@
+#include "capture/track_recorder.h"
+
+#include "core/error.h"
+#include "domain/sessions/timeline.h"
+#include "domain/time_ranges.h"
+
+#include <fmt/format.h>
+#include <spdlog/spdlog.h>
+
+#include <algorithm>
+
+namespace vellamor::capture
+{
+
+namespace
+{
+
+using namespace std::chrono_literals;
+
+constexpr auto LONGEST_SILENCE = 2500ms;
+constexpr auto BETWEEN_ATTEMPTS = 2s;
+constexpr std::chrono::milliseconds PATIENCE_WITH_A_BROKEN_RUN{1000};
+constexpr auto MOMENT = 400ms;
+constexpr auto LONGEST_DELAY = 2s;
+constexpr auto BETWEEN_WARNINGS = 60s;
+// What a computer that keeps up has not written yet.
+constexpr std::int64_t USUAL_DELAY_NS = 500'000'000;
+constexpr std::int64_t LONGEST_GAP_NS = 1'000'000'000;
+constexpr std::int64_t PICTURES_COUNTED_NS = 10'000'000'000;
+// Of those that are wanted. Who was told of too few hears nothing more until nearly all are there again.
+constexpr double TOO_FEW_PICTURES = 2.0 / 3;
+constexpr double ENOUGH_PICTURES = 0.95;
+
+bool is_due(Deadline& moment, std::chrono::nanoseconds interval)
+{
+    const Deadline now = std::chrono::steady_clock::now();
+    if (now < moment)
+        return false;
+    moment = now + interval;
+    return true;
+}
+
+std::string_view contents(TrackKind kind)
+{
+    return is_picture(kind) ? "imagen" : "sonido";
+}
+
+}
+
+std::string_view spanish_name(TrackKind kind)
+{
+    switch (kind) {
+    case TrackKind::CAMERA:
+        return "cámara";
+    case TrackKind::SCREEN:
+        return "pantalla";
+    case TrackKind::MICROPHONE:
+        return "micrófono";
+    case TrackKind::SYSTEM_AUDIO:
+        return "audio del sistema";
+    case TrackKind::CLICKS:
+        return "clics";
+    }
+    return "";
+}
+
+TrackRecorder::TrackRecorder(AppContext& context, SessionRecord& record, TrackPlan plan, bool has_old_vsync)
+    : context(context), record(record), track_plan(std::move(plan)), has_old_vsync(has_old_vsync)
+{
+}
+
+void TrackRecorder::show()
+{
+    const std::filesystem::path folder = record.session.root_dir;
+    const auto levels = folder / level_file(track_plan.kind, 0);
+    std::error_code ignored;
+    std::filesystem::remove(levels, ignored);
+    level_lines = GrowingFile(levels);
+    preview.reset();
+    preview.emplace(context, folder, preview_arguments(track_plan),
+                    preview_id(record.session.id, track_plan.kind));
+}
+
+std::optional<CaptureFailure> TrackRecorder::watch_preview()
+{
+    level.read(level_lines.read_new_lines(), std::chrono::steady_clock::now());
+    if (!preview)
+        return std::nullopt;
+    const bool has_ended = preview->has_ended();
+    auto failure = classify_failure(preview->take_lines());
+    if (has_ended) {
+        preview.reset();
+        if (!failure)
+            failure = {IncidentKind::OTHER, "El proceso de vista previa se ha detenido de forma inesperada.",
+                       "Vuelve a comprobar los dispositivos."};
+    }
+    return failure;
+}
+
+void TrackRecorder::launch(std::uint32_t number)
+{
+    run_number = number;
+    run = std::make_unique<TrackRun>(
+        context, record, track_plan,
+        RunPlan{.run = number,
+                .segment_ms = record.session.segment_ms,
+                .first_index = next_segment_index(record.session, record.track(track_plan.track_id)),
+                .has_old_vsync = has_old_vsync});
+    level_lines =
+        GrowingFile(record.session.root_dir / std::filesystem::path(level_file(track_plan.kind, number)));
+    counted = {};
+    has_few_pictures = false;
+}
+
+void TrackRecorder::start(std::uint32_t number)
+{
+    retry_at = NEVER;
+    last_data = std::chrono::steady_clock::now();
+    launch(number);
+}
+
+void TrackRecorder::watch(bool is_starting)
+{
+    if (run && run->has_ended()) {
+        replace_broken_run();
+    } else if (run) {
+        const auto failure = classify_failure(run->read_lines());
+        is_disk_full = is_disk_full || (failure && failure->kind == IncidentKind::DISK_FULL);
+        run->look();
+        if (run->progress().length_ns > 0)
+            last_data = std::max(last_data, run->last_data());
+    }
+    if (!run && std::chrono::steady_clock::now() >= retry_at)
+        try_again();
+    level.read(level_lines.read_new_lines(), std::chrono::steady_clock::now());
+    watch_pictures();
+    note_silence(is_starting);
+    Track& track = record.track(track_plan.track_id);
+    const TrackHealth health = judge(is_starting);
+    if (std::exchange(track.health, health) == health)
+        return;
+    record.change();
+    if (health == TrackHealth::DEGRADED && is_due(overload_due, BETWEEN_WARNINGS))
+        record.add_incident(IncidentKind::ENCODER_OVERLOAD, track.id,
+                            "El equipo no da abasto: la grabación se está retrasando.",
+                            "Se sigue grabando. Cierra otros programas ahora: si el retraso sigue, puede "
+                            "faltar el final.");
+}
+
+// What the broken run has left can wait, the speaker can't.
+void TrackRecorder::replace_broken_run()
+{
+    run->read_lines();
+    const auto& lines = run->last_lines();
+    const CaptureFailure failure =
+        classify_failure({lines.begin(), lines.end()})
+            .value_or(CaptureFailure{IncidentKind::PROCESS_CRASHED,
+                                     "El proceso de captura se ha detenido de forma inesperada.",
+                                     {}});
+    const auto broken = std::exchange(run, nullptr);
+    const bool gave_something = broken->first_data().has_value();
+    is_disk_full = is_disk_full || failure.kind == IncidentKind::DISK_FULL;
+    if (is_disk_full)
+        retry_at = NEVER;
+    else if (gave_something)
+        try_again();
+    else
+        retry_at = std::chrono::steady_clock::now() + BETWEEN_ATTEMPTS;
+    interrupt(failure.kind, failure.message);
+    broken->finish(PATIENCE_WITH_A_BROKEN_RUN);
+    earlier_frames += broken->progress().frames;
+    earlier_missing += broken->progress().missing_frames(track_plan.fps);
+}
+
+void TrackRecorder::try_again()
+{
+    try {
+        // A run in which nothing came leaves its number to the next.
+        const bool is_new = record.starts.tracks.contains({run_number, track_plan.track_id});
+        launch(is_new ? record.next_run() : run_number);
+        if (is_new)
+            record.tell_run(run_number, run->process_id());
+    } catch (const std::exception& failure) {
+        spdlog::warn("no se pudo reanudar una pista: {}", to_app_error(failure).text());
+        retry_at = std::chrono::steady_clock::now() + BETWEEN_ATTEMPTS;
+    }
+}
+
+void TrackRecorder::note_silence(bool is_starting)
+{
+    if (is_starting)
+        return;
+    if (is_interrupted() && run && run->progress().length_ns > 0 && silence() < MOMENT)
+        go_on();
+    else if (!is_interrupted() && silence() > LONGEST_SILENCE)
+        interrupt(IncidentKind::DEVICE_DISCONNECTED,
+                  fmt::format("La pista de {} ha dejado de recibir datos (¿dispositivo desconectado?).",
+                              spanish_name(track_plan.kind)));
+}
+
+void TrackRecorder::interrupt(IncidentKind kind, std::string message)
+{
+    if (is_interrupted())
+        return;
+    const std::int64_t from = record.ns_at(last_data);
+    const std::size_t incident = record.add_incident(
+        kind, track_plan.track_id, std::move(message),
+        fmt::format("Sin {} desde {}. {} sigue en cuanto el dispositivo responda.", contents(track_plan.kind),
+                    record.shown_time(from),
+                    record.session.tracks.size() > 1 ? "Las demás pistas siguen grabando, y esta"
+                                                     : "Lo anterior se conserva, y la grabación"),
+        from);
+    interruptions.push_back({.incident = incident, .time = {from, from}});
+}
+
+void TrackRecorder::go_on()
+{
+    Interruption& last = interruptions.back();
+    last.is_over = true;
+    last.time.end_ns = record.now_ns();
+    record.change_outcome(last.incident, lacks(last.time, false));
+}
+
+std::string TrackRecorder::lacks(const TimeRange& time, bool is_to_the_end) const
+{
+    const std::string_view what = contents(track_plan.kind);
+    const std::string from = record.shown_time(time.start_ns);
+    if (is_to_the_end)
+        return fmt::format("Sin {} desde {} hasta el final ({}). Lo anterior se conserva.", what, from,
+                           record.shown_time(time.end_ns));
+    if (ranges::length(time) <= LONGEST_GAP_NS)
+        return fmt::format(
+            "La pista de {} se ha interrumpido en {} y ha seguido enseguida: puede faltar hasta "
+            "un segundo.",
+            spanish_name(track_plan.kind), from);
+    return fmt::format("Sin {} de {} a {}. Después ha seguido grabando.", what, from,
+                       record.shown_time(time.end_ns));
+}
+
+void TrackRecorder::tell_missing(const TimeRange& stretch)
+{
+    std::vector<TimeRange> missing = {stretch};
+    for (const TimeRange& recorded : sessions::recorded_ranges(record.track(track_plan.track_id)))
+        missing = ranges::subtract(missing, recorded);
+    std::erase_if(missing, [](const TimeRange& gap) { return ranges::length(gap) <= LONGEST_GAP_NS; });
+    for (Interruption& told : interruptions) {
+        if (told.time.end_ns < stretch.start_ns)
+            continue;
+        if (!std::exchange(told.is_over, true))
+            told.time.end_ns = stretch.end_ns;
+        // What the files hold counts, not when it was noticed.
+        const auto gap = std::ranges::find_if(missing, [&](const TimeRange& gap) {
+            return ranges::overlap(gap,
+                                   {told.time.start_ns - LONGEST_GAP_NS, told.time.end_ns + LONGEST_GAP_NS});
+        });
+        if (gap == missing.end()) {
+            told.time.end_ns = told.time.start_ns;
+            record.change_outcome(told.incident, lacks(told.time, false));
+            continue;
+        }
+        record.change_outcome(told.incident, lacks(*gap, gap->end_ns == stretch.end_ns));
+        missing.erase(gap);
+    }
+    // Who waits for a device to begin is told so, and speaks only then.
+    std::erase_if(missing, [&](const TimeRange& gap) { return gap.start_ns == stretch.start_ns; });
+    for (const TimeRange& gap : missing)
+        record.add_incident(
+            IncidentKind::ENCODER_OVERLOAD, track_plan.track_id,
+            gap.end_ns == stretch.end_ns
+                ? fmt::format("A la pista de {} le faltan los últimos {:.0f} s.",
+                              spanish_name(track_plan.kind), static_cast<double>(ranges::length(gap)) * 1e-9)
+                : fmt::format("A la pista de {} le falta de {} a {}.", spanish_name(track_plan.kind),
+                              record.shown_time(gap.start_ns), record.shown_time(gap.end_ns)),
+            "El equipo no ha dado abasto para guardarlo. El resto se conserva. Antes de volver a grabar, "
+            "cierra "
+            "otros programas.",
+            gap.start_ns);
+}
+
+TrackHealth TrackRecorder::judge(bool is_starting) const
+{
+    if (is_lost())
+        return TrackHealth::LOST;
+    if (is_interrupted())
+        return TrackHealth::STALLED;
+    // One that receives nothing at the moment isn't slow.
+    const auto delay =
+        std::chrono::nanoseconds(record.now_ns() - (run ? run->held_until() : record.now_ns())) -
+        std::chrono::milliseconds(record.session.segment_ms);
+    const bool was_slow = record.track(track_plan.track_id).health == TrackHealth::DEGRADED;
+    return !is_starting && delay > LONGEST_DELAY && (silence() < MOMENT || was_slow) ? TrackHealth::DEGRADED
+                                                                                     : TrackHealth::OK;
+}
+
+bool TrackRecorder::is_lost() const
+{
+    return silence() >
+           std::max<std::chrono::nanoseconds>(8 * std::chrono::milliseconds(record.session.segment_ms), 16s);
+}
+
+bool TrackRecorder::is_behind(std::int64_t time_ns)
+{
+    if (!run || run->has_ended())
+        return false;
+    run->look();
+    const bool goes_on = std::chrono::steady_clock::now() - run->last_data() < LONGEST_SILENCE;
+    return goes_on && run->written_until() + USUAL_DELAY_NS < time_ns;
+}
+
+std::optional<pid_t> TrackRecorder::process_id() const
+{
+    return run ? std::optional(run->process_id()) : std::nullopt;
+}
+
+void TrackRecorder::ask_to_end()
+{
+    if (run)
+        run->ask_to_end();
+}
+
+TrackRun::End TrackRecorder::finish(std::chrono::milliseconds patience)
+{
+    retry_at = NEVER;
+    if (!run)
+        return {};
+    const auto ended = std::exchange(run, nullptr);
+    // A device that gives nothing holds its process up.
+    const auto end =
+        ended->finish(is_interrupted() ? std::min(patience, PATIENCE_WITH_A_BROKEN_RUN) : patience);
+    earlier_frames += ended->progress().frames;
+    earlier_missing += ended->progress().missing_frames(track_plan.fps);
+    watch_pictures();
+    return {.was_forced = end.was_forced && !is_interrupted(), .rescued = end.rescued};
+}
+
+std::uint64_t TrackRecorder::pictures() const
+{
+    return run ? run->pictures() : preview ? preview->pictures() : 0;
+}
+
+std::int64_t TrackRecorder::missing_frames() const
+{
+    if (!is_picture(track_plan.kind))
+        return 0;
+    return earlier_missing + (run ? run->progress().missing_frames(track_plan.fps) : 0);
+}
+
+void TrackRecorder::watch_pictures()
+{
+    if (!is_picture(track_plan.kind))
+        return;
+    Track& track = record.track(track_plan.track_id);
+    track.frames_captured = earlier_frames + (run ? run->progress().frames : 0);
+    track.frames_dropped = missing_frames();
+    if (!run)
+        return;
+    const CaptureProgress& progress = run->progress();
+    const std::int64_t length = progress.length_ns - counted.length_ns;
+    if (length < PICTURES_COUNTED_NS)
+        return;
+    const double fps =
+        static_cast<double>(progress.frames - counted.frames) / static_cast<double>(length) * 1e9;
+    counted = progress;
+    const double fewest = has_few_pictures ? ENOUGH_PICTURES : TOO_FEW_PICTURES;
+    const bool had_few = std::exchange(has_few_pictures, fps < track_plan.fps * fewest);
+    if (has_few_pictures && !had_few)
+        record.add_incident(IncidentKind::DROPPED_FRAMES, track.id,
+                            fmt::format("La pista de {} solo recibe {} por segundo, en lugar de {:.0f}.",
+                                        spanish_name(track.kind),
+                                        fps < 1.5 ? "una imagen" : fmt::format("{:.0f} imágenes", fps),
+                                        track_plan.fps),
+                            "Se sigue grabando, pero la imagen irá a saltos. Cierra otros programas; si es "
+                            "la cámara, puede que "
+                            "le falte luz.");
+}
+
+}

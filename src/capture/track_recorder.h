@@ -1,0 +1,106 @@
+#pragma once
+
+#include "capture/track_run.h"
+
+namespace vellamor::capture
+{
+
+// Records one track for as long as the session lasts. When its process ends by itself or its device falls
+// silent, the other tracks go on, and this one tries again until there is something.
+class TrackRecorder
+{
+public:
+    TrackRecorder(AppContext& context, SessionRecord& record, TrackPlan plan, bool has_old_vsync);
+
+    const TrackPlan& plan() const { return track_plan; }
+
+    // Pictures or levels alone, until there is a recording.
+    void show();
+
+    void hide() { preview.reset(); }
+
+    // Why there are none any more.
+    std::optional<CaptureFailure> watch_preview();
+
+    void start(std::uint32_t run_number);
+    // Called a few times a second while the session is being recorded. Nobody misses anything in a track as
+    // long as the session is starting.
+    void watch(bool is_starting);
+
+    // None between the end of a process and the next.
+    std::optional<pid_t> process_id() const;
+
+    // When the first picture or sound of this run came, if it has.
+    std::optional<Deadline> first_data() { return run ? run->first_data() : std::nullopt; }
+
+    // Whether it has had nothing for so long that nothing is expected any more.
+    bool is_lost() const;
+
+    bool has_full_disk() const { return is_disk_full; }
+
+    // Whether it is still writing what came before that time of the session.
+    bool is_behind(std::int64_t time_ns);
+
+    // All tracks are asked before any is waited for.
+    void ask_to_end();
+    TrackRun::End finish(std::chrono::milliseconds patience);
+    // Tells what the track lacks of a stretch that has been recorded, and why.
+    void tell_missing(const TimeRange& stretch);
+
+    std::uint64_t pictures() const;
+
+    const SoundLevel& sound_level() const { return level; }
+
+    std::optional<double> fps() const { return run ? run->progress().fps : std::nullopt; }
+
+    std::int64_t missing_frames() const;
+
+private:
+    // Something that the user was told of while it lasted.
+    struct Interruption {
+        std::size_t incident = 0;
+        TimeRange time;
+        bool is_over = false;
+    };
+
+    std::chrono::nanoseconds silence() const { return std::chrono::steady_clock::now() - last_data; }
+
+    bool is_interrupted() const { return !interruptions.empty() && !interruptions.back().is_over; }
+
+    void launch(std::uint32_t run_number);
+    void replace_broken_run();
+    void try_again();
+    void note_silence(bool is_starting);
+    void interrupt(IncidentKind kind, std::string message);
+    void go_on();
+    void watch_pictures();
+    TrackHealth judge(bool is_starting) const;
+    std::string lacks(const TimeRange& time, bool is_to_the_end) const;
+
+    AppContext& context;
+    SessionRecord& record;
+    const TrackPlan track_plan;
+    const bool has_old_vsync;
+
+    std::optional<CaptureProcess> preview;
+    std::unique_ptr<TrackRun> run;
+    std::uint32_t run_number = 0;
+    Deadline retry_at = NEVER;
+    Deadline last_data = Deadline::min();
+    bool is_disk_full = false;
+    std::vector<Interruption> interruptions;
+
+    GrowingFile level_lines{{}};
+    SoundLevel level;
+    std::int64_t earlier_frames = 0;
+    std::int64_t earlier_missing = 0;
+    // What the run had recorded when its pictures were last counted.
+    CaptureProgress counted;
+    bool has_few_pictures = false;
+    Deadline overload_due = Deadline::min();
+};
+
+// "cámara", as in "la pista de cámara".
+std::string_view spanish_name(TrackKind kind);
+
+}

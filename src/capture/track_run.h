@@ -1,0 +1,82 @@
+#pragma once
+
+#include "capture/capture_arguments.h"
+#include "capture/capture_process.h"
+#include "capture/meters.h"
+#include "capture/session_record.h"
+#include "domain/sessions/segment_files.h"
+
+#include <deque>
+
+namespace vellamor::capture
+{
+
+// One life of the process that records a track. Takes every segment into the session as soon as it is
+// complete.
+class TrackRun
+{
+public:
+    TrackRun(AppContext& context, SessionRecord& record, const TrackPlan& plan, const RunPlan& run);
+
+    pid_t process_id() const { return process.id(); }
+
+    std::uint64_t pictures() const { return process.pictures(); }
+
+    const CaptureProgress& progress() const { return counters; }
+
+    // When the first picture or sound came, if it has.
+    std::optional<Deadline> first_data() { return process.input_start(); }
+
+    // When the last one was written.
+    Deadline last_data() const { return written_at; }
+
+    // Up to which time of the session its complete segments reach.
+    std::int64_t held_until() const { return held_until_ns; }
+
+    // Up to which time of the session everything has been written.
+    std::int64_t written_until() const { return start_ns() + counters.length_ns; }
+
+    bool has_ended() { return process.has_ended(); }
+
+    // What the process has said since the last call.
+    std::vector<std::string> read_lines();
+    // Takes up the segments that are complete, once the session has begun.
+    void look();
+
+    // What it said last, for finding out why it ended.
+    const std::deque<std::string>& last_lines() const { return recent_lines; }
+
+    void ask_to_end() { process.ask_to_end(); }
+
+    struct End {
+        bool was_forced = false;
+        // Segments that were not complete, but can be read.
+        std::uint32_t rescued = 0;
+    };
+
+    // Ends the process if it still runs, and takes up everything that it has left.
+    End finish(std::chrono::milliseconds patience);
+
+private:
+    std::int64_t start_ns() const { return record.starts.of(run, track_id); }
+
+    void note_start();
+    void seal_complete_segments();
+    void seal(const sessions::ListedSegment& complete);
+
+    SessionRecord& record;
+    const std::string track_id;
+    const std::uint32_t run;
+    GrowingFile list;
+    GrowingFile progress_lines;
+    CaptureProgress counters;
+    Deadline written_at = std::chrono::steady_clock::now();
+    std::int64_t held_until_ns;
+    // Complete, but not yet in the session.
+    std::vector<sessions::ListedSegment> waiting;
+    bool has_failed = false;
+    std::deque<std::string> recent_lines;
+    CaptureProcess process;
+};
+
+}

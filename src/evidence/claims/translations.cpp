@@ -1,0 +1,409 @@
+#include "evidence/claims/translations.h"
+
+#include "core/text.h"
+#include "domain/claims/phrases.h"
+
+#include <algorithm>
+#include <map>
+#include <vector>
+
+namespace vellamor::evidence
+{
+
+namespace
+{
+
+// How a Spanish word begins, and how those begin that stand for it in English. What is spelled alike in both
+// needs no row.
+constexpr std::pair<std::string_view, std::string_view> WORDS[] = {
+    // The body
+    {"articula", "joint"},
+    {"boca", "oral|mouth"},
+    {"bronqui", "bronch|airway"},
+    {"cabello", "hair"},
+    {"cabeza", "head|heada"},
+    {"cadera", "hip"},
+    {"cerebr", "brain|cerebr|cogniti|neuro"},
+    {"corazon", "heart|cardi|coronary"},
+    {"dientes", "teeth|tooth|dental|caries"},
+    {"diente", "tooth|teeth|dental"},
+    {"encias", "gum|gingiv|periodont"},
+    {"espalda", "back|backa|lumbar|spin"},
+    {"estomago", "stomach|gastr"},
+    {"garganta", "throat|pharyn|tonsil"},
+    {"higado", "liver|hepat"},
+    {"hueso", "bone|skelet|osteo|fractur"},
+    {"huesos", "bone|skelet|osteo|fractur"},
+    {"intestin", "bowel|gut|intestin|colon"},
+    {"lengua", "tongue"},
+    {"mama", "breast|mammar"},
+    {"oido", "ear|hearing|otitis"},
+    {"ojo", "eye|ocular|vision|ophthalm"},
+    {"ojos", "eye|ocular|vision|ophthalm"},
+    {"ovario", "ovar"},
+    {"pancreas", "pancrea"},
+    {"pecho", "chest|breast"},
+    {"piel", "skin|dermat|dermal|cutan"},
+    {"pierna", "leg|limb"},
+    {"prostata", "prostat"},
+    {"pulmon", "lung|pulmon|respirat"},
+    {"rinon", "kidney|renal|nephr"},
+    {"rinones", "kidney|renal|nephr"},
+    {"rodilla", "knee"},
+    {"sangre", "blood|haemo|hemog|serum|plasma"},
+    {"tiroides", "thyroid"},
+    {"utero", "uter|cervi|endometr"},
+    {"vejiga", "bladder|urin"},
+    // What people suffer from
+    {"agujetas", "soreness"},
+    {"ahog", "breath|dyspn|drown"},
+    {"alergi", "allerg"},
+    {"ansiedad", "anxie|anxio"},
+    {"apoplej", "stroke"},
+    {"artrosis", "osteoarthritis|arthr"},
+    {"asma", "asthma"},
+    {"bronquitis", "bronchitis"},
+    {"caida", "fall|fallen|fallers|fell"},
+    {"caen", "fall|fallen|fallers|fell"},
+    {"caigan", "fall|fallen|fallers|fell"},
+    {"cansancio", "fatigue|tired"},
+    {"cansad", "fatigue|tired"},
+    {"cataratas", "cataract"},
+    {"catarro", "cold|colds|respiratory"},
+    {"ceguera", "blind|vision loss"},
+    {"colico", "colic"},
+    {"contagi", "transmi|infect|spread|contag"},
+    {"deterioro", "deteriorat|worsening|progression|decline|impair"},
+    {"desmay", "syncop|faint"},
+    {"diarrea", "diarrh"},
+    {"dolor", "pain|ache|aches|analges"},
+    {"duele", "pain|ache"},
+    {"duelen", "pain|ache"},
+    {"duelo", "grief|bereave"},
+    {"embarazo", "pregnan|gestation|maternal"},
+    {"embarazada", "pregnan|gestation|maternal"},
+    {"enfermedad", "disease|illness|disorder"},
+    {"enfermo", "patient|ill|sick|disease"},
+    {"escoz", "burning|irritat"},
+    {"estrenimiento", "constipation"},
+    {"fiebre", "fever|febrile|temperature"},
+    {"gota", "gout"},
+    {"gripe", "influenza|flu"},
+    {"herida", "wound|injur|lacerat"},
+    {"hemorragi", "bleed|haemorrh|hemorrh"},
+    {"sangra", "bleed|haemorrh|hemorrh"},
+    {"hincha", "swell|edema|oedema"},
+    {"ictus", "stroke|cerebrovascular"},
+    {"infarto", "infarct|heart attack|coronary event"},
+    {"insomnio", "insomnia|sleep"},
+    {"jaqueca", "migraine"},
+    {"lesion", "injur|lesion"},
+    {"lumba", "back|backa|lumbar"},
+    {"malestar", "discomfort|distress|malaise"},
+    {"mareo", "dizzi|vertigo"},
+    {"migrana", "migraine"},
+    {"miedo", "fear|anxie|anxio"},
+    {"mocos", "nasal|rhin"},
+    {"muerte", "death|mortality|died|fatal|surviv"},
+    {"mortalidad", "mortality|death|died|surviv"},
+    {"muere", "death|mortality|died|surviv"},
+    {"mueren", "death|mortality|died|surviv"},
+    {"nausea", "nausea"},
+    {"obesidad", "obese|obesi|overweight|body mass"},
+    {"olvid", "forget|memory"},
+    {"otitis", "otitis|ear infection"},
+    {"paludismo", "malaria"},
+    {"picor", "itch|itchi|prurit"},
+    {"piedras", "stones|lithiasis"},
+    {"quemadura", "burn|burns"},
+    {"resaca", "hangover"},
+    {"resfria", "cold|colds|respiratory"},
+    {"sarampion", "measles"},
+    {"sarpullido", "rash"},
+    {"sobrepeso", "overweight|obese|obesi|body mass"},
+    {"sofoco", "hot flush|hot flash|vasomotor"},
+    {"sordera", "hearing"},
+    {"tensionalta", "hypertens"},
+    {"tos", "cough"},
+    {"trombo", "thromb|clot|clotti|embol"},
+    {"varice", "varic"},
+    {"vomit", "vomit|emesis"},
+    // What is measured
+    {"aprend", "learn"},
+    {"arteria", "arter|vascular"},
+    {"azucar", "sugar|gluc|glyc"},
+    {"calidad", "quality"},
+    {"colesterol", "cholesterol|lipid|ldl"},
+    {"crecimiento", "growth|height"},
+    {"defensas", "immun"},
+    {"densidad", "density"},
+    {"desarrollo", "development"},
+    {"desenlace", "outcome|endpoint"},
+    {"discapacidad", "disab"},
+    {"equilibrio", "balance"},
+    {"fuerza", "strength"},
+    {"gravedad", "sever"},
+    {"habla", "speech|language"},
+    {"hierro", "iron|ferri"},
+    {"ingres", "hospital|admis|admit"},
+    {"hospital", "hospital|admis|admit|inpatient"},
+    {"lenguaje", "language|speech"},
+    {"memoria", "memory|cogniti|recall"},
+    {"movilidad", "mobility|function"},
+    {"animo", "mood|depress"},
+    {"nacimiento", "birth"},
+    {"nacid", "birth|born|neonat"},
+    {"orina", "urin"},
+    {"parto", "birth|deliver|labour|labor"},
+    {"cesarea", "cesarean|caesarean"},
+    {"peso", "weight|body mass"},
+    {"adelgaz", "weight|fat"},
+    {"engord", "weight"},
+    {"presion", "pressure|hypertens"},
+    {"pulso", "heart rate|pulse"},
+    {"recaida", "relapse|recurren"},
+    {"reflejos", "reaction|reflex"},
+    {"regla", "menstru|period"},
+    {"respira", "breath|respirat"},
+    {"seguimiento", "followed|follow up"},
+    {"sueno", "sleep|insomnia"},
+    {"duerm", "sleep"},
+    {"dorm", "sleep"},
+    {"siesta", "nap|naps|napping"},
+    {"supervivencia", "surviv|mortality"},
+    {"supervivient", "surviv"},
+    {"tension", "blood pressure|hypertens|systolic"},
+    {"vida", "life|surviv|mortality|death|longevity|lived|lifespan"},
+    {"vivir", "life|surviv|live|lived|lives"},
+    {"vive", "life|surviv|live|lived|lives"},
+    {"vista", "vision|visual|eye|myopia"},
+    // Treatments
+    {"analgesi", "analges|pain relief"},
+    {"antiinflamatorio", "anti inflammatory|nsaid|ibuprofen|naproxen"},
+    {"aparato", "device"},
+    {"aspirina", "aspirin|acetylsalicylic"},
+    {"audifono", "hearing aid"},
+    {"cepill", "brush"},
+    {"cirugia", "surge|surgi|operat"},
+    {"comprimido", "tablet|pill"},
+    {"consejo", "advice|counsel"},
+    {"crema", "cream|topical|sunscreen"},
+    {"cribado", "screening"},
+    {"cuidado", "care"},
+    {"cuidador", "carer|caregiver"},
+    {"cuidadores", "carer|caregiver"},
+    {"dosis", "dose|dosage|daily"},
+    {"ensayo", "trial"},
+    {"aleatorizad", "random"},
+    {"faja", "belt|lumbar support"},
+    {"gafas", "glasses|spectacle"},
+    {"hormona", "hormon|estrogen|oestrogen"},
+    {"jarabe", "syrup|cough"},
+    {"lavado", "wash|washi|hygiene"},
+    {"lavarse", "wash|washi|hygiene"},
+    {"mamografi", "mammogra|screening"},
+    {"mascarilla", "mask"},
+    {"medicacion", "medic|drug"},
+    {"medicamento", "medic|drug"},
+    {"farmaco", "medic|drug"},
+    {"miel", "honey"},
+    {"operar", "surge|surgi|operat"},
+    {"paracetamol", "paracetamol|acetaminophen"},
+    {"parche", "patch"},
+    {"pastilla", "tablet|pill|drug|medic"},
+    {"pildora", "contracepti|pill"},
+    {"anticoncep", "contracepti"},
+    {"preservativo", "condom"},
+    {"quimioterapia", "chemotherap"},
+    {"radiografia", "radiogra|x ray"},
+    {"resonancia", "magnetic resonance|mri|imaging"},
+    {"suero", "rehydration|saline|serum"},
+    {"terapia", "therap|treatment"},
+    {"tratamiento", "treat|eating|eaten|therap"},
+    {"vacuna", "vaccin|immuni"},
+    {"vacunad", "vaccin|immuni"},
+    {"vitamina", "vitamin"},
+    // What people eat and do
+    {"aceite", "oil"},
+    {"agua", "water|hydrat"},
+    {"alcohol", "alcohol|drink|drinki"},
+    {"alimenta", "food|feed|feeding|diet"},
+    {"andar", "walk|walki|steps|physical activity"},
+    {"arandano", "cranberr|blueberr"},
+    {"ayun", "fast|fasti"},
+    {"bail", "dance|danci"},
+    {"beber", "drink|drinki|consum"},
+    {"bebida", "drink|drinki|beverage"},
+    {"cafe", "coffee|caffeine"},
+    {"camin", "walk|walki|steps|physical activity"},
+    {"carne", "meat"},
+    {"carretera", "road"},
+    {"cerveza", "beer|alcohol"},
+    {"cigarrill", "cigar|smoke|smoki"},
+    {"comer", "eat|eating|eaten|diet|food"},
+    {"comida", "food|meal|diet"},
+    {"contaminacion", "pollut|nitrogen dioxide|particulate"},
+    {"correr", "run|runni"},
+    {"curcuma", "curcum|turmeric"},
+    {"deporte", "sport|exercise|physical activity"},
+    {"desayun", "breakfast"},
+    {"dulce", "sweet|sugar"},
+    {"ejercicio", "exercise|physical activity|training"},
+    {"entrenamiento", "training|exercise"},
+    {"estres", "stress"},
+    {"fibra", "fiber|fibre"},
+    {"frito", "fried"},
+    {"fruta", "fruit"},
+    {"frutos secos", "nut"},
+    {"fuma", "smoke|smoki|tobacco|cigar"},
+    {"fumar", "smoke|smoki|tobacco|cigar"},
+    {"grasa", "fat"},
+    {"huevo", "egg"},
+    {"lactancia", "breastfe|lactat"},
+    {"leche", "milk|dairy|breastfe"},
+    {"legumbre", "legume|pulse"},
+    {"luz", "light"},
+    {"movil", "phone|screen"},
+    {"nueces", "nut|walnut"},
+    {"pantalla", "screen"},
+    {"pan", "bread"},
+    {"pescado", "fish|omega"},
+    {"queso", "cheese|dairy"},
+    {"refresco", "soft drink|soda|sugar sweetened|beverage"},
+    {"reposo", "rest"},
+    {"ruido", "noise"},
+    {"sal", "salt|sodium"},
+    {"sedentari", "sedentar|sitting"},
+    {"sentad", "sitting|sedentar"},
+    {"sol", "sun|ultraviolet"},
+    {"tabaco", "smoke|smoki|tobacco|cigar"},
+    {"te", "tea"},
+    {"trabajo", "work|occupation"},
+    {"ultraprocesad", "ultra processed|ultraprocessed"},
+    {"verdura", "vegetable"},
+    {"vino", "wine|alcohol"},
+    {"zumo", "juice"},
+    // Who
+    {"abuel", "older|elder|grand"},
+    {"ancian", "older|elder|aged"},
+    {"adolescen", "adolescen|teens|teena|youth"},
+    {"bebe", "infant|baby|babies|newborn|neonat"},
+    {"bebes", "infant|baby|babies|newborn|neonat"},
+    {"enfermera", "nurse"},
+    {"escolar", "school|children"},
+    {"hombres", "men|male"},
+    {"jovenes", "young|adolescen"},
+    {"madre", "mother|matern"},
+    {"mayores", "older|elder|aged"},
+    {"mujer", "women|woman|female"},
+    {"mujeres", "women|woman|female"},
+    {"nino", "child|pediatric|paediatric|infant"},
+    {"ninos", "child|pediatric|paediatric|infant"},
+    {"ninas", "child|pediatric|paediatric|infant|girl"},
+    {"raton", "mice|mouse|murine"},
+    {"ratones", "mice|mouse|murine"},
+    {"rata", "rat"},
+    {"celula", "cell"},
+    {"aldeas", "village"},
+    {"rural", "rural"},
+    {"noche", "night"},
+    {"nocturn", "night"},
+    {"epilepsia", "epilep"},
+    {"espasticidad", "spastic"},
+    {"bacteria", "bacteri|microb|resistan"},
+    {"virus", "viral|virus"},
+    {"vih", "hiv"},
+    {"semana", "week"},
+    {"hongos", "fungal|fungus|fungi"},
+};
+
+constexpr std::size_t SHORT = 4;
+
+// Whether a word of the table stands for this one.
+bool covers(std::string_view known, std::string_view word)
+{
+    if (known.size() > SHORT)
+        return word.starts_with(known);
+    return word == known ||
+           (word.size() == known.size() + 1 && word.ends_with('s') && word.starts_with(known)) ||
+           (word.size() == known.size() + 2 && word.ends_with("es") && word.starts_with(known));
+}
+
+// What covers a word begins with the same letters.
+std::string_view beginning(std::string_view word)
+{
+    return word.substr(0, 2);
+}
+
+struct Row {
+    std::string_view word;
+    Meanings meanings;
+};
+
+// By the beginnings of their words.
+using Rows = std::map<std::string_view, std::vector<Row>>;
+
+struct Table {
+    Rows spanish;
+    Rows english;
+    // What English calls by two words.
+    std::vector<Row> phrases;
+};
+
+// A meaning is an English word: what shares one is the same, also between two words of Spanish.
+const Table& table()
+{
+    static const Table table = [] {
+        Table made;
+        std::map<std::string_view, std::uint16_t> numbers;
+        for (const auto& [spanish, english] : WORDS) {
+            Meanings meanings;
+            for (const std::string_view word : text::split(english, '|')) {
+                const auto [known, is_new] =
+                    numbers.emplace(word, static_cast<std::uint16_t>(numbers.size()));
+                if (is_new)
+                    (word.find(' ') == word.npos ? made.english[beginning(word)] : made.phrases)
+                        .push_back({word, {known->second}});
+                meanings.insert(known->second);
+            }
+            made.spanish[beginning(spanish)].push_back({spanish, std::move(meanings)});
+        }
+        return made;
+    }();
+    return table;
+}
+
+void add_meanings(const Rows& rows, std::string_view word, Meanings& meanings)
+{
+    if (const auto known = rows.find(beginning(word)); known != rows.end())
+        for (const Row& row : known->second)
+            if (covers(row.word, word))
+                meanings.insert(row.meanings.begin(), row.meanings.end());
+}
+
+}
+
+Meanings meanings_of(std::string_view spanish_word)
+{
+    Meanings meanings;
+    add_meanings(table().spanish, spanish_word, meanings);
+    return meanings;
+}
+
+Meanings meanings_in(std::string_view text, std::string_view words)
+{
+    Meanings meanings;
+    for (std::size_t start = 0; (start = words.find_first_not_of(' ', start)) != words.npos;) {
+        const std::size_t end = std::min(words.find(' ', start), words.size());
+        const std::string_view word = words.substr(start, end - start);
+        add_meanings(table().english, word, meanings);
+        add_meanings(table().spanish, word, meanings);
+        start = end;
+    }
+    for (const Row& phrase : table().phrases)
+        if (claims::occurs_in(text, phrase.word))
+            meanings.insert(phrase.meanings.begin(), phrase.meanings.end());
+    return meanings;
+}
+
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <cstdint>
+#include <set>
+#include <string_view>
+
+// What everyday words of Spanish are called in English abstracts. Words are folded.
+namespace vellamor::evidence
+{
+
+using Meanings = std::set<std::uint16_t>;
+
+// Empty for a word that the table doesn't know. One of up to four letters is meant as it stands, or in the
+// plural: "sal" is no part of "salud".
+Meanings meanings_of(std::string_view spanish_word);
+
+// Of a text in either language, which has blanks around its words, and of the same words each once.
+Meanings meanings_in(std::string_view text, std::string_view words);
+
+}
