@@ -2388,6 +2388,11 @@ export type IdeaConversion = {
     piece_id: string;
 };
 
+export type IdeaConvertArgs = {
+    id: string;
+    project_id?: string | null;
+};
+
 export type IdeaCreateArgs = {
     title: string;
     summary?: string;
@@ -5787,7 +5792,7 @@ export type Methods = {
     "library.health_days": { args: Record<string, never>; result: HealthDay[] };
     "library.home": { args: HomeArgs; result: HomeView };
     "library.idea": { args: IdArg; result: IdeaView };
-    "library.idea_convert": { args: IdArg; result: IdeaConversion };
+    "library.idea_convert": { args: IdeaConvertArgs; result: IdeaConversion };
     "library.idea_create": { args: IdeaCreateArgs; result: IdeaView };
     "library.idea_decide": { args: IdeaDecideArgs; result: IdeaView };
     "library.idea_update": { args: IdeaUpdateArgs; result: IdeaView };
