@@ -103,7 +103,7 @@ test("a line that is gone filters nothing, and no idea is stored for it", async 
     await page.keyboard.press("Enter");
     await page.getByText("Idea añadida al tablón").waitFor();
     const [idea] = (await backend.call("library.ideas")).filter(({ title }) => title === "Lunares");
-    expect(idea.line_name).toBe(null);
+    expect(idea.line_name).toBeUndefined();
     await page.close();
 });
 

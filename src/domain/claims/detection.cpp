@@ -1,6 +1,7 @@
 #include "domain/claims/detection.h"
 
 #include "core/text.h"
+#include "domain/claims/health_words.h"
 #include "domain/claims/word_classes.h"
 #include "domain/figures/amounts.h"
 
@@ -61,7 +62,7 @@ public:
         }
         // What the author tells of himself, or of his audience, is no claim.
         for (std::size_t at = 0; at < words.size(); ++at)
-            if (std::ranges::find(FIRST_PERSON, words[at]) != FIRST_PERSON.end())
+            if (is_first_person(words[at]))
                 personal.push_back(clauses[at]);
     }
 
@@ -126,7 +127,80 @@ public:
         return false;
     }
 
+    // "Correr no desgasta las rodillas", "La fibra alimenta a las bacterias del intestino": what is said of
+    // health as such, whatever the verb. A definition isn't, nor is what happened once.
+    bool speaks_generally() const
+    {
+        constexpr std::string_view DENIALS[] = {"no",      "ni",     "apenas", "nunca",
+                                                "tampoco", "ningun", "ninguna"};
+        constexpr std::string_view AMOUNTS[] = {"mayor", "mayoria", "muchos",  "muchas",
+                                                "casi",  "algunos", "algunas", "pocos",
+                                                "pocas", "suele",   "suelen",  "siempre"};
+        constexpr std::string_view DEFINED_AS[] = {"un",  "una", "el",   "la",    "lo",
+                                                   "los", "las", "como", "cuando"};
+        std::size_t health_words = 0;
+        bool is_denied = false;
+        bool has_amount = false;
+        for (std::size_t at = 0; at < words.size(); ++at) {
+            const std::string_view word = words[at];
+            const std::string_view next = at + 1 < words.size() ? words[at + 1] : std::string_view();
+            const bool is_definition = (word == "es" || word == "son") && is_one_of(next, DEFINED_AS);
+            if (is_past(word) || word == "esta" || word == "estan" || word == "llama" || word == "llaman" ||
+                (is_definition && !is_denied))
+                return false;
+            if (is_personal(at))
+                continue;
+            health_words += is_about_health(word);
+            is_denied |= is_one_of(word, DENIALS);
+            has_amount |= is_one_of(word, AMOUNTS);
+        }
+        return health_words > 1 ? is_denied || has_amount || opens_generally()
+                                : health_words == 1 && (is_denied || has_amount);
+    }
+
 private:
+    static bool is_one_of(std::string_view word, Phrases known)
+    {
+        return std::ranges::find(known, word) != known.end();
+    }
+
+    static bool is_first_person(std::string_view word)
+    {
+        constexpr std::string_view ENDINGS[] = {"amos",  "emos",  "imos", "arnos",
+                                                "ernos", "irnos", "aros", "eros"};
+        constexpr std::string_view OTHERS[] = {"extremos", "ultimos",    "maximos",  "minimos", "proximos",
+                                               "tramos",   "enfermeros", "primeros", "caros",   "raros",
+                                               "claros",   "generos",    "numeros",  "teneros", "severos",
+                                               "anonimos", "mismos"};
+        return is_one_of(word, FIRST_PERSON) || (word.size() > 5 && !is_one_of(word, OTHERS) &&
+                                                 std::ranges::any_of(ENDINGS, [&](std::string_view ending) {
+                                                     return word.ends_with(ending);
+                                                 }));
+    }
+
+    static bool is_past(std::string_view word)
+    {
+        constexpr std::string_view ENDINGS[] = {"aron", "ieron", "aban", "aba"};
+        constexpr std::string_view PAST[] = {"fue",  "era",  "eran", "tenia", "habia", "dijo",   "vino",
+                                             "hubo", "hizo", "tuvo", "llego", "ayer",  "anoche", "fueron"};
+        return is_one_of(word, PAST) ||
+               (word.size() > 5 && std::ranges::any_of(ENDINGS, [&](std::string_view ending) {
+                    return word.ends_with(ending);
+                }));
+    }
+
+    // With what there is in general, or with what somebody does: "los piojos", "correr".
+    bool opens_generally() const
+    {
+        constexpr std::string_view OPENINGS[] = {"el",  "la",    "los",     "las", "un",
+                                                 "una", "quien", "quienes", "cada"};
+        constexpr std::string_view INFINITIVES[] = {"ar", "er", "ir", "arse", "erse", "irse"};
+        return !words.empty() &&
+               (is_one_of(words[0], OPENINGS) || std::ranges::any_of(INFINITIVES, [&](std::string_view end) {
+                    return words[0].ends_with(end);
+                }));
+    }
+
     // "tu ayuda", "la baja", but "el café la sube" and "no la cura".
     bool is_noun(std::size_t at) const
     {
@@ -204,13 +278,16 @@ std::optional<ClaimKind> classify_sentence(std::string_view sentence)
     const Words words(sentence);
     const bool is_talk = folded.has(TALK);
     const bool tells_effect = words.tells_effect() || words.compares() || words.tells_quality() ||
+                              words.speaks_generally() ||
                               (!words.is_personal() && folded.has(EFFECT_PHRASES));
     const bool is_headline = is_title(sentence);
     const auto amounts = read_amounts(sentence);
     const bool has_figure = std::ranges::any_of(amounts, [&](const Amount& amount) {
         return tells_statistic(amount, is_talk || is_headline || words.is_personal());
     });
-    if (is_talk && !tells_effect && !has_figure)
+    // "me preguntó si la píldora engorda"
+    constexpr std::string_view ASKED[] = {"pregunt"};
+    if ((is_talk && !tells_effect && !has_figure) || folded.has(ASKED))
         return std::nullopt;
     if (folded.contains(OPINIONS))
         return ClaimKind::OPINION;

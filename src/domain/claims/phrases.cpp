@@ -46,7 +46,13 @@ bool FoldedSentence::has(Phrases phrases) const
 {
     return std::ranges::any_of(phrases, [&](std::string_view phrase) {
         return std::ranges::any_of(starts, [&](std::size_t start) {
-            return std::string_view(text).substr(start).starts_with(phrase);
+            const std::string_view rest = std::string_view(text).substr(start);
+            if (!phrase.ends_with(' '))
+                return rest.starts_with(phrase);
+            // A whole word may have a comma behind it.
+            const std::size_t length = phrase.size() - 1;
+            return rest.starts_with(phrase.substr(0, length)) &&
+                   (rest.size() == length || !text::is_plain_letter_or_digit(rest[length]));
         });
     });
 }

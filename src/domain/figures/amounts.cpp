@@ -120,11 +120,15 @@ private:
             is_article ? std::optional(ReadNumber{.value = 1, .length = 1}) : number_at(tokens, at, language);
         if (!number || number->value <= 0)
             return std::nullopt;
-        const std::size_t next = at + number->length;
+        std::size_t next = at + number->length;
+        // "6 casos por cada 10.000 mujeres"
+        if (is_people(word(next)) &&
+            (word(next + 1) == "por" || word(next + 1) == "de" || word(next + 1) == "per"))
+            ++next;
         if (const auto whole = whole_at(next); whole && !is_article)
             if (const auto all = number_at(tokens, next + *whole, language);
                 all && all->value >= number->value)
-                return Part{100 * number->value / all->value, number->length + *whole + all->length};
+                return Part{100 * number->value / all->value, next - at + *whole + all->length};
         const std::size_t name = next + (word(next) == "-" ? 1 : 0);
         const auto [divisor, length] = divisor_at(name);
         return divisor > number->value
@@ -204,7 +208,21 @@ private:
             add(at, end + 2, MEASURE, 1.5, *found);
             return end + 2;
         }
-        return at;
+        return read_one_time(at);
+    }
+
+    // "al año", "cada semana": how often, or after how long. Both are said so often that they are no figures.
+    std::size_t read_one_time(std::size_t at)
+    {
+        constexpr std::string_view BEFORE[] = {"al", "cada", "por", "per", "every", "la"};
+        const auto time = unit(at);
+        if (!time || time->kind != UnitKind::TIME || !is_one_of(word_before(at), BEFORE))
+            return at;
+        add(at, at + 1, MEASURE, 1, *time).is_loose = true;
+        Amount& rate = add(at, at + 1, MEASURE, 1, {UnitKind::TIMES, "vez"});
+        rate.per_days = time->factor;
+        rate.is_loose = true;
+        return at + 1;
     }
 
     bool has_half(std::size_t at) const
@@ -271,6 +289,9 @@ private:
         Amount& amount = add(at, end, kind, number.value, *found);
         amount.rounding = number.rounding * found->factor;
         amount.per_days = per_days;
+        // "dos días a la semana" is twice.
+        if (is_time && found->factor == 1 && per_days > 1)
+            amount.unit = "vez";
         if (word(end) == "/" && found->kind == UnitKind::MEASURE && per_days == 0)
             if (const auto divisor = unit(end + 1)) {
                 amount.unit += fmt::format("/{}", divisor->name);
@@ -357,7 +378,7 @@ private:
         std::size_t next = end;
         while (next < end + 4 && is_one_of(word(next), FEW_PASSED))
             ++next;
-        if (next > end && is_people(word(next)))
+        if (next > end && (is_people(word(next)) || word(next) == "mayores" || word(next) == "menores"))
             return SHARE;
         for (std::size_t near = next; near < next + 2 && word(near) != ","; ++near)
             if (begins_as(word(near), CHANGES) || is_one_of(word(near), DIFFERENCES))
@@ -497,7 +518,14 @@ private:
 
     std::size_t add_share(std::size_t at, std::size_t end, const Part& part)
     {
-        const bool is_level = word_before(at) == "a" || word_before(at, 2) == "a" || word(end) == "menos";
+        // "la mitad de infartos" compares, "la mitad de los infartos" counts.
+        constexpr std::string_view WHOLES[] = {"los",      "las",   "la",    "el",   "quienes", "nuestros",
+                                               "nuestras", "the",   "all",   "cada", "esos",    "esas",
+                                               "estos",    "estas", "todos", "todas"};
+        const bool is_compared =
+            word(end) == "de" && !is_one_of(word(end + 1), WHOLES) && !is_people(word(end + 1));
+        const bool is_level =
+            is_compared || word_before(at) == "a" || word_before(at, 2) == "a" || word(end) == "menos";
         const AmountKind kind = kind_of_share(at, end);
         Amount& amount = add(at, end,
                              is_level && kind != SHARE ? CHANGE

@@ -1,6 +1,7 @@
 #include "evidence/claims/coverage.h"
 
 #include "core/text.h"
+#include "domain/claims/drugs.h"
 #include "domain/claims/phrases.h"
 #include "evidence/sources/texts.h"
 
@@ -20,18 +21,6 @@ void replace_all(std::string& text, std::string_view wanted, std::string_view re
         text.replace(at, wanted.size(), replacement);
 }
 
-}
-
-std::string spelled_alike(std::string_view folded_word)
-{
-    constexpr std::pair<std::string_view, std::string_view> SPELLINGS[] = {
-        {"ph", "f"}, {"th", "t"}, {"y", "i"},  {"qu", "c"}, {"k", "c"},  {"ss", "s"}, {"ll", "l"},
-        {"mm", "m"}, {"nn", "n"}, {"tt", "t"}, {"pp", "p"}, {"cc", "c"}, {"ff", "f"},
-    };
-    std::string word(folded_word);
-    for (const auto& [written, sound] : SPELLINGS)
-        replace_all(word, written, sound);
-    return word;
 }
 
 std::string stem_key(std::string_view folded_word)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "evidence/claims/translations.h"
+#include "domain/claims/health_words.h"
 
 #include <string>
 #include <string_view>
@@ -11,9 +11,6 @@
 namespace vellamor::evidence
 {
 
-// "amoxicilina" and "amoxicillin" begin alike then.
-std::string spelled_alike(std::string_view folded_word);
-
 // By which words of both languages are compared: "hipertension" and "hypertension" have the same.
 std::string stem_key(std::string_view folded_word);
 
@@ -22,7 +19,7 @@ struct Term {
     std::string word;
     std::string key;
     // What it may be called in English.
-    Meanings meanings;
+    claims::Meanings meanings;
 };
 
 // Each once.
@@ -43,7 +40,7 @@ private:
     // Each once: a term never reaches beyond a word.
     std::string words;
     std::unordered_set<std::string> keys;
-    Meanings meanings;
+    claims::Meanings meanings;
 };
 
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -7,20 +8,25 @@
 namespace vellamor::evidence
 {
 
-// Whether there is more or less of something where there is more of what the sentence is about. It is a guess
-// by the words.
-enum class Effect { MORE, LESS, NONE };
+// What something does to people, guessed by the words: less of a complaint is better, and so is more of what
+// they want to have.
+enum class Effect { BETTER, WORSE, NONE };
 
 struct SaidEffect {
     Effect effect{};
-    // Of what there is more or less, as folded words: "caidas", "breast cancer".
+    // Of an effect that isn't there, what it would have been, if the sentence says so.
+    std::optional<Effect> denied;
+    // Of what there is more or less, as folded words: "caidas", "breast cancer". Where there is no effect, it
+    // may be said of everything, and be empty.
     std::string outcome;
     // "may reduce", "podría aliviar"
     bool is_hedged = false;
 };
 
-// What a sentence in Spanish or English says of effects. What gets better or is cured counts as less of a
-// complaint, or as more of what people want to have.
+// Whether a result bears out what is claimed. Who denies that something helps is right if it harms.
+bool bears_out(const SaidEffect& result, const SaidEffect& claimed);
+
+// What a sentence in Spanish or English says of effects.
 std::vector<SaidEffect> effects_in(std::string_view sentence);
 
 // Whether a sentence says that something is only possible.

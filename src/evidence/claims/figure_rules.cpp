@@ -176,8 +176,11 @@ void check_amounts(Examination& examination)
                 examination.readable.front());
             continue;
         }
+        if (amount.kind == CHANGE &&
+            explaining_ratio(examination, {.text = amount.text, .value = amount.value}))
+            continue;
         const Amount* const other = find_amount(examination, [&](const Amount& known) {
-            return !known.unit.empty() && known.unit != amount.unit && known.kind != LABEL &&
+            return !known.unit.empty() && known.kind != LABEL &&
                    std::abs(known.number - amount.number) < 1e-9;
         });
         if (amount.kind == MEASURE && (other || !has_digits))

@@ -85,6 +85,7 @@ Claim judged(std::string_view sentence, const std::string& title, const std::str
 {
     SourceRecord source = new_source(SourceProvider::PUBMED);
     source.title = title;
+    source.evidence_type = classify_evidence_type({}, title);
     source.abstract_text = abstract_text;
     source.validation_status = SourceValidationStatus::VALIDATED;
     Claim claim = new_claim(sentence, claims::classify_sentence(sentence).value_or(ClaimKind::FACTUAL));

@@ -2,6 +2,7 @@
 
 #include "core/pattern.h"
 #include "core/text.h"
+#include "domain/claims/drugs.h"
 #include "domain/claims/phrases.h"
 #include "domain/claims/sentences.h"
 #include "evidence/claims/quotes.h"
@@ -44,9 +45,9 @@ constexpr std::string_view CELLS[] = {" in vitro ", " cell line"};
 constexpr std::string_view PEOPLE[] = {"patients",    "participants", "women",        " men ",
                                        "children",    "adults",       "volunteers",   "cohort",
                                        "individuals", "infants",      "subjects with"};
-constexpr std::string_view CHILDREN[] = {"child",     "pediatric", "paediatric", "infant",
-                                         "adolescen", "neonat",    "newborn",    "boys",
-                                         "girls",     "baby",      "babies",     "offspring"};
+constexpr std::string_view CHILDREN[] = {
+    "child", "pediatric", "paediatric", "infant",       "adolescen", "neonat", "newborn", "boys",     "fetal",
+    "fetus", "foetal",    "foetus",     "birth weight", "girls",     "baby",   "babies",  "offspring"};
 constexpr std::string_view PREGNANCY[] = {"pregnan", "gestation", "antenatal", "prenatal", "maternal"};
 constexpr std::string_view OLDER_PEOPLE[] = {"older", "elderly", "aged 65", "geriatric", "dementia"};
 
@@ -168,12 +169,17 @@ KnownSource::KnownSource(SourceRecord source, SourceTexts source_texts, std::str
         if (std::ranges::any_of(
                 said, [&](std::string_view phrase) { return sentence.find(phrase) != sentence.npos; }))
             null_results.emplace_back(only_words(sentence));
-    for (const std::string_view sentence : split_sentences(summary))
-        for (SaidEffect& effect : effects_in(sentence))
-            results.push_back({effect.effect, Passage(only_words(effect.outcome)), effect.is_hedged});
+    // What a title promises, or an introduction expects, is no result.
+    for (const std::string_view sentence :
+         split_sentences(abstract_text.empty() ? texts.title : abstract_text))
+        for (const SaidEffect& effect : effects_in(sentence))
+            results.push_back({effect, Passage(only_words(effect.outcome))});
     design = design_of(record, folded(abstract_text));
     reservation = reservation_of(summary);
-    condition = condition_of(summary);
+    for (const std::string_view sentence : split_sentences(summary))
+        if (condition.empty() &&
+            (sentence.data() < summary.data() + texts.title.size() || tells_who_was_studied(sentence)))
+            condition = condition_of(sentence);
     drugs = drugs_in(folded(summary));
 
     // A title that speaks of mice is believed, whatever the abstract tells of the patients who may profit one

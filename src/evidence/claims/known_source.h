@@ -62,10 +62,8 @@ public:
     std::vector<Passage> null_results;
 
     struct Result {
-        Effect effect{};
-        // Of what there is more or less.
+        SaidEffect said;
         Passage outcome;
-        bool is_hedged = false;
     };
 
     // What the abstract says of effects, without those that it only expects.

@@ -64,17 +64,22 @@ Answer answer_to(const Examination& examination, const SaidEffect& claimed)
 {
     const auto outcome = terms_of(claimed.outcome);
     Answer answer;
-    for (const KnownSource* source : examination.readable)
+    for (const KnownSource* source : examination.readable) {
+        // "There was no significant difference" speaks of every outcome, unless there is one elsewhere.
+        const bool has_effects = std::ranges::any_of(source->results, [&](const KnownSource::Result& result) {
+            return result.said.effect == claimed.effect && claimed.effect != Effect::NONE;
+        });
         for (const KnownSource::Result& result : source->results) {
-            if (result.outcome.count(outcome) == 0)
+            const bool is_null = result.said.effect == Effect::NONE;
+            const bool is_general = is_null && result.said.outcome.empty() && !has_effects;
+            if (result.outcome.count(outcome) == 0 && !is_general)
                 continue;
-            if (result.effect == claimed.effect)
+            if (bears_out(result.said, claimed))
                 answer.agrees = true;
-            else if (result.effect == Effect::NONE)
-                answer.null_result = source;
             else
-                answer.opposite = source;
+                (is_null ? answer.null_result : answer.opposite) = source;
         }
+    }
     return answer;
 }
 

@@ -141,6 +141,81 @@ TEST_F(ClaimRulesTest, ARightClaimIsConfirmed)
     }
 }
 
+// Each is true, but for what the source never said.
+TEST_F(ClaimRulesTest, AClaimSaysNoMoreThanItsSource)
+{
+    struct Case {
+        std::string claim;
+        std::string abstract_text;
+        // None for what is said as it was found.
+        std::string rule;
+    };
+
+    const std::string cholesterol =
+        "We randomised 180 adults to plant sterols or placebo for 8 weeks. LDL cholesterol decreased by 9%.";
+    const std::string women =
+        "In this cohort, breast cancer was 26% more common in users of hormone therapy than in other women.";
+    const std::string falls =
+        "Serum vitamin D increased. We randomised 2,310 older adults to vitamin D or placebo. "
+        "Vitamin D did not reduce falls. People with insomnia fall asleep late.";
+    const Case cases[] = {
+        {"Los esteroles bajan el colesterol un 9 % relativo en 8 semanas", cholesterol, ""},
+        {"Los esteroles bajan el colesterol en dos meses", cholesterol, ""},
+        {"Los esteroles bajan el colesterol en 8 días", cholesterol, "FIGURE_OF_SOMETHING_ELSE"},
+        {"Los esteroles previenen los infartos", cholesterol, "OUTCOME_NOT_STUDIED"},
+        {"Con la terapia hormonal, el cáncer de mama es un 26 % más frecuente en términos relativos", women,
+         ""},
+        {"El 26 % de las mujeres con terapia hormonal tiene cáncer de mama", women, "DIFFERENCE_AS_SHARE"},
+        {"La vitamina D no reduce las caídas", falls, ""},
+        {"La vitamina D reduce las caídas", falls, "NULL_RESULT_AS_EFFECT"},
+        {"El yoga alivia el dolor", "In this pilot trial we randomised 40 adults. Yoga relieved pain.",
+         "TENTATIVE_SOURCE"},
+        {"El yoga podría aliviar el dolor",
+         "In this pilot trial we randomised 40 adults. Yoga relieved pain.", ""},
+        {"El yoga alivia el dolor", "We randomised 400 adults. Yoga may relieve pain.", "TENTATIVE_SOURCE"},
+        {"La metformina alarga la vida", "We randomised patients with diabetes. Metformin reduced mortality.",
+         "NARROWER_SOURCE"},
+        {"En la diabetes, la metformina alarga la vida",
+         "We randomised patients with diabetes. Metformin reduced mortality.", ""},
+        {"El naproxeno baja la fiebre", "We randomised adults. Ibuprofen reduced fever.", "OTHER_DRUG"},
+        {"El resveratrol alarga la vida de los ratones", "Resveratrol prolonged life in mice.", ""},
+        {"El ejercicio reduce el cansancio y mejora el sueño",
+         "Se asignó al azar a 90 adultos. El ejercicio redujo el cansancio y mejoró el sueño.", ""},
+        {"El ejercicio aumenta el cansancio",
+         "Se asignó al azar a 90 adultos. El ejercicio redujo el cansancio y mejoró el sueño.",
+         "OPPOSITE_EFFECT"},
+    };
+    for (const Case& said : cases) {
+        const SourceRecord source = save_source("A study", said.abstract_text, [](SourceRecord& record) {
+            record.evidence_type = EvidenceType::UNKNOWN;
+        });
+        const Rules rules = open_rules(claim_with(said.claim, source));
+        EXPECT_EQ(rules, said.rule.empty() ? Rules() : Rules{said.rule}) << said.claim;
+    }
+}
+
+TEST_F(ClaimRulesTest, TheChosenPassageIsReadByItself)
+{
+    const SourceRecord source = save_source(
+        "Yoga",
+        "Yoga relieved back pain in adults. Yoga may relieve pain in people with diabetes. The sun rose.");
+    const std::pair<std::string, Rules> cases[] = {
+        {"Yoga relieved back pain in adults.", {}},
+        {"Yoga may relieve pain in people with diabetes.", {"TENTATIVE_SOURCE", "NARROWER_SOURCE"}},
+        {"The sun rose.", {"PASSAGE_OF_SOMETHING_ELSE"}},
+    };
+    for (const auto& [quote, rules] : cases) {
+        const Claim claim = ask<Claim>("evidence.claim_create",
+                                       {{"text", "El yoga alivia el dolor de espalda"}, {"script_id", "g"}});
+        EXPECT_EQ(open_rules(ask<Claim>("evidence.claim_link", {{"claim_id", claim.id},
+                                                                {"source_id", source.id},
+                                                                {"relation", "SUPPORTS"},
+                                                                {"quote", quote}})),
+                  rules)
+            << quote;
+    }
+}
+
 TEST_F(ClaimRulesTest, ABetterRuleOnlyHintsAtWhatIsConfirmed)
 {
     const SourceRecord source = save_source("Salt", "In 30 adults salt restriction reduced hypertension.");

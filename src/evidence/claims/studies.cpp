@@ -2,7 +2,6 @@
 
 #include "core/pattern.h"
 #include "core/text.h"
-#include "evidence/claims/coverage.h"
 
 #include <algorithm>
 
@@ -31,7 +30,7 @@ bool is_systematic_review(std::string_view folded)
 bool is_trial(std::string_view folded)
 {
     static const Pattern own_trial(
-        R"(\b(?:we[ ](?:\w+[ ])?random(?:i[sz]ed|ly)|(?:were|was)[ ](?:then[ ])?random(?:i[sz]ed|ly)|random(?:i[sz]ed|ly)[ ](?:assigned|allocated)|(?:in|this|a|our|an)[ ](?:[\w-]+,?[ ]){0,5}random(?:i[sz]ed)[ ,](?:[\w-]+,?[ ]){0,5}(?:trial|study)|random(?:i[sz]ed)[ ](?:to|in[ ]a|between)[ ]|(?:participants|patients|adults|women|men|children|\d)[ ]random(?:i[sz]ed)|double-?[ ]?blind|placebo-?[ ]?controlled|se[ ](?:aleatorizo|aleatorizaron|asigno[ ]al[ ]azar|asignaron[ ]al[ ]azar)|(?:fueron|asignad[oa]s)[ ](?:aleatorizad[oa]s|al[ ]azar|aleatoriamente)|aleatorizamos|ensayo[ ](?:clinico[ ])?(?:controlado[ ])?(?:y[ ])?aleatorizado))");
+        R"(\b(?:we[ ](?:\w+[ ])?random(?:i[sz]ed|ly)|(?:were|was)[ ](?:then[ ])?random(?:i[sz]ed|ly)|random(?:i[sz]ed|ly)[ ](?:assigned|allocated)|(?:in|this|a|our|an)[ ](?:[\w-]+,?[ ]){0,5}random(?:i[sz]ed)[ ,](?:[\w-]+,?[ ]){0,5}(?:trial|study)|random(?:i[sz]ed)[ ](?:to|in[ ]a|between)[ ]|(?:participants|patients|adults|women|men|children|\d)[ ]random(?:i[sz]ed)|sham-?[ ]?controlled|(?:or|and|matching|received|than|con|o)[ ]placebo|double-?[ ]?blind|placebo-?[ ]?controlled|se[ ](?:aleatorizo|aleatorizaron|asigno[ ]al[ ]azar|asignaron[ ]al[ ]azar)|(?:fueron|asignad[oa]s)[ ](?:aleatorizad[oa]s|al[ ]azar|aleatoriamente)|aleatorizamos|ensayo[ ](?:clinico[ ])?(?:controlado[ ])?(?:y[ ])?aleatorizado))");
     static const Pattern others(
         R"(\b(?:mendelian[ ]randomi[sz]ation|randomizacion[ ]mendeliana|(?:trials?|studies|ensayos)[ ](?:are|is|remain|will[ ]be|son|seran)[ ](?:needed|required|warranted|necesari\w+)|(?:narrative|scoping|this|literature)[ ]review|revision[ ]narrativa|previous[ ](?:randomi[sz]ed[ ])?trials|(?:protocol|protocolo)\b))");
     return own_trial.occurs_in(folded) && !others.occurs_in(folded);
@@ -62,54 +61,24 @@ EvidenceType design_of(const SourceRecord& source, std::string_view folded_abstr
 std::string reservation_of(std::string_view text)
 {
     static const Pattern reservation(
-        R"((?i)\b(?:pilot|post[ -]hoc|preliminary|exploratory|feasibility|proof[ -]of[ -]concept|no[ ]control[ ]group|uncontrolled|hypothesis-generating|case[ ](?:report|series)|interpreted[ ]with[ ]caution|estudio[ ]piloto|ensayo[ ]piloto|preliminar(?:es)?|exploratori[oa]s?|sin[ ]grupo[ ](?:de[ ])?control)\b(?:[ ](?:study|trial|analysis|data|results|findings))?)");
+        R"((?i)\b(?:pilot|post[ -]hoc|preliminary|exploratory|feasibility|proof[ -]of[ -]concept|no[ ]control[ ]group|insufficient[ ]evidence|small[ ]sample|larger[ ](?:trials|studies)[ ]are[ ]needed|very[ ]low[ ](?:quality|certainty)|quality[ ]of[ ]the[ ]evidence[ ]was[ ](?:very[ ])?low|evidencia[ ]insuficiente|open-label|uncontrolled|hypothesis-generating|case[ ](?:report|series)|interpreted[ ]with[ ]caution|estudio[ ]piloto|ensayo[ ]piloto|preliminar(?:es)?|exploratori[oa]s?|sin[ ]grupo[ ](?:de[ ])?control)\b(?:[ ](?:study|trial|analysis|data|results|findings))?)");
     const auto found = reservation.find(text);
     return found ? std::string(found->front().of(text)) : "";
+}
+
+bool tells_who_was_studied(std::string_view sentence)
+{
+    static const Pattern studied(
+        R"((?i)\b(?:random|assigned|allocated|enrol|recruit|we[ ](?:included|studied|followed|treated|conducted)|were[ ]included|asign|aleatori|reclut|estudiamos|seguimos|se[ ]incluy|\w+[ ]trial\b|participated))");
+    return studied.occurs_in(sentence);
 }
 
 std::string condition_of(std::string_view text)
 {
     static const Pattern condition(
-        R"((?i)\b(?:patients|people|persons|adults|women|men|children|participants|individuals|subjects|pacientes|personas|adultos|mujeres|hombres|niños)[ ](?:\w+[ ]){0,2}?(?:with|undergoing|con)[ ](?!or[ ]without)(?:(?:a|an|the|una?|established|known|mild|severe|moderate|chronic|acute|mildly|newly|diagnosed|type|[\d])[ ]){0,3}[\w-]+(?:[ ](?!who|and|or|to|were|was|received|in|at|on|from|for|aged|taking|que|y|en|se|a|fueron|recibieron)[\w-]+){0,3})");
+        R"((?i)\b(?:patients|people|persons|adults|women|men|children|participants|individuals|subjects|pacientes|personas|adultos|mujeres|hombres|niños)[ ](?:\w+[ ]){0,2}?(?:with|undergoing|con)[ ](?!or[ ]without|valores|values|data|at[ ]least|low|high|normal|no[ ]|available|complete)(?:(?:recurrent|symptomatic|degenerative|established|a|an|the|una?|established|known|mild|severe|moderate|chronic|acute|mildly|newly|diagnosed|type|[\d])[ ]){0,3}[\w-]+(?:[ ](?!who|and|or|to|were|was|received|in|at|on|from|for|aged|taking|que|y|en|se|a|fueron|recibieron)[\w-]+){0,3})");
     const auto found = condition.find(text);
     return found ? std::string(found->front().of(text)) : "";
-}
-
-std::set<std::string> drugs_in(std::string_view folded_text)
-{
-    // How the international names end in both languages, once they are spelled alike.
-    constexpr std::string_view ENDINGS[] = {
-        "statin",  "pril",     "sartan",   "prazol",   "olol",     "dipin",    "gliptin",   "gliflozin",
-        "glutid",  "cilin",    "micin",    "floxacin", "ciclin",   "azepam",   "zolam",     "oxetin",
-        "profen",  "coxib",    "parin",    "xaban",    "dronat",   "ocain",    "ciclovir",  "conazol",
-        "triptan", "meterol",  "butamol",  "setron",   "tadin",    "etformin", "proxen",    "dnison",
-        "rtison",  "solon",    "tiazid",   "lucast",   "gatran",   "grel",     "mab",       "tinib",
-        "peridol", "azapin",   "talopram", "tralin",   "acetamol", "aminofen", "colchicin", "melatonin",
-        "aspirin", "warfarin", "digoxin",  "levodopa", "insulin"};
-    constexpr std::size_t SHORTEST = 6;
-    constexpr std::size_t LONGEST_REST = 2;
-    std::set<std::string> drugs;
-    for (const std::string_view word : text::words(folded_text)) {
-        if (word.size() < SHORTEST)
-            continue;
-        const std::string sound = spelled_alike(word);
-        for (const std::string_view ending : ENDINGS)
-            if (const std::size_t at = sound.rfind(ending);
-                at != sound.npos && sound.size() <= at + ending.size() + LONGEST_REST) {
-                const std::string name = sound.substr(0, at + ending.size());
-                drugs.insert(name == "acetaminofen" ? "paracetamol" : name);
-                break;
-            }
-    }
-    return drugs;
-}
-
-bool is_among(const std::string& drug, const std::set<std::string>& drugs)
-{
-    // "estatinas" and "atorvastatin"
-    const std::string_view name = drug.starts_with("est") ? std::string_view(drug).substr(1) : drug;
-    return std::ranges::any_of(
-        drugs, [&](std::string_view known) { return known.ends_with(name) || name.ends_with(known); });
 }
 
 }

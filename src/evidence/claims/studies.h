@@ -2,7 +2,8 @@
 
 #include "domain/records/sources.h"
 
-#include <set>
+#include <string>
+#include <string_view>
 
 // What an abstract says of its own study, in Spanish or English.
 namespace vellamor::evidence
@@ -15,12 +16,10 @@ EvidenceType design_of(const SourceRecord& source, std::string_view folded_abstr
 // The words by which the source says that its result is a first one: "pilot study", "post hoc". Else nothing.
 std::string reservation_of(std::string_view text);
 
+// "We randomised 300 adults with asthma", but not "It fell more in people with high values".
+bool tells_who_was_studied(std::string_view sentence);
+
 // The people to whom the study was limited: "patients with type 2 diabetes". Else nothing.
 std::string condition_of(std::string_view text);
-
-// Drugs are known by their endings. "atorvastatina" and "atorvastatin" have one name.
-std::set<std::string> drugs_in(std::string_view folded_text);
-// "estatinas" are among those of which one is atorvastatin.
-bool is_among(const std::string& drug, const std::set<std::string>& drugs);
 
 }

@@ -1,6 +1,7 @@
 #include "evidence/claims/examination.h"
 
 #include "core/text.h"
+#include "domain/claims/drugs.h"
 #include "evidence/claims/studies.h"
 
 #include <algorithm>
@@ -36,8 +37,8 @@ const std::vector<HardOutcome>& hard_outcomes()
           "alargar la vida", "salva vidas", "salvan vidas", "vive mas", "viven mas", "vivir mas",
           "anos de vida"},
          {"death", "mortality", "surviv", "died", "dying", "fatal", "lifespan", "longevity",
-          "life expectancy", "lived", "muert", "mortalidad", "superviv", "fallec", "murieron",
-          "esperanza de vida"},
+          "life expectancy", "prolonged life", "longer life", "lived", "muert", "mortalidad", "superviv",
+          "fallec", "murieron", "esperanza de vida"},
          "muertes"},
         {{"ceguera", "ciego", "ciega", "perder la vista", "pierden la vista"},
          {"blind", "vision loss", "visual loss", "visual acuity", "ceguera", "agudeza visual"},
@@ -72,8 +73,44 @@ bool denies_cure(const Examination& examination, const HardOutcome& outcome)
     return outcome.name == "curaciones" && examination.sentence.contains(DENIED);
 }
 
+// Of words for which the dictionary knows the English ones, their absence tells something. Returns the first
+// that is missing, unless so many are there that the source speaks of the matter.
+const Term* unmentioned(const Examination& examination, const std::vector<Term>& terms)
+{
+    const Term* missing = nullptr;
+    std::size_t count = 0;
+    std::size_t found = 0;
+    for (const Term& term : terms) {
+        if (!claims::is_about_health(term.word))
+            continue;
+        ++count;
+        if (std::ranges::any_of(examination.readable,
+                                [&](const KnownSource* source) { return source->passage.mentions(term); }))
+            ++found;
+        else if (!missing)
+            missing = &term;
+    }
+    return found * 2 > count ? nullptr : missing;
+}
+
+// What is claimed to help or to harm, and whom or what: the source has to speak of both.
+void check_subjects(Examination& examination)
+{
+    if (effects_in(examination.claim.text).empty())
+        return;
+    const auto terms = terms_of(examination.claim.text);
+    if (const Term* const missing = unmentioned(examination, terms))
+        examination.report(
+            "OUTCOME_NOT_STUDIED", REVIEW,
+            fmt::format("La frase habla de «{}», y el texto disponible de la fuente no lo menciona.",
+                        missing->word),
+            "Di lo que la fuente midió, o enlaza una que haya medido lo que afirmas.",
+            examination.readable.front());
+}
+
 void check_outcomes(Examination& examination)
 {
+    const std::size_t known = examination.findings.size();
     for (const HardOutcome& outcome : hard_outcomes())
         if (examination.sentence.has(outcome.claimed) && !denies_cure(examination, outcome) &&
             std::ranges::none_of(examination.readable,
@@ -84,74 +121,141 @@ void check_outcomes(Examination& examination)
                             outcome.name),
                 "Di lo que la fuente midió, o enlaza una que haya medido lo que afirmas.",
                 examination.readable.front());
+    if (examination.findings.size() == known)
+        check_subjects(examination);
 }
 
-// Who says so in the claim has done his duty.
+constexpr std::string_view TENTATIVE = "TENTATIVE_SOURCE";
+constexpr std::string_view NARROWER = "NARROWER_SOURCE";
+
+bool is_reported(const Examination& examination, std::string_view rule)
+{
+    return std::ranges::find(examination.findings, rule, &ReviewFinding::rule) != examination.findings.end();
+}
+
+// What the source calls its own result, such as "pilot study"; nothing where it only says "may".
+void report_tentative(Examination& examination, const std::string& reservation, const KnownSource* source)
+{
+    examination.report(
+        TENTATIVE, REVIEW,
+        reservation.empty()
+            ? "La fuente solo dice que esto es posible, y la frase lo da por seguro."
+            : fmt::format("La fuente presenta su resultado con reservas («{}»), y la frase lo da por seguro.",
+                          reservation),
+        "Dilo con la misma cautela («podría», «un estudio pequeño sugiere»).", source);
+}
+
+void report_narrower(Examination& examination, const std::string& condition, const KnownSource* source)
+{
+    examination.report(NARROWER, REVIEW,
+                       fmt::format("La fuente solo estudió a «{}», y la frase no lo dice.", condition),
+                       "Di a quién se estudió, o enlaza una fuente que valga para todos.", source);
+}
+
+void report_other_drug(Examination& examination, const KnownSource* source)
+{
+    examination.report("OTHER_DRUG", REVIEW,
+                       "La frase nombra un medicamento que no aparece en el texto disponible de la fuente.",
+                       "Comprueba que la fuente habla de ese medicamento, y no de otro.", source);
+}
+
+Passage read_passage(std::string_view text)
+{
+    return Passage(claims::only_words(claims::folded(text)));
+}
+
 void check_certainty(Examination& examination)
 {
+    // Who says so in the claim has done his duty.
     if (is_hedged(examination.claim.text))
         return;
-    const auto reserved = std::ranges::find_if(
-        examination.readable, [](const KnownSource* source) { return !source->reservation.empty(); });
     if (std::ranges::all_of(examination.readable,
                             [](const KnownSource* source) { return !source->reservation.empty(); })) {
-        examination.report(
-            "TENTATIVE_SOURCE", REVIEW,
-            fmt::format("La fuente presenta su resultado con reservas («{}»), y la frase lo da por seguro.",
-                        (*reserved)->reservation),
-            "Dilo con la misma cautela («podría», «un estudio pequeño sugiere»).", *reserved);
+        const KnownSource* const source = examination.readable.front();
+        report_tentative(examination, source->reservation, source);
         return;
     }
-    // What it says of the same outcome, all with a "may".
+    // All that it says of the same outcome, it says with a "may".
     const KnownSource* hedging = nullptr;
     for (const SaidEffect& claimed : effects_in(examination.claim.text)) {
         const auto outcome = terms_of(claimed.outcome);
         for (const KnownSource* source : examination.readable)
             for (const KnownSource::Result& result : source->results)
-                if (result.effect == claimed.effect && result.outcome.count(outcome) > 0) {
-                    if (!result.is_hedged)
+                if (bears_out(result.said, claimed) && result.outcome.count(outcome) > 0) {
+                    if (!result.said.is_hedged)
                         return;
                     hedging = source;
                 }
     }
     if (hedging)
-        examination.report("TENTATIVE_SOURCE", REVIEW,
-                           "La fuente solo dice que esto es posible, y la frase lo da por seguro.",
-                           "Dilo con la misma cautela («podría», «un estudio pequeño sugiere»).", hedging);
+        report_tentative(examination, "", hedging);
+}
+
+// What harms some may be said of all; what helps them may not.
+bool claims_help(const Examination& examination)
+{
+    return std::ranges::any_of(effects_in(examination.claim.text),
+                               [](const SaidEffect& said) { return said.effect == Effect::BETTER; });
 }
 
 void check_condition(Examination& examination, const std::vector<Term>& terms)
 {
-    const KnownSource* narrow = nullptr;
-    for (const KnownSource* source : examination.readable) {
-        if (source->condition.empty() ||
-            Passage(claims::only_words(claims::folded(source->condition))).count(terms) > 0)
-            return;
-        narrow = source;
-    }
-    if (narrow)
-        examination.report(
-            "NARROWER_SOURCE", REVIEW,
-            fmt::format("La fuente solo estudió a «{}», y la frase no lo dice.", narrow->condition),
-            "Di a quién se estudió, o enlaza una fuente que valga para todos.", narrow);
+    const auto is_narrower = [&](const KnownSource* source) {
+        return !source->condition.empty() && read_passage(source->condition).count(terms) == 0;
+    };
+    if (claims_help(examination) && std::ranges::all_of(examination.readable, is_narrower))
+        report_narrower(examination, examination.readable.front()->condition, examination.readable.front());
 }
 
 void check_drugs(Examination& examination)
 {
-    for (const std::string& drug : drugs_in(claims::folded(examination.claim.text))) {
-        const KnownSource* other = nullptr;
-        for (const KnownSource* source : examination.readable) {
-            if (is_among(drug, source->drugs) || source->passage.mentions({drug, stem_key(drug), {}})) {
-                other = nullptr;
-                break;
-            }
-            other = source;
+    for (const std::string& drug : claims::drugs_in(claims::folded(examination.claim.text)))
+        if (std::ranges::none_of(examination.readable, [&](const KnownSource* source) {
+                return claims::is_among(drug, source->drugs) ||
+                       source->passage.mentions({drug, stem_key(drug), {}});
+            })) {
+            report_other_drug(examination, examination.readable.front());
+            return;
         }
-        if (other)
-            examination.report(
-                "OTHER_DRUG", REVIEW,
-                "La frase nombra un medicamento que no aparece en el texto disponible de la fuente.",
-                "Comprueba que la fuente habla de ese medicamento, y no de otro.", other);
+}
+
+bool shares_figure(std::string_view claim, std::string_view quote)
+{
+    const auto told = find_figures(quote, true);
+    return std::ranges::any_of(figures_to_check(claim), [&](const Figure& figure) {
+        return std::ranges::find(told, figure.value, &Figure::value) != told.end();
+    });
+}
+
+// Somebody has chosen this passage to speak for the sentence, so it is read by itself too.
+void check_passage(Examination& examination, const std::string& quote, const KnownSource& source,
+                   const std::vector<Term>& terms)
+{
+    const std::string& claim = examination.claim.text;
+    if (!terms.empty() && read_passage(quote).count(terms) == 0 && !shares_figure(claim, quote)) {
+        examination.report("PASSAGE_OF_SOMETHING_ELSE", REVIEW,
+                           "El extracto enlazado no habla de lo que dice la frase.",
+                           "Selecciona el pasaje de la fuente que respalda la frase.", &source);
+        return;
+    }
+    const std::string reservation = reservation_of(quote);
+    if (!is_reported(examination, TENTATIVE) && !is_hedged(claim) &&
+        (!reservation.empty() || is_hedged(quote)))
+        report_tentative(examination, reservation, &source);
+    const std::string condition = condition_of(quote);
+    if (!is_reported(examination, NARROWER) && claims_help(examination) && !condition.empty() &&
+        read_passage(condition).count(terms) == 0)
+        report_narrower(examination, condition, &source);
+}
+
+void check_passages(Examination& examination, const std::vector<Term>& terms)
+{
+    for (const ClaimLink& link : examination.claim.links) {
+        const auto span = examination.evidence.spans.find(link.evidence_span_id.value_or(""));
+        const auto source = examination.evidence.sources.find(link.source_id);
+        if (backs(link) && span != examination.evidence.spans.end() &&
+            source != examination.evidence.sources.end())
+            check_passage(examination, span->second.quote, source->second, terms);
     }
 }
 
@@ -164,6 +268,7 @@ void check_study(Examination& examination)
     check_certainty(examination);
     check_condition(examination, terms);
     check_drugs(examination);
+    check_passages(examination, terms);
 }
 
 }

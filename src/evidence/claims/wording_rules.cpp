@@ -17,11 +17,13 @@ constexpr std::string_view ASSOCIATION[] = {"se asocia",    "se asocian", "asoci
 // They assert a cause whatever else the sentence says.
 constexpr std::string_view STRONG_CAUSES[] = {"causa ", "provoca", "cura ", "previene", "evita "};
 constexpr std::string_view CAUSES[] = {
-    "causa ",  "causan ",   "provoca",   "produce ",   "producen ",    "cura ",
-    "curan ",  "previene",  "previenen", "evita ",     "evitan ",      "protege",
-    "reduce ", "reducen ",  "disminuye", "disminuyen", "aumenta ",     "aumentan ",
-    "elimina", "gracias a", "debido a",  "hace que",   "por culpa de", "es responsable de",
-    "mejora ", "mejoran ",  "empeora"};
+    "causa ",   "causan ",   "provoca",   "produce ",   "producen ",    "cura ",
+    "curan ",   "previene",  "previenen", "evita ",     "evitan ",      "protege",
+    "reduce ",  "reducen ",  "disminuye", "disminuyen", "aumenta ",     "aumentan ",
+    "elimina",  "gracias a", "debido a",  "hace que",   "por culpa de", "es responsable de",
+    "mejora ",  "mejoran ",  "empeora",   "alarga",     "acorta",       "engorda",
+    "adelgaza", "frena",     "acelera",   "sube ",      "suben ",       "baja ",
+    "bajan ",   "alivia",    "salva ",    "salvan ",    "mata ",        "matan "};
 constexpr std::string_view CERTAINTY[] = {"siempre",
                                           "nunca",
                                           "100 %",
@@ -66,7 +68,9 @@ void check_cause(Examination& examination)
         using enum EvidenceType;
         const EvidenceType type = source->design;
         return type == GUIDELINE || type == SYSTEMATIC_REVIEW || type == META_ANALYSIS ||
-               type == RANDOMIZED_TRIAL;
+               type == RANDOMIZED_TRIAL ||
+               // An experiment, of which another rule says that nobody took part in it.
+               source->is_preclinical;
     };
     const FoldedSentence& sentence = examination.sentence;
     // Who says that something has no effect speaks of no cause.
@@ -74,8 +78,8 @@ void check_cause(Examination& examination)
     const bool denies = !effects.empty() && std::ranges::all_of(effects, [](const SaidEffect& said) {
         return said.effect == Effect::NONE;
     });
-    if (!examination.supporting.empty() && !denies && sentence.has(CAUSES) &&
-        (!sentence.has(ASSOCIATION) || sentence.has(STRONG_CAUSES)) &&
+    if (!examination.supporting.empty() && !denies && !is_hedged(examination.claim.text) &&
+        sentence.has(CAUSES) && (!sentence.has(ASSOCIATION) || sentence.has(STRONG_CAUSES)) &&
         std::ranges::none_of(examination.supporting, may_show_cause))
         examination.report(
             "CAUSAL_LANGUAGE", REVIEW,

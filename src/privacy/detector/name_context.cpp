@@ -89,7 +89,8 @@ bool has_public_role(std::string_view text, const Span& name)
         | nutricionista | farmac[eé]utic[oa] | enfermer[oa] | historiadora? | ilustradora? | fisioterapeuta | secretari[oa]
         | concejala? | rectora? | vocal | presentadora? | supervisora? | matrona | divulgadora? | cociner[oa] de | compañer[oa]
         | inform[aá]tic[oa] | t[eé]cnic[oa] | monitora? | comunicaci[oó]n | artista | m[uú]sic[oa] | fot[oó]graf[oa]
-        | entrenadora? | residente\ de | celadora? | profe | maestr[oa] | fisio | R[1-5] | delegad[oa] | comercial | abogad[oa] | voluntari[oa] | becari[oa] | TCAE | FEA | adjunt[oa] | investigador
+        | entrenadora? | residente\ de | celadora? | internista | urgencista | intensivista
+        | anestesista | dentista | especialista | profe | maestr[oa] | fisio | R[1-5] | delegad[oa] | comercial | abogad[oa] | voluntari[oa] | becari[oa] | TCAE | FEA | adjunt[oa] | investigador
         | \p{L}+[oó]log[oa] | m[eé]dic[oa]s? | psiquiatra | pediatra | nobel | coordinadora? | jef[ea]
             | decan[oa]
         | portavoz | alcalde(?:sa)? | juez[a]? | gerente ) )";

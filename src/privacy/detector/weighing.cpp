@@ -22,13 +22,15 @@ constexpr double SURE_BIRTH_DATE = 1;
 // From here on a name is surely a patient's: what the word, and what word and passage together must have.
 constexpr double SURE_WORD = -2;
 constexpr double SURE_NAME = 0.2;
+// Who has a public role is a patient only where the passage leaves no doubt: "Juan Gil, periodista, VIH
+// negativo".
+constexpr double SURE_PASSAGE = 1;
 // That a passage tells of a patient makes no name of each of its words.
 constexpr double MOST_OF_PASSAGE = 2;
 constexpr double MOST_OF_PASSAGE_FOR_WORD = 1.5;
 // Below these, what a rule has found is doubted.
 constexpr double SURE_FIND = 2.5;
-constexpr double SURE_LANDLINE = -2;
-constexpr double SURE_BEARER = 0;
+constexpr double SURE_OWNER = 0;
 // Where a passage has less, what is doubted is an institution's, and offered to everybody.
 constexpr double SOME_PATIENT = -1;
 
@@ -65,7 +67,7 @@ bool follows_institution(std::string_view text, const Span& find)
         | farmacia | servicio | secci[oó]n | unidad | universidad | facultad | colegio | escuela | instituto | fundaci[oó]n
         | asociaci[oó]n | federaci[oó]n | sociedad | ayuntamiento | ministerio | consejer[ií]a | biblioteca | laboratorio
         | empresa | proveedor | estudio | despacho | oficina | secretar[ií]a | inform[aá]tica | citas? | s\.\h?[la]\.
-        | local | sede | catastr\p{L}+ ) \b
+        | local | sede | catastr\p{L}+ | organizaci[oó]n | programa | radio | emisora | editorial | toxicolog[ií]a ) \b
         (?: (?! \b (?: pacientes? | usuari[oa] | señora? | sr[a]?\. | d(?: on | oña | ña\. ) | hij[oa] | niet[oa] | sobrin[oa]
             | madre | padre | espos[oa] | marido | mujer | herman[oa] | vecin[oa] | cuidador\p{L}* | familia\p{L}* | casa
             | domicilio | m[ií] | interesad[oa] ) \b ) (?s: . ) )*+ $ )");
@@ -94,7 +96,7 @@ public:
                 continue;
             const double total = odds[find] + odds_of_passage(match.span.start);
             match.is_doubted = is_public(match) || total < least_odds(match);
-            if (!match.is_doubted && (total >= SURE_FIND || least_odds(match) < SURE_LANDLINE))
+            if (!match.is_doubted && (total >= SURE_FIND || least_odds(match) < SURE_OWNER))
                 sure.push_back(match.span.start);
         }
         std::ranges::sort(sure);
@@ -163,7 +165,7 @@ public:
             const bool is_place = first == word && !words[word].known.is_given_name && is_home(text, name);
             if (!is_place && !is_public_person(name.of(text)) && !names_a_thing(text, name) &&
                 (passage > 0 || (!has_role && !is_cited(text, name))))
-                add_name(name, is_sure && !has_role);
+                add_name(name, is_sure && (!has_role || passage > SURE_PASSAGE));
         }
     }
 
@@ -206,8 +208,9 @@ private:
                (match.rule->category == PrivacyCategory::PERSON_NAME && is_public_person(data));
     }
 
-    // Only what has neither a label nor a form of its own may be doubted. But a labelled landline may be that
-    // of an institution which is named before it.
+    // Only what has neither a label nor a form of its own may be doubted. But a labelled telephone may be
+    // that of an institution which is named before it, and a clinical word nearby or "se llama" tells of
+    // somebody, not of a patient.
     double least_odds(const DetectorMatch& match) const
     {
         static constexpr const Rule* UNSURE[] = {
@@ -216,11 +219,10 @@ private:
         constexpr double NEVER = std::numeric_limits<double>::lowest();
         if (match.rule == &rules::ADDRESS_ES && is_home(text, match.span))
             return NEVER;
-        if (match.rule == &rules::PHONE_ES_LABELLED && text[match.span.start] >= '8')
-            return follows_institution(text, match.span) ? SURE_LANDLINE : NEVER;
-        // A clinical word nearby or "se llama" tells of somebody, but not of a patient.
+        if (match.rule == &rules::PHONE_ES_LABELLED)
+            return follows_institution(text, match.span) ? SURE_OWNER : NEVER;
         if (match.rule == &rules::NAME_GIVEN_SURNAME_CLINICAL || match.rule == &rules::NAME_CALLED)
-            return SURE_BEARER;
+            return SURE_OWNER;
         return std::ranges::find(UNSURE, match.rule) != std::end(UNSURE) ? SURE_FIND : NEVER;
     }
 

@@ -1,4 +1,4 @@
-#include "evidence/claims/translations.h"
+#include "domain/claims/health_words.h"
 
 #include "core/text.h"
 #include "domain/claims/phrases.h"
@@ -7,7 +7,7 @@
 #include <map>
 #include <vector>
 
-namespace vellamor::evidence
+namespace vellamor::claims
 {
 
 namespace
@@ -28,7 +28,7 @@ constexpr std::pair<std::string_view, std::string_view> WORDS[] = {
     {"dientes", "teeth|tooth|dental|caries"},
     {"diente", "tooth|teeth|dental"},
     {"encias", "gum|gingiv|periodont"},
-    {"espalda", "back|backa|lumbar|spin"},
+    {"espalda", "back|backa|lumbar|spine|spinal"},
     {"estomago", "stomach|gastr"},
     {"garganta", "throat|pharyn|tonsil"},
     {"higado", "liver|hepat"},
@@ -40,7 +40,7 @@ constexpr std::pair<std::string_view, std::string_view> WORDS[] = {
     {"oido", "ear|hearing|otitis"},
     {"ojo", "eye|ocular|vision|ophthalm"},
     {"ojos", "eye|ocular|vision|ophthalm"},
-    {"ovario", "ovar"},
+    {"ovario", "ovary|ovari"},
     {"pancreas", "pancrea"},
     {"pecho", "chest|breast"},
     {"piel", "skin|dermat|dermal|cutan"},
@@ -52,10 +52,42 @@ constexpr std::pair<std::string_view, std::string_view> WORDS[] = {
     {"rodilla", "knee"},
     {"sangre", "blood|haemo|hemog|serum|plasma"},
     {"tiroides", "thyroid"},
-    {"utero", "uter|cervi|endometr"},
-    {"vejiga", "bladder|urin"},
+    {"utero", "uteru|uteri|cervi|endometr"},
+    {"vejiga", "bladder|urina|urine"},
     // What people suffer from
+    {"acne", "acne|acneiform"},
+    {"pinch", "acupunct|inject|needle|vaccin"},
+    {"magnesio", "magnesium"},
+    {"calcio", "calcium"},
+    {"zinc", "zinc"},
+    {"recupera", "recover|function"},
+    {"convulsi", "seizure|convulsi"},
+    {"neumonia", "pneumonia"},
     {"agujetas", "soreness"},
+    {"protesis", "prosthe|replacement|arthroplasty"},
+    {"varicela", "chickenpox|varicella"},
+    {"tosferina", "pertussis|whooping"},
+    {"caspa", "dandruff|seborr"},
+    {"piojo", "lice|louse"},
+    {"verruga", "wart"},
+    {"juanete", "bunion|hallux"},
+    {"hongo", "fungal|fungus|fungi"},
+    {"ronqu", "snore|snori|apnea|apnoea"},
+    {"ronca", "snore|snori|apnea|apnoea"},
+    {"calambre", "cramp"},
+    {"arruga", "wrinkle"},
+    {"menopausia", "menopaus"},
+    {"regla", "menstru|period"},
+    {"aborto", "miscarriage|abortion"},
+    {"tristeza", "depress|sad"},
+    {"depresion", "depress|affective"},
+    {"adiccion", "addict|dependence"},
+    {"dependencia", "dependence"},
+    {"cacahuete", "peanut"},
+    {"arandano", "cranberr|blueberr"},
+    {"menisco", "menisc"},
+    {"kilos", "weight|overweight|obese|obesi"},
+    {"calorias", "calor|energy"},
     {"ahog", "breath|dyspn|drown"},
     {"alergi", "allerg"},
     {"ansiedad", "anxie|anxio"},
@@ -76,14 +108,11 @@ constexpr std::pair<std::string_view, std::string_view> WORDS[] = {
     {"deterioro", "deteriorat|worsening|progression|decline|impair"},
     {"desmay", "syncop|faint"},
     {"diarrea", "diarrh"},
-    {"dolor", "pain|ache|aches|analges"},
-    {"duele", "pain|ache"},
+    {"dolor", "headache|migraine|pain|ache|aches|analges"},
+    {"duele", "headache|pain|ache"},
     {"duelen", "pain|ache"},
     {"duelo", "grief|bereave"},
-    {"embarazo", "pregnan|gestation|maternal"},
-    {"embarazada", "pregnan|gestation|maternal"},
     {"enfermedad", "disease|illness|disorder"},
-    {"enfermo", "patient|ill|sick|disease"},
     {"escoz", "burning|irritat"},
     {"estrenimiento", "constipation"},
     {"fiebre", "fever|febrile|temperature"},
@@ -94,7 +123,7 @@ constexpr std::pair<std::string_view, std::string_view> WORDS[] = {
     {"sangra", "bleed|haemorrh|hemorrh"},
     {"hincha", "swell|edema|oedema"},
     {"ictus", "stroke|cerebrovascular"},
-    {"infarto", "infarct|heart attack|coronary event"},
+    {"infarto", "infarct|heart attack|coronary event|vascular event|cardiovascular event"},
     {"insomnio", "insomnia|sleep"},
     {"jaqueca", "migraine"},
     {"lesion", "injur|lesion"},
@@ -102,8 +131,7 @@ constexpr std::pair<std::string_view, std::string_view> WORDS[] = {
     {"malestar", "discomfort|distress|malaise"},
     {"mareo", "dizzi|vertigo"},
     {"migrana", "migraine"},
-    {"miedo", "fear|anxie|anxio"},
-    {"mocos", "nasal|rhin"},
+    {"mocos", "nasal|rhini"},
     {"muerte", "death|mortality|died|fatal|surviv"},
     {"mortalidad", "mortality|death|died|surviv"},
     {"muere", "death|mortality|died|surviv"},
@@ -113,7 +141,7 @@ constexpr std::pair<std::string_view, std::string_view> WORDS[] = {
     {"olvid", "forget|memory"},
     {"otitis", "otitis|ear infection"},
     {"paludismo", "malaria"},
-    {"picor", "itch|itchi|prurit"},
+    {"picor", "itch|itchi|itchi|prurit"},
     {"piedras", "stones|lithiasis"},
     {"quemadura", "burn|burns"},
     {"resaca", "hangover"},
@@ -129,43 +157,27 @@ constexpr std::pair<std::string_view, std::string_view> WORDS[] = {
     {"varice", "varic"},
     {"vomit", "vomit|emesis"},
     // What is measured
-    {"aprend", "learn"},
     {"arteria", "arter|vascular"},
-    {"azucar", "sugar|gluc|glyc"},
-    {"calidad", "quality"},
+    {"azucar", "sugar|gluco|glyce|glyca"},
     {"colesterol", "cholesterol|lipid|ldl"},
-    {"crecimiento", "growth|height"},
     {"defensas", "immun"},
     {"densidad", "density"},
-    {"desarrollo", "development"},
-    {"desenlace", "outcome|endpoint"},
     {"discapacidad", "disab"},
-    {"equilibrio", "balance"},
-    {"fuerza", "strength"},
-    {"gravedad", "sever"},
-    {"habla", "speech|language"},
     {"hierro", "iron|ferri"},
-    {"ingres", "hospital|admis|admit"},
-    {"hospital", "hospital|admis|admit|inpatient"},
     {"lenguaje", "language|speech"},
-    {"memoria", "memory|cogniti|recall"},
     {"movilidad", "mobility|function"},
     {"animo", "mood|depress"},
-    {"nacimiento", "birth"},
-    {"nacid", "birth|born|neonat"},
-    {"orina", "urin"},
+    {"orina", "urina|urine"},
     {"parto", "birth|deliver|labour|labor"},
     {"cesarea", "cesarean|caesarean"},
-    {"peso", "weight|body mass"},
-    {"adelgaz", "weight|fat"},
-    {"engord", "weight"},
+    {"peso", "weight|body mass|weight loss|obese|obesi|overweight"},
+    {"adelgaz", "weight|fat|obese|obesi|overweight|calorie"},
+    {"engord", "weight|obese|obesi|overweight"},
     {"presion", "pressure|hypertens"},
     {"pulso", "heart rate|pulse"},
     {"recaida", "relapse|recurren"},
     {"reflejos", "reaction|reflex"},
-    {"regla", "menstru|period"},
     {"respira", "breath|respirat"},
-    {"seguimiento", "followed|follow up"},
     {"sueno", "sleep|insomnia"},
     {"duerm", "sleep"},
     {"dorm", "sleep"},
@@ -173,30 +185,19 @@ constexpr std::pair<std::string_view, std::string_view> WORDS[] = {
     {"supervivencia", "surviv|mortality"},
     {"supervivient", "surviv"},
     {"tension", "blood pressure|hypertens|systolic"},
-    {"vida", "life|surviv|mortality|death|longevity|lived|lifespan"},
-    {"vivir", "life|surviv|live|lived|lives"},
-    {"vive", "life|surviv|live|lived|lives"},
     {"vista", "vision|visual|eye|myopia"},
     // Treatments
     {"analgesi", "analges|pain relief"},
     {"antiinflamatorio", "anti inflammatory|nsaid|ibuprofen|naproxen"},
-    {"aparato", "device"},
     {"aspirina", "aspirin|acetylsalicylic"},
     {"audifono", "hearing aid"},
     {"cepill", "brush"},
     {"cirugia", "surge|surgi|operat"},
     {"comprimido", "tablet|pill"},
-    {"consejo", "advice|counsel"},
     {"crema", "cream|topical|sunscreen"},
     {"cribado", "screening"},
-    {"cuidado", "care"},
-    {"cuidador", "carer|caregiver"},
-    {"cuidadores", "carer|caregiver"},
     {"dosis", "dose|dosage|daily"},
-    {"ensayo", "trial"},
-    {"aleatorizad", "random"},
     {"faja", "belt|lumbar support"},
-    {"gafas", "glasses|spectacle"},
     {"hormona", "hormon|estrogen|oestrogen"},
     {"jarabe", "syrup|cough"},
     {"lavado", "wash|washi|hygiene"},
@@ -214,7 +215,7 @@ constexpr std::pair<std::string_view, std::string_view> WORDS[] = {
     {"pildora", "contracepti|pill"},
     {"anticoncep", "contracepti"},
     {"preservativo", "condom"},
-    {"quimioterapia", "chemotherap"},
+    {"quimioterapia", "chemotherap|cancer"},
     {"radiografia", "radiogra|x ray"},
     {"resonancia", "magnetic resonance|mri|imaging"},
     {"suero", "rehydration|saline|serum"},
@@ -225,10 +226,8 @@ constexpr std::pair<std::string_view, std::string_view> WORDS[] = {
     {"vitamina", "vitamin"},
     // What people eat and do
     {"aceite", "oil"},
-    {"agua", "water|hydrat"},
     {"alcohol", "alcohol|drink|drinki"},
-    {"alimenta", "food|feed|feeding|diet"},
-    {"andar", "walk|walki|steps|physical activity"},
+    {"alimenta", "food|feed|feeding|feeding|diet"},
     {"arandano", "cranberr|blueberr"},
     {"ayun", "fast|fasti"},
     {"bail", "dance|danci"},
@@ -237,13 +236,9 @@ constexpr std::pair<std::string_view, std::string_view> WORDS[] = {
     {"cafe", "coffee|caffeine"},
     {"camin", "walk|walki|steps|physical activity"},
     {"carne", "meat"},
-    {"carretera", "road"},
     {"cerveza", "beer|alcohol"},
     {"cigarrill", "cigar|smoke|smoki"},
-    {"comer", "eat|eating|eaten|diet|food"},
-    {"comida", "food|meal|diet"},
     {"contaminacion", "pollut|nitrogen dioxide|particulate"},
-    {"correr", "run|runni"},
     {"curcuma", "curcum|turmeric"},
     {"deporte", "sport|exercise|physical activity"},
     {"desayun", "breakfast"},
@@ -262,28 +257,66 @@ constexpr std::pair<std::string_view, std::string_view> WORDS[] = {
     {"lactancia", "breastfe|lactat"},
     {"leche", "milk|dairy|breastfe"},
     {"legumbre", "legume|pulse"},
-    {"luz", "light"},
-    {"movil", "phone|screen"},
     {"nueces", "nut|walnut"},
-    {"pantalla", "screen"},
     {"pan", "bread"},
     {"pescado", "fish|omega"},
     {"queso", "cheese|dairy"},
     {"refresco", "soft drink|soda|sugar sweetened|beverage"},
     {"reposo", "rest"},
-    {"ruido", "noise"},
     {"sal", "salt|sodium"},
     {"sedentari", "sedentar|sitting"},
-    {"sentad", "sitting|sedentar"},
     {"sol", "sun|ultraviolet"},
     {"tabaco", "smoke|smoki|tobacco|cigar"},
     {"te", "tea"},
-    {"trabajo", "work|occupation"},
     {"ultraprocesad", "ultra processed|ultraprocessed"},
     {"verdura", "vegetable"},
     {"vino", "wine|alcohol"},
     {"zumo", "juice"},
-    // Who
+};
+
+constexpr std::pair<std::string_view, std::string_view> PEOPLE_AND_PLACES[] = {
+    {"enfermo", "patient|ill|sick|disease"},
+    {"embarazada", "pregnan|gestation|maternal"},
+    {"embarazo", "pregnan|gestation|maternal"},
+    {"gafas", "glasses|spectacle"},
+    {"gravedad", "sever"},
+    {"memoria", "memory|cogniti|recall"},
+    {"fuerza", "strength"},
+    {"equilibrio", "balance"},
+    {"miedo", "fear|anxie|anxio"},
+    {"andar", "walk|walki|steps|physical activity"},
+    {"habla", "speech|language"},
+    {"aprend", "learn"},
+    {"sentad", "sitting|sedentar"},
+    {"comer", "eat|eating|eaten|diet|food"},
+    {"comida", "food|meal|diet"},
+    {"agua", "water|hydrat"},
+    {"correr", "run|runni"},
+    {"desenlace", "outcome|endpoint"},
+    {"crecimiento", "growth|height"},
+    {"nacid", "birth|born|neonat"},
+    {"nacimiento", "birth"},
+    {"cuidadores", "carer|caregiver"},
+    {"cuidador", "carer|caregiver"},
+    {"cuidado", "care"},
+    {"ruido", "noise"},
+    {"luz", "light"},
+    {"pantalla", "screen"},
+    {"movil", "phone|screen"},
+    {"aparato", "device"},
+    {"desarrollo", "development"},
+    {"calidad", "quality"},
+    {"aleatorizad", "random"},
+    {"ensayo", "trial"},
+    {"seguimiento", "followed|follow up"},
+    {"consejo", "advice|counsel"},
+    {"carretera", "road"},
+    {"trabajo", "work|occupation"},
+    {"vive", "life|surviv|live|lived|lives"},
+    {"vivir", "life|surviv|live|lived|lives"},
+    {"vida", "life|surviv|mortality|death|longevity|lived|lifespan"},
+    {"ingres", "hospital|admis|admit"},
+    {"hospital", "hospital|admis|admit|inpatient"},
     {"abuel", "older|elder|grand"},
     {"ancian", "older|elder|aged"},
     {"adolescen", "adolescen|teens|teena|youth"},
@@ -356,7 +389,7 @@ const Table& table()
     static const Table table = [] {
         Table made;
         std::map<std::string_view, std::uint16_t> numbers;
-        for (const auto& [spanish, english] : WORDS) {
+        const auto add = [&](std::string_view spanish, std::string_view english) {
             Meanings meanings;
             for (const std::string_view word : text::split(english, '|')) {
                 const auto [known, is_new] =
@@ -367,7 +400,11 @@ const Table& table()
                 meanings.insert(known->second);
             }
             made.spanish[beginning(spanish)].push_back({spanish, std::move(meanings)});
-        }
+        };
+        for (const auto& [spanish, english] : WORDS)
+            add(spanish, english);
+        for (const auto& [spanish, english] : PEOPLE_AND_PLACES)
+            add(spanish, english);
         return made;
     }();
     return table;
@@ -390,6 +427,13 @@ Meanings meanings_of(std::string_view spanish_word)
     return meanings;
 }
 
+bool is_about_health(std::string_view spanish_word)
+{
+    return std::ranges::any_of(WORDS, [&](const auto& row) {
+        return row.first[0] == spanish_word[0] && covers(row.first, spanish_word);
+    });
+}
+
 Meanings meanings_in(std::string_view text, std::string_view words)
 {
     Meanings meanings;
@@ -401,7 +445,7 @@ Meanings meanings_in(std::string_view text, std::string_view words)
         start = end;
     }
     for (const Row& phrase : table().phrases)
-        if (claims::occurs_in(text, phrase.word))
+        if (occurs_in(text, phrase.word))
             meanings.insert(phrase.meanings.begin(), phrase.meanings.end());
     return meanings;
 }

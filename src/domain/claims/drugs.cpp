@@ -1,0 +1,70 @@
+#include "domain/claims/drugs.h"
+
+#include "core/text.h"
+
+#include <algorithm>
+
+namespace vellamor::claims
+{
+
+namespace
+{
+
+void replace_all(std::string& text, std::string_view wanted, std::string_view replacement)
+{
+    for (std::size_t at = 0; (at = text.find(wanted, at)) != text.npos; at += replacement.size())
+        text.replace(at, wanted.size(), replacement);
+}
+
+}
+
+std::string spelled_alike(std::string_view folded_word)
+{
+    constexpr std::pair<std::string_view, std::string_view> SPELLINGS[] = {
+        {"ph", "f"}, {"th", "t"}, {"y", "i"},  {"qu", "c"}, {"k", "c"},  {"ss", "s"}, {"ll", "l"},
+        {"mm", "m"}, {"nn", "n"}, {"tt", "t"}, {"pp", "p"}, {"cc", "c"}, {"ff", "f"},
+    };
+    std::string word(folded_word);
+    for (const auto& [written, sound] : SPELLINGS)
+        replace_all(word, written, sound);
+    return word;
+}
+
+std::set<std::string> drugs_in(std::string_view folded_text)
+{
+    // How the international names end in both languages, once they are spelled alike.
+    constexpr std::string_view ENDINGS[] = {
+        "statin",  "pril",     "sartan",   "prazol",   "olol",     "dipin",    "gliptin",   "gliflozin",
+        "glutid",  "cilin",    "micin",    "floxacin", "ciclin",   "azepam",   "zolam",     "oxetin",
+        "profen",  "coxib",    "parin",    "xaban",    "dronat",   "ocain",    "ciclovir",  "conazol",
+        "triptan", "meterol",  "butamol",  "setron",   "tadin",    "etformin", "proxen",    "dnison",
+        "rtison",  "solon",    "tiazid",   "lucast",   "gatran",   "grel",     "mab",       "tinib",
+        "peridol", "azapin",   "talopram", "tralin",   "acetamol", "aminofen", "colchicin", "melatonin",
+        "aspirin", "warfarin", "digoxin",  "levodopa", "insulin"};
+    constexpr std::size_t SHORTEST = 6;
+    constexpr std::size_t LONGEST_REST = 2;
+    std::set<std::string> drugs;
+    for (const std::string_view word : text::words(folded_text)) {
+        if (word.size() < SHORTEST)
+            continue;
+        const std::string sound = spelled_alike(word);
+        for (const std::string_view ending : ENDINGS)
+            if (const std::size_t at = sound.rfind(ending);
+                at != sound.npos && sound.size() <= at + ending.size() + LONGEST_REST) {
+                const std::string name = sound.substr(0, at + ending.size());
+                drugs.insert(name == "acetaminofen" ? "paracetamol" : name);
+                break;
+            }
+    }
+    return drugs;
+}
+
+bool is_among(const std::string& drug, const std::set<std::string>& drugs)
+{
+    // "estatinas" and "atorvastatin"
+    const std::string_view name = drug.starts_with("est") ? std::string_view(drug).substr(1) : drug;
+    return std::ranges::any_of(
+        drugs, [&](std::string_view known) { return known.ends_with(name) || name.ends_with(known); });
+}
+
+}
