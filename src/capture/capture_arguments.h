@@ -1,6 +1,6 @@
 #pragma once
 
-#include "domain/records/sessions.h"
+#include "capture/devices.h"
 
 namespace vellamor::capture
 {
@@ -11,6 +11,7 @@ struct TrackPlan {
     TrackKind kind{};
     std::vector<std::string> input;
     double fps = 30;
+    std::shared_ptr<DeviceSource> source = {};
     // Of the pictures that the user sees meanwhile.
     int preview_fps = 10;
 };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "capture/devices.h"
 #include "core/context.h"
 #include "core/process/child_process.h"
 #include "domain/records/sessions.h"
@@ -84,12 +85,6 @@ public:
 
 private:
     std::string unread;
-};
-
-struct CaptureFailure {
-    IncidentKind kind{};
-    std::string message;
-    std::string recovery;
 };
 
 std::optional<CaptureFailure> classify_failure(const std::vector<std::string>& lines);

@@ -1,5 +1,6 @@
 #include "capture/component.h"
 
+#include "capture/linux_portal.h"
 #include "capture/notes.h"
 #include "capture/recorder.h"
 #include "capture/recovery.h"
@@ -50,7 +51,9 @@ std::vector<Capability> all_capabilities(const Adapters& adapters)
 void register_component(AppContext& context, Router& router)
 {
     context.with_stored_data([&context] { find_interrupted_sessions(context); });
-    const auto adapters = std::make_shared<const Adapters>(make_adapters());
+    auto all_adapters = make_adapters();
+    all_adapters.push_back(std::make_unique<LinuxPortal>(context));
+    const auto adapters = std::make_shared<const Adapters>(std::move(all_adapters));
     router.add("capture.devices", [adapters](AppContext&, const DevicesArgs& args) {
         return list_devices(*adapters, args.kind);
     });

@@ -72,11 +72,33 @@ RECORD(PreflightCheck, id, label, outcome, message, recovery)
 inline constexpr std::string_view WAITING_PICTURES = "4";
 inline constexpr std::string_view WAITING_SOUNDS = "1024";
 
+struct CaptureFailure {
+    IncidentKind kind{};
+    std::string message;
+    std::string recovery;
+};
+
+// What some devices need for as long as they are recorded.
+class DeviceSource
+{
+public:
+    virtual ~DeviceSource() = default;
+
+    // Why nothing comes any more, once it is certain that nothing will. Asked by one thread at a time.
+    virtual std::optional<CaptureFailure> end() = 0;
+};
+
 // How ffmpeg opens a device.
 struct DeviceInput {
     std::vector<std::string> arguments;
     std::string clock_source;
     bool synthetic = false;
+    std::shared_ptr<DeviceSource> source = {};
+};
+
+// The user or his computer doesn't give this device now. The others are recorded without it.
+struct DeviceRefused : AppError {
+    explicit DeviceRefused(AppError reason) : AppError(std::move(reason)) {}
 };
 
 // Knows how the devices of one kind of system are found and opened. Has no state, so that any thread may ask.
@@ -93,7 +115,7 @@ public:
 
     virtual std::vector<PreflightCheck> checks() const { return {}; }
 
-    // Fails when the device isn't there or gives something else than the track wants.
+    // Fails when the device isn't there or gives something else than the track wants, or with DeviceRefused.
     virtual DeviceInput input(const TrackRequest& track) const = 0;
 };
 

@@ -21,12 +21,6 @@ std::string variable(const char* name)
     return value ? value : "";
 }
 
-// There the X server shows only its own windows, and no desktop.
-bool is_wayland()
-{
-    return !variable("WAYLAND_DISPLAY").empty() || variable("XDG_SESSION_TYPE") == "wayland";
-}
-
 ScreenSize size_of(const std::string& display)
 {
     const auto answer = ask_tool(ffprobe_path(), {"-v", "error", "-f", "x11grab", "-show_entries",
@@ -44,6 +38,11 @@ ScreenSize size_of(const std::string& display)
 
 }
 
+bool is_wayland()
+{
+    return !variable("WAYLAND_DISPLAY").empty() || variable("XDG_SESSION_TYPE") == "wayland";
+}
+
 std::optional<ScreenRegion> visible_region(const ScreenSize& screen,
                                            const std::optional<ScreenRegion>& region)
 {
@@ -58,6 +57,12 @@ std::optional<ScreenRegion> visible_region(const ScreenSize& screen,
     return visible.width > 0 && visible.height > 0 ? std::optional(visible) : std::nullopt;
 }
 
+AppError outside_the_screen()
+{
+    return AppError::invalid_input("La región elegida queda fuera de la pantalla.")
+        .with_recovery("Vuelve a elegir la región que quieres grabar.");
+}
+
 std::vector<Capability> LinuxScreen::capabilities() const
 {
     Capability screen = {.id = "capture.screen",
@@ -65,22 +70,22 @@ std::vector<Capability> LinuxScreen::capabilities() const
                          .availability = Availability::AVAILABLE,
                          .note = "Todo el escritorio o una región. Probado con una pantalla virtual de Xorg.",
                          .implementation = "ffmpeg x11grab"};
-    if (is_wayland() || variable("DISPLAY").empty()) {
+    if (variable("DISPLAY").empty()) {
         screen.availability = Availability::MISSING_REQUIREMENT;
-        screen.note = "Para grabar la pantalla hace falta una sesión de escritorio con Xorg: en una con "
-                      "Wayland no se ve el escritorio. Puedes elegirla al iniciar sesión en el equipo.";
+        screen.note = "Para grabar la pantalla hace falta una sesión de escritorio.";
     }
-    return {std::move(screen),
-            {.id = "capture.window",
-             .label = "Ventana concreta",
-             .availability = Availability::UNSUPPORTED,
-             .note = "Esta versión no graba ventanas sueltas. Usa una región del escritorio.",
-             .implementation = "ffmpeg x11grab"},
-            {.id = "capture.clicks",
-             .label = "Metadatos de clic",
-             .availability = Availability::UNSUPPORTED,
-             .note = "El registro de clics no está implementado. No se simulan clics.",
-             .implementation = "ffmpeg x11grab"}};
+    const Capability window = {.id = "capture.window",
+                               .label = "Ventana concreta",
+                               .availability = Availability::UNSUPPORTED,
+                               .note =
+                                   "Con Xorg no se graban ventanas sueltas. Usa una región del escritorio.",
+                               .implementation = "ffmpeg x11grab"};
+    const Capability clicks = {.id = "capture.clicks",
+                               .label = "Metadatos de clic",
+                               .availability = Availability::UNSUPPORTED,
+                               .note = "El registro de clics no está implementado. No se simulan clics.",
+                               .implementation = "ffmpeg x11grab"};
+    return is_wayland() ? std::vector{clicks} : std::vector{screen, window, clicks};
 }
 
 std::vector<CaptureDevice> LinuxScreen::devices(DeviceKind kind) const
@@ -104,8 +109,7 @@ DeviceInput LinuxScreen::input(const TrackRequest& track) const
     const std::string display = variable("DISPLAY");
     const auto region = visible_region(size_of(display), track.region);
     if (!region)
-        throw AppError::invalid_input("La región elegida queda fuera de la pantalla.")
-            .with_recovery("Vuelve a elegir la región que quieres grabar.");
+        throw outside_the_screen();
     return {.arguments = {"-f", "x11grab", "-thread_queue_size", std::string(WAITING_PICTURES), "-framerate",
                           frame_rate_text(track.video_mode.value_or(VideoMode()).fps), "-draw_mouse",
                           track.capture_cursor ? "1" : "0", "-grab_x", std::to_string(region->x), "-grab_y",

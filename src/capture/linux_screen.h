@@ -17,6 +17,9 @@ public:
     DeviceInput input(const TrackRequest& track) const override;
 };
 
+// There the X server shows only its own windows, and no desktop.
+bool is_wayland();
+
 struct ScreenSize {
     std::uint32_t width = 0;
     std::uint32_t height = 0;
@@ -26,5 +29,6 @@ struct ScreenSize {
 // them. Nothing is left of a region beside the screen.
 std::optional<ScreenRegion> visible_region(const ScreenSize& screen,
                                            const std::optional<ScreenRegion>& region);
+AppError outside_the_screen();
 
 }

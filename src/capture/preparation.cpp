@@ -61,7 +61,7 @@ KindTexts texts_of(TrackKind kind)
 class Preparation
 {
 public:
-    Preparation(AppContext& context, const Adapters& adapters, const RecordingConfig& config)
+    Preparation(AppContext& context, const Adapters& adapters, RecordingConfig& config)
         : context(context), adapters(adapters), config(config)
     {
         plan.session.id = new_id();
@@ -106,7 +106,7 @@ private:
 
     AppContext& context;
     const Adapters& adapters;
-    const RecordingConfig& config;
+    RecordingConfig& config;
     std::filesystem::path folder;
 };
 
@@ -134,13 +134,20 @@ void Preparation::look_at_ffmpeg()
 
 void Preparation::look_at_tracks()
 {
-    for (const TrackRequest& request : config.tracks)
+    std::erase_if(config.tracks, [&](const TrackRequest& request) {
+        const KindTexts texts = texts_of(request.kind);
         try {
             add_track(request);
+        } catch (const DeviceRefused& refusal) {
+            const bool is_only_one = config.tracks.size() == 1;
+            check(texts.id, texts.label, is_only_one ? CheckOutcome::ERROR : CheckOutcome::WARNING,
+                  refusal.message + (is_only_one ? "" : " Se grabará todo lo demás."), refusal.recovery);
+            return true;
         } catch (const AppError& failure) {
-            const KindTexts texts = texts_of(request.kind);
             check(texts.id, texts.label, CheckOutcome::ERROR, failure.message, failure.recovery);
         }
+        return false;
+    });
 }
 
 void Preparation::look_at_sound()
@@ -183,7 +190,7 @@ void Preparation::add_track(const TrackRequest& request)
         track.fps = fps;
     else
         track.sample_rate = 48'000;
-    plan.tracks.push_back({track.id, track.kind, input.arguments, fps});
+    plan.tracks.push_back({track.id, track.kind, input.arguments, fps, input.source});
     plan.session.tracks.push_back(std::move(track));
     if (device && device->latency_uncalibrated)
         check("latency", texts.label, CheckOutcome::WARNING,
@@ -364,7 +371,7 @@ void Recorder::make_room()
 PreflightReport Recorder::prepare_now(RecordingConfig wanted)
 {
     make_room();
-    const RecordingConfig config = checked(std::move(wanted));
+    RecordingConfig config = checked(std::move(wanted));
     Preparation preparation(context, *adapters, config);
     PreflightReport& report = preparation.report;
     report.estimated_bytes_per_minute = bytes_per_minute(config);

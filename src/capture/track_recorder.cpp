@@ -90,6 +90,8 @@ std::optional<CaptureFailure> TrackRecorder::watch_preview()
     auto failure = classify_failure(preview->take_lines());
     if (has_ended) {
         preview.reset();
+        if (const auto end = end_of_source())
+            failure = end;
         if (!failure)
             failure = {IncidentKind::OTHER, "El proceso de vista previa se ha detenido de forma inesperada.",
                        "Vuelve a comprobar los dispositivos."};
@@ -152,15 +154,16 @@ void TrackRecorder::replace_broken_run()
 {
     run->read_lines();
     const auto& lines = run->last_lines();
+    const auto end = end_of_source();
     const CaptureFailure failure =
-        classify_failure({lines.begin(), lines.end()})
+        (end ? end : classify_failure({lines.begin(), lines.end()}))
             .value_or(CaptureFailure{IncidentKind::PROCESS_CRASHED,
                                      "El proceso de captura se ha detenido de forma inesperada.",
                                      {}});
     const auto broken = std::exchange(run, nullptr);
     const bool gave_something = broken->first_data().has_value();
     is_disk_full = is_disk_full || failure.kind == IncidentKind::DISK_FULL;
-    if (is_disk_full)
+    if (is_disk_full || end)
         retry_at = NEVER;
     else if (gave_something)
         try_again();
@@ -198,18 +201,26 @@ void TrackRecorder::note_silence(bool is_starting)
                               spanish_name(track_plan.kind)));
 }
 
+std::optional<CaptureFailure> TrackRecorder::end_of_source() const
+{
+    return track_plan.source ? track_plan.source->end() : std::nullopt;
+}
+
 void TrackRecorder::interrupt(IncidentKind kind, std::string message)
 {
     if (is_interrupted())
         return;
     const std::int64_t from = record.ns_at(last_data);
-    const std::size_t incident = record.add_incident(
-        kind, track_plan.track_id, std::move(message),
-        fmt::format("Sin {} desde {}. {} sigue en cuanto el dispositivo responda.", contents(track_plan.kind),
-                    record.shown_time(from),
-                    record.session.tracks.size() > 1 ? "Las demás pistas siguen grabando, y esta"
-                                                     : "Lo anterior se conserva, y la grabación"),
-        from);
+    std::string outcome = fmt::format(
+        "Sin {} desde {}. {}", contents(track_plan.kind), record.shown_time(from),
+        record.session.tracks.size() > 1 ? "Las demás pistas siguen grabando" : "Lo anterior se conserva");
+    if (end_of_source())
+        outcome += ".";
+    else
+        outcome += fmt::format(", y {} sigue en cuanto el dispositivo responda.",
+                               record.session.tracks.size() > 1 ? "esta" : "la grabación");
+    const std::size_t incident =
+        record.add_incident(kind, track_plan.track_id, std::move(message), std::move(outcome), from);
     interruptions.push_back({.incident = incident, .time = {from, from}});
 }
 

@@ -71,6 +71,8 @@ private:
     void replace_broken_run();
     void try_again();
     void note_silence(bool is_starting);
+    // Why the device gives nothing any more, if it never will again.
+    std::optional<CaptureFailure> end_of_source() const;
     void interrupt(IncidentKind kind, std::string message);
     void go_on();
     void watch_pictures();

@@ -150,12 +150,14 @@ public:
 private:
     bool ends_at(std::size_t mark, std::size_t end) const
     {
-        if (characters[mark] == U'!' || characters[mark] == U'?')
-            return true;
-        if (characters[mark] == U'.' && !stop_may_end(mark))
-            return false;
+        constexpr std::u32string_view GOING_ON = U",;:";
         const auto next = std::find_if_not(characters.begin() + static_cast<std::ptrdiff_t>(end),
                                            characters.end(), text::is_white_space);
+        // "Es sano, ¿eh?, pero engorda."
+        if (characters[mark] == U'!' || characters[mark] == U'?')
+            return next == characters.end() || GOING_ON.find(*next) == GOING_ON.npos;
+        if (characters[mark] == U'.' && !stop_may_end(mark))
+            return false;
         return next == characters.end() || !is_small(*next);
     }
 

@@ -28,6 +28,7 @@ TEST(Prose, SentencesEndWhereAReaderStops)
         {"El 3.5 % mejoró.", {"El 3.5 % mejoró."}},
         {"Ver p. ej. la fig. 2.", {"Ver p. ej. la fig. 2."}},
         {"¿Funciona? ¡Sí!", {"¿Funciona?", "¡Sí!"}},
+        {"Es sano, ¿eh? , pero engorda.", {"Es sano, ¿eh? , pero engorda."}},
         {"Esperó... y siguió.", {"Esperó... y siguió."}},
         {"Vale… Pero no.", {"Vale…", "Pero no."}},
         {"Dijo «no». Después, calló.", {"Dijo «no».", "Después, calló."}},

@@ -1,11 +1,16 @@
 #include "domain/variant_check.h"
 
 #include "core/text.h"
+#include "domain/claims/drugs.h"
+#include "domain/figures/amounts.h"
 #include "domain/prose.h"
+#include "domain/rewritings/comparison.h"
+#include "domain/spoken/spoken_text.h"
 
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <cmath>
 #include <set>
 
 namespace vellamor
@@ -65,11 +70,17 @@ constexpr std::string_view CONDITIONS[] = {"si ",
                                            "en embarazadas",
                                            "tras ",
                                            "durante "};
-constexpr std::string_view ABSOLUTES[] = {"siempre",       "nunca",          "todos",   "todas",
-                                          "garantiza",     "cura",           "elimina", "sin riesgo",
-                                          "demuestra que", "está demostrado"};
-constexpr std::string_view NEGATIONS[] = {"no",     "ni",      "sin",     "nunca",
-                                          "ningun", "ninguna", "ninguno", "tampoco"};
+constexpr std::string_view ABSOLUTES[] = {
+    "siempre",          "nunca",      "todos",         "todas",           "garantiza",     "cura",
+    "elimina",          "sin riesgo", "demuestra que", "está demostrado", "todo el mundo", "sin riesgos",
+    "cualquier persona"};
+constexpr std::string_view UNIVERSAL[] = {"todo", "toda", "todos", "todas", "cualquier", "nadie"};
+// "Casi todos" and "todas las noches" promise nothing.
+constexpr std::string_view NOT_ABSOLUTE[] = {
+    "de siempre",        "para siempre",      "siempre más o menos", "casi todos",        "casi todas",
+    "casi todo",         "casi siempre",      "casi nunca",          "todos los días",    "todos los meses",
+    "todos los años",    "todos los veranos", "todas las noches",    "todas las mañanas", "todas las tardes",
+    "todas las semanas", "todas las horas"};
 
 using Items = std::vector<std::string>;
 
@@ -86,13 +97,6 @@ Items phrases_present(std::string_view text, Phrases phrases)
             present.emplace_back(text::trim(phrase));
     }
     return present;
-}
-
-std::size_t count_negations(std::string_view text)
-{
-    return static_cast<std::size_t>(std::ranges::count_if(prose::words(text), [](std::string_view word) {
-        return std::ranges::find(NEGATIONS, prose::normalize(word)) != std::end(NEGATIONS);
-    }));
 }
 
 Items missing_from(const Items& items, const Items& others)
@@ -173,7 +177,7 @@ std::vector<std::string> certain_phrases(std::string_view text, Phrases phrases)
     const auto is_reserved = [&](const prose::Place& place) {
         if (!reserves) {
             reserves.emplace();
-            for (const Phrases known : {Phrases(HEDGES), Phrases(CONDITIONS)})
+            for (const Phrases known : {Phrases(HEDGES), Phrases(CONDITIONS), Phrases(NOT_ABSOLUTE)})
                 for (const std::string_view phrase : known)
                     std::ranges::copy(search.find(phrase), std::back_inserter(*reserves));
         }
@@ -191,36 +195,95 @@ std::vector<std::string> certain_phrases(std::string_view text, Phrases phrases)
     return certain;
 }
 
-VariantCheck check_variant(std::string_view original, std::string_view variant)
+namespace
+{
+
+Items new_drugs(std::string_view known, std::string_view text)
+{
+    const auto drugs = claims::drugs_in(prose::normalize(known));
+    Items found;
+    for (const std::string& drug : claims::drugs_in(prose::normalize(text)))
+        if (!claims::is_among(drug, drugs))
+            found.push_back(drug);
+    return found;
+}
+
+// "Cada 4 horas" for what lasts four, and "dos dosis" where the original names both.
+bool is_told_otherwise(const Amount& amount, const std::vector<Amount>& known)
+{
+    constexpr double FEW = 3;
+    const auto is_same_time = [](const Amount& time, const Amount& interval) {
+        return time.unit == "día" && time.per_days == 0 && interval.unit == "vez" && interval.per_days > 0 &&
+               std::abs(time.value - interval.per_days) < 0.01 * time.value;
+    };
+    const bool is_counted_too =
+        std::ranges::any_of(known, [&](const Amount& other) { return other.unit == amount.unit; });
+    return std::ranges::any_of(known,
+                               [&](const Amount& other) {
+                                   return is_same_time(other, amount) || is_same_time(amount, other);
+                               }) ||
+           (!is_counted_too && amount.number <= FEW && !spoken::is_number(amount.unit) &&
+            std::ranges::none_of(amount.text,
+                                 [](char character) { return character >= '0' && character <= '9'; }) &&
+            amount.unit != "%" && amount.unit != "día");
+}
+
+Items texts_of(const std::vector<Amount>& amounts)
+{
+    Items texts;
+    for (const Amount& amount : amounts)
+        texts.push_back(amount.text);
+    return sorted_once(texts);
+}
+
+}
+
+VariantCheck check_variant(std::string_view original, std::string_view variant, std::string_view title)
 {
     VariantCheck check;
     const auto warn = [&](std::string_view rule, bool blocking, Items items, std::string_view message) {
         if (!items.empty())
             check.warnings.push_back({std::string(rule), std::string(message), std::move(items), blocking});
     };
-    // One phrase that is left, whichever, keeps the meaning.
-    const auto lost = [&](Phrases phrases) {
-        return phrases_present(variant, phrases).empty() ? phrases_present(original, phrases) : Items();
-    };
-    const Items figures = sorted_once(extract_figures(original));
-    const Items new_figures = sorted_once(extract_figures(variant));
+    const compared::Comparison comparison(original, variant);
+    auto amounts = read_amounts(original);
+    std::ranges::move(read_amounts(title), std::back_inserter(amounts));
+    const auto new_amounts = read_amounts(variant);
+    auto added = amounts_missing_from(amounts, new_amounts);
+    std::ranges::move(comparison.moved_amounts(), std::back_inserter(added));
+    std::erase_if(added, [&](const Amount& amount) { return is_told_otherwise(amount, amounts); });
     warn(
-        "NUMBER_ADDED", true, missing_from(new_figures, figures),
+        "NUMBER_ADDED", true, texts_of(added),
         "La adaptación contiene cifras que no están en el original. Una adaptación no puede introducir datos "
         "nuevos.");
-    warn("NUMBER_MISSING", false, missing_from(figures, new_figures),
+    warn("NUMBER_MISSING", false, texts_of(amounts_missing_from(new_amounts, read_amounts(original))),
          "Faltan cifras del original. Comprueba que el mensaje no cambia al omitirlas.");
-    warn("HEDGE_LOST", true, lost(HEDGES),
+    warn("HEDGE_LOST", true, comparison.lost_doubts(),
          "El original expresa incertidumbre y la adaptación no. Simplificar no es afirmar con más certeza.");
-    const std::size_t negations = count_negations(original);
-    if (negations > 0 && count_negations(variant) == 0)
-        warn("NEGATION_LOST", true, {fmt::format("{} en el original", negations)},
+    // Where the variant denies other things, it says the contrary of this one.
+    const Items denials = sorted_once(comparison.lost_denials());
+    const bool denies_nothing = !comparison.variant_denies();
+    if (denies_nothing && !denials.empty())
+        warn("NEGATION_LOST", true, {fmt::format("{} en el original", comparison.denials_in_original())},
              "El original contiene negaciones y la adaptación ninguna: revisa que no se haya invertido el "
              "sentido.");
-    warn("CONDITION_LOST", true, lost(CONDITIONS),
+    warn("DRUG_ADDED", true, new_drugs(original, variant),
+         "La adaptación nombra un medicamento que el original no nombra.");
+    warn("DRUG_MISSING", false, new_drugs(variant, original),
+         "La adaptación no nombra un medicamento del original. Comprueba que se entienda de cuál se habla.");
+    warn("ADVICE_ADDED", true, comparison.added_advice(),
+         "La adaptación aconseja algo sobre el tratamiento que el original no aconseja.");
+    Items contraries = comparison.contraries();
+    if (!denies_nothing)
+        std::ranges::copy(denials, std::back_inserter(contraries));
+    warn("CONTRARY_ADDED", true, sorted_once(contraries), "La adaptación dice lo contrario que el original.");
+    warn("CONDITION_LOST", true, comparison.lost_limits(),
          "El original acota a quién o cuándo aplica y la adaptación no conserva ninguna condición.");
-    warn("ABSOLUTE_ADDED", true,
-         missing_from(certain_phrases(variant, ABSOLUTES), phrases_present(original, ABSOLUTES)),
+    // Who speaks of the whole family speaks of all at home.
+    Items absolutes = missing_from(certain_phrases(variant, ABSOLUTES), phrases_present(original, ABSOLUTES));
+    if (!phrases_present(original, UNIVERSAL).empty())
+        std::erase_if(absolutes, [](const std::string& phrase) { return phrase.starts_with("tod"); });
+    warn("ABSOLUTE_ADDED", true, std::move(absolutes),
          "La adaptación añade términos absolutos que el original no usa.");
     check.preserved = std::ranges::none_of(check.warnings, &VariantWarning::blocking);
     return check;

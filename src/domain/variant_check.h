@@ -19,6 +19,7 @@ std::vector<std::string> unsupported_figures(std::string_view text, std::string_
 // stands behind a "no" does not.
 std::vector<std::string> certain_phrases(std::string_view text, std::span<const std::string_view> phrases);
 
-VariantCheck check_variant(std::string_view original, std::string_view variant);
+// Sentence by sentence. What stands in the original's title needn't stand in its text to be known.
+VariantCheck check_variant(std::string_view original, std::string_view variant, std::string_view title = {});
 
 }

@@ -108,7 +108,13 @@ private:
         for (const TouchedSegment& shown : touched) {
             std::vector<Word> words = shown.segment->words;
             std::erase_if(words, [&](const Word& word) { return !spoken::lies_in(word, range); });
-            if (std::string text = spoken::text_of_rest(words, is_left); !text.empty())
+            std::string text = spoken::text_of_rest(words, is_left);
+            if (shown.is_whole && !text.empty() && !spoken::ends_sentence(text) &&
+                spoken::is_closed(sentences, shown.index)) {
+                std::erase_if(words, std::not_fn(is_left));
+                text = spoken::with_marks(words);
+            }
+            if (!text.empty())
                 texts.push_back(std::move(text));
             for (const Word& word : words)
                 if (word.confidence && is_left(word)) {

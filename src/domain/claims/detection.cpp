@@ -31,12 +31,13 @@ constexpr std::string_view RECOMMENDATIONS[] = {"se recomienda",  "recomiendo",
                                                 "consulta a tu",  "acude a",
                                                 "lo mejor es",    "es mejor ",
                                                 "mejor no ",      "basta con",
-                                                " debes ",        "deberias",
-                                                "no lo dejes",    "no la dejes",
-                                                "no dejes de",    " no tomes",
-                                                " no mezcles",    "puedes tomar",
-                                                "no te automedi", "no los mezcles",
-                                                "no uses",        "no abandones"};
+                                                "basta para",     " debes ",
+                                                "deberias",       "no lo dejes",
+                                                "no la dejes",    "no dejes de",
+                                                " no tomes",      " no mezcles",
+                                                "puedes tomar",   "no te automedi",
+                                                "no los mezcles", "no uses",
+                                                "no abandones"};
 constexpr std::string_view HEDGES[] = {"sugiere",    "sugieren",      "podria",         "podrian",
                                        "parece que", "probablemente", "es posible que", "esto significa",
                                        "indica que", "apunta a",      "cabe pensar"};
@@ -53,7 +54,9 @@ public:
         for (const std::string_view word : text::words(text)) {
             const auto start = static_cast<std::size_t>(word.data() - text.data());
             const std::string_view between = std::string_view(text).substr(end, start - end);
-            if (between.find_first_of(",;:.()") != between.npos ||
+            const bool is_in_number = between.size() == 1 && text::is_digit(word.front()) && end > 0 &&
+                                      text::is_digit(text[end - 1]);
+            if ((!is_in_number && between.find_first_of(",;:.()") != between.npos) ||
                 std::ranges::find(OPENINGS, word) != std::end(OPENINGS))
                 ++clause;
             words.push_back(word);
@@ -76,7 +79,8 @@ public:
     bool tells_effect() const
     {
         for (std::size_t at = 0; at < words.size(); ++at)
-            if (is_effect_verb(words[at]) && !is_noun(at) && !is_order(at) && !is_personal(at))
+            if (!is_personal(at) &&
+                ((is_effect_verb(words[at]) && !is_noun(at) && !is_order(at)) || gives_complaint(at)))
                 return true;
         return false;
     }
@@ -97,7 +101,13 @@ public:
             };
             const std::string_view word = words[at];
             const std::string_view next = at + 1 < words.size() ? words[at + 1] : std::string_view();
-            if (((word == "mas" || word == "menos") && next != "que" && next != "de" && follows("que", 2)) ||
+            // "fallan más que los de axila"
+            constexpr std::string_view COMPARED[] = {"el", "la",  "los",   "las",
+                                                     "en", "con", "quien", "quienes"};
+            const bool is_compared =
+                next == "que" && at + 2 < words.size() && is_one_of(words[at + 2], COMPARED);
+            if (((word == "mas" || word == "menos") &&
+                 (is_compared || (next != "que" && next != "de" && follows("que", 2)))) ||
                 ((word == "mejor" || word == "peor" || word == "mayor" || word == "menor") &&
                  follows("que", 1)) ||
                 (word == "tan" && follows("como", 2)) || (word == "tanto" && next == "como") ||
@@ -129,7 +139,7 @@ public:
 
     // "Correr no desgasta las rodillas", "La fibra alimenta a las bacterias del intestino": what is said of
     // health as such, whatever the verb. A definition isn't, nor is what happened once.
-    bool speaks_generally() const
+    bool speaks_generally(bool is_headline) const
     {
         constexpr std::string_view DENIALS[] = {"no",      "ni",     "apenas", "nunca",
                                                 "tampoco", "ningun", "ninguna"};
@@ -154,7 +164,7 @@ public:
             is_denied |= is_one_of(word, DENIALS);
             has_amount |= is_one_of(word, AMOUNTS);
         }
-        return health_words > 1 ? is_denied || has_amount || opens_generally()
+        return health_words > 1 ? is_denied || has_amount || (!is_headline && opens_generally())
                                 : health_words == 1 && (is_denied || has_amount);
     }
 
@@ -187,6 +197,13 @@ private:
                (word.size() > 5 && std::ranges::any_of(ENDINGS, [&](std::string_view ending) {
                     return word.ends_with(ending);
                 }));
+    }
+
+    // "dan sueño"
+    bool gives_complaint(std::size_t at) const
+    {
+        constexpr std::string_view GIVING[] = {"da", "dan", "dar", "den"};
+        return is_one_of(words[at], GIVING) && at + 1 < words.size() && is_about_health(words[at + 1]);
     }
 
     // With what there is in general, or with what somebody does: "los piojos", "correr".
@@ -277,10 +294,10 @@ std::optional<ClaimKind> classify_sentence(std::string_view sentence)
     const FoldedSentence folded(sentence);
     const Words words(sentence);
     const bool is_talk = folded.has(TALK);
-    const bool tells_effect = words.tells_effect() || words.compares() || words.tells_quality() ||
-                              words.speaks_generally() ||
-                              (!words.is_personal() && folded.has(EFFECT_PHRASES));
     const bool is_headline = is_title(sentence);
+    const bool tells_effect = words.tells_effect() || words.compares() || words.tells_quality() ||
+                              words.speaks_generally(is_headline) ||
+                              (!words.is_personal() && folded.has(EFFECT_PHRASES));
     const auto amounts = read_amounts(sentence);
     const bool has_figure = std::ranges::any_of(amounts, [&](const Amount& amount) {
         return tells_statistic(amount, is_talk || is_headline || words.is_personal());
@@ -293,7 +310,7 @@ std::optional<ClaimKind> classify_sentence(std::string_view sentence)
         return ClaimKind::OPINION;
     if (folded.contains(RECOMMENDATIONS))
         return ClaimKind::RECOMMENDATION;
-    if (has_figure || folded.contains(STATISTICS))
+    if (has_figure || (!words.is_personal() && folded.contains(STATISTICS)))
         return ClaimKind::FACTUAL;
     const bool has_noun = !is_headline && !words.is_personal() && !is_talk && folded.has(EFFECT_NOUNS);
     if ((!tells_effect && !has_noun) || sentence.ends_with('?'))

@@ -242,6 +242,10 @@ private:
             number.value += 0.5;
             end += word(end) == "and" ? 3 : 2;
         }
+        // "three or more times a day"
+        if ((word(end) == "or" || word(end) == "o") && (word(end + 1) == "more" || word(end + 1) == "mas") &&
+            unit(end + 2))
+            end += 2;
         auto found = unit(end + (word(end) == "-" ? 1 : 0));
         if (found) {
             end += found->length + (word(end) == "-" ? 1 : 0);

@@ -103,7 +103,7 @@ std::optional<ReadNumber> words_below_thousand(const std::vector<FigureToken>& t
 {
     const bool is_english = language == TextLanguage::ENGLISH;
     const Numbers& numbers = is_english ? ENGLISH : SPANISH;
-    ReadNumber number = {.in_words = true};
+    ReadNumber number = {.rounding = 0.5, .in_words = true};
     double room = 1000;
     for (std::size_t next = at; next < tokens.size();) {
         // "treinta y cinco" is one number, "dos y tres" are two.

@@ -26,6 +26,7 @@ const store::DocumentKind& document_kind(const ContentPiece*)
         .details = {{"evidence_piece_findings", "piece_id"},
                     {"evidence_excluded_sentences", "owner_id"},
                     {"publication_meta", "piece_id"},
+                    {"publication_variant_reasons", "piece_id"},
                     {"privacy_export_scans", "piece_id", {"file"}}},
         .index_entry =
             [](const ContentPiece& piece) {

@@ -1,6 +1,7 @@
 #include "domain/sessions/transcripts.h"
 
 #include "core/store/store.h"
+#include "core/text.h"
 #include "domain/spoken/sentences.h"
 #include "domain/time_ranges.h"
 
@@ -48,6 +49,20 @@ TimecodedTranscript without_cuts(TimecodedTranscript transcript, const std::vect
         return segment.words.empty();
     });
     return transcript;
+}
+
+std::vector<TranscriptSegment> told_in(Queries& database, const TimecodedTranscript& transcript)
+{
+    return spoken::told_sentences(
+        without_cuts(transcript, accepted_cuts(database, transcript.session_id)).segments);
+}
+
+std::string subject_title(const RecordingSession& session)
+{
+    // As Plató proposes it (ui/src/views/plato/usePreparation.ts).
+    constexpr std::string_view ONLY_A_DATE = "Sesión del ";
+    const std::string_view title = text::trim(session.title);
+    return std::string(title.starts_with(ONLY_A_DATE) ? "" : title);
 }
 
 }

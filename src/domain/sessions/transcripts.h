@@ -2,6 +2,7 @@
 
 #include "core/store/database.h"
 #include "domain/records/frame.h"
+#include "domain/records/sessions.h"
 #include "domain/records/transcripts.h"
 
 namespace vellamor::sessions
@@ -16,5 +17,11 @@ std::vector<TimeRange> accepted_cuts(Queries& database, const std::string& sessi
 // What is still said, in sentences that last as long as before. A word belongs to the stretch in which its
 // middle lies.
 TimecodedTranscript without_cuts(TimecodedTranscript transcript, const std::vector<TimeRange>& removed);
+
+// What texts are made from: what is told in the recording, without what the author cut out.
+std::vector<TranscriptSegment> told_in(Queries& database, const TimecodedTranscript& transcript);
+
+// What the recording is called after its subject: nothing for a title that only has its date.
+std::string subject_title(const RecordingSession& session);
 
 }

@@ -48,6 +48,11 @@ TranscriptSegment part_of(const TranscriptSegment& segment, std::size_t first, s
 
 }
 
+bool leads_on(std::string_view word)
+{
+    return is_one_of(fold(word), LEADING_ON);
+}
+
 std::vector<TranscriptSegment> divide_at_pauses(const TranscriptSegment& segment)
 {
     const std::vector<Word>& words = segment.words;
@@ -57,7 +62,7 @@ std::vector<TranscriptSegment> divide_at_pauses(const TranscriptSegment& segment
     std::size_t first = 0;
     for (std::size_t next = SHORTEST_PART; next + SHORTEST_PART <= words.size(); ++next)
         if (next - first >= SHORTEST_PART && words[next].start_ns - words[next - 1].end_ns >= PAUSE &&
-            !is_one_of(fold(words[next - 1].text), LEADING_ON)) {
+            !leads_on(words[next - 1].text)) {
             parts.push_back(part_of(segment, first, next));
             first = next;
         }

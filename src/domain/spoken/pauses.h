@@ -10,4 +10,7 @@ namespace vellamor::spoken
 // of their own. No part ends within a phrase ("la | vitamina D"), nor is it shorter than a short sentence.
 std::vector<TranscriptSegment> divide_at_pauses(const TranscriptSegment& segment);
 
+// Whether whoever pauses after this word only looks for the next one.
+bool leads_on(std::string_view word);
+
 }

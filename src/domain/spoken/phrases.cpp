@@ -143,6 +143,18 @@ bool announces(std::string_view normalized)
            (opening_phrase(normalized, scopes) || contains_phrase(normalized, announcements));
 }
 
+bool warns(std::string_view normalized)
+{
+    constexpr std::string_view WARNINGS[] = {
+        "urgencias",     "ciento doce", "112",           "hospital",    "pide cita",      "consulta",
+        "consultalo",    "consultarlo", "pregunta",      "preguntalo",  "pregunta antes", "sin preguntar",
+        "sin consultar", "peligroso",   "peligrosa",     "peligro",     "cuidado",        "ojo",
+        "evita",         "evitalo",     "por tu cuenta", "embarazada",  "embarazadas",    "alergia",
+        "alergico",      "alergica",    "no tomes",      "no lo tomes", "no uses",        "no lo uses",
+        "no dejes",      "no lo dejes", "no la dejes",   "no le des",   "no deben"};
+    return contains_phrase(normalized, WARNINGS);
+}
+
 bool tells_quantity(std::string_view text, std::string_view normalized)
 {
     return (has_digit(text) || contains_phrase(normalized, number_words)) &&

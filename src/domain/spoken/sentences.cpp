@@ -1,9 +1,12 @@
 #include "domain/spoken/sentences.h"
 
 #include "core/text.h"
+#include "domain/spoken/fillers.h"
 #include "domain/spoken/pauses.h"
 #include "domain/spoken/phrases.h"
 #include "domain/spoken/spoken_text.h"
+
+#include <fmt/format.h>
 
 #include <algorithm>
 
@@ -23,11 +26,15 @@ constexpr std::string_view GREETINGS[] = {"hola",       "buenos dias", "buenas t
                                           "bienvenido", "bienvenida",  "que tal"};
 constexpr std::string_view INTRODUCTIONS[] = {"soy", "yo soy", "me llamo", "mi nombre es", "os habla"};
 constexpr std::string_view ANNOUNCEMENTS[] = {
-    "hoy",         "en este video", "en el video de hoy", "vamos a hablar",
-    "vamos a ver", "vamos con",     "os voy a hablar",    "os quiero hablar"};
+    "hoy vamos",      "hoy hablamos", "hoy toca",    "hoy os",          "hoy quiero",
+    "hoy vengo",      "hoy el video", "hoy vamos a", "en este video",   "en el video de hoy",
+    "vamos a hablar", "vamos a ver",  "vamos con",   "os voy a hablar", "os quiero hablar"};
 constexpr std::string_view TAKES[] = {"grabando", "se me oye", "se oye",   "se me ve", "probando",
                                       "corta",    "cortamos",  "repito",   "otra vez", "micro",
                                       "accion",   "empiezo",   "lo repito"};
+// Wherever they stand. "Buenas" may be news.
+constexpr std::string_view CLEAR_GREETINGS[] = {"hola",       "buenos dias", "buenas tardes", "buenas noches",
+                                                "muy buenas", "bienvenidos", "bienvenidas"};
 constexpr std::string_view THANKS[] = {"gracias"};
 constexpr std::string_view FAREWELLS[] = {"gracias por",
                                           "muchas gracias",
@@ -82,7 +89,8 @@ bool greets(std::string_view text)
     const std::size_t length = rest.size();
     while (const auto greeting = opening_phrase(rest, GREETINGS))
         rest = text::trim(rest.substr(greeting->size()));
-    return rest.empty() || rest.starts_with("aqui ") || opening_phrase(rest, INTRODUCTIONS) ||
+    return rest.empty() || rest.starts_with("aqui ") ||
+           (rest.starts_with("hoy ") && count_words(rest) <= 4) || opening_phrase(rest, INTRODUCTIONS) ||
            opening_phrase(rest, ANNOUNCEMENTS) ||
            (rest.size() < length && (count_words(rest) <= SHORT || contains_phrase(rest, INTRODUCTIONS)));
 }
@@ -101,19 +109,8 @@ public:
         std::vector<bool> found;
         for (const std::string& text : texts)
             found.push_back(is_short(text) && contains_phrase(text, TAKES));
-        std::size_t start = 0;
-        // Whatever is said before somebody says who he is.
-        for (std::size_t index = 0; index < std::min(texts.size(), FIRST); ++index)
-            if (found[index] || names_speaker(texts[index]))
-                start = index + 1;
-        while (start < texts.size() && greets(texts[start]))
-            ++start;
-        std::fill_n(found.begin(), start, true);
-        std::size_t end = texts.size();
-        for (std::size_t index = end; index > start && index + LAST > texts.size(); --index)
-            if (found[index - 1] || takes_leave(texts[index - 1]))
-                end = index - 1;
-        std::fill(found.begin() + static_cast<std::ptrdiff_t>(end), found.end(), true);
+        find_greeting(found);
+        find_leave(found);
         return found;
     }
 
@@ -121,11 +118,46 @@ private:
     static constexpr std::size_t FIRST = 5;
     static constexpr std::size_t LAST = 4;
 
+    // What is said before somebody says who he is may be why one goes on listening.
+    void find_greeting(std::vector<bool>& found) const
+    {
+        std::size_t end = 0;
+        for (std::size_t index = 0; index < std::min(texts.size(), FIRST); ++index)
+            if (found[index] || names_speaker(texts[index]))
+                end = index + 1;
+        while (end < texts.size() && greets(texts[end]))
+            ++end;
+        for (std::size_t index = 0; index < end; ++index)
+            found[index] = found[index] || names_speaker(texts[index]) || greets(texts[index]) ||
+                           is_idle(texts[index], SHORT + 2);
+    }
+
+    void find_leave(std::vector<bool>& found) const
+    {
+        const std::size_t first = texts.size() - std::min(texts.size(), LAST);
+        bool has_left = false;
+        for (std::size_t index = first; index < texts.size(); ++index) {
+            const bool leaves = found[index] || takes_leave(texts[index]);
+            found[index] = leaves || (has_left && is_idle(texts[index]));
+            has_left = has_left || leaves;
+        }
+        for (std::size_t index = texts.size(); index > first && without_fillers(texts[index - 1]).empty();
+             --index)
+            found[index - 1] = true;
+    }
+
+    // Too short to tell anything that matters.
+    static bool is_idle(std::string_view text, std::size_t most_words = SHORT)
+    {
+        return count_words(text) <= most_words && !warns(text) && !contains_phrase(text, NEGATIONS) &&
+               !tells_quantity(text, text);
+    }
+
     static bool names_speaker(std::string_view text)
     {
         return greets(text) ? !without_fillers(text).empty()
-                            : (is_short(text) && contains_phrase(text, GREETINGS)) ||
-                                  (count_words(text) <= 2 * SHORT && contains_phrase(text, INTRODUCTIONS));
+                            : count_words(text) <= 2 * SHORT && (contains_phrase(text, CLEAR_GREETINGS) ||
+                                                                 contains_phrase(text, INTRODUCTIONS));
     }
 
     static bool is_short(std::string_view text) { return count_words(text) <= SHORT; }
@@ -133,7 +165,7 @@ private:
     static bool takes_leave(std::string_view text)
     {
         const std::string_view rest = without_fillers(text);
-        return rest.empty() || rest == "esta" || opening_phrase(text, FAREWELLS) ||
+        return rest == "esta" || opening_phrase(text, FAREWELLS) ||
                (opening_phrase(rest, THANKS) && !rest.starts_with("gracias a ")) ||
                opening_phrase(rest, FAREWELLS) ||
                (count_words(rest) <= SHORT && contains_phrase(rest, FAREWELLS));
@@ -259,8 +291,6 @@ std::string text_of_rest(const std::vector<Word>& words, const std::function<boo
 
 bool is_closed(const std::vector<TranscriptSegment>& sentences, std::size_t index)
 {
-    constexpr std::string_view LEADING_ON[] = {"y",      "o",        "e",  "que", "pero",
-                                               "porque", "entonces", "de", "el",  "la"};
     constexpr std::string_view MARKS = ".?!…";
     const TranscriptSegment& sentence = sentences[index];
     const auto has_mark = [&](const TranscriptSegment& other) {
@@ -268,7 +298,7 @@ bool is_closed(const std::vector<TranscriptSegment>& sentences, std::size_t inde
     };
     if (ends_sentence(sentence.text) || std::ranges::any_of(sentences, has_mark))
         return ends_sentence(sentence.text);
-    return !is_one_of(fold(sentence.words.back().text), LEADING_ON) &&
+    return !sentence.words.empty() && !leads_on(sentence.words.back().text) &&
            (index + 1 == sentences.size() || sentences[index + 1].start_ns - sentence.end_ns >= PAUSE);
 }
 
@@ -284,6 +314,57 @@ bool asks(std::string_view sentence)
             return false;
     }
     return false;
+}
+
+std::string with_marks(const std::vector<Word>& words)
+{
+    constexpr std::int64_t BREATH = 200'000'000;
+    std::string sentence;
+    for (std::size_t index = 0; index < words.size(); ++index) {
+        const bool is_parted = index > 0 && words[index].start_ns - words[index - 1].end_ns >= BREATH &&
+                               !leads_on(words[index - 1].text);
+        sentence += fmt::format("{}{}", index == 0 ? "" : is_parted ? ", " : " ", words[index].text);
+    }
+    const std::string first(text::first_characters(sentence, 1));
+    sentence.replace(0, first.size(), text::upper(first));
+    return asks(sentence) ? fmt::format("¿{}?", sentence) : sentence + ".";
+}
+
+std::vector<TranscriptSegment> told_sentences(const std::vector<TranscriptSegment>& segments)
+{
+    const auto heard = heard_sentences(segments);
+    std::vector<std::string_view> texts;
+    for (const TranscriptSegment& sentence : heard)
+        texts.push_back(sentence.text);
+    const auto small_talk = find_small_talk(texts);
+    const bool is_all = std::ranges::find(small_talk, false) == small_talk.end();
+    std::vector<TranscriptSegment> told;
+    for (std::size_t index = 0; index < heard.size(); ++index) {
+        if (small_talk[index] && !is_all)
+            continue;
+        TranscriptSegment sentence = heard[index];
+        const bool is_marked = ends_sentence(sentence.text) || !is_closed(heard, index);
+        std::string_view previous;
+        const auto tells = [&](const Word& word) {
+            return !is_hesitation(word.text, std::exchange(previous, word.text));
+        };
+        std::vector<bool> is_kept;
+        std::ranges::transform(sentence.words, std::back_inserter(is_kept), tells);
+        if (std::ranges::find(is_kept, false) != is_kept.end()) {
+            const auto is_left = [&](const Word& word) {
+                return is_kept[static_cast<std::size_t>(&word - sentence.words.data())];
+            };
+            sentence.text = text_of_rest(sentence.words, is_left);
+            std::vector<Word> left;
+            std::ranges::copy_if(sentence.words, std::back_inserter(left), is_left);
+            sentence.words = std::move(left);
+        }
+        if (!is_marked && !sentence.words.empty())
+            sentence.text = with_marks(sentence.words);
+        if (!sentence.text.empty())
+            told.push_back(std::move(sentence));
+    }
+    return told;
 }
 
 std::vector<bool> find_small_talk(const std::vector<std::string_view>& sentences)

@@ -25,6 +25,14 @@ bool is_closed(const std::vector<TranscriptSegment>& sentences, std::size_t inde
 // Whether an answer is to be expected. Where nobody wrote marks, the accent tells: "cuándo hay que ir".
 bool asks(std::string_view sentence);
 
+// For a sentence that was only heard: a capital letter, commas where the speaker takes breath, and a full
+// stop or question marks.
+std::string with_marks(const std::vector<Word>& words);
+
+// A talk as a text is made from it: without greetings, outtakes and thanks, and where nobody wrote marks,
+// each sentence with its capital letter and full stop. If nothing else was said, all of it.
+std::vector<TranscriptSegment> told_sentences(const std::vector<TranscriptSegment>& segments);
+
 // Which of them only greet, thank, say who speaks or belong to the taking of the picture ("¿se me oye?").
 std::vector<bool> find_small_talk(const std::vector<std::string_view>& sentences);
 

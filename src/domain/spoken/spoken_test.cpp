@@ -126,6 +126,12 @@ TEST(HeardSentences, KnowGreetingsOutakesAndThanks)
                     "La sal es sodio.", "Gracias a ella vivimos.", "Gracias por verme.", "Corta."}),
               "La sal es sodio. Gracias a ella vivimos.");
     EXPECT_EQ(kept({"Hola.", "Gracias."}), "");
+    // Neither the sentence that is there to be heard first goes, nor a warning behind the thanks.
+    EXPECT_EQ(kept({"Uno de cada tres deja la pastilla sin decirlo.", "Soy Ana, cardióloga.",
+                    "La sal es sodio.", "Gracias por verme.", "Si te ahogas, llama al 112.", "Chao."}),
+              "Uno de cada tres deja la pastilla sin decirlo. La sal es sodio. Si te ahogas, llama al 112.");
+    EXPECT_EQ(kept({"¿Se puede tomar?", "Sí.", "Hasta la semana veinte."}),
+              "¿Se puede tomar? Sí. Hasta la semana veinte.");
     EXPECT_EQ(kept({"La sal es sodio."}), "La sal es sodio.");
 }
 

@@ -72,6 +72,9 @@ const std::vector<std::vector<std::string_view>> OPPOSITES = {
     {"izquierd", "derech"},
     {"benefici", "perjudic"},
     {"segur", "peligros"},
+    {"manten", "dej"},
+    {"mantien", "dej"},
+    {"empez", "dej"},
 };
 // Too short to be the beginning of anything.
 constexpr std::pair<std::string_view, std::string_view> OPPOSITE_WORDS[] = {

@@ -37,6 +37,15 @@ std::vector<Stretch> stretches(const EditDecisionList& edl)
     return found;
 }
 
+std::vector<Stretch> audible_stretches(const EditDecisionList& edl)
+{
+    std::vector<Stretch> found;
+    for (const auto& [track, item, media] : items<MediaItem>(edl, Hidden::INCLUDED))
+        if (track.kind == EdlTrackKind::AUDIO && !track.muted && !media.muted)
+            found.push_back({media.source, item.timeline});
+    return found;
+}
+
 std::optional<std::int64_t> piece_time(const std::vector<Stretch>& stretches, std::int64_t session_time)
 {
     for (const Stretch& stretch : stretches)

@@ -45,6 +45,8 @@ struct Stretch {
 
 // What is heard; of a piece without sound, what is seen.
 std::vector<Stretch> stretches(const EditDecisionList& edl);
+// Without what is silent in the piece.
+std::vector<Stretch> audible_stretches(const EditDecisionList& edl);
 // Nothing for what the piece leaves out.
 std::optional<std::int64_t> piece_time(const std::vector<Stretch>& stretches, std::int64_t session_time);
 std::optional<std::int64_t> session_time(const std::vector<Stretch>& stretches, std::int64_t piece_time);

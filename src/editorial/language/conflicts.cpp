@@ -2,13 +2,11 @@
 
 #include "core/day.h"
 #include "core/text.h"
+#include "domain/interests.h"
 #include "domain/projects.h"
-#include "domain/prose.h"
 #include "domain/records/scripts.h"
 
 #include <fmt/format.h>
-
-#include <algorithm>
 
 namespace vellamor::editorial
 {
@@ -19,12 +17,6 @@ namespace
 constexpr std::string_view SPONSORSHIP_NOTICE =
     "Posible contenido patrocinado: identifícalo de forma visible como publicidad o colaboración según las "
     "normas de la plataforma y la normativa aplicable. Vellamor no valora el cumplimiento legal.";
-
-bool is_in_period(const ConflictDisclosure& disclosure, std::string_view day)
-{
-    return (!disclosure.period_start || *disclosure.period_start <= day) &&
-           (!disclosure.period_end || day <= *disclosure.period_end);
-}
 
 std::string examined_text(AppContext& context, const ConflictsMatchArgs& args)
 {
@@ -44,13 +36,10 @@ ConflictsMatchResult match_terms(const std::vector<ConflictDisclosure>& disclosu
     const prose::PhraseSearch search(text);
     ConflictsMatchResult result;
     for (const ConflictDisclosure& disclosure : disclosures) {
-        std::vector<std::string> terms = {disclosure.entity};
-        std::ranges::copy(disclosure.products, std::back_inserter(terms));
-        std::ranges::copy(disclosure.topics, std::back_inserter(terms));
-        std::erase_if(terms, [&](const std::string& term) { return search.find(term).empty(); });
+        auto terms = interests::named_terms(disclosure, search);
         if (terms.empty())
             continue;
-        const bool in_period = is_in_period(disclosure, day);
+        const bool in_period = interests::is_in_period(disclosure, day);
         if (in_period) {
             result.statements.push_back(disclosure.statement);
             result.sponsored = result.sponsored || disclosure.sponsored_content;

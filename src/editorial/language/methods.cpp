@@ -29,8 +29,8 @@ VariantCheck check_against_original(AppContext& context, const IdArg& args)
     const Script variant = store::get<Script>(context.database, args.id);
     if (!variant.variant_of)
         throw AppError::invalid_input("Este guion no es una variante de otro.");
-    return check_variant(plain_text(store::get<Script>(context.database, *variant.variant_of)),
-                         plain_text(variant));
+    const Script original = store::get<Script>(context.database, *variant.variant_of);
+    return check_variant(plain_text(original), plain_text(variant), original.title);
 }
 
 }

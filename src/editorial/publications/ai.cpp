@@ -4,8 +4,8 @@
 #include "domain/variant_check.h"
 #include "editorial/language/ai_writing.h"
 #include "editorial/language/openings.h"
+#include "editorial/publications/against_original.h"
 #include "editorial/publications/ai_request.h"
-#include "editorial/publications/review.h"
 #include "editorial/publications/units.h"
 
 #include <fmt/format.h>

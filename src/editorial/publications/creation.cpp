@@ -86,9 +86,12 @@ Seed from_idea(Queries& database, const PublicationRules& rules, const std::stri
     return seed;
 }
 
-void put_text(Seed& seed, const PublicationRules& rules, const std::vector<Passage>& passages)
+void put_text(Seed& seed, const PublicationRules& rules, const std::vector<Passage>& passages,
+              std::string_view title)
 {
-    seed.units = units_from_text(rules, seed.title, passages);
+    seed.units = units_from_text(rules, title, passages);
+    if (const std::string rest = take_rest(rules, seed.units); !rest.empty())
+        seed.text = fmt::format("No ha cabido en el texto:\n\n{}", rest);
     if (rules.kind != PieceKind::RESEARCH_SUMMARY)
         return;
     std::vector<std::string_view> texts;
@@ -103,18 +106,20 @@ Seed from_script(Queries& database, const PublicationRules& rules, const std::st
 {
     const Script script = store::get<Script>(database, id);
     std::vector<Passage> passages;
-    for (const Scene& scene : script.scenes)
+    for (const Scene& scene : script.scenes) {
+        std::string heading = is_own_heading(scene.title) ? scene.title : "";
         for (const ScriptBlock& block : scene.blocks)
             if (const auto words = text::trim(block.text);
                 block.kind != ScriptBlockKind::NOTE && !words.empty())
-                passages.push_back({std::string(words), block.source_ids});
+                passages.push_back({std::string(words), block.source_ids, std::exchange(heading, "")});
+    }
     Seed seed{.title = script.title,
               .label = fmt::format("Guion «{}»", clipped(script.title, 90)),
               .audience = script.audience,
               .project_id = script.project_id,
               .line_id = script.line_id,
               .text_origin = {.script_id = script.id}};
-    put_text(seed, rules, passages);
+    put_text(seed, rules, passages, seed.title);
     return seed;
 }
 
@@ -128,8 +133,8 @@ Seed from_transcript(Queries& database, const PublicationRules& rules, const std
         throw AppError::not_found("transcript");
     const auto session = store::find<RecordingSession>(database, transcript->session_id);
     std::vector<Passage> passages;
-    for (const Paragraph& paragraph : paragraphs(transcript->segments))
-        passages.push_back({paragraph.text, {}});
+    for (const Paragraph& paragraph : paragraphs(sessions::told_in(database, *transcript)))
+        passages.push_back({paragraph.text, {}, {}});
     if (passages.empty())
         throw AppError::invalid_input("La transcripción está vacía.")
             .with_recovery("Transcribe la sesión en Montaje o elige otro punto de partida.");
@@ -138,7 +143,7 @@ Seed from_transcript(Queries& database, const PublicationRules& rules, const std
               .origin_id = transcript->id,
               .text_origin = {.session_id = transcript->session_id}};
     seed.label = fmt::format("Transcripción local de «{}»", clipped(seed.title, 80));
-    put_text(seed, rules, passages);
+    put_text(seed, rules, passages, session ? sessions::subject_title(*session) : "");
     return seed;
 }
 

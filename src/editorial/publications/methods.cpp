@@ -1,5 +1,6 @@
 #include "editorial/publications/methods.h"
 
+#include "editorial/publications/against_original.h"
 #include "editorial/publications/ai.h"
 #include "editorial/publications/creation.h"
 #include "editorial/publications/editing.h"
@@ -34,6 +35,7 @@ void register_publication_methods(Router& router)
 
     router.add("editorial.publication_variant_create", create_variant);
     router.add("editorial.publication_family", list_family);
+    router.add("editorial.publication_variant_explain", explain_variant);
     router.add("editorial.publication_delete", delete_publication);
 
     router.add("editorial.publication_check", [](AppContext& context, const PublicationIdArg& args) {

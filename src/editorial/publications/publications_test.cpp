@@ -365,6 +365,29 @@ TEST_F(Publications, ExportSaysWhatItIs)
     EXPECT_TRUE(std::string_view(saved.at("path").as_string()).ends_with("aa-BORRADOR.md"));
 }
 
+TEST_F(Publications, TextsFromAScriptKeepItsHeadingsAndTellWhatDidNotFit)
+{
+    std::string long_text;
+    for (int count = 0; count < 8; ++count)
+        long_text += "La sal sube la tensión de casi todas las personas mayores. ";
+    store::save(context, Script{.id = "g",
+                                .title = "Sal",
+                                .scenes = {{.title = "Cierre", .blocks = {{.id = "a", .text = long_text}}},
+                                           {.title = "Cuánta es demasiada",
+                                            .blocks = {{.id = "b", .text = "Más de cinco gramos."}}}}});
+    const auto make = [&](std::string_view kind) {
+        return create({{"kind", kind}, {"origin_kind", "SCRIPT"}, {"origin_id", "g"}});
+    };
+    const Units sections = make("NEWSLETTER").units;
+    EXPECT_EQ(sections[2].heading, "");
+    EXPECT_EQ(sections[3].heading, "Cuánta es demasiada");
+    const Publication post = make("POST_X");
+    EXPECT_LE(text::length(post.units[0].text), 280);
+    EXPECT_TRUE(post.units[0].text.ends_with("mayores."));
+    EXPECT_TRUE(post.brief.starts_with("No ha cabido en el texto:"));
+    EXPECT_TRUE(post.brief.ends_with("Más de cinco gramos."));
+}
+
 TEST_F(Publications, VariantsStayTiedToTheirOriginal)
 {
     Publication carousel = create({{"kind", "CAROUSEL"}, {"title", "Sal"}});
@@ -391,6 +414,21 @@ TEST_F(Publications, VariantsStayTiedToTheirOriginal)
     ASSERT_EQ(family.size(), 3);
     EXPECT_EQ(family[1].at("check").at("preserved"), true);
     EXPECT_EQ(family[2].at("check").at("preserved"), false);
+
+    // The author may say why both mean the same, for the texts as they are.
+    const auto explain = [&](const std::string& reason) {
+        ask<Json>("publication_variant_explain", {{"piece_id", post.piece.id}, {"reason", reason}});
+    };
+    explain(" Hablo de mayores. ");
+    EXPECT_EQ(set_status(post, "REVIEW").piece.status, WorkflowStatus::REVIEW);
+    const auto explained = ask<Json>("publication_family", {{"piece_id", post.piece.id}}).as_array()[2];
+    EXPECT_EQ(explained.at("reason"), "Hablo de mayores.");
+    set_status(post, "SCRIPT");
+    write(post, "La sal siempre sube mucho la tensión.");
+    EXPECT_THROW(set_status(post, "REVIEW"), AppError);
+    explain("Hablo de mayores.");
+    explain("");
+    EXPECT_THROW(set_status(post, "REVIEW"), AppError);
 
     const auto remove = [&](const Publication& publication) {
         set_status(publication, "ARCHIVED");

@@ -3,12 +3,11 @@
 #include "core/audit.h"
 #include "domain/records/sources.h"
 #include "domain/services/export_hooks.h"
-#include "domain/variant_check.h"
 #include "editorial/documents/references.h"
 #include "editorial/language/conflicts.h"
+#include "editorial/publications/against_original.h"
 #include "editorial/publications/platforms.h"
 #include "editorial/publications/units.h"
-#include "editorial/publications/variants.h"
 
 #include <fmt/format.h>
 #include <fmt/ranges.h>
@@ -32,7 +31,7 @@ std::vector<std::string> blocking_messages(const VariantCheck& check)
 
 // The review speaks first, then the text's own check, then the comparison with the original.
 PublicationGate gate(AppContext& context, const ContentPiece& piece, const PublicationCheck& check,
-                     const std::optional<VariantCheck>& variant)
+                     const std::optional<AgainstOriginal>& variant)
 {
     const ExportClearance clearance = review_clearance(context, piece);
     PublicationGate gate{.available = context.services.find<EvidenceExportHooks>() != nullptr,
@@ -44,7 +43,7 @@ PublicationGate gate(AppContext& context, const ContentPiece& piece, const Publi
         if (warning.blocking)
             gate.blocking.push_back(warning.message);
     if (variant)
-        for (const std::string& message : blocking_messages(*variant))
+        for (const std::string& message : blocking_messages(variant->check))
             gate.blocking.push_back(fmt::format("Variante: {}", message));
     gate.can_approve = gate.available && gate.human_approved && gate.blocking.empty();
     return gate;
@@ -59,15 +58,17 @@ void require_text(const Units& units)
 
 void require_same_certainty(Transaction& transaction, const StoredPublication& publication)
 {
-    const auto check = check_against_original(transaction, publication);
-    if (!check || check->preserved)
+    const auto compared = compare_with_original(transaction, publication);
+    if (!compared || compared->check.preserved)
         return;
-    const auto messages = blocking_messages(*check);
+    const auto messages = blocking_messages(compared->check);
     throw AppError(ErrorCode::REVIEW_REQUIRED,
                    "La variante cambia cifras, cautelas o condiciones respecto a la original.")
         .with_detail(fmt::format("{} regla(s) bloqueante(s)", messages.size()))
-        .with_recovery(
-            fmt::format("Corrige la variante antes de enviarla a revisión. {}", fmt::join(messages, " ")));
+        .with_recovery(fmt::format(
+            "Corrige la variante antes de enviarla a revisión. {} Si los dos textos dicen lo mismo, "
+            "explica por qué en la pestaña Revisión.",
+            fmt::join(messages, " ")));
 }
 
 void require_approval(const PublicationGate& gate)
@@ -118,7 +119,7 @@ LookedAt look_at(AppContext& context, const std::string& piece_id)
 {
     const auto [publication, variant] = context.database.write([&](Transaction& transaction) {
         const auto stored = open_publication(context, transaction, piece_id);
-        return std::pair(view(transaction, stored), check_against_original(transaction, stored));
+        return std::pair(view(transaction, stored), compare_with_original(transaction, stored));
     });
     PublicationCheck checked = check_publication(context, publication);
     PublicationGate result = gate(context, publication.piece, checked, variant);
@@ -137,38 +138,6 @@ StoredPublication reopen_as(AppContext& context, Transaction& transaction, const
             .with_recovery("Vuelve a intentarlo.")
             .as_retryable();
     return stored;
-}
-
-std::optional<VariantCheck> check_against_original(Queries& database, const StoredPublication& publication)
-{
-    if (!publication.meta.variant_axis)
-        return std::nullopt;
-    const ContentPiece original = find_original(database, publication);
-    if (original.id == publication.piece.id || !original.script_id)
-        return std::nullopt;
-    const auto script = store::find<Script>(database, *original.script_id);
-    if (!script)
-        return std::nullopt;
-    return check_units(read_units(original.kind, *script), units_of(publication));
-}
-
-VariantCheck check_units(const Units& original, const Units& variant)
-{
-    VariantCheck check = check_variant(joined_text(original), joined_text(variant));
-    const auto known = cited_ids(original);
-    const auto added = std::ranges::count_if(cited_ids(variant), [&](const std::string& id) {
-        return std::ranges::find(known, id) == known.end();
-    });
-    if (added > 0) {
-        check.warnings.push_back(
-            {.rule = "SOURCE_ADDED",
-             .message = "La variante cita fuentes que el original no cita: una adaptación no introduce "
-                        "evidencia nueva. Añádelas también al original si proceden.",
-             .items = {fmt::format("{} fuente(s)", added)},
-             .blocking = true});
-        check.preserved = false;
-    }
-    return check;
 }
 
 Publication set_publication_status(AppContext& context, const PublicationStatusArgs& args)

@@ -34,10 +34,6 @@ LookedAt look_at(AppContext& context, const std::string& piece_id);
 // Fails when the publication isn't any more what was looked at. Gives it otherwise.
 StoredPublication reopen_as(AppContext& context, Transaction& transaction, const Publication& publication);
 
-// A variant beside its original; nothing when it is none, or alone.
-std::optional<VariantCheck> check_against_original(Queries& database, const StoredPublication& publication);
-VariantCheck check_units(const Units& original, const Units& variant);
-
 struct PublicationStatusArgs {
     std::string piece_id;
     WorkflowStatus status{};

@@ -26,9 +26,11 @@ struct PublicationFamilyMember {
     bool is_original = false;
     std::optional<VariantAxis> axis;
     std::optional<VariantCheck> check;
+    // Why it means the same, where the author had to say so.
+    std::optional<std::string> reason;
 };
 RECORD(PublicationFamilyMember, piece_id, title, kind, kind_label, LEFT_OUT(audience), status, is_original,
-       LEFT_OUT(axis), LEFT_OUT(check))
+       LEFT_OUT(axis), LEFT_OUT(check), reason)
 
 Publication create_variant(AppContext& context, const PublicationVariantArgs& args);
 // The original first, then its variants by age, each with whether it still says the same.

@@ -6,6 +6,7 @@
 #include "domain/records/sessions.h"
 #include "domain/scripts.h"
 #include "domain/sessions/transcripts.h"
+#include "domain/spoken/sentences.h"
 
 #include <fmt/format.h>
 
@@ -27,14 +28,15 @@ std::string clock(std::int64_t moment_ns)
     return fmt::format("{:02}:{:02}", seconds / 60, seconds % 60);
 }
 
-std::vector<TranscriptSegment> within(const TimecodedTranscript& transcript, const ReuseTranscriptArgs& args)
+std::vector<TranscriptSegment> within(const std::vector<TranscriptSegment>& sentences,
+                                      const ReuseTranscriptArgs& args)
 {
     const std::int64_t from = args.from_ns.value_or(std::numeric_limits<std::int64_t>::min());
     const std::int64_t to = args.to_ns.value_or(std::numeric_limits<std::int64_t>::max());
     std::vector<TranscriptSegment> selected;
-    std::ranges::copy_if(
-        transcript.segments, std::back_inserter(selected),
-        [&](const TranscriptSegment& segment) { return segment.end_ns > from && segment.start_ns < to; });
+    std::ranges::copy_if(sentences, std::back_inserter(selected), [&](const TranscriptSegment& segment) {
+        return segment.end_ns > from && segment.start_ns < to;
+    });
     return selected;
 }
 
@@ -102,17 +104,20 @@ ReuseResult reuse_transcript(AppContext& context, const ReuseTranscriptArgs& arg
                 "Transcribe la sesión en Montaje antes de reutilizarla. Para hacerlo sin conexión, "
                 "descarga un modelo en Ajustes › Transcripción.");
     const auto session = store::find<RecordingSession>(context.database, args.session_id);
-    const auto spoken = paragraphs(within(*transcript, args));
-    if (spoken.empty())
+    const auto told = sessions::told_in(context.database, *transcript);
+    auto found = paragraphs(within(told, args));
+    if (found.empty())
+        found = paragraphs(within(transcript->segments, args));
+    if (found.empty())
         throw AppError::invalid_input("La transcripción no tiene texto en ese tramo.");
 
     Script script{.project_id = session ? session->project_id : std::nullopt,
                   .title = title_of(args, session),
                   .kind = args.kind.value_or(PieceKind::SCRIPT),
                   .audience = args.audience.value_or(Audience::GENERAL_PUBLIC),
-                  .scenes = scenes_of(spoken)};
+                  .scenes = scenes_of(found)};
     ReuseResult result;
-    auto paragraph = spoken.begin();
+    auto paragraph = found.begin();
     for (const Scene& scene : script.scenes)
         for (const ScriptBlock& block : scene.blocks) {
             result.provenance.push_back(
@@ -134,6 +139,9 @@ ReuseResult reuse_transcript(AppContext& context, const ReuseTranscriptArgs& arg
         fmt::format("Texto literal de la transcripción ({}). La transcripción automática "
                     "puede contener errores: revísala antes de reutilizarla.",
                     transcript->engine));
+    if (told.size() < spoken::heard_sentences(transcript->segments).size())
+        result.warnings.emplace_back(
+            "No se incluye lo que cortaste, ni saludos, pruebas de grabación o despedidas.");
     if (!std::ranges::all_of(transcript->segments, &TranscriptSegment::edited))
         result.warnings.emplace_back("Hay tramos de la transcripción sin revisar a mano.");
     return result;

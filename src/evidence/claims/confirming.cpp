@@ -99,7 +99,7 @@ Claim resolve_finding(AppContext& context, const ClaimFindingResolveArgs& args)
             throw AppError::not_found("hallazgo");
         if (args.resolved && !can_be_dismissed(*finding))
             throw AppError(ErrorCode::REVIEW_REQUIRED, "Este hallazgo no se puede descartar con una nota.")
-                .with_recovery("Corrige la frase o la fuente, o excluye la afirmación de la pieza.");
+                .with_recovery("Corrige la frase o la fuente, o quita la frase del texto.");
         if (args.resolved && text::length(note) < SHORTEST_NOTE)
             throw AppError::invalid_input(
                 "Explica brevemente por qué lo das por resuelto (queda registrado).");

@@ -1,6 +1,8 @@
 #include "evidence/claims/decisions.h"
 
 #include "core/hash.h"
+#include "core/store/store.h"
+#include "domain/records/sources.h"
 
 #include <algorithm>
 
@@ -17,6 +19,35 @@ void own_link(Transaction& transaction, const std::string& claim_id, const std::
 {
     transaction.execute("DELETE FROM evidence_settled_links WHERE claim_id = ? AND source_id = ?", claim_id,
                         source_id);
+}
+
+void remove_link(Transaction& transaction, const std::string& claim_id, const std::string& source_id)
+{
+    const auto source = store::find<SourceRecord>(transaction, source_id);
+    transaction.execute(
+        "INSERT INTO evidence_settled_links (claim_id, source_id, removal) VALUES (?, ?, ?) "
+        "ON CONFLICT (claim_id, source_id) DO UPDATE SET removal = max(removal, excluded.removal)",
+        claim_id, source_id, source && is_withdrawn(*source) ? 2 : 1);
+}
+
+std::set<std::string> removed_links(Queries& database, const std::string& claim_id)
+{
+    const auto ids = database.query<std::string>(
+        "SELECT source_id FROM evidence_settled_links WHERE claim_id = ? AND removal > 0", claim_id);
+    return {ids.begin(), ids.end()};
+}
+
+bool has_lost_its_source(Queries& database, const std::string& claim_id)
+{
+    return database
+        .query_first<int>("SELECT 1 FROM evidence_settled_links WHERE claim_id = ? AND removal = 2", claim_id)
+        .has_value();
+}
+
+void forget_lost_source(Transaction& transaction, const std::string& claim_id)
+{
+    transaction.execute("UPDATE evidence_settled_links SET removal = 1 WHERE claim_id = ? AND removal = 2",
+                        claim_id);
 }
 
 std::set<std::string> settled_links(Queries& database, const std::string& claim_id)

@@ -13,6 +13,12 @@ namespace vellamor::evidence
 void settle_link(Transaction& transaction, const std::string& claim_id, const std::string& source_id);
 // The link is somebody's own.
 void own_link(Transaction& transaction, const std::string& claim_id, const std::string& source_id);
+// Somebody has taken it off.
+void remove_link(Transaction& transaction, const std::string& claim_id, const std::string& source_id);
+std::set<std::string> removed_links(Queries& database, const std::string& claim_id);
+// What was taken off was retracted: another source or other words are needed, and nothing else will do.
+bool has_lost_its_source(Queries& database, const std::string& claim_id);
+void forget_lost_source(Transaction& transaction, const std::string& claim_id);
 std::set<std::string> settled_links(Queries& database, const std::string& claim_id);
 
 // Whether somebody gave the claim something that would be lost with it: evidence, a confirmation, or a

@@ -11,6 +11,8 @@
 #include "evidence/claims/sentences.h"
 #include "evidence/guardian/watches.h"
 
+#include <fmt/ranges.h>
+
 #include <algorithm>
 
 namespace vellamor::evidence
@@ -49,6 +51,24 @@ void remove_bare_twins(AppContext& context, Transaction& transaction, const Clai
     for (const Claim& twin : twins)
         if (twin.id != claim.id && sentence_key(twin.text) == key && !has_work(transaction, twin))
             store::remove<Claim>(context, transaction, twin.id);
+}
+
+// Excluding is for sentences that claim nothing: what is wrong with one doesn't go away as long as it is
+// said.
+void require_excludable(Queries& database, const Claim& claim)
+{
+    std::vector<std::string> reasons;
+    for (const ReviewFinding& finding : claim.findings)
+        if (!finding.resolved && finding.severity == ReviewSeverity::BLOCKING)
+            reasons.push_back(finding.message);
+    if (reasons.empty() && has_lost_its_source(database, claim.id) &&
+        std::ranges::find(claim.findings, NO_EVIDENCE, &ReviewFinding::rule) != claim.findings.end())
+        reasons.emplace_back("Se apoyaba en una fuente retractada y no tiene otra.");
+    if (!reasons.empty())
+        throw AppError(ErrorCode::REVIEW_REQUIRED,
+                       "No se puede excluir: la frase sigue en el texto, con un problema que la bloquea.")
+            .with_detail(fmt::format("{}", fmt::join(reasons, " · ")))
+            .with_recovery("Cambia la frase, dale otra fuente o quítala del texto.");
 }
 
 void unlink(Claim& claim, const std::string& source_id)
@@ -90,6 +110,7 @@ Claim update_claim(AppContext& context, const ClaimUpdateArgs& args)
             if (is_other) {
                 std::erase_if(claim.findings, is_text_change);
                 set_unfound(transaction, claim.id);
+                forget_lost_source(transaction, claim.id);
                 remove_bare_twins(context, transaction, claim);
             }
         }
@@ -103,13 +124,17 @@ Claim update_claim(AppContext& context, const ClaimUpdateArgs& args)
 bool delete_claim(AppContext& context, const IdArg& args)
 {
     return context.database.write([&](Transaction& transaction) {
-        const auto claim = store::find<Claim>(transaction, args.id);
+        auto claim = store::find<Claim>(transaction, args.id);
         if (!claim)
             return false;
-        // Of one whose sentence is gone, nothing is left to exclude.
+        // Of one whose sentence is gone, or was never there, nothing is left to exclude.
         const auto owner = claim->piece_id ? claim->piece_id : claim->script_id;
-        if (owner && std::ranges::none_of(claim->findings, is_text_change))
+        if (owner && std::ranges::none_of(claim->findings, is_text_change) &&
+            !unfound_claims(transaction).contains(claim->id)) {
+            Judge(context, transaction).judge(*claim);
+            require_excludable(transaction, *claim);
             exclude_sentence(transaction, *owner, sentence_key(claim->text));
+        }
         return store::remove<Claim>(context, transaction, args.id);
     });
 }
@@ -152,7 +177,7 @@ Claim unlink_claim(AppContext& context, const ClaimUnlinkArgs& args)
 {
     return edit(context, args.claim_id, [&](Transaction& transaction, Claim& claim) {
         unlink(claim, args.source_id);
-        settle_link(transaction, claim.id, args.source_id);
+        remove_link(transaction, claim.id, args.source_id);
     });
 }
 

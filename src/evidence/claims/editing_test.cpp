@@ -131,4 +131,42 @@ TEST_F(ClaimEditingTest, AnAiOnlyProposes)
     EXPECT_TRUE(store::get<Claim>(context, claim.id).links.empty());
 }
 
+TEST_F(ClaimEditingTest, NothingIsExcludedThatIsWrongAndStillSaid)
+{
+    const std::string walking = "Caminar a diario reduce el riesgo de infarto.";
+    const std::string advice = "Consulta a tu médico de cabecera.";
+    const std::string abstract_text = "Adults who walk every day had fewer infarctions.";
+    SourceRecord source = save_source("Walking", abstract_text);
+    Script script = save_script({walking, advice}, {source.id});
+    const auto exclude = [&](const Claim& claim) { ask<bool>("evidence.claim_delete", {{"id", claim.id}}); };
+    const auto excluded = [&] {
+        return ask<std::vector<std::string>>("evidence.excluded_sentences", {{"script_id", script.id}});
+    };
+    auto claims = extract(script);
+    source.notices = {SourceNotice::RETRACTED};
+    store::save(context, source);
+    for (const Claim& claim : claims) {
+        EXPECT_EQ(failure_of([&] { exclude(claim); }).code, ErrorCode::REVIEW_REQUIRED);
+        // Without the study it is no better, whatever it is called.
+        unlink(claim, source);
+        ask<Claim>("evidence.claim_update", {{"id", claim.id}, {"patch", {{"kind", "OPINION"}}}});
+        EXPECT_EQ(failure_of([&] { exclude(claim); }).detail,
+                  "Se apoyaba en una fuente retractada y no tiene otra.");
+        EXPECT_EQ(store::get<Claim>(context, claim.id).status, ReviewStatus::EVIDENCIA_INSUFICIENTE);
+    }
+    EXPECT_TRUE(excluded().empty());
+
+    const SourceRecord other = save_source("More walking", abstract_text);
+    link(claims[0], other);
+    exclude(claims[0]);
+    EXPECT_EQ(excluded(), std::vector<std::string>{walking});
+    claims =
+        ask<std::vector<Claim>>("evidence.sentence_include", {{"script_id", script.id}, {"text", walking}});
+    EXPECT_TRUE(std::ranges::find(claims, walking, &Claim::text) != claims.end());
+    EXPECT_TRUE(excluded().empty());
+    // Other words are another claim, and one that is wrong goes with its sentence.
+    say(script, 1, "Ve al médico si algo te preocupa.");
+    EXPECT_EQ(texts(extract(script)), std::vector<std::string>{walking});
+}
+
 }

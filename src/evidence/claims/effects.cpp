@@ -26,12 +26,12 @@ constexpr std::string_view LESS[] = {
     "eased ",  "eases ",      "attenuat",    "menor ",   "menores ", "menos ",  "suppress",    "inhibit",
     "drop",    "descenso",    "bajo ",       "bajaron "};
 constexpr std::string_view MORE[] = {
-    "engord",  "gained ", "weight gain", "gana peso", "ganan ",    "aument",  "increment", "sube ",
-    "suben ",  "subir ",  "subio ",      "eleva",     "mayor ",    "alarga",  "prolong",   "provoc",
-    "causa ",  "causan ", "causar ",     "produce ",  "producen ", "duplica", "triplica",  "multiplic",
-    "mas ",    "caused ", "causes ",     "cause ",    "induce",    "increas", "rais",      "rose ",
-    "higher ", "more ",   "greater ",    "doubl",     "tripl",     "longer ", "empeor",    "worse",
-    "impair",  "dana ",   "danan "};
+    "transmit",  "contagia",  "engord",  "gained ", "weight gain", "gana peso", "ganan ",    "aument",
+    "increment", "sube ",     "suben ",  "subir ",  "subio ",      "eleva",     "mayor ",    "alarga",
+    "prolong",   "provoc",    "causa ",  "causan ", "causar ",     "produce ",  "producen ", "duplica",
+    "triplica",  "multiplic", "mas ",    "caused ", "causes ",     "cause ",    "induce",    "increas",
+    "rais",      "rose ",     "higher ", "more ",   "greater ",    "doubl",     "tripl",     "longer ",
+    "empeor",    "worse",     "impair",  "dana ",   "danan "};
 // Better, worse and useful: of a complaint there is less, of what people want there is more.
 constexpr std::string_view BETTER[] = {"mejor",    "improv",  "better ",  "cura ",  "curan ",
                                        "curar ",   "cure ",   "cured ",   "cures ", "eficaz",
@@ -43,6 +43,7 @@ constexpr std::string_view FAILS[] = {"ineficaz", "inutil", "ineffective", "usel
 constexpr std::string_view ANY_EFFECT[] = {
     "significant ", "significativ", "efecto",    "effect ", "effects ", "affect",      "diferencia",
     "difference",   "differ ",      "differed ", "influy",  "asocia",   "associated ", "evidence "};
+constexpr std::string_view TIED[] = {"associated with ", "linked to "};
 constexpr std::string_view SAME[] = {"similar", "comparable ", "parecid", "unchanged ", "did not change"};
 constexpr std::string_view WANTED[] = {
     "vida",    "vivir",    "life",    "surviv",    "superviv", "live",   "calidad",  "quality", "sleep",
@@ -108,7 +109,11 @@ public:
             const auto start = static_cast<std::size_t>(word.data() - text.data());
             const std::string_view between = std::string_view(marks).substr(end, start - end);
             words.push_back(word);
-            if (between.find_first_of(",;:.()") != between.npos || begins(words.size() - 1, CLAUSES))
+            // The point of "8.7" parts nothing.
+            const bool is_in_number = between.size() == 1 && text::is_digit(word.front()) && end > 0 &&
+                                      text::is_digit(marks[end - 1]);
+            if ((!is_in_number && between.find_first_of(",;:.()") != between.npos) ||
+                begins(words.size() - 1, CLAUSES))
                 ++clause;
             clauses.push_back(clause);
             end = start + word.size();
@@ -117,7 +122,9 @@ public:
 
     std::vector<SaidEffect> read()
     {
-        const bool hedged = is_hedged(text);
+        for (std::size_t at = 0; at < words.size(); ++at)
+            told_by_word.push_back(read_told(at));
+        std::optional<bool> hedged;
         bool is_denied = false;
         for (std::size_t at = 0; at < words.size(); ++at) {
             if (at > 0 && clauses[at] != clauses[at - 1])
@@ -147,11 +154,13 @@ public:
                 told = turned(*told);
             if (*told != Effect::NONE && has_less_of_cause(at))
                 told = turned(*told);
+            if (!hedged)
+                hedged = is_hedged(claims::FoldedSentence(text));
             const bool is_denial = is_denied && *told != Effect::NONE;
             said.push_back({.effect = is_denied ? Effect::NONE : *told,
                             .denied = is_denial ? told : std::nullopt,
                             .outcome = std::move(outcome),
-                            .is_hedged = hedged});
+                            .is_hedged = *hedged});
         }
         return std::move(said);
     }
@@ -171,7 +180,9 @@ private:
                });
     }
 
-    std::optional<Effect> told_at(std::size_t at) const
+    std::optional<Effect> told_at(std::size_t at) const { return told_by_word[at]; }
+
+    std::optional<Effect> read_told(std::size_t at) const
     {
         constexpr std::string_view NO_AMOUNTS[] = {
             "menores de ", "mayores de ", "menor de ",     "mayor de ",        "mayores de",
@@ -183,6 +194,10 @@ private:
             words[at] == "mas" && at > 0 && (begins(at - 1, LESS) || begins(at - 1, BETTER));
         if (begins(at, NO_AMOUNTS) || is_intensive)
             return std::nullopt;
+        // "associated with stroke" means more of it, "associated with fewer strokes" speaks for itself.
+        if (begins(at, TIED) && !begins(at + 2, LESS) && !begins(at + 2, MORE) && !begins(at + 3, LESS) &&
+            !begins(at + 3, MORE))
+            return Effect::WORSE;
         if (tells_quality(at))
             return begins(at, WORSE) ? Effect::WORSE : Effect::BETTER;
         // Most outcomes are complaints.
@@ -345,6 +360,7 @@ private:
     std::string text;
     std::vector<std::string_view> words;
     std::vector<std::size_t> clauses;
+    std::vector<std::optional<Effect>> told_by_word;
     std::vector<SaidEffect> said;
 };
 
@@ -361,9 +377,9 @@ std::vector<SaidEffect> effects_in(std::string_view sentence)
     return Reader(sentence).read();
 }
 
-bool is_hedged(std::string_view folded_sentence)
+bool is_hedged(const claims::FoldedSentence& sentence)
 {
-    return claims::FoldedSentence(folded_sentence).has(HEDGES);
+    return sentence.has(HEDGES);
 }
 
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "domain/claims/phrases.h"
+#include "evidence/claims/readings.h"
 #include "evidence/claims/rules.h"
 
 // The rules by which claims are judged. Only apply_rules() asks here.
@@ -13,7 +14,8 @@ using claims::Phrases;
 struct Examination {
     const Claim& claim;
     const Evidence& evidence;
-    const FoldedSentence sentence;
+    const std::shared_ptr<const Reading> reading;
+    const FoldedSentence& sentence;
     // Those of its sources that back it and exist, in the order of its links.
     std::vector<const KnownSource*> supporting;
     // Of these, those of which more than the title is known.
@@ -32,8 +34,6 @@ struct Examination {
 };
 
 bool backs(const ClaimLink& link);
-// The numbers of a claim that a source has to tell too.
-std::vector<Figure> figures_to_check(std::string_view claim);
 
 void check_links(Examination& examination);
 void check_figures(Examination& examination);

@@ -2,6 +2,7 @@
 
 #include "core/store/store.h"
 #include "core/time.h"
+#include "evidence/claims/decisions.h"
 
 namespace vellamor::evidence
 {
@@ -56,6 +57,7 @@ void Judge::read_evidence(const Claim& claim)
             if (auto span = store::find<EvidenceSpan>(transaction, *link.evidence_span_id))
                 evidence.spans.emplace(*link.evidence_span_id, *std::move(span));
     }
+    evidence.has_lost_its_source = has_lost_its_source(transaction, claim.id);
     evidence.confirmed_fingerprint = transaction.query_first<std::string>(
         "SELECT fingerprint FROM evidence_claim_confirmations WHERE claim_id = ?", claim.id);
 }

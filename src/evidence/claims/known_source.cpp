@@ -23,7 +23,14 @@ namespace
 constexpr double TOLERANCE = 1e-9;
 
 // Looked for in a folded sentence.
-constexpr std::string_view NULL_RESULTS[] = {"no significant difference",
+constexpr std::string_view NULL_RESULTS[] = {"sin diferencias significativas",
+                                             "no hubo diferencias",
+                                             "no se encontraron diferencias",
+                                             "no se observaron diferencias",
+                                             "no redujo",
+                                             "no mejoro",
+                                             "no fue significativ",
+                                             "no significant difference",
                                              "not significantly",
                                              "did not reduce",
                                              "did not improve",
@@ -38,18 +45,25 @@ constexpr std::string_view NULL_RESULTS[] = {"no significant difference",
                                              "non significant",
                                              "no significant causal"};
 // All others in its words alone.
-constexpr std::string_view ANIMALS[] = {" mice ",   " mouse ",     " rats ",        " rat model",
-                                        " murine ", " zebrafish ", " animal model", " rodent"};
-constexpr std::string_view CELLS[] = {" in vitro ", " cell line"};
+constexpr std::string_view ANIMALS[] = {
+    " ratones ", " raton ",    " ratas ",  " roedores ",  " modelo animal", " mice ", " mouse ",
+    " rats ",    " rat model", " murine ", " zebrafish ", " animal model",  " rodent"};
+constexpr std::string_view CELLS[] = {" lineas celulares ", " linea celular ", " celulas en cultivo ",
+                                      " in vitro ", " cell line"};
 // Mice are randomized too.
-constexpr std::string_view PEOPLE[] = {"patients",    "participants", "women",        " men ",
-                                       "children",    "adults",       "volunteers",   "cohort",
-                                       "individuals", "infants",      "subjects with"};
+constexpr std::string_view PEOPLE[] = {
+    "pacientes", "participantes", "mujeres",    " hombres ", " ninos ",      "adultos", "voluntari",
+    "cohorte",   "individuos",    " personas ", "patients",  "participants", "women",   " men ",
+    "children",  "adults",        "volunteers", "cohort",    "individuals",  "infants", "subjects with"};
 constexpr std::string_view CHILDREN[] = {
-    "child", "pediatric", "paediatric", "infant",       "adolescen", "neonat", "newborn", "boys",     "fetal",
-    "fetus", "foetal",    "foetus",     "birth weight", "girls",     "baby",   "babies",  "offspring"};
-constexpr std::string_view PREGNANCY[] = {"pregnan", "gestation", "antenatal", "prenatal", "maternal"};
-constexpr std::string_view OLDER_PEOPLE[] = {"older", "elderly", "aged 65", "geriatric", "dementia"};
+    " nino",      " nina",  "pediatr",      "lactante", "escolares", "recien nacid", "child",    "pediatric",
+    "paediatric", "infant", "adolescen",    "neonat",   "newborn",   "boys",         "fetal",    "fetus",
+    "foetal",     "foetus", "birth weight", "girls",    "baby",      "babies",       "offspring"};
+constexpr std::string_view PREGNANCY[] = {"embaraz",   "gestante", "pregnan", "gestation",
+                                          "antenatal", "prenatal", "maternal"};
+constexpr std::string_view OLDER_PEOPLE[] = {
+    "personas mayores", "mayores de 6", "mayores de 7", "ancian",  "edad avanzada", "aged 6",    "aged 7",
+    "aged 8",           "residencias",  "older",        "elderly", "aged 65",       "geriatric", "dementia"};
 
 bool holds(std::string_view text, Phrases phrases)
 {
@@ -160,7 +174,8 @@ KnownSource::KnownSource(SourceRecord source, SourceTexts source_texts, std::str
     if (texts.fulltext)
         fulltext_figures.add(*texts.fulltext, language == TextLanguage::ENGLISH);
     ratios = find_ratios(text);
-    speaks_of_relative = occurs_in(words, "relative");
+    speaks_of_relative =
+        occurs_in(words, "relative") || occurs_in(words, "relativo") || occurs_in(words, "relativa");
 
     std::vector<std::string_view> said;
     std::ranges::copy_if(NULL_RESULTS, std::back_inserter(said),

@@ -133,8 +133,10 @@ void check_links(Examination& examination)
                 examination.readable.push_back(&source);
         }
     }
+    // To call it an opinion now would only hide what has happened.
     if (examination.supporting.empty() &&
-        (examination.claim.kind == ClaimKind::FACTUAL || examination.claim.kind == ClaimKind::RECOMMENDATION))
+        (examination.claim.kind == ClaimKind::FACTUAL ||
+         examination.claim.kind == ClaimKind::RECOMMENDATION || examination.evidence.has_lost_its_source))
         examination.report(NO_EVIDENCE, REVIEW, "Esta afirmación no tiene ninguna fuente que la respalde.",
                            "Enlaza una fuente real (DOI/PMID) o preséntala como opinión.");
 }

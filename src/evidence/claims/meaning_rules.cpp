@@ -18,7 +18,9 @@ constexpr std::string_view EFFECTS[] = {"mejora",  "reduce",   "disminuye", "aum
 constexpr std::string_view NEGATIONS[] = {"no ", "ni ", "sin ", "ningun"};
 constexpr std::string_view PEOPLE[] = {"paciente", "persona", "humano",  "mujer", "hombre",
                                        "nino",     "adulto",  "mayores", "gente"};
-constexpr std::string_view PRECLINICAL[] = {"raton", "rata", "animal", "in vitro", "celula"};
+constexpr std::string_view PRECLINICAL[] = {"laboratorio", "roedor", "tubo de ensayo", "raton",
+                                            "rata",        "animal", "in vitro",       "celula"};
+constexpr std::string_view CELLS[] = {"celula"};
 constexpr std::string_view CHILDREN[] = {"ninos",    "ninas",        "pediatric",
                                          "infantil", "adolescentes", "lactantes"};
 constexpr std::string_view PREGNANCY[] = {"embarazadas", "embarazo", "gestantes"};
@@ -60,9 +62,9 @@ struct Answer {
     const KnownSource* null_result = nullptr;
 };
 
-Answer answer_to(const Examination& examination, const SaidEffect& claimed)
+Answer answer_to(const Examination& examination, const ClaimedEffect& effect)
 {
-    const auto outcome = terms_of(claimed.outcome);
+    const auto& [claimed, outcome] = effect;
     Answer answer;
     for (const KnownSource* source : examination.readable) {
         // "There was no significant difference" speaks of every outcome, unless there is one elsewhere.
@@ -71,7 +73,7 @@ Answer answer_to(const Examination& examination, const SaidEffect& claimed)
         });
         for (const KnownSource::Result& result : source->results) {
             const bool is_null = result.said.effect == Effect::NONE;
-            const bool is_general = is_null && result.said.outcome.empty() && !has_effects;
+            const bool is_general = is_null && !has_effects;
             if (result.outcome.count(outcome) == 0 && !is_general)
                 continue;
             if (bears_out(result.said, claimed))
@@ -83,14 +85,14 @@ Answer answer_to(const Examination& examination, const SaidEffect& claimed)
     return answer;
 }
 
-void check_effect(Examination& examination, const std::vector<Term>& terms)
+void check_effect(Examination& examination)
 {
     constexpr std::size_t FEWEST_TERMS = 2;
     const FoldedSentence& sentence = examination.sentence;
     const KnownSource* null_result = nullptr;
     const KnownSource* opposite = nullptr;
     bool agrees = false;
-    for (const SaidEffect& claimed : effects_in(examination.claim.text)) {
+    for (const ClaimedEffect& claimed : examination.reading->effects) {
         const Answer answer = answer_to(examination, claimed);
         agrees |= answer.agrees;
         if (answer.agrees)
@@ -103,7 +105,7 @@ void check_effect(Examination& examination, const std::vector<Term>& terms)
     if (!agrees && !null_result && sentence.has(EFFECTS) && !sentence.has(NEGATIONS))
         for (const KnownSource* source : examination.readable)
             if (std::ranges::any_of(source->null_results, [&](const Passage& passage) {
-                    return passage.count(terms) >= FEWEST_TERMS;
+                    return passage.count(examination.reading->terms) >= FEWEST_TERMS;
                 }))
                 null_result = source;
     if (null_result)
@@ -126,12 +128,13 @@ void check_meaning(Examination& examination)
 {
     if (examination.readable.empty())
         return;
-    const auto terms = terms_of(examination.claim.text);
-    check_effect(examination, terms);
+    const std::vector<Term>& terms = examination.reading->terms;
+    check_effect(examination);
 
     const FoldedSentence& sentence = examination.sentence;
     if (std::ranges::all_of(examination.readable, &KnownSource::is_preclinical) &&
-        (sentence.has(PEOPLE) || !sentence.has(PRECLINICAL)))
+        // "células de pacientes" are cells.
+        ((sentence.has(PEOPLE) && !sentence.has(CELLS)) || !sentence.has(PRECLINICAL)))
         examination.report(
             "EXTRAPOLATION", REVIEW, "La fuente es un estudio en animales o in vitro y la frase no lo dice.",
             "Indica que son datos preclínicos y no los traslades a personas.", examination.readable.front());

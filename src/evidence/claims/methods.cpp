@@ -2,6 +2,7 @@
 
 #include "evidence/claims/confirming.h"
 #include "evidence/claims/editing.h"
+#include "evidence/claims/exclusions.h"
 #include "evidence/claims/proposals.h"
 #include "evidence/claims/runs.h"
 
@@ -17,6 +18,8 @@ void register_claims(AppContext& context, Router& router)
     router.add("evidence.claim_update", update_claim);
     router.add("evidence.claim_delete", delete_claim);
     router.add("evidence.claim_places", places_of_claim);
+    router.add("evidence.excluded_sentences", list_excluded);
+    router.add("evidence.sentence_include", include_again);
     router.add("evidence.claim_link", link_claim);
     router.add("evidence.claim_unlink", unlink_claim);
     router.add("evidence.claim_confirm", confirm_claim);

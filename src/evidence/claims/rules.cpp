@@ -112,7 +112,6 @@ bool quotes_from(const Examination& examination, std::initializer_list<SpanLocat
 
 ValidationLevel level_of(const Examination& examination)
 {
-    const auto figures = figures_to_check(examination.claim.text);
     const auto& supporting = examination.supporting;
     if (std::ranges::none_of(supporting, [](const KnownSource* source) {
             return source->record.validation_status == SourceValidationStatus::VALIDATED;
@@ -120,13 +119,14 @@ ValidationLevel level_of(const Examination& examination)
         return ValidationLevel::NONE;
     const bool is_in_fulltext =
         examination.figures_confirmed && std::ranges::any_of(supporting, [&](const KnownSource* source) {
-            return std::ranges::all_of(
-                figures, [&](const Figure& figure) { return source->fulltext_figures.has(figure); });
+            return std::ranges::all_of(examination.reading->figures, [&](const Figure& figure) {
+                return source->fulltext_figures.has(figure);
+            });
         });
     if (is_in_fulltext || quotes_from(examination, {SpanLocation::FULL_TEXT}))
         return ValidationLevel::FULL_TEXT;
     if (quotes_from(examination, {SpanLocation::TITLE, SpanLocation::ABSTRACT}) ||
-        ((examination.figures_confirmed || figures.empty()) && examination.shares_terms))
+        ((examination.figures_confirmed || examination.reading->figures.empty()) && examination.shares_terms))
         return ValidationLevel::TITLE_ABSTRACT;
     return ValidationLevel::EXISTENCE_METADATA;
 }
@@ -143,7 +143,7 @@ EvidenceType type_of(const Claim& claim, const Evidence& evidence)
 }
 
 Examination::Examination(const Claim& claim, const Evidence& evidence)
-    : claim(claim), evidence(evidence), sentence(claim.text)
+    : claim(claim), evidence(evidence), reading(read_claim(claim.text)), sentence(reading->sentence)
 {
 }
 

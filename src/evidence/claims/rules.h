@@ -16,6 +16,8 @@ struct Evidence {
     std::map<std::string, KnownSource> sources;
     std::map<std::string, EvidenceSpan> spans;
     std::vector<ConflictDisclosure> disclosures;
+    // It rested on a retracted one, which somebody has taken off.
+    bool has_lost_its_source = false;
     // Of the claim as somebody confirmed it.
     std::optional<std::string> confirmed_fingerprint;
 };

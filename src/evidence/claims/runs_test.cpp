@@ -221,6 +221,34 @@ TEST_F(ClaimRunsTest, ARecordingTakesOverWhatTheScriptHasProved)
     EXPECT_EQ(texts(extract(script)), (Texts{WALKING, SLEEPING}));
 }
 
+TEST_F(ClaimRunsTest, WhatWasSaidWithoutFullStopsIsDividedAtPauses)
+{
+    const std::string first = "la sal sube la tensión arterial";
+    const std::string second = "los antibióticos no curan la gripe";
+    const auto pause = [&] {
+        TimecodedTranscript transcript = transcript_of({first + " " + second});
+        for (std::size_t word = 6; word < transcript.segments[0].words.size(); ++word) {
+            transcript.segments[0].words[word].start_ns += 500'000'000;
+            transcript.segments[0].words[word].end_ns += 500'000'000;
+        }
+        store::save(context, transcript);
+    };
+    ContentPiece piece = save_piece({}, {first + " " + second});
+    const auto whole = extract(piece);
+    ASSERT_EQ(texts(whole), Texts{first + " " + second});
+    // Now it's known that he paused there, as a later version divides what an earlier one took whole.
+    pause();
+    const auto parts = extract(piece);
+    ASSERT_EQ(texts(parts), (Texts{first, second}));
+    EXPECT_EQ(parts[0].media_time_range->end_ns, 3'000'000'000);
+    EXPECT_EQ(parts[1].media_time_range->start_ns, 3'500'000'000);
+
+    store::save(context, transcript_of({first + " " + second}));
+    link(extract(piece).at(0), save_source("Salt", "Salt."));
+    pause();
+    EXPECT_EQ(texts(extract(piece)), Texts{first + " " + second});
+}
+
 TEST_F(ClaimRunsTest, EachSentenceTakesItsOwnEvidenceAlong)
 {
     const std::string dancing = "Bailar mejora el equilibrio.";

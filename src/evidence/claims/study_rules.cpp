@@ -96,10 +96,9 @@ const Term* unmentioned(const Examination& examination, const std::vector<Term>&
 // What is claimed to help or to harm, and whom or what: the source has to speak of both.
 void check_subjects(Examination& examination)
 {
-    if (effects_in(examination.claim.text).empty())
+    if (examination.reading->effects.empty())
         return;
-    const auto terms = terms_of(examination.claim.text);
-    if (const Term* const missing = unmentioned(examination, terms))
+    if (const Term* const missing = unmentioned(examination, examination.reading->terms))
         examination.report(
             "OUTCOME_NOT_STUDIED", REVIEW,
             fmt::format("La frase habla de «{}», y el texto disponible de la fuente no lo menciona.",
@@ -167,7 +166,7 @@ Passage read_passage(std::string_view text)
 void check_certainty(Examination& examination)
 {
     // Who says so in the claim has done his duty.
-    if (is_hedged(examination.claim.text))
+    if (examination.reading->is_hedged)
         return;
     if (std::ranges::all_of(examination.readable,
                             [](const KnownSource* source) { return !source->reservation.empty(); })) {
@@ -177,8 +176,7 @@ void check_certainty(Examination& examination)
     }
     // All that it says of the same outcome, it says with a "may".
     const KnownSource* hedging = nullptr;
-    for (const SaidEffect& claimed : effects_in(examination.claim.text)) {
-        const auto outcome = terms_of(claimed.outcome);
+    for (const auto& [claimed, outcome] : examination.reading->effects)
         for (const KnownSource* source : examination.readable)
             for (const KnownSource::Result& result : source->results)
                 if (bears_out(result.said, claimed) && result.outcome.count(outcome) > 0) {
@@ -186,7 +184,6 @@ void check_certainty(Examination& examination)
                         return;
                     hedging = source;
                 }
-    }
     if (hedging)
         report_tentative(examination, "", hedging);
 }
@@ -194,14 +191,16 @@ void check_certainty(Examination& examination)
 // What harms some may be said of all; what helps them may not.
 bool claims_help(const Examination& examination)
 {
-    return std::ranges::any_of(effects_in(examination.claim.text),
-                               [](const SaidEffect& said) { return said.effect == Effect::BETTER; });
+    return std::ranges::any_of(examination.reading->effects, [](const ClaimedEffect& claimed) {
+        return claimed.said.effect == Effect::BETTER;
+    });
 }
 
-void check_condition(Examination& examination, const std::vector<Term>& terms)
+void check_condition(Examination& examination)
 {
     const auto is_narrower = [&](const KnownSource* source) {
-        return !source->condition.empty() && read_passage(source->condition).count(terms) == 0;
+        return !source->condition.empty() &&
+               read_passage(source->condition).count(examination.reading->terms) == 0;
     };
     if (claims_help(examination) && std::ranges::all_of(examination.readable, is_narrower))
         report_narrower(examination, examination.readable.front()->condition, examination.readable.front());
@@ -209,7 +208,7 @@ void check_condition(Examination& examination, const std::vector<Term>& terms)
 
 void check_drugs(Examination& examination)
 {
-    for (const std::string& drug : claims::drugs_in(claims::folded(examination.claim.text)))
+    for (const std::string& drug : claims::drugs_in(examination.reading->folded_text))
         if (std::ranges::none_of(examination.readable, [&](const KnownSource* source) {
                 return claims::is_among(drug, source->drugs) ||
                        source->passage.mentions({drug, stem_key(drug), {}});
@@ -219,28 +218,28 @@ void check_drugs(Examination& examination)
         }
 }
 
-bool shares_figure(std::string_view claim, std::string_view quote)
+bool shares_figure(const std::vector<Figure>& figures, std::string_view quote)
 {
     const auto told = find_figures(quote, true);
-    return std::ranges::any_of(figures_to_check(claim), [&](const Figure& figure) {
+    return std::ranges::any_of(figures, [&](const Figure& figure) {
         return std::ranges::find(told, figure.value, &Figure::value) != told.end();
     });
 }
 
 // Somebody has chosen this passage to speak for the sentence, so it is read by itself too.
-void check_passage(Examination& examination, const std::string& quote, const KnownSource& source,
-                   const std::vector<Term>& terms)
+void check_passage(Examination& examination, const std::string& quote, const KnownSource& source)
 {
-    const std::string& claim = examination.claim.text;
-    if (!terms.empty() && read_passage(quote).count(terms) == 0 && !shares_figure(claim, quote)) {
+    const std::vector<Term>& terms = examination.reading->terms;
+    if (!terms.empty() && read_passage(quote).count(terms) == 0 &&
+        !shares_figure(examination.reading->figures, quote)) {
         examination.report("PASSAGE_OF_SOMETHING_ELSE", REVIEW,
                            "El extracto enlazado no habla de lo que dice la frase.",
                            "Selecciona el pasaje de la fuente que respalda la frase.", &source);
         return;
     }
     const std::string reservation = reservation_of(quote);
-    if (!is_reported(examination, TENTATIVE) && !is_hedged(claim) &&
-        (!reservation.empty() || is_hedged(quote)))
+    if (!is_reported(examination, TENTATIVE) && !examination.reading->is_hedged &&
+        (!reservation.empty() || is_hedged(FoldedSentence(quote))))
         report_tentative(examination, reservation, &source);
     const std::string condition = condition_of(quote);
     if (!is_reported(examination, NARROWER) && claims_help(examination) && !condition.empty() &&
@@ -248,14 +247,14 @@ void check_passage(Examination& examination, const std::string& quote, const Kno
         report_narrower(examination, condition, &source);
 }
 
-void check_passages(Examination& examination, const std::vector<Term>& terms)
+void check_passages(Examination& examination)
 {
     for (const ClaimLink& link : examination.claim.links) {
         const auto span = examination.evidence.spans.find(link.evidence_span_id.value_or(""));
         const auto source = examination.evidence.sources.find(link.source_id);
         if (backs(link) && span != examination.evidence.spans.end() &&
             source != examination.evidence.sources.end())
-            check_passage(examination, span->second.quote, source->second, terms);
+            check_passage(examination, span->second.quote, source->second);
     }
 }
 
@@ -263,12 +262,11 @@ void check_passages(Examination& examination, const std::vector<Term>& terms)
 
 void check_study(Examination& examination)
 {
-    const auto terms = terms_of(examination.claim.text);
     check_outcomes(examination);
     check_certainty(examination);
-    check_condition(examination, terms);
+    check_condition(examination);
     check_drugs(examination);
-    check_passages(examination, terms);
+    check_passages(examination);
 }
 
 }

@@ -1,6 +1,7 @@
 #include "evidence/claims/examination.h"
 
 #include "core/text.h"
+#include "evidence/review/interests.h"
 
 #include <algorithm>
 
@@ -74,11 +75,11 @@ void check_cause(Examination& examination)
     };
     const FoldedSentence& sentence = examination.sentence;
     // Who says that something has no effect speaks of no cause.
-    const auto effects = effects_in(examination.claim.text);
-    const bool denies = !effects.empty() && std::ranges::all_of(effects, [](const SaidEffect& said) {
-        return said.effect == Effect::NONE;
-    });
-    if (!examination.supporting.empty() && !denies && !is_hedged(examination.claim.text) &&
+    const bool denies = !examination.reading->effects.empty() &&
+                        std::ranges::all_of(examination.reading->effects, [](const ClaimedEffect& claimed) {
+                            return claimed.said.effect == Effect::NONE;
+                        });
+    if (!examination.supporting.empty() && !denies && !examination.reading->is_hedged &&
         sentence.has(CAUSES) && (!sentence.has(ASSOCIATION) || sentence.has(STRONG_CAUSES)) &&
         std::ranges::none_of(examination.supporting, may_show_cause))
         examination.report(
@@ -110,15 +111,18 @@ void check_wording(Examination& examination)
 
 void check_interests(Examination& examination)
 {
+    const InterestSearch sentence(examination.claim.text);
     for (const ConflictDisclosure& interest : examination.evidence.disclosures) {
         std::string named;
         for (const auto* names : {&interest.products, &interest.topics})
             for (const std::string& name : *names)
                 named += name + "\n";
         const auto terms = key_terms(folded(named));
+        // When it is named outright, the review asks about it once for the whole piece.
         if (examination.sentence.has(std::vector<std::string_view>(terms.begin(), terms.end())))
             examination.report(
-                interest.sponsored_content ? "SPONSORED_CONTENT" : "COI_DISCLOSURE_REQUIRED", REVIEW,
+                interest.sponsored_content ? "SPONSORED_CONTENT" : "COI_DISCLOSURE_REQUIRED",
+                sentence.concerns(interest) ? INFO : REVIEW,
                 fmt::format("Tienes un conflicto de intereses declarado con {} relacionado con esta frase.",
                             interest.entity),
                 fmt::format("Asegúrate de que la pieza muestra la declaración: «{}».", interest.statement));

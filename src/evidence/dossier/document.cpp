@@ -2,6 +2,7 @@
 
 #include "core/text.h"
 #include "core/version.h"
+#include "evidence/claims/exclusions.h"
 #include "evidence/labels.h"
 #include "evidence/references/references.h"
 #include "evidence/review/clearance.h"
@@ -95,6 +96,13 @@ private:
             add(BODY, "No se han registrado afirmaciones verificables en esta pieza.");
         for (std::size_t index = 0; index < claims.size(); ++index)
             write_claim(index + 1, claims[index]);
+        const auto excluded = excluded_sentences(database, reviewed.content.piece, reviewed.decks);
+        if (excluded.empty())
+            return;
+        add(HEADING, fmt::format("Frases excluidas de la revisión ({})", excluded.size()));
+        add(NOTE, "La persona que revisa ha decidido que no afirman nada que haya que respaldar.");
+        for (const std::string& sentence : excluded)
+            add(BODY, "• " + sentence);
     }
 
     void write_claim(std::size_t number, const Claim& claim)
@@ -149,7 +157,7 @@ private:
     void write_interests()
     {
         add(HEADING, "Conflictos de intereses");
-        const auto statements = companions_of(database, reviewed).coi_statements;
+        const auto statements = companions_of(reviewed).coi_statements;
         if (statements.empty())
             add(BODY,
                 "No hay declaraciones de conflicto de intereses aplicables registradas para esta pieza.");

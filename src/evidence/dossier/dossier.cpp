@@ -4,6 +4,7 @@
 #include "domain/projects.h"
 #include "evidence/dossier/document.h"
 #include "evidence/references/references.h"
+#include "evidence/review/piece_findings.h"
 
 namespace vellamor::evidence
 {
@@ -18,6 +19,19 @@ std::filesystem::path folder_of(AppContext& context, const ContentPiece& piece)
     const auto folder = projects::folder_of(projects::get(context, piece.project_id)) / "documentos" /
                         fitting_file_name("Dossier " + projects::folder_name(piece.title), ending);
     return context.folders.authorize_path(folder);
+}
+
+// It is for others. All else that was found is what it is there to tell.
+void require_no_patient(const PieceReview& review)
+{
+    if (std::ranges::any_of(review.piece_findings, [](const ReviewFinding& finding) {
+            return !finding.resolved && is_personal_data(finding);
+        }))
+        throw AppError(
+            ErrorCode::PRIVACY_BLOCKED,
+            "El dossier no se puede exportar: hay posibles datos personales sin decidir en la pieza.")
+            .with_recovery(
+                "Decide cada uno en «Posibles datos personales en esta pieza» y vuelve a exportar.");
 }
 
 std::string_view file_name(DossierFormat format)
@@ -38,6 +52,7 @@ DossierExportResult export_dossier(const SigningKeys& keys, const DossierExportA
     formats.erase(std::ranges::unique(formats).begin(), formats.end());
     const auto folder = folder_of(context, read_content(context, args.piece_id).piece);
     const Reviewed reviewed = review_now(keys, args.piece_id, ClaimsWork::JUDGE);
+    require_no_patient(reviewed.result);
     const std::vector<DossierBlock> blocks = dossier_blocks(context, reviewed);
     std::vector<SourceRecord> sources;
     for (const auto& [id, source] : reviewed.sources)

@@ -83,7 +83,7 @@ public:
 
     CompanionReferences companion_references(const std::string& piece_id) override
     {
-        return companions_of(keys->context, review_now(*keys, piece_id, ClaimsWork::JUDGE));
+        return companions_of(review_now(*keys, piece_id, ClaimsWork::JUDGE));
     }
 
 private:
@@ -97,13 +97,10 @@ void offer_clearance(const std::shared_ptr<const SigningKeys>& keys)
     keys->context.services.provide<EvidenceExportHooks>(std::make_shared<Clearance>(keys));
 }
 
-CompanionReferences companions_of(Queries& database, const Reviewed& reviewed)
+CompanionReferences companions_of(const Reviewed& reviewed)
 {
     CompanionReferences companions = {
-        .references = {},
-        .coi_statements =
-            coi_statements(reviewed.interests, text_of_piece(database, reviewed.content, reviewed.decks)),
-        .limitations = reviewed.result.limitations};
+        .references = {}, .coi_statements = reviewed.statements, .limitations = reviewed.result.limitations};
     for (const auto& [id, source] : reviewed.sources)
         if (source.validation_status != SourceValidationStatus::NOT_FOUND &&
             source.validation_status != SourceValidationStatus::MISMATCH)

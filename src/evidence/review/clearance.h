@@ -9,6 +9,6 @@ namespace vellamor::evidence
 // To all that let pieces leave. They ask by review_clearance().
 void offer_clearance(const std::shared_ptr<const SigningKeys>& keys);
 
-CompanionReferences companions_of(Queries& database, const Reviewed& reviewed);
+CompanionReferences companions_of(const Reviewed& reviewed);
 
 }

@@ -1,13 +1,19 @@
 #include "evidence/review/content.h"
 
+#include "core/text.h"
+#include "domain/pieces.h"
 #include "domain/records/sources.h"
 #include "domain/sessions/transcripts.h"
+#include "domain/spoken_words.h"
 #include "domain/timeline/reading.h"
 #include "domain/timeline/texts.h"
 #include "evidence/review/interests.h"
 
 namespace vellamor::evidence
 {
+
+// As long as any recording.
+static constexpr std::int64_t LAST = std::numeric_limits<std::int64_t>::max() / 4;
 
 PieceContent read_content(Queries& database, const std::string& piece_id)
 {
@@ -19,29 +25,80 @@ PieceContent read_content(Queries& database, const std::string& piece_id)
     return content;
 }
 
-std::vector<LeavingText> leaving_texts(Queries& database, const PieceContent& content,
-                                       const std::vector<DeckText>& decks)
+// Puts parts together and knows where each begins.
+class Parts
 {
-    const auto& [piece, script, edl] = content;
-    // Files get their names from it, those of a video from that of its edit.
-    std::vector<LeavingText> texts = {{{"piece", piece.id}, piece.title}};
-    if (edl && edl->title != piece.title)
-        texts[0].text += "\n" + edl->title;
-    // References and declared interests go along. What a literature service knows is public; what the author
-    // has typed may name anybody.
+public:
+    explicit Parts(ScanSubject subject) { text.subject = std::move(subject); }
+
+    void add(std::string_view words, LeavingPlace place, char between = '\n')
+    {
+        if (!text.text.empty()) {
+            text.text += between;
+            ++length;
+        }
+        place.start = length;
+        text.places.push_back(std::move(place));
+        text.text += words;
+        length += text::length(words);
+    }
+
+    LeavingText text;
+
+private:
+    std::size_t length = 0;
+};
+
+// Files get their names from the title. References and declared interests go along: what a literature service
+// knows is public, but what the author has typed may name anybody.
+static LeavingText side_texts(Queries& database, const PieceContent& content,
+                              const std::vector<DeckText>& decks)
+{
+    const ContentPiece& piece = content.piece;
+    Parts parts({"piece", piece.id});
+    parts.add(piece.title, {.part = LeavingPart::TITLE});
     for (const std::string& id :
          sources_of_piece(content, store::list_by<Claim>(database, "piece_id", piece.id), decks))
         if (const auto source = store::find<SourceRecord>(database, id);
             source && source->provider == SourceProvider::MANUAL)
-            texts[0].text += fmt::format("\n{}\n{}", source->title, source->journal.value_or(""));
-    if (const auto interests = declared_interests(database); !interests.empty())
-        for (const std::string& statement :
-             coi_statements(interests, text_of_piece(database, content, decks)))
-            texts[0].text += "\n" + statement;
+            parts.add(fmt::format("{}\n{}", source->title, source->journal.value_or("")),
+                      {.part = LeavingPart::REFERENCE, .id = id});
+    if (const auto interests = declared_interests(database); !interests.empty()) {
+        const InterestSearch search(text_of_piece(database, content, decks));
+        for (const ConflictDisclosure& interest : interests)
+            if (search.concerns(interest))
+                parts.add(statement_of(interest), {.part = LeavingPart::INTEREST, .id = interest.id});
+    }
+    return std::move(parts.text);
+}
+
+// By the words of the transcript, which may be heard though no subtitle shows them.
+static LeavingText speech(Queries& database, const PieceContent& content)
+{
+    Parts parts({std::string(SPEECH), content.piece.id});
+    const auto transcript = sessions::latest_transcript(database, *content.piece.session_id);
+    if (!transcript)
+        return std::move(parts.text);
+    const auto stretches = content.edl ? timeline::audible_stretches(*content.edl)
+                                       : std::vector<timeline::Stretch>{{{0, LAST}, {0, LAST}}};
+    for (const TranscriptSegment& segment : transcript->segments)
+        for (const SpokenWord& word : words_in_piece(stretches, segment))
+            parts.add(text::trim(word.text),
+                      {.part = LeavingPart::SPEECH, .id = {}, .at_ns = word.piece.start_ns}, ' ');
+    return std::move(parts.text);
+}
+
+std::vector<LeavingText> leaving_texts(Queries& database, const PieceContent& content,
+                                       const std::vector<DeckText>& decks)
+{
+    const auto& [piece, script, edl] = content;
+    std::vector<LeavingText> texts = {side_texts(database, content, decks)};
+    if (piece.session_id && pieces::is_video(piece.kind))
+        texts.push_back(speech(database, content));
     if (script)
-        texts.push_back({{"script", script->id}, text_without_notes(*script)});
+        texts.push_back({{"script", script->id}, text_without_notes(*script), {}});
     if (edl)
-        texts.push_back({{"edl", edl->id}, timeline::texts_in_picture(*edl)});
+        texts.push_back({{"edl", edl->id}, timeline::texts_in_picture(*edl), {}});
     return texts;
 }
 
@@ -59,7 +116,7 @@ std::string text_of_piece(Queries& database, const PieceContent& content, const 
     }
     if (content.script)
         add(plain_text(*content.script));
-    if (content.piece.session_id)
+    if (content.piece.session_id && pieces::is_video(content.piece.kind))
         if (const auto transcript = sessions::latest_transcript(database, *content.piece.session_id))
             for (const TranscriptSegment& segment : transcript->segments)
                 add(segment.text);

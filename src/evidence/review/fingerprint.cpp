@@ -56,7 +56,7 @@ std::string claim_row(const Claim& claim)
 
 std::string first_fingerprint(const SignedContent& content)
 {
-    const auto& [piece, script, edl, claims, piece_findings, decks] = content;
+    const auto& [piece, script, edl, claims, piece_findings, decks, statements] = content;
     std::vector<std::string> claim_rows;
     std::ranges::transform(claims, std::back_inserter(claim_rows), claim_row);
     std::ranges::sort(claim_rows);
@@ -76,14 +76,27 @@ std::string first_fingerprint(const SignedContent& content)
     return text + "]";
 }
 
+// Behind all that older signatures cover.
+static std::string with_more(std::string text, std::string_view name, const std::vector<std::string>& rows)
+{
+    if (rows.empty())
+        return text;
+    text.pop_back();
+    return text + fmt::format(",{{\"{}\":[{}]}}]", name, fmt::join(rows, ","));
+}
+
+std::string fingerprint_without_statements(const SignedContent& content)
+{
+    return with_more(first_fingerprint(content), "units", unit_rows(content.piece, content.script));
+}
+
 std::string content_fingerprint(const SignedContent& content)
 {
-    std::string text = first_fingerprint(content);
-    if (const auto units = unit_rows(content.piece, content.script); !units.empty()) {
-        text.pop_back();
-        text += fmt::format(",{{\"units\":[{}]}}]", fmt::join(units, ","));
-    }
-    return text;
+    std::vector<std::string> statements;
+    for (const std::string& statement : content.statements)
+        statements.push_back(to_json(statement));
+    std::ranges::sort(statements);
+    return with_more(fingerprint_without_statements(content), "interests", statements);
 }
 
 }

@@ -16,11 +16,15 @@ struct SignedContent {
     const std::vector<Claim>& claims;
     const std::vector<ReviewFinding>& piece_findings;
     const std::vector<DeckText>& decks;
+    // What goes along of the author's interests.
+    const std::vector<std::string>& statements;
 };
 
 // If a single byte of this text changes, every signature falls.
 std::string content_fingerprint(const SignedContent& content);
-// The same without the units of a publication, as it was signed at first. Those signatures still hold.
+// Signatures that were made before it grew still hold: the same without declared interests, and also without
+// the units of a publication, as it was at first.
+std::string fingerprint_without_statements(const SignedContent& content);
 std::string first_fingerprint(const SignedContent& content);
 
 }

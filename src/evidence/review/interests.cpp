@@ -57,6 +57,11 @@ bool InterestSearch::concerns(const ConflictDisclosure& interest) const
            std::ranges::any_of(interest.topics, is_there);
 }
 
+std::string statement_of(const ConflictDisclosure& interest)
+{
+    return (interest.sponsored_content ? "Contenido patrocinado. " : "") + interest.statement;
+}
+
 std::vector<std::string> coi_statements(const std::vector<ConflictDisclosure>& interests,
                                         std::string_view text)
 {
@@ -64,8 +69,7 @@ std::vector<std::string> coi_statements(const std::vector<ConflictDisclosure>& i
     std::vector<std::string> statements;
     for (const ConflictDisclosure& interest : interests)
         if (search.concerns(interest))
-            statements.push_back((interest.sponsored_content ? "Contenido patrocinado. " : "") +
-                                 interest.statement);
+            statements.push_back(statement_of(interest));
     return statements;
 }
 

@@ -22,6 +22,8 @@ private:
     std::u32string folded;
 };
 
+std::string statement_of(const ConflictDisclosure& interest);
+
 // What has to be stated along with the text.
 std::vector<std::string> coi_statements(const std::vector<ConflictDisclosure>& interests,
                                         std::string_view text);

@@ -5,6 +5,7 @@
 #include "evidence/references/references.h"
 #include "evidence/review/approved_elsewhere.h"
 #include "evidence/review/clearance.h"
+#include "evidence/review/finding_places.h"
 #include "evidence/review/signing.h"
 #include "evidence/review/watching.h"
 
@@ -24,11 +25,12 @@ void register_review(AppContext& context, Router& router)
     });
     router.add("evidence.sign", [keys](AppContext&, const SignArgs& args) { return sign(*keys, args); });
     router.add("evidence.piece_decks", piece_decks);
+    router.add("evidence.finding_places", finding_places);
     router.add("evidence.export_clearance", [](AppContext& context, const PieceArg& args) {
         return review_clearance(context, read_content(context, args.piece_id).piece);
     });
-    router.add("evidence.companion_references", [keys](AppContext& context, const PieceArg& args) {
-        return companions_of(context, review_now(*keys, args.piece_id, ClaimsWork::JUDGE));
+    router.add("evidence.companion_references", [keys](AppContext&, const PieceArg& args) {
+        return companions_of(review_now(*keys, args.piece_id, ClaimsWork::JUDGE));
     });
     router.add("evidence.references_export", export_references);
     router.add("evidence.dossier_export",

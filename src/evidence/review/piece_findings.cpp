@@ -1,7 +1,10 @@
 #include "evidence/review/piece_findings.h"
 
+#include "core/day.h"
 #include "core/text.h"
 #include "core/time.h"
+#include "domain/interests.h"
+#include "domain/projects.h"
 #include "domain/timeline/findings.h"
 #include "evidence/review/interests.h"
 
@@ -42,8 +45,9 @@ bool is_open(const PrivacyFinding& finding, const PieceContent& content)
 {
     if (finding.subject_type == "export")
         return false;
-    // A title may name a colleague.
-    if (finding.subject_type == "piece" && finding.severity != PrivacySeverity::CRITICAL)
+    // A title may name a colleague, and so may a speaker.
+    if ((finding.subject_type == "piece" || finding.subject_type == SPEECH) &&
+        finding.severity != PrivacySeverity::CRITICAL)
         return false;
     if (const auto* const seen = std::get_if<FrameLocation>(&finding.location))
         return is_shown(finding, *seen, content.edl);
@@ -53,7 +57,7 @@ bool is_open(const PrivacyFinding& finding, const PieceContent& content)
 class Search
 {
 public:
-    Search(Queries& database, const ReviewedContent& reviewed) : database(database), reviewed(reviewed) {}
+    Search(Transaction& database, const ReviewedContent& reviewed) : database(database), reviewed(reviewed) {}
 
     std::vector<ReviewFinding> run()
     {
@@ -121,7 +125,7 @@ private:
     {
         if (reviewed.interests.empty())
             return;
-        const InterestSearch search(text_of_piece(database, reviewed.content, reviewed.decks));
+        const InterestSearch search(reviewed.text);
         for (const ConflictDisclosure& interest : reviewed.interests) {
             if (!search.concerns(interest))
                 continue;
@@ -134,13 +138,38 @@ private:
                                 interest.entity),
                     std::move(suggestion));
             else
-                add(COI_DISCLOSURE_REQUIRED, interest.id, ReviewSeverity::REVIEW,
-                    fmt::format(
-                        "Esta pieza trata un tema sobre el que tienes un conflicto de intereses declarado "
+                add_interest(interest, std::move(suggestion));
+        }
+    }
+
+    void add_interest(const ConflictDisclosure& interest, std::string suggestion)
+    {
+        ReviewFinding& finding = add(
+            COI_DISCLOSURE_REQUIRED, interest.id, ReviewSeverity::REVIEW,
+            fmt::format("Esta pieza trata un tema sobre el que tienes un conflicto de intereses declarado "
                         "con {}.",
                         interest.entity.substr(0, interest.entity.find_last_not_of('.') + 1)),
-                    std::move(suggestion));
-        }
+            std::move(suggestion));
+        if (!is_stated_by_text(interest))
+            return;
+        finding.message += " La publicación lleva la declaración en su texto.";
+        finding.resolved = true;
+    }
+
+    // Where somebody has only to read it, nobody needs to be asked whether it is there.
+    bool is_stated_by_text(const ConflictDisclosure& interest) const
+    {
+        const auto& [piece, script, edl] = reviewed.content;
+        if (!script || !database
+                            .query_first<int>("SELECT 1 FROM publication_meta WHERE piece_id = ? AND "
+                                              "include_coi",
+                                              piece.id)
+                            .has_value())
+            return false;
+        const auto day = piece.scheduled_for && is_day(*piece.scheduled_for) ? *piece.scheduled_for : today();
+        const prose::PhraseSearch text(piece.title + "\n" + text_without_notes(*script));
+        return interest.identity_id == projects::current_identity(database).id &&
+               interests::is_in_period(interest, day) && !interests::named_terms(interest, text).empty();
     }
 
     // Those linked to a claim are judged with it.
@@ -196,7 +225,7 @@ private:
         }
     }
 
-    Queries& database;
+    Transaction& database;
     const ReviewedContent& reviewed;
     std::vector<ReviewFinding> findings;
 };
@@ -210,9 +239,14 @@ bool has_to_be_put_right(std::string_view finding_id)
 
 }
 
-std::vector<ReviewFinding> find_in_piece(Queries& database, const ReviewedContent& reviewed)
+std::vector<ReviewFinding> find_in_piece(Transaction& transaction, const ReviewedContent& reviewed)
 {
-    return Search(database, reviewed).run();
+    return Search(transaction, reviewed).run();
+}
+
+bool is_personal_data(const ReviewFinding& finding)
+{
+    return finding.rule == PERSONAL_DATA || finding.rule == PERSONAL_DATA_REVIEW;
 }
 
 void decide_piece_finding(Transaction& transaction, const std::string& piece_id,

@@ -16,10 +16,14 @@ struct ReviewedContent {
     const std::map<std::string, SourceRecord>& sources;
     const std::set<std::string>& source_ids;
     const std::vector<ConflictDisclosure>& interests;
+    // All that the piece says.
+    const std::string& text;
 };
 
 // What stands in the way of the whole piece, with what somebody has decided about it.
-std::vector<ReviewFinding> find_in_piece(Queries& database, const ReviewedContent& reviewed);
+std::vector<ReviewFinding> find_in_piece(Transaction& transaction, const ReviewedContent& reviewed);
+
+bool is_personal_data(const ReviewFinding& finding);
 
 // Fails for what has to be put right, and for a note that explains nothing.
 void decide_piece_finding(Transaction& transaction, const std::string& piece_id,

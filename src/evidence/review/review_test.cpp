@@ -5,10 +5,13 @@
 #include "domain/records/guardian.h"
 #include "domain/records/profiles.h"
 #include "domain/services/export_hooks.h"
+#include "domain/spoken/transcript_fixture.h"
 #include "evidence/evidence_fixture.h"
 #include "evidence/review/content.h"
+#include "evidence/review/finding_places.h"
 #include "evidence/review/review.h"
 #include "evidence/review/signing.h"
+#include "evidence/sources/rules.h"
 
 namespace vellamor::evidence
 {
@@ -147,6 +150,106 @@ TEST_F(Reviews, OfAnApprovedPieceChangeNothingUntilItsTextDoes)
     EXPECT_EQ(stored().status, WorkflowStatus::REVIEW);
     write("Hola.");
     EXPECT_TRUE(review().human_approved);
+}
+
+TEST_F(Reviews, CoverTheReferencesAndInterestsThatGoAlong)
+{
+    const auto reason = [&] {
+        const PieceReview now = review();
+        EXPECT_FALSE(now.human_approved);
+        return now.limitations.at(0);
+    };
+    sign();
+    cite({.id = "f", .title = "Sal y presión"});
+    EXPECT_EQ(reason(), "La aprobación anterior ya no es válida: la pieza cita ahora algo que la firma no "
+                        "cubre: «Sal y presión».");
+    sign();
+    EXPECT_TRUE(review().human_approved);
+
+    write("Hola, Salinas.");
+    sign();
+    ConflictDisclosure interest = {
+        .id = "i", .entity = "Salinas", .statement = "He recibido honorarios.", .updated_at = now_rfc3339()};
+    store::save(context, interest);
+    EXPECT_EQ(reason(), "La aprobación anterior ya no es válida: ha cambiado desde entonces lo que declaras "
+                        "sobre tus intereses.");
+    const auto settle = [&] {
+        call(
+            "evidence.piece_finding_resolve",
+            R"({"piece_id":"p","finding_id":"COI_DISCLOSURE_REQUIRED:i","resolved":true,"note":"Se muestra."})");
+    };
+    settle();
+    sign();
+    EXPECT_TRUE(review().human_approved);
+    interest.statement = "Sin conflictos de intereses.";
+    store::save(context, interest);
+    reason();
+    sign();
+    store::remove<ConflictDisclosure>(context, "i");
+    reason();
+}
+
+// It was signed when its script's claims counted, though nobody says them in it.
+TEST_F(Reviews, HoldForAFilmThatWasSignedWithTheClaimsOfItsScript)
+{
+    SourceRecord source = new_source(SourceProvider::PUBMED);
+    source.title = "Sal";
+    source.evidence_type = EvidenceType::RANDOMIZED_TRIAL;
+    source.abstract_text = "La sal aumenta la tensión arterial.";
+    source.doi = "10.1000/sal";
+    cite(source);
+    write("La sal aumenta la tensión arterial.");
+    const Claim claim = review().claims.at(0);
+    call("evidence.claim_confirm",
+         fmt::format(R"({{"claim_id":"{}","confirmed":true,"reviewer_name":"Ana"}})", claim.id));
+    sign();
+    store::save(context, transcript_of({"Hola a todos, bienvenidos."}));
+    store::update<ContentPiece>(context, "p", [](ContentPiece& piece) { piece.session_id = "s"; });
+    const PieceReview now = review();
+    EXPECT_TRUE(now.claims.empty());
+    EXPECT_TRUE(now.human_approved);
+    store::update<SourceRecord>(context, source.id, [](SourceRecord& changed) { ++changed.version; });
+    EXPECT_FALSE(review().human_approved);
+}
+
+TEST_F(Reviews, HearAPatientWhomNoSubtitleNames)
+{
+    store::save(context, transcript_of({"Hola a todos.", "Su número es 12345678Z."}));
+    const auto edit = [&](const std::function<void(EdlTrack&, EdlItem&)>& change) {
+        EdlItem sound = {.id = "i",
+                         .timeline = {0, 10 * SECOND},
+                         .kind = MediaItem{.session_id = "s", .track_id = "t", .source = {0, 10 * SECOND}}};
+        EdlTrack track = {.id = "a", .kind = EdlTrackKind::AUDIO};
+        change(track, sound);
+        track.items = {sound};
+        store::save(context, EditDecisionList{.id = "e", .piece_id = "p", .tracks = {track}});
+        return review().blocking_count;
+    };
+    store::update<ContentPiece>(context, "p", [](ContentPiece& piece) {
+        piece.session_id = "s";
+        piece.edl_id = "e";
+    });
+    EXPECT_EQ(edit([](EdlTrack&, EdlItem&) {}), 1);
+    EXPECT_EQ(failure_of([&] { sign(); }).code, ErrorCode::REVIEW_REQUIRED);
+    // It leads to where it is heard.
+    store::update<PrivacyFinding>(context, "piece_speech:p", [](PrivacyFinding& finding) {
+        finding.location = TextLocation{.char_start = 27, .char_end = 36};
+    });
+    const auto places = call<std::vector<FindingPlace>>("evidence.finding_places", R"({"piece_id":"p"})");
+    ASSERT_EQ(places.size(), 1);
+    EXPECT_EQ(places[0].part, LeavingPart::SPEECH);
+    EXPECT_EQ(places[0].at_ns, 7 * SECOND / 2);
+    // Cut, silenced on its own or with its track.
+    const auto cut = [](EdlTrack&, EdlItem& item) { std::get<MediaItem>(item.kind).source.end_ns = SECOND; };
+    const auto mute = [](EdlTrack&, EdlItem& item) { std::get<MediaItem>(item.kind).muted = true; };
+    const auto silence = [](EdlTrack& track, EdlItem&) { track.muted = true; };
+    EXPECT_EQ(edit(cut), 0);
+    EXPECT_EQ(edit(mute), 0);
+    EXPECT_EQ(edit(silence), 0);
+    // A word that was heard wrongly is corrected in the transcript.
+    EXPECT_EQ(edit([](EdlTrack&, EdlItem&) {}), 1);
+    store::save(context, transcript_of({"Hola a todos.", "Su número es par."}));
+    EXPECT_EQ(review().blocking_count, 0);
 }
 
 // A later version finds more claims in the same text, as if nobody had ever taken this one away.

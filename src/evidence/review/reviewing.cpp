@@ -70,7 +70,8 @@ SignedContent signed_content(const Reviewed& reviewed, const std::vector<Claim>&
             .edl = reviewed.content.edl,
             .claims = claims,
             .piece_findings = reviewed.result.piece_findings,
-            .decks = reviewed.decks};
+            .decks = reviewed.decks,
+            .statements = reviewed.statements};
 }
 
 using Sources = std::map<std::string, SourceRecord>;
@@ -93,20 +94,47 @@ Sources stored_sources(Queries& database, const std::set<std::string>& ids)
     return sources;
 }
 
+// Signatures that don't cover the declared interests hold as long as those are older.
+bool are_interests_older(const ReviewEvent& event, const Reviewed& reviewed)
+{
+    const InterestSearch search(reviewed.text);
+    return std::ranges::none_of(reviewed.interests, [&](const ConflictDisclosure& interest) {
+        return interest.updated_at > event.signed_at && search.concerns(interest);
+    });
+}
+
 // As it is now, or as it was signed before signatures covered what they do today.
 bool is_what_was_signed(Queries& database, const ReviewEvent& event, const Reviewed& reviewed)
 {
+    const auto is = [&](const std::string& fingerprint) { return event.content_hash == sha256(fingerprint); };
     const SignedContent content = signed_content(reviewed, reviewed.result.claims);
-    const auto is_same = [&](const std::string& fingerprint, const Sources& sources) {
-        return event.content_hash == sha256(fingerprint) && has_kept_its_sources(event, sources);
-    };
-    if (is_same(content_fingerprint(content), reviewed.sources) ||
-        is_same(first_fingerprint(content), reviewed.sources))
-        return true;
+    if (has_kept_its_sources(event, reviewed.sources)) {
+        if (is(content_fingerprint(content)))
+            return true;
+        if (is(fingerprint_without_statements(content)) || is(first_fingerprint(content)))
+            return are_interests_older(event, reviewed);
+    }
     const auto first_claims = first_claims_of_piece(database, reviewed.content.piece);
-    return first_claims && is_same(content_fingerprint(signed_content(reviewed, *first_claims)),
-                                   stored_sources(database, sources_of_piece(reviewed.content, *first_claims,
-                                                                             reviewed.decks)));
+    return first_claims && is(first_fingerprint(signed_content(reviewed, *first_claims))) &&
+           are_interests_older(event, reviewed) &&
+           has_kept_its_sources(
+               event,
+               stored_sources(database, sources_of_piece(reviewed.content, *first_claims, reviewed.decks)));
+}
+
+// The last approval doesn't hold any more.
+std::string why_it_ended(const ReviewEvent& event, const Reviewed& reviewed)
+{
+    std::vector<std::string> added;
+    for (const auto& [id, source] : reviewed.sources)
+        if (std::ranges::find(event.source_versions, id, &SourceVersionRef::source_id) ==
+            event.source_versions.end())
+            added.push_back(fmt::format("«{}»", source.title));
+    if (!added.empty())
+        return fmt::format("la pieza cita ahora algo que la firma no cubre: {}.", fmt::join(added, ", "));
+    if (!are_interests_older(event, reviewed))
+        return "ha cambiado desde entonces lo que declaras sobre tus intereses.";
+    return "el contenido o sus fuentes han cambiado desde entonces.";
 }
 
 struct SignedDeck {
@@ -161,8 +189,7 @@ bool check_approval(Queries& database, const ReviewMaterial& material, Reviewed&
     reviewed.deck_notices = changes_of_decks(database, *event, reviewed.decks);
     limitations.push_back(
         reviewed.deck_notices.empty()
-            ? "La aprobación anterior ya no es válida: el contenido o sus fuentes han cambiado desde "
-              "entonces."
+            ? "La aprobación anterior ya no es válida: " + why_it_ended(*event, reviewed)
             : fmt::format("La aprobación anterior ya no es válida: {} Revisa las láminas y vuelve a firmar.",
                           fmt::join(reviewed.deck_notices, " ")));
     return false;
@@ -180,23 +207,26 @@ bool may_be_approved(Queries& database, const ReviewMaterial& material, const Re
 }
 
 // Takes over what is claimed, with all that follows from it.
-void read_claims(Queries& database, Reviewed& reviewed, std::vector<Claim> claims)
+void read_claims(Transaction& transaction, Reviewed& reviewed, std::vector<Claim> claims)
 {
     PieceReview& result = reviewed.result;
     result.claims = std::move(claims);
     const auto source_ids = sources_of_piece(reviewed.content, result.claims, reviewed.decks);
-    reviewed.sources = stored_sources(database, source_ids);
-    reviewed.interests = declared_interests(database);
-    result.piece_findings = find_in_piece(database, {.content = reviewed.content,
-                                                     .decks = reviewed.decks,
-                                                     .claims = result.claims,
-                                                     .sources = reviewed.sources,
-                                                     .source_ids = source_ids,
-                                                     .interests = reviewed.interests});
+    reviewed.sources = stored_sources(transaction, source_ids);
+    reviewed.interests = declared_interests(transaction);
+    reviewed.text = text_of_piece(transaction, reviewed.content, reviewed.decks);
+    reviewed.statements = coi_statements(reviewed.interests, reviewed.text);
+    result.piece_findings = find_in_piece(transaction, {.content = reviewed.content,
+                                                        .decks = reviewed.decks,
+                                                        .claims = result.claims,
+                                                        .sources = reviewed.sources,
+                                                        .source_ids = source_ids,
+                                                        .interests = reviewed.interests,
+                                                        .text = reviewed.text});
     reviewed.content_hash = sha256(content_fingerprint(signed_content(reviewed, result.claims)));
 }
 
-void add_limitations(Reviewed& reviewed)
+void add_limitations(Queries& database, Reviewed& reviewed)
 {
     std::vector<std::string>& limitations = reviewed.result.limitations;
     const auto count = [&](const auto& applies) { return std::ranges::count_if(reviewed.sources, applies); };
@@ -227,6 +257,11 @@ void add_limitations(Reviewed& reviewed)
                 fmt::format("El texto del mazo de láminas «{}» no se ha analizado en busca de datos "
                             "personales: el detector de privacidad no está disponible.",
                             deck.title));
+    const ContentPiece& piece = reviewed.content.piece;
+    if (piece.session_id && pieces::is_video(piece.kind) &&
+        !sessions::latest_transcript_id(database, *piece.session_id))
+        limitations.emplace_back("La grabación no está transcrita: nadie ha buscado en lo que se oye ni "
+                                 "afirmaciones ni datos personales.");
     limitations.emplace_back(
         "La detección de afirmaciones es automática y puede omitir frases: revisa el texto "
         "completo de la pieza.");
@@ -272,7 +307,7 @@ ReviewMaterial gather_material(const SigningKeys& keys, const std::string& piece
     material.texts = leaving_texts(context, read_content(context, piece_id),
                                    material.decks.value_or(std::vector<DeckText>()));
     if (const auto scanner = context.services.find<TextScanner>())
-        for (const auto& [subject, text] : material.texts)
+        for (const auto& [subject, text, places] : material.texts)
             scanner->keep_findings(subject, text);
     material.is_signature_valid = material.last_event &&
                                   material.last_event->decision == ReviewDecision::APPROVED &&
@@ -319,7 +354,7 @@ void review(AppContext& context, Transaction& transaction, const ReviewMaterial&
     if (reviewed.last_event)
         result.last_review_event_id = reviewed.last_event->id;
     result.human_approved = check_approval(transaction, material, reviewed) && result.blocking_count == 0;
-    add_limitations(reviewed);
+    add_limitations(transaction, reviewed);
     reviewed.evidence_status = judge(result.claims, result.piece_findings);
     result.status = with_decision(reviewed.evidence_status, reviewed.last_event, result.human_approved);
 }

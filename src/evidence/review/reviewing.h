@@ -31,8 +31,12 @@ struct Reviewed {
     PieceReview result;
     PieceContent content;
     std::vector<DeckText> decks;
+    // All that the piece says, for what it may be about.
+    std::string text;
     std::map<std::string, SourceRecord> sources;
     std::vector<ConflictDisclosure> interests;
+    // Of those that concern the piece.
+    std::vector<std::string> statements;
     std::string content_hash;
     // Why the last signature doesn't cover the decks as they are.
     std::vector<std::string> deck_notices;

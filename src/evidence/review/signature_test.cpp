@@ -133,7 +133,7 @@ TEST(ReviewFingerprint, KeepsItsBytes)
          .status = ReviewStatus::VERIFICADO}};
     const std::vector<ReviewFinding> findings = {{.id = "COI_DISCLOSURE_REQUIRED:x", .resolved = true}};
     const std::vector<DeckText> decks = {{.deck_id = "d1", .content_hash = "ab"}};
-    EXPECT_EQ(content_fingerprint({piece, script, edl, claims, findings, decks}),
+    EXPECT_EQ(content_fingerprint({piece, script, edl, claims, findings, decks, {}}),
               R"(["p1","LONG_VIDEO_HORIZONTAL","«Sal» \"5\" %\n","Menos sal.\n\nMás\u001fagua","[\"e1\",)"
               R"([{\"id\":\"t\",\"kind\":\"VIDEO\",\"name\":\"Vídeo\",\"items\":[{\"id\":\"i\",)"
               R"(\"timeline\":{\"start_ns\":0,\"end_ns\":5},\"kind\":{\"type\":\"MEDIA\",)"
@@ -143,16 +143,19 @@ TEST(ReviewFingerprint, KeepsItsBytes)
               R"(\"hidden\":false}],\"VERTICAL9X16\",true]",[["c1","Uno","FACTUAL","VERIFICADO",[["s1",3,)"
               R"("CONTEXT","q1"],["s2",1,"SUPPORTS",null]],null],["c2","Dos","OPINION","NO_EVALUADO",[],)"
               R"({"end_ns":2,"start_ns":1}]],[["COI_DISCLOSURE_REQUIRED:x",true]],{"decks":[["d1","ab"]]}])");
-    EXPECT_EQ(content_fingerprint({piece, {}, {}, {}, {}, {}}),
+    EXPECT_EQ(content_fingerprint({piece, {}, {}, {}, {}, {}, {}}),
               R"(["p1","LONG_VIDEO_HORIZONTAL","«Sal» \"5\" %\n",null,null,[],[]])");
     const ContentPiece carousel = {.id = "p2", .kind = PieceKind::CAROUSEL};
     const std::optional<Script> slides =
         Script{.scenes = {{.blocks = {{.kind = ScriptBlockKind::HOOK, .text = "Sal"}, {.text = " Menos. "}}},
                           {.blocks = {{.text = "Más agua"}}}}};
     const std::string first = R"(["p2","CAROUSEL","","Sal\n\nMenos.\n\nMás agua",null,[],[])";
-    EXPECT_EQ(first_fingerprint({carousel, slides, {}, {}, {}, {}}), first + "]");
-    EXPECT_EQ(content_fingerprint({carousel, slides, {}, {}, {}, {}}),
+    EXPECT_EQ(first_fingerprint({carousel, slides, {}, {}, {}, {}, {}}), first + "]");
+    EXPECT_EQ(content_fingerprint({carousel, slides, {}, {}, {}, {}, {}}),
               first + R"(,{"units":[["SLIDE","Sal","Menos."],["SLIDE","","Más agua"]]}])");
+    EXPECT_EQ(content_fingerprint({piece, {}, {}, {}, {}, {}, {"Honorarios.", "Acciones."}}),
+              R"(["p1","LONG_VIDEO_HORIZONTAL","«Sal» \"5\" %\n",null,null,[],[],)"
+              R"({"interests":["Acciones.","Honorarios."]}])");
     EXPECT_EQ(
         review_signature("0123456789abcdef0123456789abcdef", {.piece_id = "p1",
                                                               .reviewer_name = "Ana Gil",

@@ -30,7 +30,7 @@ void require_nothing_open(const PieceReview& review)
     if (!open.empty())
         throw AppError(ErrorCode::REVIEW_REQUIRED,
                        fmt::format("No se puede aprobar todavía: {}.", fmt::join(open, ", ")))
-            .with_recovery("Corrige, resuelve o confirma cada punto, o excluye de la pieza lo que no pueda "
+            .with_recovery("Corrige, resuelve o confirma cada punto, o quita del texto lo que no pueda "
                            "respaldarse.");
 }
 

@@ -17,7 +17,7 @@ namespace
 {
 
 // Those first that say most.
-enum class Reason { SCRIPT, EDIT, TRANSCRIPT, DECK_LINK, DECK, SOURCE, OTHER };
+enum class Reason { SCRIPT, EDIT, TRANSCRIPT, DECK_LINK, DECK, SOURCE, INTERESTS, OTHER };
 
 std::string_view sentence_of(Reason reason)
 {
@@ -28,6 +28,7 @@ std::string_view sentence_of(Reason reason)
         "Ha cambiado qué mazos de láminas forman parte de la pieza.",
         "Ha cambiado un mazo de láminas vinculado a la pieza.",
         "Ha cambiado una fuente enlazada (metadatos, avisos o texto disponible).",
+        "Ha cambiado lo que declaras sobre tus intereses.",
         "Ha cambiado una dependencia de la pieza."};
     return SENTENCES[static_cast<std::size_t>(reason)];
 }
@@ -37,6 +38,13 @@ using Ids = std::vector<std::string>;
 Ids pieces_by(Queries& database, std::string_view key, const std::string& value)
 {
     return database.query<std::string>(fmt::format("SELECT id FROM content_pieces WHERE {} = ?", key), value);
+}
+
+// Without a signature a piece is never more than to be reviewed.
+Ids approved_pieces(Queries& database)
+{
+    return database.query<std::string>("SELECT id FROM content_pieces WHERE data ->> 'review_status' = ?",
+                                       to_text(ReviewStatus::VERIFICADO));
 }
 
 Ids pieces_of_edit(Queries& database, const std::string& edl_id)
@@ -158,6 +166,10 @@ private:
         case EntityKind::SOURCE:
             note_source(id);
             break;
+        case EntityKind::CONFLICT:
+            // It may concern any of them, also when it is gone.
+            add(Reason::INTERESTS, approved_pieces(context));
+            break;
         default:
             add(Reason::OTHER, pieces_with_finding(context, id));
         }
@@ -246,9 +258,10 @@ void watch_reviews(AppContext& context)
     // Nobody wants to be asked for his keychain with every word that he writes.
     const auto keys = std::make_shared<SigningKeys>(context, std::chrono::minutes(5));
     store::watch(context, {.name = "evidence.reviews",
-                           .kinds = {&store::kind_of<Deck>(), &store::kind_of<EditDecisionList>(),
-                                     &store::kind_of<PrivacyFinding>(), &store::kind_of<Script>(),
-                                     &store::kind_of<SourceRecord>(), &store::kind_of<TimecodedTranscript>()},
+                           .kinds = {&store::kind_of<ConflictDisclosure>(), &store::kind_of<Deck>(),
+                                     &store::kind_of<EditDecisionList>(), &store::kind_of<PrivacyFinding>(),
+                                     &store::kind_of<Script>(), &store::kind_of<SourceRecord>(),
+                                     &store::kind_of<TimecodedTranscript>()},
                            .look_at_all =
                                [keys](AppContext&, const std::vector<EntityChanged>& changes) {
                                    Look(*keys, changes).run();

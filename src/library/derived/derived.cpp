@@ -4,12 +4,15 @@
 #include "core/settings.h"
 #include "core/store/history.h"
 #include "core/store/store.h"
+#include "core/text.h"
 #include "core/time.h"
 #include "domain/pieces.h"
 #include "domain/platforms.h"
 #include "domain/projects.h"
+#include "domain/publication_units.h"
 #include "domain/scripts.h"
 #include "domain/sessions/transcripts.h"
+#include "domain/spoken/sentences.h"
 #include "domain/time_ranges.h"
 
 #include <fmt/format.h>
@@ -66,21 +69,21 @@ bool is_same(const DerivedProposal& a, const DerivedProposal& b)
                                      a.provenance[0].range.end_ns == b.provenance[0].range.end_ns));
 }
 
-std::string said_in(const TimecodedTranscript& transcript, const TimeRange& range)
+std::string said_in(const std::vector<TranscriptSegment>& told, const TimeRange& range)
 {
-    std::string text;
-    const auto add = [&](std::string_view said) {
-        text += fmt::format("{}{}", text.empty() ? "" : " ", said);
-    };
-    for (const TranscriptSegment& segment : transcript.segments) {
-        if (segment.words.empty() &&
-            ranges::contains(range, ranges::midpoint({segment.start_ns, segment.end_ns})))
-            add(segment.text);
-        for (const Word& word : segment.words)
-            if (ranges::contains(range, ranges::midpoint({word.start_ns, word.end_ns})))
-                add(word.text);
+    std::vector<std::string> texts;
+    for (const TranscriptSegment& sentence : told) {
+        const auto is_inside = [&](const Word& word) {
+            return ranges::contains(range, ranges::midpoint({word.start_ns, word.end_ns}));
+        };
+        const bool is_whole =
+            sentence.words.empty()
+                ? ranges::contains(range, ranges::midpoint({sentence.start_ns, sentence.end_ns}))
+                : std::ranges::all_of(sentence.words, is_inside);
+        texts.push_back(is_whole ? sentence.text : spoken::text_of_rest(sentence.words, is_inside));
     }
-    return text;
+    std::erase(texts, "");
+    return text::join({texts.begin(), texts.end()}, " ");
 }
 
 KnownRecording known_recording(AppContext& context, const std::string& session_id)
@@ -95,10 +98,11 @@ KnownRecording known_recording(AppContext& context, const std::string& session_i
         return recording;
     const std::vector<TimeRange> cuts = sessions::accepted_cuts(context.database, session_id);
     recording.transcript = sessions::without_cuts(*std::move(recording.transcript), cuts);
+    const auto told = spoken::told_sentences(recording.transcript->segments);
     // A clip was proposed before the author has cut something out of it.
     for (ClipCandidate& clip : recording.clips)
         if (!ranges::clip(cuts, clip.range).empty())
-            clip.source_text = said_in(*recording.transcript, clip.range);
+            clip.source_text = said_in(told, clip.range);
     return recording;
 }
 
@@ -114,16 +118,24 @@ Script script_of(const DerivedProposal& proposal, const std::string& project_id,
     if (!proposal.coi_statements.empty())
         notes += fmt::format("\nConflictos de intereses aplicables: {}",
                              fmt::join(proposal.coi_statements, " | "));
-    Script script{.project_id = project_id,
-                  .title = proposal.title,
-                  .kind = proposal.kind,
-                  .scenes = {{.id = new_id(), .title = "Texto", .notes = std::move(notes)}}};
-    for (const std::string& unit : proposal.body)
-        script.scenes[0].blocks.push_back({.id = new_id(),
-                                           .kind = ScriptBlockKind::FREE,
-                                           .text = unit,
-                                           .claim_ids = proposal.claim_ids,
-                                           .source_ids = proposal.source_ids});
+    Script script{.project_id = project_id, .title = proposal.title, .kind = proposal.kind, .scenes = {}};
+    const bool has_headings = has_heading(main_role(proposal.kind));
+    for (const std::string& unit : proposal.body) {
+        // The first line of a slide or section is its heading, where there is a second.
+        const std::size_t line = has_headings ? unit.find('\n') : unit.npos;
+        if (script.scenes.empty() || has_headings)
+            script.scenes.push_back({.id = new_id(), .title = "Texto"});
+        auto& blocks = script.scenes.back().blocks;
+        if (line != unit.npos)
+            blocks.push_back({.id = new_id(), .kind = ScriptBlockKind::HOOK, .text = unit.substr(0, line)});
+        blocks.push_back({.id = new_id(),
+                          .kind = ScriptBlockKind::FREE,
+                          .text = line == unit.npos ? unit : unit.substr(line + 1),
+                          .claim_ids = proposal.claim_ids,
+                          .source_ids = proposal.source_ids});
+    }
+    if (!script.scenes.empty())
+        script.scenes[0].notes = std::move(notes);
     return script;
 }
 

@@ -154,7 +154,8 @@ TEST(DerivedPieces, SlidesStandInTheOrderOfTheTalk)
                    "Los sustitutos con potasio redujeron los ictus un 14 % en un ensayo hecho en China.")}));
     const DerivedProposal* carousel = find(plan, PieceKind::CAROUSEL);
     ASSERT_TRUE(carousel);
-    EXPECT_TRUE(carousel->body.at(1).starts_with("En personas sanas"));
+    EXPECT_EQ(carousel->body.at(0), "Charla\n");
+    EXPECT_TRUE(carousel->body.at(2).starts_with("En personas sanas"));
 }
 
 TEST(DerivedPieces, NewsletterNeverEndsInsideASentence)

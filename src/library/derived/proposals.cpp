@@ -2,16 +2,23 @@
 
 #include "core/id.h"
 #include "core/text.h"
+#include "domain/figures/amounts.h"
+#include "domain/pieces.h"
 #include "domain/prose.h"
 #include "domain/sessions/timeline.h"
+#include "domain/sessions/transcripts.h"
+#include "domain/spoken/phrases.h"
+#include "domain/spoken/sentences.h"
 #include "domain/spoken/spoken_text.h"
 #include "domain/time_ranges.h"
 #include "library/likeness.h"
 
 #include <fmt/format.h>
+#include <fmt/ranges.h>
 
 #include <algorithm>
 #include <map>
+#include <numeric>
 #include <ranges>
 
 namespace vellamor::library
@@ -79,13 +86,15 @@ bool is_uncertain(std::string_view sentence)
 // With what a sentence begins that corrects, denies or limits the one before, or can't be understood without
 // it.
 constexpr std::string_view FOLLOWERS[] = {
-    "pero",         "perdon",       "perdonad",     "no",     "ni",          "o",          "falso",
-    "ningun",       "ninguna",      "nadie",        "nunca",  "jamas",       "tampoco",    "mentira",
-    "bulo",         "mito",         "error",        "eso",    "esto",        "lo cual",    "lo habras",
-    "lo habreis",   "lo dicen",     "es falso",     "es un",  "es una",      "es mentira", "corrijo",
-    "me corrijo",   "me he",        "mejor dicho",  "quiero", "digo",        "sin",        "salvo",
-    "excepto",      "aunque",       "a menos",      "solo",   "siempre que", "siempre y",  "en realidad",
-    "al contrario", "todo lo",      "lo contrario", "nada",   "ahora bien",  "al menos",   "bueno",
+    "pero",         "perdon",       "perdonad",     "no",          "ni",          "o",
+    "falso",        "ningun",       "ninguna",      "nadie",       "nunca",       "jamas",
+    "tampoco",      "mentira",      "bulo",         "mito",        "error",       "eso",
+    "esto",         "lo cual",      "lo habras",    "lo habreis",  "lo dicen",    "es falso",
+    "es un",        "es una",       "es mentira",   "corrijo",     "me corrijo",  "me he",
+    "mejor dicho",  "quiero",       "digo",         "sin",         "salvo",       "excepto",
+    "aunque",       "a menos",      "solo",         "siempre que", "siempre y",   "en realidad",
+    "al contrario", "eso si",       "ojo",          "cuidado",     "en ese caso", "en esos casos",
+    "todo lo",      "lo contrario", "nada",         "ahora bien",  "al menos",    "bueno",
     "pues",         "la verdad es", "lo cierto es", "que"};
 // Whoever says this tells what others say.
 constexpr std::string_view HEARSAY[] = {"dicen",       "dice que", "se cree", "creen",    "hay quien",
@@ -205,6 +214,11 @@ class Proposer
 public:
     explicit Proposer(const KnownRecording& recording) : recording(recording)
     {
+        if (recording.transcript)
+            told = spoken_statements(spoken::told_sentences(recording.transcript->segments));
+        subject = sessions::subject_title(recording.session);
+        if (subject.empty() && !told.empty())
+            subject = heading(told.front().text);
         plan.session_id = recording.session.id;
         plan.session_title = recording.session.title;
         plan.has_transcript = recording.transcript.has_value();
@@ -282,7 +296,7 @@ private:
         constexpr std::int64_t LONGEST_PAUSE = 2'500'000'000;
         constexpr std::int64_t LONGEST_BLOCK = 75'000'000'000;
         std::vector<ProvenanceSpan> blocks;
-        for (ProvenanceSpan& next : spoken_statements(recording.transcript->segments)) {
+        for (ProvenanceSpan next : told) {
             const bool goes_on = !blocks.empty() &&
                                  next.range.start_ns <= blocks.back().range.end_ns + LONGEST_PAUSE &&
                                  next.range.end_ns - blocks.back().range.start_ns <= LONGEST_BLOCK;
@@ -363,11 +377,35 @@ private:
                 "El recorte deja fuera {} frase(s) de incertidumbre o condición del pasaje original: "
                 "revísalo para no cambiar la certeza del mensaje.",
                 uncertain_left_out));
+        if (!pieces::is_video(proposal.kind))
+            tell_missing_warnings(proposal);
         if (proposal.claim_ids.empty())
             proposal.warnings.emplace_back(
                 "El pasaje todavía no tiene afirmaciones revisadas: pásalo por Revisión antes "
                 "de aprobarlo.");
         plan.proposals.push_back(std::move(proposal));
+    }
+
+    // What the speaker warns of may not have a place in every text, but the author has to know.
+    void tell_missing_warnings(DerivedProposal& proposal) const
+    {
+        constexpr std::size_t MOST_QUOTES = 3;
+        const std::string text =
+            spoken::normalize(text::join({proposal.body.begin(), proposal.body.end()}, " "));
+        std::vector<std::string> missing;
+        for (const ProvenanceSpan& statement : told)
+            for (const std::string& sentence : sentences(statement.text))
+                if (spoken::warns(spoken::normalize(sentence)) &&
+                    text.find(spoken::normalize(sentence)) == text.npos)
+                    missing.push_back(fmt::format("«{}»", sentence));
+        if (missing.empty())
+            return;
+        const std::size_t count = missing.size();
+        missing.resize(std::min(count, MOST_QUOTES));
+        proposal.warnings.push_back(fmt::format(
+            "En la grabación avisas también de esto, que aquí no está: {}{} Añádelo si hace falta.",
+            fmt::join(missing, " "),
+            count > MOST_QUOTES ? fmt::format(" y {} más.", count - MOST_QUOTES) : ""));
     }
 
     void add_claims(DerivedProposal& proposal) const
@@ -480,11 +518,20 @@ private:
         if (messages.size() < 3)
             return note("No se propone hilo: no hay contenido para tres mensajes.");
         propose({.kind = PieceKind::THREAD,
-                 .title = "Hilo: " + recording.session.title,
+                 .title = "Hilo: " + subject,
                  .body = std::move(messages),
                  .provenance = all_spans,
                  .rationale = "Las oraciones de los pasajes, en orden y sin partir frases.",
                  .char_limit = limit});
+    }
+
+    // A title that is the first sentence needn't be said twice.
+    static std::string section(std::string_view title, std::string_view text)
+    {
+        const std::string_view words = title.substr(0, title.find_last_not_of('.') + 1);
+        if (text.starts_with(words) && text.size() > title.size() + 1)
+            text = text::trim(text.substr(text.find_first_not_of('.', words.size())));
+        return fmt::format("{}\n{}", words, text);
     }
 
     void propose_newsletter()
@@ -496,17 +543,24 @@ private:
             if (extract.empty())
                 extract = fitting(passage.span.text, std::string::npos);
             if (!extract.empty())
-                sections.push_back(fmt::format("{}\n{}", passage.title, extract));
+                sections.push_back(section(passage.title, extract));
         }
         if (sections.size() < 2)
             return note("No se propone newsletter: hace falta más de un pasaje distinto.");
         propose({.kind = PieceKind::NEWSLETTER,
-                 .title = "Newsletter: " + recording.session.title,
+                 .title = "Newsletter: " + subject,
                  .body = std::move(sections),
                  .provenance = all_spans,
                  .rationale =
                      "Un apartado por pasaje con su extracto literal; añade tú la entradilla y el cierre.",
                  .char_limit = {}});
+    }
+
+    static int weight(const std::string& statement)
+    {
+        const auto amounts = read_amounts(statement);
+        return (spoken::warns(spoken::normalize(statement)) ? 2 : 0) +
+               (std::ranges::any_of(amounts, [](const Amount& amount) { return !amount.is_loose; }) ? 1 : 0);
     }
 
     void propose_carousel()
@@ -515,36 +569,44 @@ private:
         constexpr std::uint32_t LONGEST = 160;
         constexpr std::size_t FEWEST = 3;
         constexpr std::size_t MOST = 8;
+        auto statements = told;
+        if (statements.empty())
+            for (const ProvenanceSpan& span : all_spans)
+                for (Statement& statement : library::statements(span.text)) {
+                    statements.push_back(span);
+                    statements.back().text = std::move(statement.text);
+                }
+        // Warnings and figures first; then whatever is left of the subject.
+        std::vector<std::size_t> order(statements.size());
+        std::iota(order.begin(), order.end(), 0);
+        std::ranges::stable_sort(order, std::greater(),
+                                 [&](std::size_t index) { return weight(statements[index].text); });
         // In the order in which they were said: beside another one, a sentence could speak of something else.
-        std::map<std::pair<std::size_t, std::size_t>, std::string> slides;
-        const auto fits = [&](const std::string& sentence) {
-            const std::size_t length = text::length(sentence);
-            return length >= SHORTEST && length <= LONGEST &&
-                   std::ranges::none_of(slides | std::views::values, [&](const std::string& chosen) {
-                       return similarity(chosen, sentence) >= TOO_ALIKE;
-                   });
-        };
-        const auto choose = [&](std::size_t most_of_each) {
-            for (std::size_t span = 0; span < all_spans.size(); ++span) {
-                const auto own = statements(all_spans[span].text);
-                std::size_t chosen = 0;
-                for (std::size_t place = 0; place < own.size() && chosen < most_of_each; ++place)
-                    if (slides.size() < MOST && fits(own[place].text)) {
-                        slides.emplace(std::pair(span, place), own[place].text);
-                        ++chosen;
-                    }
-            }
-        };
-        choose(1);
-        if (slides.size() < FEWEST)
-            choose(MOST);
-        if (slides.size() < FEWEST)
+        std::map<std::size_t, std::string> chosen;
+        for (const std::size_t index : order) {
+            const std::string& text = statements[index].text;
+            const std::size_t length = text::length(text);
+            if (chosen.size() < MOST && length >= SHORTEST && length <= LONGEST &&
+                std::ranges::none_of(chosen | std::views::values, [&](const std::string& other) {
+                    return similarity(other, text) >= TOO_ALIKE;
+                }))
+                chosen.emplace(index, text);
+        }
+        if (chosen.size() < FEWEST)
             return note("No se propone carrusel: no hay tres frases breves y distintas.");
+        std::vector<std::string> slides;
+        std::vector<ProvenanceSpan> spans;
+        if (const std::string title = sessions::subject_title(recording.session); !title.empty())
+            slides.push_back(title + "\n");
+        for (const auto& [index, text] : chosen) {
+            slides.push_back(text);
+            spans.push_back(statements[index]);
+        }
         propose(
             {.kind = PieceKind::CAROUSEL,
-             .title = "Carrusel: " + recording.session.title,
-             .body = {std::views::values(slides).begin(), std::views::values(slides).end()},
-             .provenance = all_spans,
+             .title = "Carrusel: " + subject,
+             .body = std::move(slides),
+             .provenance = std::move(spans),
              .rationale =
                  "Una frase literal por lámina; la última lámina debe llevar bibliografía y conflictos de "
                  "intereses.",
@@ -552,6 +614,9 @@ private:
     }
 
     const KnownRecording& recording;
+    // All that is said of the subject.
+    std::vector<ProvenanceSpan> told;
+    std::string subject;
     DerivedPlan plan;
     std::vector<Passage> passages;
     std::vector<ProvenanceSpan> all_spans;

@@ -49,11 +49,12 @@ TEST_F(AssistantReview, ACardSaysWhatItsSentenceSays)
     card("Tensión", "La tensión sistólica debe bajar de 90",
          "CARD_NEW_FIGURE La adaptación contiene cifras que no están en el original.");
     card("Sistólica: 90", "Caminar cada día ayuda a tu corazón", "CARD_NEW_FIGURE La cifra «90» del título");
-    card("Cena", "Toma tres comprimidos con la cena", "CARD_NEW_FIGURE La tarjeta dice «tres»");
+    card("Cena", "Toma tres comprimidos con la cena", "CARD_NEW_FIGURE La adaptación contiene cifras");
     card("Ictus", "La hipotensión aumenta el riesgo de sufrir un ictus",
          "CARD_OPPOSITE_TERM La tarjeta dice «hipotensión» donde la frase de origen dice «hipertensión»");
     card("Riñón", "El ibuprofeno dañar el riñón", "CARD_CHANGES_CERTAINTY El original expresa incertidumbre");
-    card("Plantas", "Las plantas del jardín no crecen despacio", "CARD_CHANGES_CERTAINTY La tarjeta niega");
+    card("Plantas", "Las plantas del jardín no crecen despacio",
+         "CARD_CHANGES_CERTAINTY La adaptación dice lo contrario");
     card("Plantas", "Conviene: las plantas del jardín crecen despacio", "CARD_NEW_RECOMMENDATION");
     card("Cáncer", "El azúcar alimenta los tumores", "CARD_NOT_GROUNDED La tarjeta usa términos");
     card("Tensión ibuprofeno", "Caminar mareo jardín comprimidos", "CARD_NOT_GROUNDED El texto");

@@ -69,6 +69,7 @@ TEST_F(Edls, EveryVersionCanBeBroughtBack)
 {
     EditDecisionList edl = create().edl;
     const std::string created = to_json(edl.tracks);
+    store::update<ContentPiece>(context, edl.piece_id, [](ContentPiece& piece) { piece.title = "Firmado"; });
     timeline::cut(edl, {0, 5 * SECOND});
     edl.duration_ns = 999;
     edl.created_at = "ayer";
@@ -81,6 +82,8 @@ TEST_F(Edls, EveryVersionCanBeBroughtBack)
         call<EditDecisionList>("media.edl_restore", R"({"version": 1, "edl_id": ")" + edl.id + R"("})");
     EXPECT_EQ(to_json(restored.tracks), created);
     EXPECT_EQ(restored.revision, 3);
+    // The title is that of the piece, which may have been reviewed since.
+    EXPECT_EQ(restored.title, "Firmado");
     expect_whole_history(edl.id, 3);
     EXPECT_EQ(store::history(context, "edl", edl.id)[0].summary, "Restaurada la versión 1");
 
@@ -116,12 +119,12 @@ TEST_F(Edls, AnOlderListTakesNothingBack)
     store::save(context, SourceRecord{.id = "source", .title = "Ensayo"});
     for (int change = 0; change < CHANGES; ++change)
         add_citation(context, {edl.id, "source", {}, {0, SECOND}});
-    edl.title = "Otra";
+    edl.burn_subtitles = false;
     timeline::split(edl, 5 * SECOND);
     timeline::track_of(edl, EdlTrackKind::MASKS).locked = true;
     for (int times = 0; times < 2; ++times) {
         const EditDecisionList saved = save_list(context, {edl, {}});
-        EXPECT_EQ(saved.title, "Otra");
+        EXPECT_FALSE(saved.burn_subtitles);
         EXPECT_EQ(saved.tracks[0].items.size(), 2);
         EXPECT_TRUE(timeline::track_of(edl, EdlTrackKind::MASKS).locked);
         const auto citations = std::ranges::find(saved.tracks, EdlTrackKind::CITATIONS, &EdlTrack::kind);
@@ -132,9 +135,9 @@ TEST_F(Edls, AnOlderListTakesNothingBack)
 TEST_F(Edls, EditingMakesAVersionNowAndThen)
 {
     EditDecisionList edl = create().edl;
-    const auto save = [&](const std::string& title) {
-        edl.title = title;
-        edl = save_list(context, {edl, "Cambiar el título"});
+    const auto save = [&](const std::string& name) {
+        edl.tracks[0].name = name;
+        edl = save_list(context, {edl, "Cambiar el nombre"});
     };
     const auto versions = [&] {
         std::string versions;
@@ -149,8 +152,8 @@ TEST_F(Edls, EditingMakesAVersionNowAndThen)
     context.database.execute("UPDATE entity_history SET created_at = '2020-01-01T00:00:00Z'");
     save("Tres");
     save("Cuatro");
-    EXPECT_EQ(versions(), "Antes de «Cambiar el título»|Pieza creada desde la sesión|");
-    EXPECT_EQ(store::history_version<EditDecisionList>(context, "edl", edl.id, 2).title, "Dos");
+    EXPECT_EQ(versions(), "Antes de «Cambiar el nombre»|Pieza creada desde la sesión|");
+    EXPECT_EQ(store::history_version<EditDecisionList>(context, "edl", edl.id, 2).tracks[0].name, "Dos");
     for (int times = 0; times < 2; ++times)
         keep_list(context, {edl.id, "Antes de los cambios del asistente"});
     EXPECT_EQ(store::history(context, "edl", edl.id).size(), 3);

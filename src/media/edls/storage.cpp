@@ -70,6 +70,10 @@ EditDecisionList put(AppContext& context, Transaction& transaction, EditDecision
         edl.created_at = stored->created_at;
         store::remember_replaced(transaction, lists(), edl.id);
     }
+    // An older version knows an older title, which nobody has reviewed.
+    if (auto title = transaction.query_first<std::string>("SELECT title FROM content_pieces WHERE id = ?",
+                                                          edl.piece_id))
+        edl.title = *std::move(title);
     edl.updated_at = now_rfc3339();
     store::save(context, transaction, edl);
     return edl;

@@ -13,6 +13,7 @@
 #include "domain/records/pieces.h"
 #include "media/edls/side_texts.h"
 #include "media/exports/batches.h"
+#include "media/exports/clearance.h"
 #include "media/exports/companion_text.h"
 #include "media/exports/manifest.h"
 #include "media/exports/output_check.h"
@@ -46,6 +47,12 @@ std::filesystem::path output_folder(AppContext& context, const ExportRequest& re
         return context.folders.authorize_path(batch->output_dir);
     }
     return context.folders.authorize_path(asked.media.exports_dir / projects::folder_name(asked.edl.title));
+}
+
+bool shows_the_same(const EditDecisionList& one, const EditDecisionList& other)
+{
+    return to_json(one.tracks) == to_json(other.tracks) && one.aspect == other.aspect &&
+           one.burn_subtitles == other.burn_subtitles;
 }
 
 class ExportRun
@@ -94,7 +101,7 @@ public:
         return {.export_id = record.id,
                 .file = *record.output_file,
                 .sha256 = record.validation->sha256,
-                .draft = !request.final_export};
+                .draft = !is_final};
     }
 
 private:
@@ -102,10 +109,10 @@ private:
     void take_name()
     {
         const std::string number = request.ordinal ? fmt::format("{:02} - ", *request.ordinal) : "";
-        name.emplace(folder, number + projects::folder_name(asked.edl.title),
-                     fmt::format(" [{}]{}", format_of(request.settings.aspect).name,
-                                 request.final_export ? "" : "-BORRADOR"),
-                     ENDINGS);
+        name.emplace(
+            folder, number + projects::folder_name(asked.edl.title),
+            fmt::format(" [{}]{}", format_of(request.settings.aspect).name, is_final ? "" : "-BORRADOR"),
+            ENDINGS);
     }
 
     void make_video()
@@ -123,11 +130,33 @@ private:
                 .with_detail(fmt::format("{}", fmt::join(record.validation->failures, " · ")))
                 .with_recovery("Revisa la línea de tiempo y vuelve a exportar. Los originales no se han "
                                "modificado.");
+        ask_again();
         put_in_place(rendered);
+    }
+
+    // The video took its time, and what it shows may have been excluded or changed since.
+    void ask_again()
+    {
+        clearance = export_clearance(context, asked.piece, asked.edl);
+        const auto piece = store::get<ContentPiece>(context, asked.piece.id);
+        const auto edl = store::get<EditDecisionList>(context, asked.edl.id);
+        if (piece.title != asked.piece.title || !shows_the_same(edl, asked.edl))
+            clearance.draft_only_reasons.emplace_back(
+                "La pieza ha cambiado mientras se exportaba: el vídeo muestra cómo era antes.");
+        record.review_status_at_export = clearance.review_status;
+        // What may not leave at all leaves no file behind.
+        require_clearance(context, piece, clearance, false);
+        if (!is_final || may_be_final(clearance))
+            return;
+        is_final = false;
+        record.validation->warnings.push_back(fmt::format("Se ha guardado como borrador de trabajo: {}",
+                                                          fmt::join(clearance.draft_only_reasons, " ")));
     }
 
     void put_in_place(const std::filesystem::path& rendered)
     {
+        if (is_final != request.final_export)
+            take_name();
         while (!has_name) {
             // The record knows the name first, so that a kill in between leaves no video that nobody knows.
             record.output_file = name->file(VIDEO);
@@ -155,7 +184,7 @@ private:
                                         .export_id = record.id,
                                         .edl_id = asked.edl.id,
                                         .edl_revision = asked.edl.revision,
-                                        .draft = !request.final_export,
+                                        .draft = !is_final,
                                         .burned_text = texts})
                               .id;
         } catch (const std::exception&) {
@@ -176,15 +205,14 @@ private:
             std::optional<CompanionReferences> references;
             if (const auto hooks = context.services.find<EvidenceExportHooks>())
                 references = hooks->companion_references(asked.piece.id);
-            write_side_file(".txt", companion_text(asked.edl, settings, asked.clearance, references,
-                                                   !request.final_export));
+            write_side_file(".txt", companion_text(asked.edl, settings, clearance, references, !is_final));
         }
         write_side_file(MANIFEST, manifest({.edl = asked.edl,
                                             .piece = asked.piece,
-                                            .clearance = asked.clearance,
+                                            .clearance = clearance,
                                             .record = record,
                                             .preset = preset,
-                                            .is_draft = !request.final_export,
+                                            .is_draft = !is_final,
                                             .scan_job_id = scan_job_id,
                                             .burned_texts = burned_text_count,
                                             .side_files = side_files}));
@@ -243,7 +271,7 @@ private:
                               .height = validation.height});
             // As it stands now: the video took its time.
             auto piece = store::find<ContentPiece>(transaction, asked.piece.id);
-            if (piece && request.final_export) {
+            if (piece && is_final) {
                 piece->status = WorkflowStatus::EXPORTED;
                 store::save(context, transaction, *piece);
             }
@@ -253,7 +281,7 @@ private:
                                         .detail = {{"export_id", record.id},
                                                    {"edl_rev", record.edl_revision},
                                                    {"sha256", validation.sha256},
-                                                   {"final", request.final_export},
+                                                   {"final", is_final},
                                                    {"aspecto", format_of(request.settings.aspect).name}}});
         });
         record = std::move(completed);
@@ -278,6 +306,9 @@ private:
     const JobHandle& job;
     const ExportRequest& request;
     const Exportable asked;
+    // As it is when the video is whole: it may end as a draft.
+    ExportClearance clearance = asked.clearance;
+    bool is_final = request.final_export;
     const std::filesystem::path folder;
     const std::string_view preset = export_preset();
     std::optional<TakenName> name;

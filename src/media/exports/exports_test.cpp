@@ -24,7 +24,10 @@ struct Reviewer : EvidenceExportHooks {
     ExportClearance export_clearance(const std::string& piece_id) override
     {
         std::exchange(meanwhile, [] {})();
-        return {.piece_id = piece_id, .review_status = ReviewStatus::VERIFICADO, .human_approved = approves};
+        return {.piece_id = piece_id,
+                .review_status = ReviewStatus::VERIFICADO,
+                .human_approved = approves,
+                .blocking = blocking};
     }
 
     CompanionReferences companion_references(const std::string&) override
@@ -36,6 +39,7 @@ struct Reviewer : EvidenceExportHooks {
 
     std::function<void()> meanwhile = [] {};
     bool approves = true;
+    std::vector<std::string> blocking;
     bool fails = false;
 };
 
@@ -105,12 +109,7 @@ TEST_F(Exports, LeaveACheckedVideoWithAllThatBelongsBesideIt)
         return ExportScanSummary();
     });
     const EdlCreated created = create("El 25%de los casos");
-    // Changed and deleted while the video is made.
-    const Job queued = call<Job>("media.export", to_json(request(created)));
-    ContentPiece renamed = created.piece;
-    renamed.title = "Otro título";
-    store::save(context, renamed);
-    const Job job = wait_for_job(queued.id, [](const Job& job) { return job.finished_at.has_value(); });
+    const Job job = ended(request(created));
     ASSERT_EQ(job.state, JobState::SUCCEEDED) << to_json(job);
 
     const std::string name = "El 25%de los casos [1x1]";
@@ -129,7 +128,6 @@ TEST_F(Exports, LeaveACheckedVideoWithAllThatBelongsBesideIt)
 
     const ContentPiece piece = store::get<ContentPiece>(context, created.piece.id);
     EXPECT_EQ(piece.status, WorkflowStatus::EXPORTED);
-    EXPECT_EQ(piece.title, "Otro título");
     EXPECT_EQ(store::list_by<Asset>(context, "class", "EXPORT").at(0).path, *record.output_file);
 }
 
@@ -138,9 +136,40 @@ TEST_F(Exports, ShowTheListThatWasReviewed)
     const EdlCreated created = create("Sin firmar");
     provide_reviewer()->meanwhile = [&] {
         change_list(context, created.edl.id, "",
-                    [](Transaction&, EditDecisionList& edl) { edl.title = "Firmado"; });
+                    [](Transaction&, EditDecisionList& edl) { edl.burn_subtitles = !edl.burn_subtitles; });
     };
-    EXPECT_EQ(open_exportable(context, request(created)).edl.title, "Firmado");
+    EXPECT_NE(open_exportable(context, request(created)).edl.burn_subtitles, created.edl.burn_subtitles);
+}
+
+TEST_F(Exports, AskAgainWhetherTheyMayLeaveOnceTheVideoIsWhole)
+{
+    const auto reviewer = provide_reviewer();
+    const auto export_while = [&](const EdlCreated& created, std::function<void()> change) {
+        // Asked when it is wanted and when it begins, and then at the end.
+        reviewer->meanwhile = [=] { reviewer->meanwhile = [=] { reviewer->meanwhile = change; }; };
+        return ended(request(created));
+    };
+    const EdlCreated created = create("Tos");
+    const Job approval_ended = export_while(created, [=] { reviewer->approves = false; });
+    EXPECT_EQ(approval_ended.result.value().at("draft"), true);
+    EXPECT_TRUE(std::filesystem::exists(exports / "Tos" / "Tos [1x1]-BORRADOR.mp4"));
+    EXPECT_EQ(record_of(created).validation.value().warnings.at(0),
+              "Se ha guardado como borrador de trabajo: Falta la aprobación humana firmada del contenido "
+              "actual.");
+    EXPECT_NE(store::get<ContentPiece>(context, created.piece.id).status, WorkflowStatus::EXPORTED);
+
+    reviewer->approves = true;
+    const EdlCreated renamed = create("Gripe");
+    export_while(renamed, [&] {
+        store::update<ContentPiece>(context, renamed.piece.id,
+                                    [](ContentPiece& piece) { piece.title = "Otro"; });
+    });
+    EXPECT_TRUE(std::filesystem::exists(exports / "Gripe" / "Gripe [1x1]-BORRADOR.mp4"));
+
+    const EdlCreated excluded = create("Sal");
+    const Job blocked = export_while(excluded, [=] { reviewer->blocking = {"Fuente retractada."}; });
+    EXPECT_EQ(blocked.error.value().detail, "Fuente retractada.");
+    EXPECT_TRUE(names_in(exports / "Sal").empty());
 }
 
 TEST_F(Exports, KeepAGoodVideoWhoseSideFilesFail)

@@ -16,6 +16,8 @@ Exportable open_exportable(AppContext& context, const ExportRequest& request)
 {
     auto edl = store::get<EditDecisionList>(context, request.edl_id);
     auto piece = store::get<ContentPiece>(context, edl.piece_id);
+    // Lists were stored with other titles too.
+    edl.title = piece.title;
     auto media = open_session_media(context, edl.session_id);
     check_list(edl, media.session);
     auto clearance = export_clearance(context, piece, edl);

@@ -144,12 +144,12 @@ void find_american(std::string_view text, Matches& matches)
     static const Pattern pattern(
         R"( (?i) (?: \b )" + STREET + NAME + R"( (?: [,\h]{1,3} (?:
           (?: \# | n\.?[ºo°]\.? | nro\.? )? \h* (?: [A-Z]{1,2} )?\d{1,5} (?: - \d{1,4} )? \b | )" +
-        UNIT + " | " + STREET + NAME +
+        UNIT + " | (?: (?: esq\\.? | entre ) )" + NAME + " | " + STREET + NAME +
         R"( ) ){1,5} | \b m(?: an )?z(?: ana | a )? \.? \h? [\p{L}\d]{1,3} ,? \h l(?: o )?te? \.? \h? \d{1,3} (?: , \h (?: A\.H\. | AA\.HH\. | )" +
         STREET + ")?" + NAME + "){0,2} )");
     // Most numbers count what follows them.
     static const Pattern mark(
-        R"( (?<! 19\d | 20\d ) [0-9] \b (?! \h \p{Ll}{2} | [.,]\d ) | \b (?i: vereda | finca ) \b )");
+        R"( (?<! 19\d | 20\d ) [0-9] \b (?! \h \p{Ll}{2} | [.,]\d ) | \b (?i: vereda | finca | esq ) \b )");
     for (const Match& match : find_around(text, pattern, mark.find_all(text), 90, 90))
         if (!is_public_place(text, match[0].start))
             matches.push_back({&rules::ADDRESS_ES, match[0]});

@@ -18,7 +18,7 @@ const std::string NUMBER_SIGN = R"( (?: n\.?[ºo°]\.? | n[uú]m(?:ero|\.)? | nr
 const std::string COLON = R"( \s*+ (?: )" + NUMBER_SIGN + R"( \s*+ )?+ (?: [:#=(|–-] \s*+ )?+ )";
 const std::string RECORD_NUMBER =
     COLON +
-    R"( [A-Z]{0,3} [-/]? (?: \d{1,4} [-/\h] \d{4,8} | \d{3} - \d{3} | \d{2,4} - \d{2,4} - \d{2,4} | \d{4,12} | \d{1,3} (?: \.\d{3} ){1,3} ) \b )";
+    R"( [A-Z]{0,3} [-/]? (?: \d{1,4} [-/\h] \d{4,8} | \d{3} - \d{3} | \d{4,6} - \d\d | \d{2,4} - \d{2,4} - \d{2,4} | \d{4,12} | \d{1,3} (?: \.\d{3} ){1,3} ) \b )";
 
 // "2021/2022", "1936-39"
 const std::string TWO_YEARS = R"( (?: 19 | 20 ) \d\d [/-] (?: (?: 19 | 20 ) \d )? \d \b )";
@@ -95,7 +95,7 @@ void find_plain(const Numbers& numbers, Matches& matches)
             | H\.?C\.?\s*n\.?[ºo°]?
             | H\.?C\.? \s+ (?: en\s+papel | f[ií]sica | antigua )
             | (?: ficha | expediente | carpeta | historial ) \s+ (?: cl[ií]nic[oa] | m[eé]dic[oa] )
-            | exp\.
+            | exp\. (?: \s* cl[ií]nico )?
             | n\.?[ºo°]\.? \s* de \s+ (?: ficha | registro | cuenta )
             | (?:id|n\.?[ºo°]|n[uú]mero)\s+(?:de(?:l)?\s+)?paciente
             | MRN

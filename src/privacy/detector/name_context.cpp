@@ -59,7 +59,11 @@ bool is_in_clinical_context(std::string_view text, const Span& name)
         | ecocardio\p{L}* | electro\p{L}* | espirometr[ií]a | endoscopia | colonoscopia | gastroscopia | mamograf[ií]a | citolog[ií]a
         | densitometr[ií]a | gammagraf[ií]a | resonancia | radiograf[ií]a | sonda
         | tumor | ictus | infarto | le\ (?: quit | oper | diagnostic )\p{L}+ | s[ií]ntomas? | antibi[oó]tico | padece | sufr[ei]\p{L}* | medicaci[oó]n | receta | biopsia | quirófano | planta | informe
-            | anal[ií]tica | UCI | box | cita | acude | acudi[oó] | refiere | visit[eé] ) \b )");
+            | anal[ií]tica | UCI | box
+        | c[aá]ncer | diabetes | insulina | di[aá]lisis | ambulancia | cirug[ií]a | trasplant\p{L}* | vacuna | cicatriz | laboratorio\ de | parto
+        | prematur[oa] | aguas | beb[eé] | embarazo | terapia | ansiedad | depresi[oó]n | epilepsia | convulsi[oó]n | p[aá]rkinson | alzh[eé]imer
+        | demencia | alcohol | silla\ de\ ruedas | marcapasos | pastillas? | tensi[oó]n | az[uú]car | coraz[oó]n | ri[ñn][oó]n | pulm[oó]n | pierna
+        | cita | acude | acudi[oó] | refiere | visit[eé] ) \b )");
     return clinical.occurs_in(before(text, name.start, 70)) || clinical.occurs_in(after(text, name.end, 70));
 }
 
@@ -128,7 +132,7 @@ bool is_told_as_patient(std::string_view text, const Span& name)
     // "ECG de Natividad Lamela", "RM de columna lumbar. Socorro Garmendia."
     static const Pattern examination(
         R"( (?i) \b (?: ECG | EKG | EEG | EMG | TC | TAC | RMN? | PET | Rx | Holter | MAPA | eco(?: graf[ií]a | cardio\p{L}+ )? | electro\p{L}+ | espirometr[ií]a
-        | \p{L}+scopia | biopsia | mamograf[ií]a | citolog[ií]a | densitometr[ií]a | gammagraf[ií]a | resonancia | radiograf[ií]a | anal[ií]tica )
+        | (?: colono | gastro | endo | bronco | cisto | colpo | artro | fibro ) scopia | biopsia | mamograf[ií]a | citolog[ií]a | densitometr[ií]a | gammagraf[ií]a | resonancia | radiograf[ií]a | anal[ií]tica )
         (?: \ (?: de | del | (?-i: [\p{Ll}\d] ) [\p{L}\d]* ) ){0,4} (?: [.:,]? \h | \h de \h ) $ )");
     static const Pattern after_name(
         R"( (?i) ^ \.? [\s,(]* (?: paciente | (?: var[oó]n | mujer | hombre | masculino | femenin[oa] ) \ de\ \d | ingresad[oa] | nacid[oa] | gestante | embarazada | hab\.? \s? \d

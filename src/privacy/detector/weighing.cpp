@@ -21,7 +21,7 @@ constexpr double NUMBER = -0.5;
 constexpr double SURE_BIRTH_DATE = 1;
 // From here on a name is surely a patient's: what the word, and what word and passage together must have.
 constexpr double SURE_WORD = -2;
-constexpr double SURE_NAME = 0.2;
+constexpr double SURE_NAME = 0.5;
 // Who has a public role is a patient only where the passage leaves no doubt: "Juan Gil, periodista, VIH
 // negativo".
 constexpr double SURE_PASSAGE = 1;
@@ -209,8 +209,8 @@ private:
     }
 
     // Only what has neither a label nor a form of its own may be doubted. But a labelled telephone may be
-    // that of an institution which is named before it, and a clinical word nearby or "se llama" tells of
-    // somebody, not of a patient.
+    // that of an institution which is named before it, and a clinical word nearby tells of somebody, not of a
+    // patient.
     double least_odds(const DetectorMatch& match) const
     {
         static constexpr const Rule* UNSURE[] = {
@@ -220,8 +220,8 @@ private:
         if (match.rule == &rules::ADDRESS_ES && is_home(text, match.span))
             return NEVER;
         if (match.rule == &rules::PHONE_ES_LABELLED)
-            return follows_institution(text, match.span) ? SURE_OWNER : NEVER;
-        if (match.rule == &rules::NAME_GIVEN_SURNAME_CLINICAL || match.rule == &rules::NAME_CALLED)
+            return follows_institution(text, match.span) ? SURE_FIND : NEVER;
+        if (match.rule == &rules::NAME_GIVEN_SURNAME_CLINICAL)
             return SURE_OWNER;
         return std::ranges::find(UNSURE, match.rule) != std::end(UNSURE) ? SURE_FIND : NEVER;
     }

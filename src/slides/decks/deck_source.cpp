@@ -3,9 +3,9 @@
 #include "core/hash.h"
 #include "core/store/store.h"
 #include "domain/services/deck_source.h"
-#include "domain/services/text_scanner.h"
 #include "slides/decks/contents.h"
 #include "slides/decks/decks.h"
+#include "slides/decks/patient_data.h"
 
 namespace vellamor::slides
 {
@@ -20,7 +20,6 @@ public:
 
     std::vector<DeckText> decks_of_piece(const std::string& piece_id) override
     {
-        const auto scanner = context.services.find<TextScanner>();
         std::vector<DeckText> texts;
         for (const Deck& deck : store::decode<Deck>(
                  store::kind_of<Deck>(),
@@ -34,10 +33,7 @@ public:
                 .content_hash = sha256(signed_content(deck)),
                 .elements = statements(deck),
                 .source_ids = cited_sources(deck),
-                .critical_pending =
-                    scanner
-                        ? std::optional(scanner->scan({"deck", deck.id}, text_to_scan(deck)).critical_pending)
-                        : std::nullopt,
+                .critical_pending = search_for_patients(context, deck),
             });
         return texts;
     }

@@ -12,6 +12,7 @@
 #include "domain/records/pieces.h"
 #include "slides/decks/catalogue.h"
 #include "slides/decks/contents.h"
+#include "slides/decks/patient_data.h"
 #include "slides/decks/rules.h"
 
 #include <fmt/format.h>
@@ -376,6 +377,10 @@ void register_decks(Router& router)
                [](AppContext& context, const IdArg& args) { return store::history(context, TYPE, args.id); });
     router.add("slides.deck_restore", restore);
     router.add("slides.deck_link_piece", link_piece);
+    // Says whether anybody could search it.
+    router.add("slides.deck_search", [](AppContext& context, const IdArg& args) {
+        return search_for_patients(context, store::get<Deck>(context, args.id)).has_value();
+    });
 }
 
 }

@@ -6,6 +6,7 @@
 #include "core/store/stored_paths.h"
 #include "domain/projects.h"
 #include "domain/records/pieces.h"
+#include "domain/records/sources.h"
 #include "domain/services/deck_source.h"
 #include "domain/services/text_scanner.h"
 #include "slides/component.h"
@@ -211,18 +212,24 @@ TEST_F(DecksTest, PicturesFollowAMovedFolderInOldVersionsToo)
 TEST_F(DecksTest, OthersReadWhatVisibleSlidesSay)
 {
     struct Scanner final : TextScanner {
-        TextScanReport scan(const ScanSubject&, std::string_view text) override
+        explicit Scanner(AppContext& context) : context(context) {}
+
+        TextScanReport scan(const ScanSubject&, std::string_view) override { return {}; }
+
+        void keep_findings(const ScanSubject& subject, std::string_view text) override
         {
             scanned = text;
-            return {.critical_pending = 3};
+            store::save(context, PrivacyFinding{.id = "f",
+                                                .subject_type = subject.type,
+                                                .subject_id = subject.id,
+                                                .severity = PrivacySeverity::CRITICAL});
         }
 
-        void keep_findings(const ScanSubject&, std::string_view) override {}
-
+        AppContext& context;
         std::string scanned;
     };
 
-    const auto scanner = std::make_shared<Scanner>();
+    const auto scanner = std::make_shared<Scanner>(context);
     context.services.provide<TextScanner>(scanner);
 
     Deck deck = create(fmt::format(R"(,"piece_id":"{}")", add_piece("p")));
@@ -243,10 +250,19 @@ TEST_F(DecksTest, OthersReadWhatVisibleSlidesSay)
                                    element.source_ids.size()));
     EXPECT_EQ(said, (std::vector<std::string>{"1 b-0 Piel 0", "1 b-1 Cura 1", "1 notas Despacio 0"}));
     EXPECT_EQ(texts[0].source_ids, (std::vector<std::string>{"s1", "s2"}));
-    EXPECT_EQ(texts[0].critical_pending, 3);
+    EXPECT_EQ(texts[0].critical_pending, 1);
     EXPECT_EQ(scanner->scanned,
               "Tos\nOculto\nDespacio\nUna mano\nPiel\nCura\nRuiz\nReferencias\nLámina a\nLámina b");
     EXPECT_EQ(source->piece_of_deck(deck.id), "p");
+    // Without a piece, nobody else searches what its references and interests say.
+    store::save(context,
+                SourceRecord{.id = "s1", .provider = SourceProvider::MANUAL, .title = "Caso de Ana"});
+    store::save(context, SourceRecord{.id = "s2", .title = "Publicado"});
+    Deck alone = create();
+    alone.slides = {slide("a", {BibliographyElement{"", {"s1", "s2"}, STYLE}})};
+    alone = save(alone);
+    EXPECT_TRUE(call<bool>("slides.deck_search", with_id(alone)));
+    EXPECT_EQ(scanner->scanned, "Tos\nLámina a\nCaso de Ana\n");
     EXPECT_EQ(source->piece_of_deck("x"), std::nullopt);
     call("slides.deck_archive", with_id(deck, R"(,"archived":true)"));
     EXPECT_TRUE(source->decks_of_piece("p").empty());

@@ -10,6 +10,7 @@
 #include "domain/projects.h"
 #include "domain/services/text_scanner.h"
 #include "slides/decks/contents.h"
+#include "slides/decks/patient_data.h"
 #include "slides/exports/manifest.h"
 
 #include <fmt/format.h>
@@ -47,22 +48,21 @@ void require_revision(std::uint32_t stored, std::uint32_t drawn)
 
 PrivacyCheck check_privacy(AppContext& context, const Deck& deck)
 {
-    const auto scanner = context.services.find<TextScanner>();
-    if (!scanner)
+    const auto pending = search_for_patients(context, deck);
+    if (!pending)
         return {false, "El detector local de privacidad no está disponible: el texto de las láminas NO se ha "
                        "analizado. Revísalo a mano."};
-    const std::uint32_t pending = scanner->scan({"deck", deck.id}, text_to_scan(deck)).critical_pending;
-    if (pending == 0)
+    if (*pending == 0)
         return {true, "El detector local no encontró datos personales críticos pendientes. No garantiza "
                       "anonimato."};
     audit::record(context, {.kind = AuditKind::PRIVACY_BLOCKED,
                             .project_id = deck.project_id,
                             .subject = subject_of(deck),
-                            .detail = {{"critical_pending", pending}, {"operation", "slides.export"}}});
+                            .detail = {{"critical_pending", *pending}, {"operation", "slides.export"}}});
     throw AppError(ErrorCode::PRIVACY_BLOCKED,
                    fmt::format("Hay {} posible(s) dato(s) personal(es) crítico(s) "
                                "sin revisar en las láminas. No se exporta.",
-                               pending))
+                               *pending))
         .with_recovery(
             "Revisa los hallazgos en el preflight: corrige el texto o márcalos como falso positivo.");
 }

@@ -26,14 +26,23 @@ const std::string PREFLIGHT =
     R"({"errors":0,"warnings":1,"acknowledged":true,"checks":[{"id":"coi","label":"x","outcome":"WARNING","count":1}]})";
 
 struct Scanner final : TextScanner {
-    TextScanReport scan(const ScanSubject&, std::string_view) override
+    explicit Scanner(AppContext& context) : context(context) {}
+
+    TextScanReport scan(const ScanSubject&, std::string_view) override { return {}; }
+
+    void keep_findings(const ScanSubject& subject, std::string_view) override
     {
-        return {.critical_pending = pending};
+        for (const std::string id : {"1", "2"})
+            store::save(context, PrivacyFinding{.id = id,
+                                                .subject_type = subject.type,
+                                                .subject_id = subject.id,
+                                                .severity = PrivacySeverity::CRITICAL,
+                                                .resolution = finds ? FindingResolution::PENDING
+                                                                    : FindingResolution::REDACTED});
     }
 
-    void keep_findings(const ScanSubject&, std::string_view) override {}
-
-    std::uint32_t pending = 0;
+    AppContext& context;
+    bool finds = false;
 };
 
 struct Review final : EvidenceExportHooks {
@@ -102,7 +111,7 @@ protected:
         return kinds;
     }
 
-    const std::shared_ptr<Scanner> scanner = std::make_shared<Scanner>();
+    const std::shared_ptr<Scanner> scanner = std::make_shared<Scanner>(context);
     Deck deck;
 };
 
@@ -183,13 +192,13 @@ TEST_F(ExportsTest, WhatIsNoneOfTheAnnouncedFormatIsDiscarded)
 
 TEST_F(ExportsTest, NothingLeavesThatNamesAPatientOrIsAnotherThanTheUserSees)
 {
-    scanner->pending = 2;
+    scanner->finds = true;
     const AppError refusal = failure_of([&] { begin(); });
     EXPECT_EQ(refusal.code, ErrorCode::PRIVACY_BLOCKED);
     EXPECT_EQ(refusal.message,
               "Hay 2 posible(s) dato(s) personal(es) crítico(s) sin revisar en las láminas. No se exporta.");
     EXPECT_EQ(audited(), std::vector{AuditKind::PRIVACY_BLOCKED});
-    scanner->pending = 0;
+    scanner->finds = false;
     --deck.revision;
     EXPECT_EQ(failure_of([&] { begin(); }).detail, "revisión guardada 2, renderizada 1");
     ++deck.revision;

@@ -8,6 +8,11 @@ export type AdaptProposal = {
     model: string;
 };
 
+export type AffectedPiece = {
+    id: string;
+    title: string;
+};
+
 export type Affiliation = {
     organization: string;
     role: string | null;
@@ -1594,6 +1599,7 @@ export type EditorialHookScoreArgs = {
 export type EditorialHooksArgs = {
     topic: string;
     thesis?: string | null;
+    opening?: string | null;
     audience?: Audience | null;
 };
 
@@ -2108,6 +2114,14 @@ export type FindingLocation =
     | { type: "FRAME" } & FrameLocation
     | { type: "TRANSCRIPT" } & TranscriptLocation;
 
+export type FindingPlace = {
+    finding_id: string;
+    part: LeavingPart;
+    name: string;
+    id: string;
+    at_ns: number;
+};
+
 export type FindingResolution = "PENDING" | "DISMISSED_FALSE_POSITIVE" | "REDACTED" | "ACCEPTED_RISK";
 
 export type FindingResolveArgs = {
@@ -2252,6 +2266,7 @@ export type GuardianCheckSummary = {
     offline: number;
     new_alerts: number;
     checked_at: string;
+    partial: number;
 };
 
 export type GuardianOverview = {
@@ -2265,6 +2280,12 @@ export type GuardianOverview = {
 export type GuardianSettings = {
     auto_check: boolean;
     interval_hours: number;
+};
+
+export type GuardianStanding = {
+    alerts: OpenAlert[];
+    settings: GuardianSettings;
+    has_watches: boolean;
 };
 
 export type GuardianWatch = {
@@ -2686,6 +2707,8 @@ export type KitDerivation = {
     footer_text: string;
     tokens: unknown;
 };
+
+export type LeavingPart = "TITLE" | "REFERENCE" | "INTEREST" | "SPEECH";
 
 export type LengthGoal = "SHORT" | "LONG";
 
@@ -3129,6 +3152,13 @@ export type OneTakeAcceptArgs = {
 export type OneTakeAcceptance = {
     master_piece_id: string;
     pieces: ContentPiece[];
+};
+
+export type OpenAlert = {
+    id: string;
+    kind: AlertKind;
+    title: string;
+    pieces: AffectedPiece[];
 };
 
 export type OptionalProjectArg = {
@@ -3770,6 +3800,7 @@ export type PublicationFamilyMember = {
     is_original: boolean;
     axis?: VariantAxis | null;
     check?: VariantCheck | null;
+    reason: string | null;
 };
 
 export type PublicationGate = {
@@ -4117,12 +4148,14 @@ export type RevalidationOutcome = {
     changed: boolean;
 };
 
-export type RevalidationResult = "OK" | "NOT_FOUND" | "OFFLINE" | "SKIPPED";
+export type RevalidationResult = "OK" | "NOT_FOUND" | "OFFLINE" | "SKIPPED" | "PARTIAL";
 
 export type RevalidationSummary = {
     checked: number;
     offline: number;
     changed: number;
+    skipped: number;
+    partial: number;
 };
 
 export type ReviewDecision = "APPROVED" | "CHANGES_REQUESTED" | "EXCLUDED";
@@ -4540,6 +4573,12 @@ export type Segment = {
 };
 
 export type SegmentOp = "EQUAL" | "INSERT" | "DELETE";
+
+export type SentenceArgs = {
+    script_id?: string | null;
+    piece_id?: string | null;
+    text: string;
+};
 
 export type Series = {
     id: string;
@@ -5382,6 +5421,11 @@ export type VariantCheckArgs = {
     variant: string;
 };
 
+export type VariantReasonArgs = {
+    piece_id: string;
+    reason: string;
+};
+
 export type VariantWarning = {
     rule: string;
     message: string;
@@ -5707,6 +5751,7 @@ export type Methods = {
     "editorial.publication_set_status": { args: PublicationStatusArgs; result: Publication };
     "editorial.publication_snapshot": { args: PublicationSnapshotArgs; result: Publication };
     "editorial.publication_variant_create": { args: PublicationVariantArgs; result: Publication };
+    "editorial.publication_variant_explain": { args: VariantReasonArgs; result: Publication };
     "editorial.publications": { args: Record<string, never>; result: PublicationListItem[] };
     "editorial.reuse_transcript": { args: ReuseTranscriptArgs; result: ReuseResult };
     "editorial.script_create": { args: ScriptCreateArgs; result: Script };
@@ -5743,10 +5788,13 @@ export type Methods = {
     "evidence.dev_endpoints": { args: DevEndpointsArgs; result: boolean };
     "evidence.dev_seed_demo": { args: Record<string, never>; result: DemoSeed };
     "evidence.dossier_export": { args: DossierExportArgs; result: DossierExportResult };
+    "evidence.excluded_sentences": { args: ClaimScopeArgs; result: string[] };
     "evidence.export_clearance": { args: PieceArg; result: ExportClearance };
+    "evidence.finding_places": { args: PieceArg; result: FindingPlace[] };
     "evidence.guardian_check": { args: GuardianCheckArgs; result: Job };
     "evidence.guardian_overview": { args: Record<string, never>; result: GuardianOverview };
     "evidence.guardian_settings_set": { args: GuardianSettings; result: GuardianSettings };
+    "evidence.guardian_standing": { args: Record<string, never>; result: GuardianStanding };
     "evidence.orcid_fetch": { args: OrcidArg; result: OrcidImport };
     "evidence.piece_decks": { args: PieceArg; result: PieceDeckRow[] };
     "evidence.piece_finding_resolve": { args: PieceFindingResolveArgs; result: PieceReview };
@@ -5754,6 +5802,7 @@ export type Methods = {
     "evidence.references_export": { args: ReferencesExportArgs; result: ReferencesExportResult };
     "evidence.revalidate_all": { args: Record<string, never>; result: Job };
     "evidence.review_piece": { args: PieceArg; result: PieceReview };
+    "evidence.sentence_include": { args: SentenceArgs; result: Claim[] };
     "evidence.sign": { args: SignArgs; result: ReviewEvent };
     "evidence.source_add_declared": { args: ManualSourceArgs; result: DeclaredSourceOutcome };
     "evidence.source_delete": { args: IdArg; result: boolean };
@@ -5911,6 +5960,7 @@ export type Methods = {
     "slides.deck_link_piece": { args: DeckLinkArgs; result: Deck };
     "slides.deck_restore": { args: DeckRestoreArgs; result: Deck };
     "slides.deck_save": { args: DeckSaveArgs; result: Deck };
+    "slides.deck_search": { args: IdArg; result: boolean };
     "slides.decks": { args: DeckListArgs; result: DeckSummary[] };
     "slides.export_begin": { args: ExportBeginArgs; result: ExportBatch };
     "slides.export_clearance": { args: IdArg; result: DeckClearance };

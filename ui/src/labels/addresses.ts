@@ -6,7 +6,7 @@ export type AddressKeys = {
     ideas: "idea";
     kit: "archivo";
     laminas: "mazo";
-    montaje: "sesion" | "pieza" | "vista";
+    montaje: "sesion" | "pieza" | "vista" | "momento";
     novedades: "area";
     perfil: "seccion";
     plato: "sesion" | "guion" | "preparar";
@@ -31,6 +31,9 @@ export const addresses = {
     board: () => viewAddress("archivo", { vista: "kanban" }),
     calendar: () => viewAddress("archivo", { vista: "calendario" }),
     pieceEditing: (id: string) => viewAddress("montaje", { pieza: id }),
+    // Where the film plays then.
+    pieceMoment: (id: string, nanoseconds: number) =>
+        viewAddress("montaje", { pieza: id, momento: (nanoseconds / 1e9).toFixed(1) }),
     pieceReview: (id: string) => viewAddress("revision", { pieza: id }),
     publication: (id: string) => viewAddress("publicaciones", { pieza: id }),
     script: (id: string) => viewAddress("escritorio", { guion: id }),
@@ -40,6 +43,7 @@ export const addresses = {
     runningRecording: (id: string) => viewAddress("plato", { sesion: id }),
     idea: (id: string) => viewAddress("ideas", { idea: id }),
     source: (id: string) => viewAddress("revision", { fuente: id }),
+    guardian: () => viewAddress("revision", { vista: "guardian" }),
     claim: (id: string) => viewAddress("revision", { afirmacion: id }),
     deck: (id: string) => viewAddress("laminas", { mazo: id }),
     profile: (section: string) => viewAddress("perfil", { seccion: section }),

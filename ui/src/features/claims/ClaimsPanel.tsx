@@ -14,6 +14,7 @@ import { AddClaim } from "./AddClaim";
 import { ChooseSources } from "./ChooseSources";
 import { type ClaimScope, isConfirmed, useClaims } from "./claims";
 import { Entry } from "./Entry";
+import { Excluded } from "./Excluded";
 import { useProposals } from "./proposals";
 import "./claims.css";
 
@@ -171,6 +172,7 @@ export function ClaimsPanel({ scope, open, onOpen }: Props) {
                     )
                 }
             </Loaded>
+            <Excluded scope={scope} onIncluded={claims.replaceAll} />
             {dialog === "add" && (
                 <AddClaim
                     scope={scope}

@@ -134,6 +134,7 @@ export function Entry({
                                     <FindingCard
                                         key={`${finding.rule} ${finding.source_id} ${finding.message}`}
                                         finding={finding}
+                                        owner={claim.id}
                                         onResolve={async (note) =>
                                             onChange(
                                                 await rpc("evidence.claim_finding_resolve", {

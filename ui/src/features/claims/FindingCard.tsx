@@ -14,17 +14,19 @@ const SHORTEST_NOTE = 8;
 
 type Props = {
     finding: ReviewFinding;
+    // The claim or the piece in which it was found.
+    owner: string;
     // With a note it is taken as resolved, without one it is open again.
     onResolve: (note: string | null) => Promise<unknown>;
 };
 
 // What the review has found in a claim or in a piece, and what somebody has said to it.
-export function FindingCard({ finding, onResolve }: Props) {
+export function FindingCard({ finding, owner, onResolve }: Props) {
     const { rule, severity, message, suggestion, resolved, resolution_note: said } = finding;
     const { label, icon } = reviewSeverities[severity];
     const [isOpen, setIsOpen] = useState(false);
     // A new judgement brings the same finding under another id.
-    const [note, setNote] = useKept(`nota ${finding.claim_id} ${rule} ${message}`, "");
+    const [note, setNote] = useKept(`nota ${owner} ${rule} ${message}`, "");
     const resolve = useAction(async (text: string | null) => {
         await onResolve(text);
         setIsOpen(false);

@@ -36,14 +36,9 @@ function placeOf(location: FindingLocation) {
 export const foundBy = ({ detector, rule }: PrivacyFinding) =>
     `detectado por ${labelOf(findingDetectors, detector)} (${rule})`;
 
-function detailsOf(finding: PrivacyFinding) {
-    const { location, confidence, resolution_note: note } = finding;
-    return [
-        placeOf(location),
-        foundBy(finding),
-        `confianza ${Math.round(confidence * 100)} %`,
-        note && `Motivo: ${note}`,
-    ]
+function detailsOf(finding: PrivacyFinding, place = placeOf(finding.location)) {
+    const { confidence, resolution_note: note } = finding;
+    return [place, foundBy(finding), `confianza ${Math.round(confidence * 100)} %`, note && `Motivo: ${note}`]
         .filter(Boolean)
         .join(" · ");
 }
@@ -136,7 +131,8 @@ type Props = Ways & {
     canAcceptRisk?: boolean;
     // What an accepted risk is accepted for.
     scope?: string;
-    describe?: (finding: PrivacyFinding) => string;
+    describe?: (finding: PrivacyFinding, place?: string) => string;
+    placeOf?: (finding: PrivacyFinding) => string | undefined;
 };
 
 export function FindingList({
@@ -145,6 +141,7 @@ export function FindingList({
     canAcceptRisk,
     scope = "este contenido",
     describe = detailsOf,
+    placeOf: place,
     ...ways
 }: Props) {
     const [explained, setExplained] = useState<string>();
@@ -178,7 +175,7 @@ export function FindingList({
                             </span>
                         </p>
                         <Excerpt text={finding.excerpt_masked} onShow={ways.wayTo?.(finding)} />
-                        <p className="findings-details">{describe(finding)}</p>
+                        <p className="findings-details">{describe(finding, place?.(finding))}</p>
                         <div className="vm-row">
                             {choicesFor(finding, ways, settle).map(({ label, icon, run }, index) => (
                                 // biome-ignore lint/suspicious/noArrayIndexKey: the first stays, with the focus, whatever it offers

@@ -34,10 +34,12 @@ type Props = Subject & {
     // Where it is said already what the findings stand in the way of.
     isExplained?: boolean;
     wayTo?: (finding: PrivacyFinding) => (() => void) | null;
+    // Where it stands, when that isn't a text which one can see.
+    placeOf?: (finding: PrivacyFinding) => string | undefined;
 };
 
 // The personal data that was found in something, each with what the user says about it.
-export function FindingsPanel({ isExplained, wayTo, ...subject }: Props) {
+export function FindingsPanel({ isExplained, wayTo, placeOf, ...subject }: Props) {
     const stored = useFindings(subject);
     return (
         <Loaded from={stored} label="Buscando posibles datos personales…">
@@ -61,6 +63,7 @@ export function FindingsPanel({ isExplained, wayTo, ...subject }: Props) {
                         <OpenFirst
                             findings={findings}
                             wayTo={wayTo}
+                            placeOf={placeOf}
                             canAcceptRisk={subject.subject_type !== "ai_request"}
                         />
                         <p className="findings-disclaimer">{disclaimer}</p>

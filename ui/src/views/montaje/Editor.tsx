@@ -1,6 +1,7 @@
 import { type MouseEvent, type ReactNode, useEffect, useRef } from "react";
 import type { SessionOverview } from "../../api/contracts";
 import { isTyping, useCommands } from "../../hooks/commands";
+import { useAddress } from "../../hooks/useAddress";
 import { useKept } from "../../hooks/useKept";
 import { ToolButton } from "../../kit/Button";
 import { SaveMark } from "../../kit/SaveMark";
@@ -44,6 +45,14 @@ export function Editor({ open, overview, actions }: Props) {
             left.at = player.now;
         };
     }, [player, id]);
+    const address = useAddress("montaje");
+    const moment = address.get("momento");
+    // biome-ignore lint/correctness/useExhaustiveDependencies: once for each link that was followed
+    useEffect(() => {
+        if (moment === null) return;
+        player.seek(Number(moment) * 1e9 || 0);
+        address.put({ momento: null }, { replace: true });
+    }, [player, moment]);
     useMeaning(open);
     const assistant = useAssistant(open);
     const [isAssisted, setIsAssisted] = useKept("asistente", false);

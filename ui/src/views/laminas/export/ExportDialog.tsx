@@ -120,6 +120,11 @@ function Checks({ review, wanted, isLoading, onWant, onReload }: ChecksProps) {
                             const place = placeInDeck(deck, location.char_start);
                             return place?.slide ? () => go(place) : null;
                         }}
+                        placeOf={({ location }) =>
+                            location.type === "TEXT" && !placeInDeck(deck, location.char_start)
+                                ? "En una referencia escrita a mano o en lo que declaras"
+                                : undefined
+                        }
                     />
                 </section>
             )}

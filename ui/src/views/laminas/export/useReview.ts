@@ -1,26 +1,14 @@
 import { useQuery } from "@tanstack/react-query";
 import { useMemo } from "react";
 import type { Deck, PrivacyFinding } from "../../../api/contracts";
-import { RpcError, rpc, toRpcError } from "../../../api/rpc";
+import { type RpcError, rpc, toRpcError } from "../../../api/rpc";
 import { isCriticalPending, isPending, useFindings } from "../../../features/privacy/findings";
-import { textToScan } from "../../../features/slides/contents";
 import { useMethod } from "../../../hooks/useMethod";
 import { useUnreadTexts } from "../../../kit/unread";
 import { useEditor } from "../editing/editor";
 import { type PrivacyResult, preflight } from "./preflight";
 
 const subjectOf = ({ id }: Deck) => ({ subject_type: "deck", subject_id: id });
-
-async function scan(deck: Deck) {
-    try {
-        await rpc("privacy.scan_text", { ...subjectOf(deck), text: textToScan(deck), persist: true });
-        return true;
-    } catch (failure) {
-        // There is no detector.
-        if (failure instanceof RpcError && failure.code === "NOT_FOUND") return false;
-        throw failure;
-    }
-}
 
 // The deck as it is stored once everything is saved, looked through for patient data.
 function useStoredDeck() {
@@ -33,7 +21,7 @@ function useStoredDeck() {
             try {
                 await open.flush();
                 const stored = await rpc("slides.deck_get", { id });
-                return { stored, isScanned: await scan(stored) };
+                return { stored, isScanned: await rpc("slides.deck_search", { id }) };
             } catch (failure) {
                 throw toRpcError(failure);
             }

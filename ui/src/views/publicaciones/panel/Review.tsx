@@ -5,10 +5,10 @@ import { rpc } from "../../../api/rpc";
 import { ClaimsPanel } from "../../../features/claims/ClaimsPanel";
 import { FindingsPanel } from "../../../features/privacy/FindingsPanel";
 import { useFindings } from "../../../features/privacy/findings";
+import { PieceFindings } from "../../../features/review/PieceFindings";
 import { Signature } from "../../../features/review/Signature";
 import { StatusChip } from "../../../features/review/StatusChip";
 import { usePieceReview } from "../../../features/review/usePieceReview";
-import { Certainty } from "../../../features/writing/Certainty";
 import { notify } from "../../../hooks/notify";
 import { useKept } from "../../../hooks/useKept";
 import { useMethod } from "../../../hooks/useMethod";
@@ -18,7 +18,7 @@ import { Notice } from "../../../kit/Notice";
 import { Section } from "../../../kit/Section";
 import { addresses } from "../../../labels/addresses";
 import { useDesk } from "../editor/desk";
-import { useFamily } from "../editor/Family";
+import { AgainstOriginal } from "./AgainstOriginal";
 
 function Standing({ gate }: { gate: PublicationGate }) {
     if (gate.blocking.length > 0)
@@ -62,17 +62,6 @@ function Steps({ gate }: { gate: PublicationGate }) {
     );
 }
 
-function AgainstOriginal({ id }: { id: string }) {
-    const own = useFamily(id)?.find((member) => member.piece_id === id);
-    if (!own?.check) return null;
-    return (
-        <Section title={own.axis === "AUDIENCE" ? "Variante de audiencia" : "Variante de formato"}>
-            <p className="vm-section__help">Comprobación de certeza frente a la original.</p>
-            <Certainty {...own.check} />
-        </Section>
-    );
-}
-
 function Claims({ id }: { id: string }) {
     const [open, setOpen] = useKept<string | null>(`afirmación ${id}`, null);
     return (
@@ -101,12 +90,15 @@ function Signing({ id, isSaved, onSigned }: SigningProps) {
         >
             <Loaded from={review} label="Revisando la pieza…">
                 {(known) => (
-                    <Signature
-                        review={known}
-                        isReading={review.isFetching || !isSaved}
-                        approvesOnly
-                        onSigned={approve}
-                    />
+                    <>
+                        <PieceFindings review={known} />
+                        <Signature
+                            review={known}
+                            isReading={review.isFetching || !isSaved}
+                            approvesOnly
+                            onSigned={approve}
+                        />
+                    </>
                 )}
             </Loaded>
         </Section>
@@ -166,7 +158,7 @@ export function Review() {
                     <p className="muted">Guardando antes de revisar…</p>
                 )}
             </Section>
-            <AgainstOriginal id={id} />
+            <AgainstOriginal />
             {/* Only the review looks for patients' data: without it, nothing found would mean nothing. */}
             {known?.available && (
                 <>

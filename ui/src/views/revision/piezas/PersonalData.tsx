@@ -1,22 +1,56 @@
 import { useState } from "react";
 import { useNavigate } from "react-router";
-import type { ContentPiece, PieceDeckRow, PieceReview } from "../../../api/contracts";
+import type {
+    ContentPiece,
+    FindingPlace,
+    LeavingPart,
+    PieceDeckRow,
+    PieceReview,
+} from "../../../api/contracts";
 import { FindingsPanel } from "../../../features/privacy/FindingsPanel";
+import { useMethod } from "../../../hooks/useMethod";
+import { formatDuration } from "../../../kit/format";
 import { Panel } from "../../../kit/Page";
 import { addresses } from "../../../labels/addresses";
+
+const partNames: Record<LeavingPart, string> = {
+    TITLE: "En el título",
+    REFERENCE: "En la referencia",
+    INTEREST: "En lo que declaras sobre",
+    SPEECH: "Se oye en",
+};
+
+function placeName({ part, name, at_ns: at }: FindingPlace) {
+    const what = part === "SPEECH" ? formatDuration(at) : name && `«${name}»`;
+    return [partNames[part], what].filter(Boolean).join(" ");
+}
+
+// Where it can be changed.
+function addressOf({ part, id, at_ns: at }: FindingPlace, piece: ContentPiece) {
+    if (part === "REFERENCE") return addresses.source(id);
+    if (part === "INTEREST") return addresses.profile("conflictos");
+    return part === "SPEECH" ? addresses.pieceMoment(piece.id, at) : addresses.piece(piece.id);
+}
 
 type Props = { piece: ContentPiece; review: PieceReview; decks: PieceDeckRow[] };
 
 // What may tell who a patient is, in everything that the piece is made of.
 export function PersonalData({ piece, review, decks }: Props) {
     const navigate = useNavigate();
+    const places = useMethod(
+        "evidence.finding_places",
+        { piece_id: piece.id },
+        { changes: ["privacy_finding", "piece", "edl", "transcript", "source", "conflict"] },
+    );
+    const placeOf = (finding: string) => places.data?.find(({ finding_id: id }) => id === finding);
     const isFound = review.piece_findings.some(({ rule }) => rule.startsWith("PERSONAL_DATA"));
     // What was just decided can still be decided anew.
     const [isShown, setIsShown] = useState(isFound);
     if (isFound && !isShown) setIsShown(true);
     if (!isShown) return null;
     const subjects = [
-        { type: "piece", id: piece.id, title: "En la pieza" },
+        { type: "piece", id: piece.id, title: "En el título y en lo que acompaña a la pieza" },
+        { type: "piece_speech", id: piece.session_id && piece.id, title: "En lo que se oye" },
         { type: "edl", id: piece.edl_id, title: "En los textos del montaje" },
         { type: "script", id: piece.script_id, title: "En el guion" },
         { type: "session_frames", id: piece.session_id, title: "En la imagen de la grabación" },
@@ -34,12 +68,17 @@ export function PersonalData({ piece, review, decks }: Props) {
                                     isExplained
                                     subject_type={type}
                                     subject_id={id}
-                                    // Only there it can be hidden.
-                                    wayTo={({ location }) =>
-                                        location.type === "FRAME"
+                                    wayTo={({ id, location }) => {
+                                        const place = placeOf(id);
+                                        if (place) return () => navigate(addressOf(place, piece));
+                                        return location.type === "FRAME"
                                             ? () => navigate(addresses.pieceEditing(piece.id))
-                                            : null
-                                    }
+                                            : null;
+                                    }}
+                                    placeOf={({ id }) => {
+                                        const place = placeOf(id);
+                                        return place && placeName(place);
+                                    }}
                                 />
                             </section>
                         ),

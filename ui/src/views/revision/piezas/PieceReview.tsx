@@ -1,6 +1,7 @@
 import type { ReactNode, RefObject } from "react";
 import { ClaimsPanel } from "../../../features/claims/ClaimsPanel";
 import { useEndReason } from "../../../features/review/endedApprovals";
+import { PieceFindings } from "../../../features/review/PieceFindings";
 import { usePieceReview } from "../../../features/review/usePieceReview";
 import { useCommands } from "../../../hooks/commands";
 import { useMethod } from "../../../hooks/useMethod";
@@ -15,7 +16,6 @@ import { Dossier } from "./Dossier";
 import { Gone } from "./Gone";
 import { HumanReview } from "./HumanReview";
 import { PersonalData } from "./PersonalData";
-import { PieceFindings } from "./PieceFindings";
 import { Summary } from "./Summary";
 import { useOpenClaim } from "./useOpenClaim";
 import { useWay } from "./useWay";
@@ -54,7 +54,7 @@ export function PieceReview({ id }: { id: string }) {
                                 tone="block"
                                 role="status"
                                 title="Esta pieza no se puede exportar todavía"
-                                recovery="Corrige cada hallazgo bloqueante o excluye la afirmación. No hay forma de saltárselo."
+                                recovery="Corrige cada hallazgo bloqueante, o quita la frase del texto. No hay forma de saltárselo."
                             />
                         )}
                         <Panel title="Limitaciones de esta revisión">
@@ -65,7 +65,11 @@ export function PieceReview({ id }: { id: string }) {
                             </ul>
                         </Panel>
                         <Decks decks={decks} isApproved={known.human_approved} />
-                        <PieceFindings review={known} />
+                        {known.piece_findings.length > 0 && (
+                            <Panel title="Hallazgos de la pieza">
+                                <PieceFindings review={known} />
+                            </Panel>
+                        )}
                         {piece.data && (
                             <PersonalData piece={piece.data} review={known} decks={decks.data ?? []} />
                         )}

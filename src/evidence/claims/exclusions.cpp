@@ -1,0 +1,66 @@
+#include "evidence/claims/exclusions.h"
+
+#include "core/store/store.h"
+#include "evidence/claims/decisions.h"
+#include "evidence/claims/runs.h"
+#include "evidence/claims/sentences.h"
+#include "evidence/claims/statements.h"
+
+#include <algorithm>
+
+namespace vellamor::evidence
+{
+
+namespace
+{
+
+std::vector<std::string> excluded_among(Queries& database, const std::vector<Statement>& statements,
+                                        const std::vector<std::string>& owners)
+{
+    const ExcludedSentences excluded(database, owners);
+    std::vector<std::string> sentences;
+    std::set<std::string_view> seen;
+    for (const Statement& statement : statements)
+        if (excluded.contains(statement.key) && seen.insert(statement.key).second)
+            sentences.push_back(statement.text);
+    return sentences;
+}
+
+std::vector<Statement> written_in(Queries& database, const std::optional<std::string>& script_id)
+{
+    const auto script = script_id ? store::find<Script>(database, *script_id) : std::nullopt;
+    return script ? written_statements(*script) : std::vector<Statement>();
+}
+
+}
+
+std::vector<std::string> excluded_sentences(Queries& database, const ContentPiece& piece,
+                                            const std::vector<DeckText>& decks)
+{
+    const auto spoken = spoken_statements(database, piece);
+    auto statements = spoken ? *spoken : written_in(database, piece.script_id);
+    std::ranges::move(shown_statements(piece.id, decks), std::back_inserter(statements));
+    return excluded_among(database, statements, {piece.id, piece.script_id.value_or("")});
+}
+
+std::vector<std::string> list_excluded(AppContext& context, const ClaimScopeArgs& args)
+{
+    if (args.piece_id)
+        return excluded_sentences(context, find_piece(context, *args.piece_id),
+                                  decks_of_piece(context, *args.piece_id).value_or(std::vector<DeckText>()));
+    return excluded_among(context, written_in(context, args.script_id), {args.script_id.value_or("")});
+}
+
+std::vector<Claim> include_again(AppContext& context, const SentenceArgs& args)
+{
+    context.database.write([&](Transaction& transaction) {
+        const auto script =
+            args.piece_id ? find_piece(transaction, *args.piece_id).script_id : args.script_id;
+        for (const auto& owner : {args.piece_id, script})
+            if (owner)
+                include_sentence(transaction, *owner, sentence_key(args.text));
+    });
+    return extract_claims(context, {.script_id = args.script_id, .piece_id = args.piece_id});
+}
+
+}

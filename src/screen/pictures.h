@@ -1,0 +1,60 @@
+#pragma once
+
+#include "core/files.h"
+#include "core/time.h"
+#include "domain/records/shared_screen.h"
+
+#include <gst/gst.h>
+
+#include <memory>
+#include <mutex>
+#include <thread>
+
+namespace vellamor::screen
+{
+
+// GStreamer's own way into PipeWire, a package of its own, which not everybody has.
+bool has_reader();
+
+// The newest picture of a stream. One whose size changes, as a window's does, is fitted into that of the
+// first.
+class Pictures
+{
+public:
+    Pictures(const FileHandle& remote, std::uint32_t node);
+    ~Pictures();
+    Pictures(const Pictures&) = delete;
+    Pictures& operator=(const Pictures&) = delete;
+
+    struct Size {
+        std::uint32_t width = 0;
+        std::uint32_t height = 0;
+    };
+
+    // Nothing before the first picture.
+    std::optional<Size> size() const;
+    void choose(const SharedPart& wanted);
+    // Four bytes a pixel: blue, green, red and nothing. Null before the part was chosen.
+    std::shared_ptr<const std::string> newest() const;
+
+    // Why no more pictures come, if so. Known once the main context has run.
+    const std::optional<std::string>& failure() const { return end; }
+
+private:
+    void read(const std::stop_token& stop);
+    void keep_size(const Size& size) const;
+    void copy(GstSample* sample);
+
+    GstElement* pipeline = nullptr;
+    guint watch = 0;
+    std::optional<std::string> end;
+
+    mutable std::mutex mutex;
+    std::optional<Size> first_size;
+    std::optional<SharedPart> part;
+    std::shared_ptr<std::string> picture;
+    std::shared_ptr<std::string> spare;
+    std::jthread reader;
+};
+
+}
