@@ -285,6 +285,8 @@ VariantCheck check_variant(std::string_view original, std::string_view variant, 
         std::erase_if(absolutes, [](const std::string& phrase) { return phrase.starts_with("tod"); });
     warn("ABSOLUTE_ADDED", true, std::move(absolutes),
          "La adaptación añade términos absolutos que el original no usa.");
+    warn("WARNING_MISSING", false, comparison.missing_warnings(),
+         "La adaptación no recoge un aviso del original. Comprueba que se pueda omitir.");
     check.preserved = std::ranges::none_of(check.warnings, &VariantWarning::blocking);
     return check;
 }

@@ -1,6 +1,7 @@
 #include "domain/rewritings/comparison.h"
 
 #include "domain/claims/drugs.h"
+#include "domain/spoken/phrases.h"
 #include "domain/spoken/spoken_text.h"
 
 #include <algorithm>
@@ -32,7 +33,7 @@ bool says_same(const Term& a, const Term& b)
 }
 
 // "Fuera la cerveza", "el hielo la empeora": these warn without any "no".
-bool warns(std::string_view word)
+bool speaks_against(std::string_view word)
 {
     constexpr std::string_view STEMS[] = {"empeor", "peor",  "malo",   "mala",   "dano",  "error", "fuera",
                                           "sobra",  "olvid", "cuidad", "peligr", "riesg", "evit",  "lejos"};
@@ -94,7 +95,7 @@ bool may_share(const Sentence& a, const Sentence& b, std::size_t terms)
 bool is_warning(const Sentence& sentence, const Term& said)
 {
     return std::ranges::any_of(sentence.terms,
-                               [&](const Term& term) { return &term != &said && warns(term.word); });
+                               [&](const Term& term) { return &term != &said && speaks_against(term.word); });
 }
 
 // Those terms of the denying sentence that the other says without denying them.
@@ -200,6 +201,15 @@ Items Comparison::added_advice() const
                 const std::ptrdiff_t common = may_share(sentence, other, 1) ? shared(sentence, other) : 0;
                 return common >= 2 || (common == 1 && sentence.terms.size() < 3);
             }))
+            found.push_back(sentence.text);
+    return found;
+}
+
+Items Comparison::missing_warnings() const
+{
+    Items found;
+    for (const Sentence& sentence : original)
+        if (spoken::warns(spoken::normalize(sentence.text)) && !most_like(sentence))
             found.push_back(sentence.text);
     return found;
 }

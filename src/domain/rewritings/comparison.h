@@ -25,6 +25,9 @@ public:
     Items contraries() const;
     // To do something with a treatment of which the original doesn't say so.
     Items added_advice() const;
+    // When to ask for help, whom to be careful with: sentences of the original of which the variant has
+    // nothing.
+    Items missing_warnings() const;
     // In a sentence that is nearly the same, a figure of another one is a new one.
     std::vector<Amount> moved_amounts() const;
 

@@ -4639,6 +4639,11 @@ export type SessionOverview = {
     end_ns: number;
 };
 
+export type SessionRenameArgs = {
+    session_id: string;
+    title: string;
+};
+
 export type SessionState = "IDLE" | "PREFLIGHT" | "READY" | "RECORDING" | "PAUSED" | "FINALIZING" | "RECOVERABLE" | "READY_TO_EDIT" | "FAILED";
 
 export type SessionSummary = {
@@ -5930,6 +5935,8 @@ export type Methods = {
     "media.preview_render": { args: PreviewArgs; result: Job };
     "media.preview_texts": { args: PreviewTextsArgs; result: string };
     "media.session_overview": { args: SessionArg; result: SessionOverview };
+    "media.session_picture": { args: SessionArg; result: string | null };
+    "media.session_rename": { args: SessionRenameArgs; result: RecordingSession };
     "paths.authorize_dir": { args: DirArg; result: string };
     "privacy.cache_clear": { args: Record<string, never>; result: CacheClearResult };
     "privacy.diagnostics": { args: Record<string, never>; result: DiagnosticsReport };
