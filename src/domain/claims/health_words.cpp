@@ -16,44 +16,6 @@ namespace
 // How a Spanish word begins, and how those begin that stand for it in English. What is spelled alike in both
 // needs no row.
 constexpr std::pair<std::string_view, std::string_view> WORDS[] = {
-    // The body
-    {"articula", "joint"},
-    {"boca", "oral|mouth"},
-    {"bronqui", "bronch|airway"},
-    {"cabello", "hair"},
-    {"cabeza", "head|heada"},
-    {"cadera", "hip"},
-    {"cerebr", "brain|cerebr|cogniti|neuro"},
-    {"corazon", "heart|cardi|coronary"},
-    {"dientes", "teeth|tooth|dental|caries"},
-    {"diente", "tooth|teeth|dental"},
-    {"encias", "gum|gingiv|periodont"},
-    {"espalda", "back|backa|lumbar|spine|spinal"},
-    {"estomago", "stomach|gastr"},
-    {"garganta", "throat|pharyn|tonsil"},
-    {"higado", "liver|hepat"},
-    {"hueso", "bone|skelet|osteo|fractur"},
-    {"huesos", "bone|skelet|osteo|fractur"},
-    {"intestin", "bowel|gut|intestin|colon"},
-    {"lengua", "tongue"},
-    {"mama", "breast|mammar"},
-    {"oido", "ear|hearing|otitis"},
-    {"ojo", "eye|ocular|vision|ophthalm"},
-    {"ojos", "eye|ocular|vision|ophthalm"},
-    {"ovario", "ovary|ovari"},
-    {"pancreas", "pancrea"},
-    {"pecho", "chest|breast"},
-    {"piel", "skin|dermat|dermal|cutan"},
-    {"pierna", "leg|limb"},
-    {"prostata", "prostat"},
-    {"pulmon", "lung|pulmon|respirat"},
-    {"rinon", "kidney|renal|nephr"},
-    {"rinones", "kidney|renal|nephr"},
-    {"rodilla", "knee"},
-    {"sangre", "blood|haemo|hemog|serum|plasma"},
-    {"tiroides", "thyroid"},
-    {"utero", "uteru|uteri|cervi|endometr"},
-    {"vejiga", "bladder|urina|urine"},
     // What people suffer from
     {"aftas", "canker|aphthous|mouth ulcer"},
     {"ajo", "garlic"},
@@ -152,6 +114,8 @@ constexpr std::pair<std::string_view, std::string_view> WORDS[] = {
     {"magnesio", "magnesium"},
     {"calcio", "calcium"},
     {"zinc", "zinc"},
+    {"digestiv", "digestive|gastro"},
+    {"molestia", "discomfort|adverse|symptom"},
     {"recupera", "recover|function"},
     {"convulsi", "seizure|convulsi"},
     {"neumonia", "pneumonia"},
@@ -213,7 +177,7 @@ constexpr std::pair<std::string_view, std::string_view> WORDS[] = {
     {"herida", "wound|injur|lacerat"},
     {"hemorragi", "bleed|haemorrh|hemorrh"},
     {"sangra", "bleed|haemorrh|hemorrh"},
-    {"hincha", "swell|edema|oedema"},
+    {"hincha", "bloat|bloating|swell|edema|oedema"},
     {"ictus", "stroke|cerebrovascular"},
     {"infarto", "infarct|heart attack|coronary event|vascular event|cardiovascular event"},
     {"insomnio", "insomnia|sleep"},
@@ -302,7 +266,7 @@ constexpr std::pair<std::string_view, std::string_view> WORDS[] = {
     {"miel", "honey"},
     {"operar", "surge|surgi|operat"},
     {"paracetamol", "paracetamol|acetaminophen"},
-    {"parche", "patch"},
+    {"parche", "patch|patches|nicotine replacement"},
     {"pastilla", "tablet|pill|drug|medic"},
     {"pildora", "contracepti|pill"},
     {"anticoncep", "contracepti"},
@@ -364,6 +328,46 @@ constexpr std::pair<std::string_view, std::string_view> WORDS[] = {
     {"verdura", "vegetable"},
     {"vino", "wine|alcohol"},
     {"zumo", "juice"},
+};
+
+constexpr std::pair<std::string_view, std::string_view> BODY[] = {
+    {"articula", "joint"},
+    {"boca", "oral|mouth"},
+    {"bronqui", "bronch|airway"},
+    {"cabello", "hair"},
+    {"cabeza", "head|heada"},
+    {"cadera", "hip"},
+    {"cerebr", "brain|cerebr|cogniti|neuro"},
+    {"corazon", "heart|cardi|coronary"},
+    {"dientes", "teeth|tooth|dental|caries"},
+    {"diente", "tooth|teeth|dental"},
+    {"encias", "gum|gingiv|periodont"},
+    {"espalda", "back|backa|lumbar|spine|spinal"},
+    {"estomago", "stomach|gastr"},
+    {"garganta", "throat|pharyn|tonsil"},
+    {"higado", "liver|hepat"},
+    {"hueso", "bone|skelet|osteo|fractur"},
+    {"huesos", "bone|skelet|osteo|fractur"},
+    {"intestin", "bowel|gut|intestin|colon"},
+    {"lengua", "tongue"},
+    {"mama", "breast|mammar"},
+    {"oido", "ear|hearing|otitis"},
+    {"ojo", "eye|ocular|vision|ophthalm"},
+    {"ojos", "eye|ocular|vision|ophthalm"},
+    {"ovario", "ovary|ovari"},
+    {"pancreas", "pancrea"},
+    {"pecho", "chest|breast"},
+    {"piel", "skin|dermat|dermal|cutan"},
+    {"pierna", "leg|limb"},
+    {"prostata", "prostat"},
+    {"pulmon", "lung|pulmon|respirat"},
+    {"rinon", "kidney|renal|nephr"},
+    {"rinones", "kidney|renal|nephr"},
+    {"rodilla", "knee"},
+    {"sangre", "blood|haemo|hemog|serum|plasma"},
+    {"tiroides", "thyroid"},
+    {"utero", "uteru|uteri|cervi|endometr"},
+    {"vejiga", "bladder|urina|urine"},
 };
 
 constexpr std::pair<std::string_view, std::string_view> PEOPLE_AND_PLACES[] = {
@@ -483,6 +487,13 @@ bool covers(std::string_view known, std::string_view word)
            (word.size() == known.size() + 2 && word.ends_with("es") && word.starts_with(known));
 }
 
+template <std::size_t count>
+bool stands_in(const std::pair<std::string_view, std::string_view> (&rows)[count], std::string_view word)
+{
+    return std::ranges::any_of(
+        rows, [&](const auto& row) { return row.first[0] == word[0] && covers(row.first, word); });
+}
+
 // What covers a word begins with the same letters.
 std::string_view beginning(std::string_view word)
 {
@@ -524,6 +535,8 @@ const Table& table()
         };
         for (const auto& [spanish, english] : WORDS)
             add(spanish, english);
+        for (const auto& [spanish, english] : BODY)
+            add(spanish, english);
         for (const auto& [spanish, english] : PEOPLE_AND_PLACES)
             add(spanish, english);
         return made;
@@ -550,9 +563,12 @@ Meanings meanings_of(std::string_view spanish_word)
 
 bool is_about_health(std::string_view spanish_word)
 {
-    return std::ranges::any_of(WORDS, [&](const auto& row) {
-        return row.first[0] == spanish_word[0] && covers(row.first, spanish_word);
-    });
+    return is_health_matter(spanish_word) || stands_in(BODY, spanish_word);
+}
+
+bool is_health_matter(std::string_view spanish_word)
+{
+    return stands_in(WORDS, spanish_word);
 }
 
 Meanings meanings_in(std::string_view text, std::string_view words)

@@ -110,7 +110,8 @@ private:
     // "la mitad", "dos tercios", "uno de cada tres", "a quarter of".
     std::optional<Part> part_at(std::size_t at) const
     {
-        if (word(at) == "mitad")
+        // "Dóblalo por la mitad."
+        if (word(at) == "mitad" && word_before(at, 2) != "por")
             return Part{50, 1};
         if (word(at) == "half" && word(at + 1) != "a" && word(at + 1) != "an" && word(at + 1) != "life" &&
             !unit(at + 1))

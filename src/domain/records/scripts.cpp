@@ -47,6 +47,7 @@ const store::DocumentKind& document_kind(const Script*)
                                        "WHERE deleted_at IS NULL AND script_id IS NOT NULL)",
                                        IS_PUBLICATION),
                   .explain = explain_deleted_text},
+        .called = "guion",
         .belongs_to = {{"project_id", EntityKind::PROJECT}},
         .details = {{"script_provenance", "script_id"},
                     {"script_imports", "script_id"},

@@ -91,7 +91,7 @@ void put_text(Seed& seed, const PublicationRules& rules, const std::vector<Passa
 {
     seed.units = units_from_text(rules, title, passages);
     if (const std::string rest = take_rest(rules, seed.units); !rest.empty())
-        seed.text = fmt::format("No ha cabido en el texto:\n\n{}", rest);
+        seed.text = rest;
     if (rules.kind != PieceKind::RESEARCH_SUMMARY)
         return;
     std::vector<std::string_view> texts;
@@ -130,7 +130,7 @@ Seed from_transcript(Queries& database, const PublicationRules& rules, const std
     if (!transcript)
         transcript = sessions::latest_transcript(database, id);
     if (!transcript)
-        throw AppError::not_found("transcript");
+        throw AppError::not_found("transcripción");
     const auto session = store::find<RecordingSession>(database, transcript->session_id);
     std::vector<Passage> passages;
     for (const Paragraph& paragraph : paragraphs(sessions::told_in(database, *transcript)))

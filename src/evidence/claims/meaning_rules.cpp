@@ -144,7 +144,8 @@ void check_meaning(Examination& examination)
     examination.shares_terms = std::ranges::any_of(examination.readable, [&](const KnownSource* source) {
         return std::ranges::any_of(terms, [&](const Term& term) { return source->passage.mentions(term); });
     });
-    if (!examination.shares_terms && !terms.empty() && !examination.figures_confirmed)
+    if (!examination.shares_terms && !terms.empty() && !examination.figures_confirmed &&
+        !examination.amounts_confirmed)
         examination.report("LOW_CONCORDANCE", REVIEW,
                            "Ningún término clave de la frase aparece en el título o el resumen de la fuente "
                            "(comprobación léxica orientativa).",

@@ -81,7 +81,7 @@ const Term* unmentioned(const Examination& examination, const std::vector<Term>&
     std::size_t count = 0;
     std::size_t found = 0;
     for (const Term& term : terms) {
-        if (!claims::is_about_health(term.word))
+        if (!claims::is_health_matter(term.word))
             continue;
         ++count;
         if (std::ranges::any_of(examination.readable,
@@ -101,7 +101,7 @@ void check_subjects(Examination& examination)
     if (const Term* const missing = unmentioned(examination, examination.reading->terms))
         examination.report(
             "OUTCOME_NOT_STUDIED", REVIEW,
-            fmt::format("La frase habla de «{}», y el texto disponible de la fuente no lo menciona.",
+            fmt::format("La frase habla de «{}», y el texto disponible de la fuente no dice nada de eso.",
                         missing->word),
             "Di lo que la fuente midió, o enlaza una que haya medido lo que afirmas.",
             examination.readable.front());
@@ -116,7 +116,7 @@ void check_outcomes(Examination& examination)
                                  [&](const KnownSource* source) { return source->names(outcome.studied); }))
             examination.report(
                 "OUTCOME_NOT_STUDIED", REVIEW,
-                fmt::format("La frase habla de {}, y el texto disponible de la fuente no los menciona.",
+                fmt::format("La frase habla de {}, y el texto disponible de la fuente no dice nada de eso.",
                             outcome.name),
                 "Di lo que la fuente midió, o enlaza una que haya medido lo que afirmas.",
                 examination.readable.front());

@@ -71,7 +71,9 @@ void check_cause(Examination& examination)
         return type == GUIDELINE || type == SYSTEMATIC_REVIEW || type == META_ANALYSIS ||
                type == RANDOMIZED_TRIAL ||
                // An experiment, of which another rule says that nobody took part in it.
-               source->is_preclinical;
+               source->is_preclinical ||
+               // Nothing in its abstract speaks of mere observation.
+               (type == UNKNOWN && source->has_text);
     };
     const FoldedSentence& sentence = examination.sentence;
     // Who says that something has no effect speaks of no cause.

@@ -367,8 +367,8 @@ void decide(Reviewed& reviewed, const ReviewEvent& event)
     result.human_approved = event.decision == ReviewDecision::APPROVED;
     result.status = with_decision(reviewed.evidence_status, reviewed.last_event, result.human_approved);
     ContentPiece& piece = reviewed.content.piece;
-    if (result.human_approved && !pieces::is_publication(piece.kind) &&
-        piece.status != WorkflowStatus::EXPORTED && piece.status != WorkflowStatus::ARCHIVED)
+    if (result.human_approved && piece.status != WorkflowStatus::EXPORTED &&
+        piece.status != WorkflowStatus::ARCHIVED)
         piece.status = WorkflowStatus::APPROVED;
 }
 

@@ -65,7 +65,8 @@ EditDecisionList put(AppContext& context, Transaction& transaction, EditDecision
     const auto stored = find_stored(transaction, edl.id);
     if (stored) {
         if (stored->piece_id != edl.piece_id || stored->session_id != edl.session_id)
-            throw AppError::conflict("No se puede cambiar la pieza ni la sesión de una EDL existente.");
+            throw AppError::conflict(
+                "No se puede cambiar la pieza ni la sesión de una edición que ya existe.");
         edl.revision = stored->revision + 1;
         edl.created_at = stored->created_at;
         store::remember_replaced(transaction, lists(), edl.id);

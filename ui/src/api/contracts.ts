@@ -2730,6 +2730,8 @@ export type LibrarySearchHit = {
     snippet: string;
     status: string | null;
     tags: string[];
+    kind: PieceKind | null;
+    updated_at: string | null;
 };
 
 export type LibraryTree = {
@@ -2827,6 +2829,11 @@ export type LongSentence = {
     words: number;
     char_start: number;
     char_end: number;
+};
+
+export type LostSupport = {
+    sentence: string;
+    source_title: string;
 };
 
 export type LowerThirdOptions = {
@@ -5724,6 +5731,7 @@ export type Methods = {
     "editorial.line_save": { args: EditorialLineInput; result: EditorialLine };
     "editorial.logo": { args: Record<string, never>; result: LogoRef | null };
     "editorial.logo_import": { args: LogoImportArgs; result: LogoRef };
+    "editorial.lost_support": { args: IdArg; result: LostSupport[] };
     "editorial.memory_delete": { args: IdArg; result: null };
     "editorial.memory_feedback": { args: EditorialMemoryFeedbackArgs; result: EditorialMemoryItem | null };
     "editorial.memory_reset": { args: EditorialMemoryResetArgs; result: number };
