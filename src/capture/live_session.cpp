@@ -6,6 +6,7 @@
 #include "core/text.h"
 #include "core/undisturbed_work.h"
 #include "domain/projects.h"
+#include "domain/records/kinds.h"
 #include "domain/sessions/session_folder.h"
 #include "domain/sessions/timeline.h"
 

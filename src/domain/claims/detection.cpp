@@ -106,7 +106,8 @@ public:
                                                      "en", "con", "quien", "quienes"};
             const bool is_compared =
                 next == "que" && at + 2 < words.size() && is_one_of(words[at + 2], COMPARED);
-            if (((word == "mas" || word == "menos") &&
+            if (((word == "mas" || word == "menos") && !next.empty() && is_health_matter(next)) ||
+                ((word == "mas" || word == "menos") &&
                  (is_compared || (next != "que" && next != "de" && follows("que", 2)))) ||
                 ((word == "mejor" || word == "peor" || word == "mayor" || word == "menor") &&
                  follows("que", 1)) ||

@@ -24,9 +24,9 @@ constexpr std::string_view VERBS[] = {
     "disminuy", "duplic", "elev", "estimul", "fren", "increment", "inhib", "limit", "multiplic", "pierd",
     "prolong", "ralentiz", "reduc", "reduj", "retien", "retras", "sub", "triplic",
     // What goes by itself, what is needed, what comes of it
-    "abandon", "absorb", "aport", "cambi", "contien", "depend", "desaparec", "desarroll", "desencaden", "dur",
-    "equival", "evit", "gener", "hered", "impid", "influy", "ingres", "necesit", "origin", "produc", "produj",
-    "requier", "tard", "toler", "transmit"};
+    "abandon", "absorb", "aport", "cambi", "contien", "depend", "desgast", "resec", "adormec", "despiert",
+    "desaparec", "desarroll", "desencaden", "dur", "equival", "evit", "gener", "hered", "impid", "influy",
+    "ingres", "necesit", "origin", "produc", "produj", "requier", "tard", "toler", "transmit"};
 
 // Of the third person, and of those that follow another verb: "puede bajar".
 constexpr std::string_view ENDINGS[] = {

@@ -8,21 +8,21 @@ namespace vellamor::evidence
 {
 
 inline constexpr std::string_view LESS[] = {
-    "adelgaz", "weight loss", "lost weight", "pierde ",  "pierden ", "perder ", "perdida de ", "reduc",
-    "reduj",   "disminu",     "descien",     "descend",  "baja ",    "bajan ",  "bajar ",      "bajo un ",
-    "acort",   "previen",     "preven",      "proteg",   "protej",   "evit",    "alivi",       "calma",
-    "quita ",  "quitan ",     "quitar ",     "frena",    "libra ",   "ahorra",  "elimin",      "decreas",
-    "declin",  "diminish",    "lowers ",     "lowered ", "lower ",   "fewer ",  "less ",       "fell ",
-    "fall by", "falls by",    "shorten",     "shorter ", "prevent",  "protect", "halved ",     "relie",
-    "eased ",  "eases ",      "attenuat",    "menor ",   "menores ", "menos ",  "suppress",    "inhibit",
-    "drop",    "descenso",    "bajo ",       "bajaron "};
+    "aceler",      "hasten",   "adelgaz", "weight loss", "lost weight", "pierde ",  "pierden ", "perder ",
+    "perdida de ", "reduc",    "reduj",   "disminu",     "descien",     "descend",  "baja ",    "bajan ",
+    "bajar ",      "bajo un ", "acort",   "previen",     "preven",      "proteg",   "protej",   "evit",
+    "alivi",       "calma",    "quita ",  "quitan ",     "quitar ",     "frena",    "libra ",   "ahorra",
+    "elimin",      "decreas",  "declin",  "diminish",    "lowers ",     "lowered ", "lower ",   "fewer ",
+    "less ",       "fell ",    "fall by", "falls by",    "shorten",     "shorter ", "prevent",  "protect",
+    "halved ",     "relie",    "eased ",  "eases ",      "attenuat",    "menor ",   "menores ", "menos ",
+    "suppress",    "inhibit",  "drop",    "descenso",    "bajo ",       "bajaron "};
 inline constexpr std::string_view MORE[] = {
-    "transmit",  "contagia",  "engord",  "gained ", "weight gain", "gana peso", "ganan ",    "aument",
-    "increment", "sube ",     "suben ",  "subir ",  "subio ",      "eleva",     "mayor ",    "alarga",
-    "prolong",   "provoc",    "causa ",  "causan ", "causar ",     "produce ",  "producen ", "duplica",
-    "triplica",  "multiplic", "mas ",    "caused ", "causes ",     "cause ",    "induce",    "increas",
-    "rais",      "rose ",     "higher ", "more ",   "greater ",    "doubl",     "tripl",     "longer ",
-    "empeor",    "worse",     "impair",  "dana ",   "danan "};
+    "retras",    "delay",   "transmit",  "contagia",  "engord",  "gained ", "weight gain", "gana peso",
+    "ganan ",    "aument",  "increment", "sube ",     "suben ",  "subir ",  "subio ",      "eleva",
+    "mayor ",    "alarga",  "prolong",   "provoc",    "causa ",  "causan ", "causar ",     "produce ",
+    "producen ", "duplica", "triplica",  "multiplic", "mas ",    "caused ", "causes ",     "cause ",
+    "induce",    "increas", "rais",      "rose ",     "higher ", "more ",   "greater ",    "doubl",
+    "tripl",     "longer ", "empeor",    "worse",     "impair",  "dana ",   "danan "};
 // Better, worse and useful: of a complaint there is less, of what people want there is more.
 inline constexpr std::string_view BETTER[] = {"mejor",    "improv",  "better ",  "cura ",  "curan ",
                                               "curar ",   "cure ",   "cured ",   "cures ", "eficaz",
@@ -31,9 +31,10 @@ inline constexpr std::string_view BETTER[] = {"mejor",    "improv",  "better ", 
 inline constexpr std::string_view WORSE[] = {"empeor", "worse", "impair", "dana ", "danan ", "perjudic"};
 inline constexpr std::string_view FAILS[] = {"ineficaz", "inutil", "ineffective", "useless"};
 // They say something only behind a "no".
-inline constexpr std::string_view ANY_EFFECT[] = {
-    "significant ", "significativ", "efecto",    "effect ", "effects ", "affect",      "diferencia",
-    "difference",   "differ ",      "differed ", "influy",  "asocia",   "associated ", "evidence "};
+inline constexpr std::string_view ANY_EFFECT[] = {"different ", "distint",    "significant ", "significativ",
+                                                  "efecto",     "effect ",    "effects ",     "affect",
+                                                  "diferencia", "difference", "differ ",      "differed ",
+                                                  "influy",     "asocia",     "associated ",  "evidence "};
 inline constexpr std::string_view TIED[] = {"associated with ", "linked to "};
 inline constexpr std::string_view SAME[] = {"similar", "comparable ", "parecid", "unchanged ",
                                             "did not change"};
@@ -79,12 +80,13 @@ inline constexpr std::string_view OF_WEIGHT[] = {
     "lost weight",  "gana peso",   "ganan peso",   "ganan mas peso",  "pierde peso",
     "pierden peso", "perder peso", "perder kilos", "aumento de peso", "perdida de peso"};
 inline constexpr std::string_view HEDGES[] = {
-    "no hay prueba", "no hay evidencia", "no esta claro", "no se sabe", "insuficiente",
-    "puede ",        "pueden ",          "may ",          "might ",     "could ",
-    "suggest",       "appear",           "possib",        "potential",  "preliminar",
-    "unclear ",      "podria",           "parece",        "sugier",     "posib",
-    "quiza",         "tal vez ",         "puede que ",    "hypothes",   "apunta a",
-    "exploratori",   "piloto ",          "pilot ",        "indicios"};
+    "probable",   "al parecer",   "no hay prueba", "no hay evidencia", "no esta claro",
+    "no se sabe", "insuficiente", "puede ",        "pueden ",          "may ",
+    "might ",     "could ",       "suggest",       "appear",           "possib",
+    "potential",  "preliminar",   "unclear ",      "podria",           "parece",
+    "sugier",     "posib",        "quiza",         "tal vez ",         "puede que ",
+    "hypothes",   "apunta a",     "exploratori",   "piloto ",          "pilot ",
+    "indicios"};
 
 // They only look like an amount of something.
 inline constexpr std::string_view NO_AMOUNTS[] = {
@@ -110,8 +112,8 @@ inline constexpr std::string_view NOTHING[] = {
     "este",          "estos",       "more",         "less",        "menos",         "mas",
     "mayor",         "menor",       "not",          "nor",         "ser",           "son",
     "muy",           "mucho",       "cantidad",     "and"};
-inline constexpr std::string_view QUANTITIES[] = {"less ",    "more ",  "fewer ", "higher ", "lower ",
-                                                  "greater ", "menos ", "mas ",   "mayor ",  "menor "};
+// "There were fewer falls", but "pain was lower".
+inline constexpr std::string_view QUANTITIES[] = {"less ", "more ", "fewer ", "menos ", "mas "};
 // Of a cause of which there is little, wherever it stands.
 inline constexpr std::string_view POOR[] = {"low sodium", "low-sodium", "low salt",  "low-salt",
                                             "low fat",    "low-fat",    "low carb",  "low-carb",

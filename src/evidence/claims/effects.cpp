@@ -79,10 +79,18 @@ public:
                 told = turned(*told);
             if (!hedged)
                 hedged = is_hedged(claims::FoldedSentence(text));
+            // "Rates were 20% and 16%, a difference that was not significant."
+            const bool is_general = outcome.empty();
+            if (is_general)
+                for (const std::string_view word : words)
+                    if (says_something(word))
+                        outcome.append(word).append(" ");
             const bool is_denial = is_denied && *told != Effect::NONE;
             said.push_back({.effect = is_denied ? Effect::NONE : *told,
+                            .is_judged = tells_quality(at),
                             .denied = is_denial ? told : std::nullopt,
                             .outcome = std::move(outcome),
+                            .is_general = is_general,
                             .is_hedged = *hedged});
         }
         return std::move(said);
@@ -119,7 +127,7 @@ private:
         // "associated with stroke" means more of it, "associated with fewer strokes" speaks for itself.
         if (begins(at, TIED) && !begins(at + 2, LESS) && !begins(at + 2, MORE) && !begins(at + 3, LESS) &&
             !begins(at + 3, MORE))
-            return Effect::WORSE;
+            return at > 0 && words[at - 1] == "inversely" ? Effect::BETTER : Effect::WORSE;
         if (tells_quality(at))
             return begins(at, WORSE) ? Effect::WORSE : Effect::BETTER;
         // Most outcomes are complaints.
@@ -243,14 +251,14 @@ private:
     std::string words_before(std::size_t at) const
     {
         constexpr std::size_t MOST = 9;
+        std::size_t first = at;
+        while (first > 0 && at - first < MOST && clauses[first - 1] == clauses[at] &&
+               (!told_at(first - 1) || begins(first - 1, NOUNS)))
+            --first;
         std::string outcome;
-        for (std::size_t back = 1; back <= std::min(at, MOST); ++back) {
-            const std::size_t before = at - back;
-            if (clauses[before] != clauses[at] || (told_at(before) && !begins(before, NOUNS)))
-                break;
+        for (std::size_t before = first; before < at; ++before)
             if (says_something(words[before]) && !is_of_quality(before))
                 outcome.append(words[before]).append(" ");
-        }
         return outcome;
     }
 

@@ -161,6 +161,21 @@ bool is_told(const Examination& examination, const Amount& amount)
     return find_amount(examination, [&](const Amount& known) { return lies_within(leeway, amount, known); });
 }
 
+// "7.3% and 15.3%" is half as many.
+bool follows_from_pair(const Examination& examination, const Amount& change)
+{
+    constexpr double REACH = 5;
+    return std::ranges::any_of(examination.readable, [&](const KnownSource* source) {
+        const std::vector<Amount>& known = source->amounts;
+        return std::ranges::any_of(known, [&](const Amount& one) {
+            return one.unit == "%" && std::ranges::any_of(known, [&](const Amount& other) {
+                       return other.unit == "%" && other.value > 0 &&
+                              std::abs(std::abs(1 - one.value / other.value) * 100 - change.value) <= REACH;
+                   });
+        });
+    });
+}
+
 // What the source says instead, if that is known.
 void report_untold(Examination& examination, const Amount& amount)
 {
@@ -181,7 +196,7 @@ void report_untold(Examination& examination, const Amount& amount)
             "Di cuánto cambia el riesgo, o da el porcentaje de personas de la fuente.", source);
         return;
     }
-    if (amount.kind == CHANGE && is_explained)
+    if (amount.kind == CHANGE && (is_explained || follows_from_pair(examination, amount)))
         return;
     const Amount* const other = find_amount(examination, [&](const Amount& known) {
         return !known.unit.empty() && known.kind != LABEL && std::abs(known.number - amount.number) < 1e-9;

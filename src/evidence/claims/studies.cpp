@@ -39,7 +39,7 @@ bool is_trial(std::string_view folded)
 bool is_observational(std::string_view folded)
 {
     static const Pattern watched(
-        R"(\b(?:associat|hazard[ ]ratio|registers|adjusted|(?:lower|higher)[ ]risk|se[ ]asocia|asociacion|odds[ ]ratio|correlat|interviewed|cohort|case-?[ ]?control|cross-?[ ]?sectional|observational|registry|retrospective|prospectively[ ]followed|we[ ](?:surveyed|followed)|mendelian|cohortes?|casos[ ]y[ ]controles|transversal|observacional|encuesta|seguimos[ ]durante))");
+        R"(\b(?:associat|survey|questionnaire|answered|hazard[ ]ratio|registers|adjusted|(?:lower|higher)[ ]risk|se[ ]asocia|asociacion|odds[ ]ratio|correlat|interviewed|cohort|case-?[ ]?control|cross-?[ ]?sectional|observational|registry|retrospective|prospectively[ ]followed|we[ ](?:surveyed|followed)|mendelian|cohortes?|casos[ ]y[ ]controles|transversal|observacional|encuesta|seguimos[ ]durante))");
     return watched.occurs_in(folded);
 }
 
@@ -61,7 +61,7 @@ EvidenceType design_of(const SourceRecord& source, std::string_view folded_abstr
 std::string reservation_of(std::string_view text)
 {
     static const Pattern reservation(
-        R"((?i)\b(?:pilot|post[ -]hoc|preliminary|exploratory|feasibility|proof[ -]of[ -]concept|no[ ]control[ ]group|insufficient[ ]evidence|small[ ]sample|larger[ ](?:trials|studies)[ ]are[ ]needed|very[ ]low[ ](?:quality|certainty)|quality[ ]of[ ]the[ ]evidence[ ]was[ ](?:very[ ])?low|evidencia[ ]insuficiente|open-label|uncontrolled|hypothesis-generating|case[ ](?:reports?|series)|anecdotal|interpreted[ ]with[ ]caution|estudio[ ]piloto|ensayo[ ]piloto|preliminar(?:es)?|exploratori[oa]s?|sin[ ]grupo[ ](?:de[ ])?control)\b(?:[ ](?:study|trial|analysis|data|results|findings))?)");
+        R"((?i)\b(?:pilot|post[ -]hoc|preliminary|exploratory|feasibility|proof[ -]of[ -]concept|no[ ]control[ ]group|insufficient[ ]evidence|small[ ]sample|larger[ ](?:trials|studies)[ ]are[ ]needed|very[ ]low[ ](?:quality|certainty)|quality[ ]of[ ]the[ ]evidence[ ]was[ ](?:very[ ])?low|evidencia[ ]insuficiente|uncontrolled|hypothesis-generating|case[ ](?:reports?|series)|anecdotal|interpreted[ ]with[ ]caution|estudio[ ]piloto|ensayo[ ]piloto|preliminar(?:es)?|exploratori[oa]s?|(?:sin|no[ ]hab[ií]a)[ ]grupo[ ](?:de[ ])?control)\b(?:[ ](?:study|trial|analysis|data|results|findings))?)");
     const auto found = reservation.find(text);
     return found ? std::string(found->front().of(text)) : "";
 }

@@ -25,7 +25,7 @@ using enum ReviewStatus;
 int rank(ReviewStatus status)
 {
     constexpr int RANKS[] = {1, 0, 2, 3, 4};
-    return RANKS[static_cast<std::size_t>(status)];
+    return entry_of(RANKS, status);
 }
 
 ReviewStatus worse(ReviewStatus one, ReviewStatus other)

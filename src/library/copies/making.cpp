@@ -8,6 +8,7 @@
 #include "core/text.h"
 #include "core/time.h"
 #include "core/version.h"
+#include "domain/records/kinds.h"
 #include "library/archive/project_folders.h"
 
 #include <fcntl.h>

@@ -9,6 +9,7 @@
 #include "core/store/stored_paths.h"
 #include "core/text.h"
 #include "core/undisturbed_work.h"
+#include "domain/records/kinds.h"
 #include "domain/services/restore_listener.h"
 #include "library/archive/project_folders.h"
 #include "library/copies/checking.h"

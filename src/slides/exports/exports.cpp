@@ -8,6 +8,7 @@
 #include "core/store/store.h"
 #include "core/text.h"
 #include "domain/projects.h"
+#include "domain/records/kinds.h"
 #include "domain/services/text_scanner.h"
 #include "slides/decks/contents.h"
 #include "slides/decks/patient_data.h"
@@ -157,7 +158,7 @@ const FormatRule& rule_of(ExportFormat format)
 {
     static constexpr FormatRule rules[] = {
         {".png", "\x89PNG\r\n\x1A\n"sv}, {".pdf", "%PDF-"sv}, {".pptx", "PK\x03\x04"sv}, {".json", "{"sv}};
-    return rules[static_cast<std::size_t>(format)];
+    return entry_of(rules, format);
 }
 
 void check_format(const ReceivedFile& file, ExportFormat format)

@@ -4,6 +4,7 @@
 #include "core/store/history.h"
 #include "core/store/store.h"
 #include "domain/projects.h"
+#include "domain/records/kinds.h"
 #include "domain/records/sources.h"
 #include "domain/services/export_hooks.h"
 #include "domain/services/text_scanner.h"
