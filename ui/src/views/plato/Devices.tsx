@@ -1,6 +1,7 @@
 import { isInWebview } from "../../api/connection";
 import type { CaptureDevice, DeviceKind } from "../../api/contracts";
 import { FolderField } from "../../features/files/FolderField";
+import { ProjectField } from "../../features/projects/ProjectField";
 import { useShell } from "../../hooks/program";
 import { Button } from "../../kit/Button";
 import { Select } from "../../kit/Field";
@@ -17,6 +18,7 @@ type Props = {
     isSearching: boolean;
     onChange: (part: Partial<RecordingForm>) => void;
     onSearch: () => void;
+    project: { value: string | undefined; onChange: (id: string) => void };
 };
 
 const regionFields = [
@@ -97,10 +99,11 @@ function Screen({ devices, form, disabled, onChange }: Props) {
     );
 }
 
-function Destination({ form, disabled, onChange }: Props) {
+function Destination({ form, disabled, onChange, project }: Props) {
     return (
         <section className="vm-stack">
             <h2>Destino y espacio en disco</h2>
+            <ProjectField {...project} disabled={disabled} />
             <FolderField
                 label="Carpeta de destino"
                 placeholder="Carpeta del proyecto (por defecto)"
