@@ -135,7 +135,9 @@ public:
     std::optional<CaptureFailure> end() override
     {
         if (!told_end)
-            if (const auto news = read({}, std::chrono::steady_clock::now()))
+            // Whoever reads the pictures may notice it first.
+            if (const auto news =
+                    read({}, std::chrono::steady_clock::now() + std::chrono::milliseconds(200)))
                 told_end = std::get<SharingEnded>(*news);
         if (!told_end)
             return std::nullopt;
@@ -230,6 +232,7 @@ DeviceInput LinuxPortal::input(const TrackRequest& track) const
         screen->begin({.kind = device->shared,
                        .with_cursor = track.capture_cursor,
                        .fps = track.video_mode.value_or(VideoMode()).fps,
+                       .patience_s = patience.count(),
                        .restore_token = settings::get_or_default<std::optional<std::string>>(context.database,
                                                                                              permission, {})},
                       context.closing);

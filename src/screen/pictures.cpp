@@ -5,7 +5,6 @@
 
 #include <fmt/format.h>
 #include <gst/app/gstappsink.h>
-#include <gst/video/video.h>
 
 namespace vellamor::screen
 {
@@ -55,15 +54,43 @@ bool has_reader()
     return factory != nullptr;
 }
 
+Picture::Picture(GstSample* sample, const SharedPart& part)
+{
+    GstVideoInfo info;
+    if (!gst_video_info_from_caps(&info, gst_sample_get_caps(sample)) ||
+        !gst_video_frame_map(&frame, &info, gst_sample_get_buffer(sample), GST_MAP_READ) ||
+        part.x + part.width > static_cast<std::uint32_t>(info.width) ||
+        part.y + part.height > static_cast<std::uint32_t>(info.height))
+        return;
+    const std::size_t stride = GST_VIDEO_FRAME_PLANE_STRIDE(&frame, 0);
+    const std::size_t line = part.width * BYTES_PER_PIXEL;
+    const auto* first = static_cast<const char*>(GST_VIDEO_FRAME_PLANE_DATA(&frame, 0)) + stride * part.y +
+                        part.x * BYTES_PER_PIXEL;
+    if (stride != line) {
+        for (std::uint32_t row = 0; row < part.height; ++row)
+            joined.append(first + stride * row, line);
+        first = joined.data();
+    }
+    pixels = {first, line * part.height};
+}
+
+Picture::~Picture()
+{
+    if (frame.buffer)
+        gst_video_frame_unmap(&frame);
+}
+
 Pictures::Pictures(const FileHandle& remote, std::uint32_t node)
 {
     // Whoever shares gives a picture only when something has changed, so nothing here may wait for the next.
-    // When what is shared has gone, PipeWire would go on with another source, such as the camera.
-    const std::string description = fmt::format(
-        "pipewiresrc name=start fd={} path={} stream-properties=\"props,node.dont-reconnect=true\" ! "
-        "videoconvert ! videoscale add-borders=true ! "
-        "capsfilter name=form caps={} ! appsink name=end sync=false max-buffers=1 drop=true",
-        remote.get(), node, FORM);
+    // When what is shared has gone, PipeWire would go on with another source, such as the camera. A picture
+    // that was not copied would lose its memory when the size changes.
+    const std::string description =
+        fmt::format("pipewiresrc name=start fd={} path={} always-copy=true "
+                    "stream-properties=\"props,node.dont-reconnect=true\" ! "
+                    "videoconvert ! videoscale add-borders=true ! "
+                    "capsfilter name=form caps={} ! appsink name=end sync=false max-buffers=1 drop=true",
+                    remote.get(), node, FORM);
     GError* failure = nullptr;
     pipeline = gst_parse_launch(description.c_str(), &failure);
     if (failure)
@@ -102,7 +129,7 @@ void Pictures::choose(const SharedPart& wanted)
     part = wanted;
 }
 
-std::shared_ptr<const std::string> Pictures::newest() const
+std::shared_ptr<const Picture> Pictures::newest() const
 {
     const std::lock_guard lock(mutex);
     return picture;
@@ -132,12 +159,11 @@ void Pictures::read(const std::stop_token& stop)
             const std::lock_guard lock(mutex);
             first_size = size;
         }
-        const bool is_part_known = [&] {
-            const std::lock_guard lock(mutex);
-            return part.has_value();
-        }();
-        if (newest && is_part_known)
-            copy(std::exchange(newest, nullptr).get());
+        const std::lock_guard lock(mutex);
+        if (newest && part)
+            if (auto next = std::make_shared<const Picture>(std::exchange(newest, nullptr).get(), *part);
+                !next->bytes().empty())
+                picture = std::move(next);
     }
 }
 
@@ -146,30 +172,6 @@ void Pictures::keep_size(const Size& size) const
     const std::string form = fmt::format("{},width={},height={}", FORM, size.width, size.height);
     const std::unique_ptr<GstCaps, Unref> wanted(gst_caps_from_string(form.c_str()));
     g_object_set(part_named(pipeline, "form").get(), "caps", wanted.get(), nullptr);
-}
-
-void Pictures::copy(GstSample* sample)
-{
-    GstVideoInfo info;
-    GstVideoFrame frame;
-    if (!gst_video_info_from_caps(&info, gst_sample_get_caps(sample)) ||
-        !gst_video_frame_map(&frame, &info, gst_sample_get_buffer(sample), GST_MAP_READ))
-        return;
-    // One that is being written to somebody stays as it is.
-    std::shared_ptr<std::string> next = spare.use_count() == 1 ? spare : std::make_shared<std::string>();
-    const std::size_t line = part->width * BYTES_PER_PIXEL;
-    next->resize(line * part->height);
-    if (part->x + part->width <= static_cast<std::uint32_t>(info.width) &&
-        part->y + part->height <= static_cast<std::uint32_t>(info.height))
-        for (std::uint32_t row = 0; row < part->height; ++row) {
-            const auto* from = static_cast<const char*>(GST_VIDEO_FRAME_PLANE_DATA(&frame, 0)) +
-                               std::size_t(GST_VIDEO_FRAME_PLANE_STRIDE(&frame, 0)) * (part->y + row) +
-                               part->x * BYTES_PER_PIXEL;
-            std::memcpy(next->data() + line * row, from, line);
-        }
-    gst_video_frame_unmap(&frame);
-    const std::lock_guard lock(mutex);
-    spare = std::exchange(picture, std::move(next));
 }
 
 }

@@ -5,6 +5,7 @@
 #include "domain/records/shared_screen.h"
 
 #include <gst/gst.h>
+#include <gst/video/video.h>
 
 #include <memory>
 #include <mutex>
@@ -15,6 +16,25 @@ namespace vellamor::screen
 
 // GStreamer's own way into PipeWire, a package of its own, which not everybody has.
 bool has_reader();
+
+// A part of a picture that was shared, or nothing if it is smaller than that.
+class Picture
+{
+public:
+    Picture(GstSample* sample, const SharedPart& part);
+    ~Picture();
+    Picture(const Picture&) = delete;
+    Picture& operator=(const Picture&) = delete;
+
+    // Line by line, four bytes a pixel: blue, green, red and nothing.
+    std::string_view bytes() const { return pixels; }
+
+private:
+    GstVideoFrame frame = {};
+    // Where its lines don't follow each other.
+    std::string joined;
+    std::string_view pixels;
+};
 
 // The newest picture of a stream. One whose size changes, as a window's does, is fitted into that of the
 // first.
@@ -34,8 +54,8 @@ public:
     // Nothing before the first picture.
     std::optional<Size> size() const;
     void choose(const SharedPart& wanted);
-    // Four bytes a pixel: blue, green, red and nothing. Null before the part was chosen.
-    std::shared_ptr<const std::string> newest() const;
+    // Null before the part was chosen.
+    std::shared_ptr<const Picture> newest() const;
 
     // Why no more pictures come, if so. Known once the main context has run.
     const std::optional<std::string>& failure() const { return end; }
@@ -43,7 +63,6 @@ public:
 private:
     void read(const std::stop_token& stop);
     void keep_size(const Size& size) const;
-    void copy(GstSample* sample);
 
     GstElement* pipeline = nullptr;
     guint watch = 0;
@@ -52,8 +71,7 @@ private:
     mutable std::mutex mutex;
     std::optional<Size> first_size;
     std::optional<SharedPart> part;
-    std::shared_ptr<std::string> picture;
-    std::shared_ptr<std::string> spare;
+    std::shared_ptr<const Picture> picture;
     std::jthread reader;
 };
 
