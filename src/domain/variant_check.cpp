@@ -2,14 +2,15 @@
 
 #include "core/text.h"
 #include "domain/claims/drugs.h"
-#include "domain/compared_text.h"
 #include "domain/figures/amounts.h"
 #include "domain/prose.h"
+#include "domain/rewritings/comparison.h"
 #include "domain/spoken/spoken_text.h"
 
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <cmath>
 #include <set>
 
 namespace vellamor
@@ -73,11 +74,13 @@ constexpr std::string_view ABSOLUTES[] = {
     "siempre",          "nunca",      "todos",         "todas",           "garantiza",     "cura",
     "elimina",          "sin riesgo", "demuestra que", "está demostrado", "todo el mundo", "sin riesgos",
     "cualquier persona"};
+constexpr std::string_view UNIVERSAL[] = {"todo", "toda", "todos", "todas", "cualquier", "nadie"};
 // "Casi todos" and "todas las noches" promise nothing.
 constexpr std::string_view NOT_ABSOLUTE[] = {
-    "casi todos",        "casi todas",       "casi todo",         "casi siempre",      "casi nunca",
-    "todos los días",    "todos los meses",  "todos los años",    "todos los veranos", "todas las noches",
-    "todas las mañanas", "todas las tardes", "todas las semanas", "todas las horas"};
+    "de siempre",        "para siempre",      "siempre más o menos", "casi todos",        "casi todas",
+    "casi todo",         "casi siempre",      "casi nunca",          "todos los días",    "todos los meses",
+    "todos los años",    "todos los veranos", "todas las noches",    "todas las mañanas", "todas las tardes",
+    "todas las semanas", "todas las horas"};
 
 using Items = std::vector<std::string>;
 
@@ -195,249 +198,6 @@ std::vector<std::string> certain_phrases(std::string_view text, Phrases phrases)
 namespace
 {
 
-using compared::Sentence;
-using compared::Term;
-
-// "Sirve", "cura", "ayuda": whoever says that one doesn't and the other does says the contrary.
-bool tells_effect(std::string_view word)
-{
-    constexpr std::string_view STEMS[] = {"sirv",   "sirva",   "funciona", "cura",   "ayuda",
-                                          "mejora", "alivia",  "previ",    "elimin", "protege",
-                                          "combat", "regener", "eficaz",   "eficac"};
-    return std::ranges::any_of(STEMS, [&](std::string_view stem) { return word.starts_with(stem); });
-}
-
-bool says_same(const Term& a, const Term& b)
-{
-    return compared::are_related(a.word, b.word) || (tells_effect(a.word) && tells_effect(b.word));
-}
-
-// "Fuera la cerveza", "el hielo la empeora": these warn without any "no".
-bool warns(std::string_view word)
-{
-    constexpr std::string_view STEMS[] = {"empeor", "peor",  "malo",   "mala",   "dano",  "error", "fuera",
-                                          "sobra",  "olvid", "cuidad", "peligr", "riesg", "evit",  "lejos"};
-    return word == "mal" ||
-           std::ranges::any_of(STEMS, [&](std::string_view stem) { return word.starts_with(stem); });
-}
-
-// "Pide a tu médico una estatina", "deja las demás pastillas", and not "consulta a tu médico".
-bool advises_treatment(const Sentence& sentence)
-{
-    constexpr std::string_view ADVICE[] = {
-        "pide",      "pidele", "toma",     "tome",     "tomate",  "deja",    "deje",
-        "dejalo",    "dejala", "suspende", "suspenda", "dobla",   "duplica", "sustituye",
-        "sustituya", "cambia", "cambie",   "empieza",  "empiece", "compra",  "compre",
-        "usa",       "use",    "aumenta",  "reduce",   "sube",    "baja",    "inyectate"};
-    constexpr std::string_view TREATMENTS[] = {
-        "pastilla",   "medic",      "farmac",   "tratamiento", "dosis",  "suplement",
-        "antibiotic", "estatina",   "jarabe",   "inhalador",   "parche", "vitamina",
-        "corticoid",  "antiinflam", "calmante", "analges",     "hormona"};
-    const auto words = compared::words_of(sentence.text);
-    const auto advice = std::ranges::find_if(
-        words, [&](const std::string& word) { return std::ranges::find(ADVICE, word) != std::end(ADVICE); });
-    return std::any_of(advice, words.end(), [&](const std::string& word) {
-        return !claims::drugs_in(word).empty() ||
-               std::ranges::any_of(TREATMENTS, [&](std::string_view stem) { return word.starts_with(stem); });
-    });
-}
-
-class Comparison
-{
-public:
-    Comparison(std::string_view original, std::string_view variant)
-        : original(compared::read(original)), variant(compared::read(variant)),
-          variant_amounts(read_amounts(variant))
-    {
-    }
-
-    Items lost_doubts() const
-    {
-        return lost(&Sentence::doubts, &Sentence::is_unsure, [](const Sentence&) { return false; });
-    }
-
-    Items lost_limits() const
-    {
-        // Whatever names those whom it concerns limits it to them.
-        return lost(&Sentence::limits, &Sentence::is_limited, [&](const Sentence& sentence) {
-            const auto ages = ages_in(sentence.text);
-            return (!ages.empty() && amounts_missing_from(variant_amounts, ages).empty()) ||
-                   std::ranges::any_of(sentence.limited_to, [&](const std::string& word) {
-                       return std::ranges::any_of(
-                           variant, [&](const Sentence& other) { return compared::speaks_of(other, word); });
-                   });
-        });
-    }
-
-    // What the one denies and the other says.
-    Items turned(const compared::Text& denying, const compared::Text& affirming, double alike) const
-    {
-        Items found;
-        for (const Sentence& sentence : denying)
-            for (const Sentence& other : affirming) {
-                // Of nearly the same words each is compared, else only what is said without any "no".
-                const double like = likeness(sentence, other);
-                if (other.asks || like < (other.denies ? NEARLY_SAME : alike) || shared(sentence, other) < 2)
-                    continue;
-                const Items first = said_by(other, sentence, &Term::follows_denial);
-                const Items all =
-                    other.denies || like < MUCH_ALIKE ? Items() : said_by(other, sentence, &Term::is_denied);
-                std::ranges::copy(first.empty() ? all : first, std::back_inserter(found));
-            }
-        return found;
-    }
-
-    Items lost_denials() const { return sorted_once(turned(original, variant, 0.5)); }
-
-    std::ptrdiff_t denials_in_original() const { return std::ranges::count_if(original, &Sentence::denies); }
-
-    bool variant_denies() const { return std::ranges::any_of(variant, &Sentence::denies); }
-
-    // "Baja" for "sube", and what only the variant denies.
-    Items contraries() const
-    {
-        Items found = turned(variant, original, 0.6);
-        for (const Sentence& sentence : original)
-            for (const Sentence& other : variant) {
-                if (likeness(sentence, other) < 0.6 || shared(sentence, other) < 2)
-                    continue;
-                for (const Term& term : only_in(sentence, other))
-                    for (const Term& said : only_in(other, sentence))
-                        if (term.is_denied == said.is_denied && spoken::are_opposites(term.word, said.word))
-                            found.push_back(said.word);
-            }
-        return found;
-    }
-
-    // To do something with a treatment of which the original doesn't say so.
-    Items added_advice() const
-    {
-        Items found;
-        for (const Sentence& sentence : variant)
-            if (advises_treatment(sentence) && std::ranges::none_of(original, [&](const Sentence& other) {
-                    return shared(sentence, other) >= 2 ||
-                           (shared(sentence, other) == 1 && sentence.terms.size() < 3);
-                }))
-                found.push_back(sentence.text);
-        return found;
-    }
-
-    // In a sentence that is nearly the same, a figure of another one is a new one.
-    std::vector<Amount> moved_amounts() const
-    {
-        std::vector<Amount> found;
-        for (const Sentence& sentence : variant)
-            for (const Sentence& other : original)
-                if (static_cast<double>(shared(sentence, other)) >=
-                        MUCH_ALIKE *
-                            static_cast<double>(std::max(sentence.terms.size(), other.terms.size())) &&
-                    shared(sentence, other) > 2)
-                    std::ranges::copy(
-                        amounts_missing_from(read_amounts(other.text), read_amounts(sentence.text)),
-                        std::back_inserter(found));
-        return found;
-    }
-
-private:
-    static constexpr double NEARLY_SAME = 0.9;
-
-    static constexpr double MUCH_ALIKE = 0.75;
-
-    static std::ptrdiff_t shared(const Sentence& a, const Sentence& b)
-    {
-        const Sentence& shorter = a.terms.size() <= b.terms.size() ? a : b;
-        const Sentence& longer = &shorter == &a ? b : a;
-        return std::ranges::count_if(shorter.terms, [&](const Term& term) {
-            return std::ranges::any_of(longer.terms,
-                                       [&](const Term& other) { return says_same(term, other); });
-        });
-    }
-
-    // How much of the shorter one the other says too, from 0 to 1.
-    static double likeness(const Sentence& a, const Sentence& b)
-    {
-        const std::size_t shorter = std::min(a.terms.size(), b.terms.size());
-        return shorter == 0 ? 0 : static_cast<double>(shared(a, b)) / static_cast<double>(shorter);
-    }
-
-    // Those terms of the denying sentence that the other says without denying them.
-    static Items said_by(const Sentence& other, const Sentence& denying, bool Term::*is_meant)
-    {
-        Items found;
-        for (const Term& term : denying.terms)
-            if (term.*is_meant && std::ranges::any_of(other.terms, [&](const Term& said) {
-                    return !said.is_denied && says_same(term, said) && !is_warning(other, said);
-                }))
-                found.push_back(term.word);
-        return found;
-    }
-
-    static std::vector<Term> only_in(const Sentence& sentence, const Sentence& other)
-    {
-        std::vector<Term> found;
-        for (const Term& term : sentence.terms)
-            if (std::ranges::none_of(other.terms, [&](const Term& said) { return says_same(term, said); }))
-                found.push_back(term);
-        return found;
-    }
-
-    static bool is_warning(const Sentence& sentence, const Term& said)
-    {
-        return std::ranges::any_of(sentence.terms,
-                                   [&](const Term& term) { return &term != &said && warns(term.word); });
-    }
-
-    static std::vector<Amount> ages_in(std::string_view text)
-    {
-        auto amounts = read_amounts(text);
-        std::erase_if(amounts, [](const Amount& amount) { return amount.kind != AmountKind::AGE; });
-        return amounts;
-    }
-
-    Items lost(std::vector<std::string> Sentence::*what, bool Sentence::*has, const auto& is_kept) const
-    {
-        Items found;
-        const bool has_none =
-            std::ranges::none_of(variant, [&](const Sentence& sentence) { return sentence.*has; });
-        for (const Sentence& sentence : original) {
-            if ((sentence.*what).empty() || is_kept(sentence))
-                continue;
-            const auto place = most_like(sentence);
-            if (!place ? has_none : !stands_near(*place, has))
-                std::ranges::copy(sentence.*what, std::back_inserter(found));
-        }
-        return found;
-    }
-
-    std::optional<std::size_t> most_like(const Sentence& sentence) const
-    {
-        constexpr double ALIKE = 0.5;
-        std::optional<std::size_t> best;
-        double most = ALIKE;
-        for (std::size_t index = 0; index < variant.size(); ++index)
-            if (const double like = likeness(sentence, variant[index]);
-                like >= most && (!best || like > most)) {
-                best = index;
-                most = like;
-            }
-        return best;
-    }
-
-    // What is lost in one sentence may stand in the next.
-    bool stands_near(std::size_t place, bool Sentence::*has) const
-    {
-        for (std::size_t index = place - std::min<std::size_t>(place, 1);
-             index < std::min(place + 2, variant.size()); ++index)
-            if (variant[index].*has)
-                return true;
-        return false;
-    }
-
-    const compared::Text original;
-    const compared::Text variant;
-    const std::vector<Amount> variant_amounts;
-};
-
 Items new_drugs(std::string_view known, std::string_view text)
 {
     const auto drugs = claims::drugs_in(prose::normalize(known));
@@ -446,6 +206,26 @@ Items new_drugs(std::string_view known, std::string_view text)
         if (!claims::is_among(drug, drugs))
             found.push_back(drug);
     return found;
+}
+
+// "Cada 4 horas" for what lasts four, and "dos dosis" where the original names both.
+bool is_told_otherwise(const Amount& amount, const std::vector<Amount>& known)
+{
+    constexpr double FEW = 3;
+    const auto is_same_time = [](const Amount& time, const Amount& interval) {
+        return time.unit == "día" && time.per_days == 0 && interval.unit == "vez" && interval.per_days > 0 &&
+               std::abs(time.value - interval.per_days) < 0.01 * time.value;
+    };
+    const bool is_counted_too =
+        std::ranges::any_of(known, [&](const Amount& other) { return other.unit == amount.unit; });
+    return std::ranges::any_of(known,
+                               [&](const Amount& other) {
+                                   return is_same_time(other, amount) || is_same_time(amount, other);
+                               }) ||
+           (!is_counted_too && amount.number <= FEW && !spoken::is_number(amount.unit) &&
+            std::ranges::none_of(amount.text,
+                                 [](char character) { return character >= '0' && character <= '9'; }) &&
+            amount.unit != "%" && amount.unit != "día");
 }
 
 Items texts_of(const std::vector<Amount>& amounts)
@@ -465,12 +245,13 @@ VariantCheck check_variant(std::string_view original, std::string_view variant, 
         if (!items.empty())
             check.warnings.push_back({std::string(rule), std::string(message), std::move(items), blocking});
     };
-    const Comparison comparison(original, variant);
+    const compared::Comparison comparison(original, variant);
     auto amounts = read_amounts(original);
     std::ranges::move(read_amounts(title), std::back_inserter(amounts));
     const auto new_amounts = read_amounts(variant);
     auto added = amounts_missing_from(amounts, new_amounts);
     std::ranges::move(comparison.moved_amounts(), std::back_inserter(added));
+    std::erase_if(added, [&](const Amount& amount) { return is_told_otherwise(amount, amounts); });
     warn(
         "NUMBER_ADDED", true, texts_of(added),
         "La adaptación contiene cifras que no están en el original. Una adaptación no puede introducir datos "
@@ -480,7 +261,7 @@ VariantCheck check_variant(std::string_view original, std::string_view variant, 
     warn("HEDGE_LOST", true, comparison.lost_doubts(),
          "El original expresa incertidumbre y la adaptación no. Simplificar no es afirmar con más certeza.");
     // Where the variant denies other things, it says the contrary of this one.
-    const Items denials = comparison.lost_denials();
+    const Items denials = sorted_once(comparison.lost_denials());
     const bool denies_nothing = !comparison.variant_denies();
     if (denies_nothing && !denials.empty())
         warn("NEGATION_LOST", true, {fmt::format("{} en el original", comparison.denials_in_original())},
@@ -498,9 +279,14 @@ VariantCheck check_variant(std::string_view original, std::string_view variant, 
     warn("CONTRARY_ADDED", true, sorted_once(contraries), "La adaptación dice lo contrario que el original.");
     warn("CONDITION_LOST", true, comparison.lost_limits(),
          "El original acota a quién o cuándo aplica y la adaptación no conserva ninguna condición.");
-    warn("ABSOLUTE_ADDED", true,
-         missing_from(certain_phrases(variant, ABSOLUTES), phrases_present(original, ABSOLUTES)),
+    // Who speaks of the whole family speaks of all at home.
+    Items absolutes = missing_from(certain_phrases(variant, ABSOLUTES), phrases_present(original, ABSOLUTES));
+    if (!phrases_present(original, UNIVERSAL).empty())
+        std::erase_if(absolutes, [](const std::string& phrase) { return phrase.starts_with("tod"); });
+    warn("ABSOLUTE_ADDED", true, std::move(absolutes),
          "La adaptación añade términos absolutos que el original no usa.");
+    warn("WARNING_MISSING", false, comparison.missing_warnings(),
+         "La adaptación no recoge un aviso del original. Comprueba que se pueda omitir.");
     check.preserved = std::ranges::none_of(check.warnings, &VariantWarning::blocking);
     return check;
 }

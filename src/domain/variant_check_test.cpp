@@ -67,6 +67,9 @@ TEST(VariantCheck, WhatTheOriginalNeverSaidIsSeen)
     EXPECT_EQ(warnings("El colesterol no duele.", "El colesterol no duele. Pide a tu médico un tratamiento."),
               "ADVICE_ADDED: Pide a tu médico un tratamiento.");
     EXPECT_EQ(warnings("El colesterol no duele.", "El colesterol no duele. Consulta a tu médico."), "");
+    EXPECT_EQ(warnings("La sal sube la tensión. Quien tome diuréticos debe preguntar en la consulta.",
+                       "La sal sube la tensión."),
+              "WARNING_MISSING: Quien tome diuréticos debe preguntar en la consulta.");
 }
 
 TEST(VariantCheck, WhatIsDeniedOrBoundAddsNoCertainty)

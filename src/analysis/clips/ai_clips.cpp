@@ -8,6 +8,7 @@
 #include "domain/records/sessions.h"
 #include "domain/services/ai_gateway.h"
 #include "domain/sessions/transcripts.h"
+#include "domain/spoken/sentences.h"
 
 #include <boost/json.hpp>
 #include <fmt/format.h>
@@ -143,6 +144,7 @@ ClipsAiPrepareResult prepare_ai_clips(AppContext& context, const SessionArg& arg
         sessions::without_cuts(*std::move(transcript), accepted_ranges(stored_cuts(context, session.id)));
     if (transcript->segments.empty())
         throw AppError::invalid_input("La transcripción está vacía.");
+    transcript->segments = spoken::heard_sentences(transcript->segments);
 
     std::string numbered;
     for (std::size_t sentence = 0; sentence < transcript->segments.size(); ++sentence)

@@ -135,7 +135,9 @@ private:
     double hook()
     {
         const std::string_view text = touched.empty() ? std::string_view() : touched.front().segment->text;
-        const bool asks = text.find('?') != std::string_view::npos;
+        // "Hola, ¿qué tal?" makes nobody curious.
+        const bool greets = spoken::find_small_talk({text}).front();
+        const bool asks = text.find('?') != std::string_view::npos && !greets;
         const bool gives_data = spoken::has_digit(text) || spoken::tells_quantity(text, opening);
         const std::size_t length = spoken::folded_words(text).size();
         explain(asks, "abre con una pregunta");

@@ -30,7 +30,7 @@ void show(std::string_view fault, std::string_view text)
     fmt::print("    {}: {}\n", fault, text);
 }
 
-const Bench proposed("clips: what is proposed of talks that no rule was made for", [] {
+const Bench proposed("clips: what is proposed of marked talks", [] {
     Tally cut_off;
     Tally greeting;
     Tally whole;

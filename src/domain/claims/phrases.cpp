@@ -12,6 +12,14 @@ namespace vellamor::claims
 
 std::string folded(std::string_view text)
 {
+    // As English is, and what was folded before.
+    if (std::ranges::all_of(text, [](char byte) { return static_cast<unsigned char>(byte) < 0x80; })) {
+        std::string small(text);
+        for (char& letter : small)
+            if (letter >= 'A' && letter <= 'Z')
+                letter = static_cast<char>(letter + ('a' - 'A'));
+        return small;
+    }
     return text::lower(text::without_marks(text::visible(text)));
 }
 

@@ -146,12 +146,12 @@ bool announces(std::string_view normalized)
 bool warns(std::string_view normalized)
 {
     constexpr std::string_view WARNINGS[] = {
-        "urgencias",     "ciento doce", "112",           "hospital",    "pide cita",      "consulta",
-        "consultalo",    "consultarlo", "pregunta",      "preguntalo",  "pregunta antes", "sin preguntar",
-        "sin consultar", "peligroso",   "peligrosa",     "peligro",     "cuidado",        "ojo",
-        "evita",         "evitalo",     "por tu cuenta", "embarazada",  "embarazadas",    "alergia",
-        "alergico",      "alergica",    "no tomes",      "no lo tomes", "no uses",        "no lo uses",
-        "no dejes",      "no lo dejes", "no la dejes",   "no le des",   "no deben"};
+        "urgencias",     "ciento doce", "112",           "hospital",   "pide cita",      "consulta",
+        "consultalo",    "consultarlo", "pregunta",      "preguntalo", "pregunta antes", "sin preguntar",
+        "sin consultar", "peligroso",   "peligrosa",     "peligro",    "cuidado",        "ojo",
+        "evita",         "evitalo",     "por tu cuenta", "embarazada", "embarazadas",    "eres alergico",
+        "eres alergica", "no tomes",    "no lo tomes",   "no uses",    "no lo uses",     "no dejes",
+        "no lo dejes",   "no la dejes", "no le des",     "no deben"};
     return contains_phrase(normalized, WARNINGS);
 }
 

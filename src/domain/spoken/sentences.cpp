@@ -319,15 +319,31 @@ bool asks(std::string_view sentence)
 std::string with_marks(const std::vector<Word>& words)
 {
     constexpr std::int64_t BREATH = 200'000'000;
+    constexpr std::int64_t SHORT_PAUSE = 400'000'000;
+    std::string text;
     std::string sentence;
+    const auto finish = [&] {
+        const std::string first(text::first_characters(sentence, 1));
+        sentence.replace(0, first.size(), text::upper(first));
+        text += fmt::format("{}{}", text.empty() ? "" : " ",
+                            asks(sentence) ? fmt::format("¿{}?", sentence) : sentence + ".");
+        sentence.clear();
+    };
     for (std::size_t index = 0; index < words.size(); ++index) {
-        const bool is_parted = index > 0 && words[index].start_ns - words[index - 1].end_ns >= BREATH &&
-                               !leads_on(words[index - 1].text);
-        sentence += fmt::format("{}{}", index == 0 ? "" : is_parted ? ", " : " ", words[index].text);
+        const std::int64_t pause = index > 0 && !leads_on(words[index - 1].text)
+                                       ? words[index].start_ns - words[index - 1].end_ns
+                                       : 0;
+        // Nobody answers in the breath in which he asks.
+        if (pause >= SHORT_PAUSE || (pause >= BREATH && asks(sentence)))
+            finish();
+        sentence += fmt::format("{}{}",
+                                sentence.empty()  ? ""
+                                : pause >= BREATH ? ", "
+                                                  : " ",
+                                words[index].text);
     }
-    const std::string first(text::first_characters(sentence, 1));
-    sentence.replace(0, first.size(), text::upper(first));
-    return asks(sentence) ? fmt::format("¿{}?", sentence) : sentence + ".";
+    finish();
+    return text;
 }
 
 std::vector<TranscriptSegment> told_sentences(const std::vector<TranscriptSegment>& segments)

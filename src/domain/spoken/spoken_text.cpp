@@ -78,8 +78,8 @@ const std::vector<std::vector<std::string_view>> OPPOSITES = {
 };
 // Too short to be the beginning of anything.
 constexpr std::pair<std::string_view, std::string_view> OPPOSITE_WORDS[] = {
-    {"mas", "menos"},   {"alto", "bajo"},     {"alta", "baja"},     {"altos", "bajos"},
-    {"altas", "bajas"}, {"antes", "despues"}, {"siempre", "nunca"}, {"con", "sin"},
+    {"mas", "menos"},     {"alto", "bajo"},     {"alta", "baja"}, {"altos", "bajos"},  {"altas", "bajas"},
+    {"antes", "despues"}, {"siempre", "nunca"}, {"con", "sin"},   {"arriba", "abajo"},
 };
 constexpr std::string_view NEGATIONS[] = {"a", "an", "i", "im", "in", "ir"};
 

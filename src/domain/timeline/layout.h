@@ -16,12 +16,18 @@ struct Look {
 struct Layout {
     Look screen;
     Look camera;
+    Frame frame;
 };
 
 // Without a recorded screen the camera fills the frame.
 Layout layout(const Frame& frame, const std::optional<Frame>& screen);
 
-// The picture in another frame. What the user has placed stays as it is.
-MediaItem laid_out_anew(MediaItem media, EdlTrackKind track, const Layout& before, const Layout& after);
+// Where a picture stands that is seen as a whole, with bars beside it.
+NormRect whole_in(const Frame& frame, const Frame& source);
+
+// The picture in another frame. One that is seen as a whole stays whole there; what the user has placed
+// otherwise stays as it is.
+MediaItem laid_out_anew(MediaItem media, EdlTrackKind track, const Frame& source, const Layout& before,
+                        const Layout& after);
 
 }

@@ -153,10 +153,11 @@ TEST(Timeline, PicturesAreLaidOutForEachFormat)
     for (const Json& from : layouts)
         for (const Json& to : layouts)
             for (const auto& [name, track] :
-                 {std::pair("screen", EdlTrackKind::SCREEN), std::pair("camera", EdlTrackKind::WEBCAM)}) {
+                 {std::pair("screen", EdlTrackKind::SCREEN), std::pair("camera", EdlTrackKind::WEBCAM),
+                  std::pair("whole", EdlTrackKind::VIDEO)}) {
                 const MediaItem expected = media_of(to.at(name));
-                const MediaItem found =
-                    laid_out_anew(media_of(from.at(name)), track, layout_of(from), layout_of(to));
+                const MediaItem found = laid_out_anew(media_of(from.at(name)), track, {1920, 1080},
+                                                      layout_of(from), layout_of(to));
                 ASSERT_EQ(found.placement.has_value(), expected.placement.has_value()) << to_json(to);
                 EXPECT_EQ(found.shape.value_or(MediaShape::RECTANGLE),
                           expected.shape.value_or(MediaShape::RECTANGLE));
@@ -164,8 +165,8 @@ TEST(Timeline, PicturesAreLaidOutForEachFormat)
                     expect_rect(*found.placement, *expected.placement, to.at("frame"));
             }
     const MediaItem placed = {.placement = NormRect{0.1, 0.1, 0.5, 0.5}};
-    const auto kept =
-        laid_out_anew(placed, EdlTrackKind::SCREEN, layout_of(layouts[0]), layout_of(layouts[1]));
+    const auto kept = laid_out_anew(placed, EdlTrackKind::SCREEN, {1920, 1080}, layout_of(layouts[0]),
+                                    layout_of(layouts[1]));
     expect_rect(*kept.placement, *placed.placement, "placed by hand");
 }
 

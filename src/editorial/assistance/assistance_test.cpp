@@ -91,6 +91,9 @@ TEST_F(Assistance, CommentsAreAnsweredByTheirKind)
     const std::pair<std::string_view, CommentKind> cases[] = {
         {"Vendido, ¿cuánto te pagan?", CommentKind::HOSTILE},
         {"¿Mi madre puede tomarlo?", CommentKind::PERSONAL_MEDICAL_QUESTION},
+        {"Estoy de 30 semanas y con fiebre, ¿me la pongo hoy?", CommentKind::PERSONAL_MEDICAL_QUESTION},
+        {"¿Y mi suegra, que es diabética?", CommentKind::PERSONAL_MEDICAL_QUESTION},
+        {"Tengo una duda: ¿sirve para la gripe?", CommentKind::GENERAL_QUESTION},
         {"¿Es un negocio?", CommentKind::MISINFORMATION},
         {"Eso no es asi", CommentKind::DISAGREEMENT},
         {"Gracias, ¿y en niños?", CommentKind::GENERAL_QUESTION},
@@ -107,6 +110,9 @@ TEST_F(Assistance, CommentsAreAnsweredByTheirKind)
               "Estudio buena. Si algo no queda claro, dime qué parte y lo aclaro.");
     EXPECT_EQ(reply.references.size(), 1);
     EXPECT_EQ(reply.warnings.size(), 1);
+    EXPECT_EQ(call<CommentReply>("editorial.comment_reply", R"({"comment": "¿Y en niños?"})").reply,
+              "Buena pregunta. Lo que se sabe está en la pieza. Si algo no queda claro, dime qué parte y lo "
+              "aclaro.");
     EXPECT_THROW(call("editorial.comment_reply", R"({"comment": " "})"), AppError);
 }
 

@@ -1,8 +1,9 @@
 #include "editorial/assistance/questions.h"
 
 #include "core/text.h"
+#include "domain/claims/detection.h"
+#include "domain/figures/amounts.h"
 #include "domain/prose.h"
-#include "domain/variant_check.h"
 #include "editorial/documents/references.h"
 
 #include <fmt/format.h>
@@ -17,21 +18,21 @@ namespace
 
 constexpr std::size_t MOST_CLAIMS = 6;
 
-constexpr std::string_view CLAIM_PHRASES[] = {
-    "causa",     "causan",     "causar",       "provoca",       "provocan",  "provocar",   "produce",
-    "producen",  "evita",      "evitan",       "evitar",        "previene",  "previenen",  "prevenir",
-    "reduce",    "reducen",    "reducir",      "aumenta",       "aumentan",  "aumentar",   "mejora",
-    "mejoran",   "mejorar",    "protege",      "protegen",      "proteger",  "cura",       "curan",
-    "curar",     "baja",       "bajan",        "bajar",         "disminuye", "disminuyen", "disminuir",
-    "se asocia", "se asocian", "elimina",      "eliminan",      "debes",     "deberías",   "hay que",
-    "conviene",  "recomiendo", "recomendamos", "se recomienda", "toma",      "deja de"};
-
+// What the review finds to be a claim, and what advises something.
 bool is_claim(std::string_view sentence)
 {
-    if (!extract_figures(sentence).empty())
-        return true;
+    constexpr std::string_view ADVICE[] = {"debes",         "deberías",   "hay que",
+                                           "conviene",      "recomiendo", "recomendamos",
+                                           "se recomienda", "toma",       "deja de"};
     const prose::PhraseSearch search(sentence);
-    return std::ranges::any_of(CLAIM_PHRASES, [&](auto phrase) { return !search.find(phrase).empty(); });
+    return claims::classify_sentence(sentence) ||
+           std::ranges::any_of(ADVICE, [&](auto phrase) { return !search.find(phrase).empty(); });
+}
+
+bool tells_difference(std::string_view sentence)
+{
+    return std::ranges::any_of(read_amounts(sentence),
+                               [](const Amount& amount) { return amount.kind == AmountKind::CHANGE; });
 }
 
 std::string excerpt(std::string_view sentence)
@@ -76,7 +77,7 @@ void ask_about(std::vector<HardQuestion>& questions, const ScriptBlock& block, c
                                      "o reformúlala como opinión "
                                      "antes de grabar.";
     questions.push_back(question);
-    if (extract_figures(sentence).empty())
+    if (!tells_difference(sentence))
         return;
     question.persona = QuestionPersona::COLLEAGUE;
     question.question = fmt::format(

@@ -24,6 +24,20 @@ constexpr std::string_view PERSONAL_CASE_PHRASES[] = {
     "estoy tomando",     "tomo",         "me han recetado", "me recetaron", "debo tomar",
     "puedo tomar",       "puedo dejar",  "qué dosis",       "mi caso",      "me han diagnosticado",
     "me diagnosticaron", "mis análisis", "me operaron"};
+// Of whom somebody asks who begins with "mi", and what he tells of himself.
+constexpr std::string_view RELATIVES[] = {
+    "bebé",  "niño", "niña", "hermano", "hermana", "suegro", "suegra", "pareja", "novio", "novia", "nieto",
+    "nieta", "tío",  "tía",  "amigo",   "amiga",   "peque",  "primo",  "prima",  "abu",   "marido"};
+constexpr std::string_view OWN_STATE[] = {
+    "estoy",        "llevo",        "padezco",       "sufro",         "noto",         "peso",
+    "soy alérgica", "soy alérgico", "soy diabética", "soy diabético", "soy asmática", "soy asmático",
+    "me la pongo",  "me lo pongo",  "me pongo",      "me la tomo",    "me lo tomo",   "me tomo",
+    "me vacuno",    "me opero",     "me operan",     "me ha salido",  "me sale",      "me salen",
+    "me duelen",    "me pica",      "me han",        "me pasa",       "a mí me"};
+// "Tengo una duda" tells nothing of anybody's health.
+constexpr std::string_view ONLY_ASKING[] = {"tengo una duda",   "tengo una pregunta",
+                                            "tengo curiosidad", "estoy de acuerdo",
+                                            "estoy viendo",     "llevo tiempo siguiéndote"};
 constexpr std::string_view MISINFORMATION_PHRASES[] = {
     "es un negocio", "nos ocultan", "no quieren que", "la verdad que ocultan", "plandemia",
     "chemtrails",    "veneno",      "lo cura todo",   "cura el cáncer",        "las farmacéuticas"};
@@ -34,7 +48,8 @@ constexpr std::string_view THANKS_PHRASES[] = {"gracias",     "muy claro", "muy 
                                                "enhorabuena", "excelente", "genial"};
 
 struct Template {
-    // {0} is the sentence about the source, {1} whether the author speaks of himself.
+    // {0} is the sentence about the source, {1} whether the author speaks of himself; {2} and {3} promise a
+    // source where there is one.
     std::string_view reply;
     std::string_view moderation;
 };
@@ -47,14 +62,14 @@ constexpr Template TEMPLATES[] = {
      "Responder sin dar indicaciones individuales. Si el comentario incluye datos de salud identificables, "
      "valora "
      "ocultarlo o pedir que lo borre."},
-    {"Buena pregunta. Lo que se sabe está en la pieza y en su fuente.{0} Si algo no queda claro, dime qué "
+    {"Buena pregunta. Lo que se sabe está en la pieza{2}.{0} Si algo no queda claro, dime qué "
      "parte y "
      "lo aclaro.",
      "Responder. Si la respuesta exige datos que no están en tus fuentes, dilo en lugar de improvisar "
      "cifras."},
     {"Gracias por el matiz. Me baso en esto:{0} Si tienes otra referencia, compártela y la reviso.",
      "Responder una vez, con la fuente. No entrar en una discusión de varios mensajes."},
-    {"Entiendo la desconfianza. Lo que puedo aportar es lo que está comprobado y su fuente.{0} Lo que no se "
+    {"Entiendo la desconfianza. Lo que puedo aportar es lo que está comprobado{3}.{0} Lo que no se "
      "sabe, "
      "también lo digo en la pieza.",
      "Responder una vez sin repetir el bulo ni ridiculizar. Si incita a abandonar tratamientos, valora "
@@ -74,13 +89,18 @@ CommentKind classify_comment(std::string_view comment)
     const auto has_any = [&](std::span<const std::string_view> phrases) {
         return std::ranges::any_of(phrases, [&](auto phrase) { return !search.find(phrase).empty(); });
     };
-    return has_any(HOSTILE_PHRASES)            ? CommentKind::HOSTILE
-           : has_any(PERSONAL_CASE_PHRASES)    ? CommentKind::PERSONAL_MEDICAL_QUESTION
-           : has_any(MISINFORMATION_PHRASES)   ? CommentKind::MISINFORMATION
-           : has_any(DISAGREEMENT_PHRASES)     ? CommentKind::DISAGREEMENT
-           : comment.find('?') != comment.npos ? CommentKind::GENERAL_QUESTION
-           : has_any(THANKS_PHRASES)           ? CommentKind::THANKS
-                                               : CommentKind::OTHER;
+    const bool asks = comment.find('?') != comment.npos;
+    const bool tells_of_relative = std::ranges::any_of(
+        RELATIVES, [&](auto relative) { return !search.find(fmt::format("mi {}", relative)).empty(); });
+    const bool is_personal = (has_any(PERSONAL_CASE_PHRASES) && !has_any(ONLY_ASKING)) ||
+                             (asks && (tells_of_relative || (has_any(OWN_STATE) && !has_any(ONLY_ASKING))));
+    return has_any(HOSTILE_PHRASES)          ? CommentKind::HOSTILE
+           : is_personal                     ? CommentKind::PERSONAL_MEDICAL_QUESTION
+           : has_any(MISINFORMATION_PHRASES) ? CommentKind::MISINFORMATION
+           : has_any(DISAGREEMENT_PHRASES)   ? CommentKind::DISAGREEMENT
+           : asks                            ? CommentKind::GENERAL_QUESTION
+           : has_any(THANKS_PHRASES)         ? CommentKind::THANKS
+                                             : CommentKind::OTHER;
 }
 
 CommentReply rule_reply(std::string_view comment, const std::optional<std::vector<SourceRecord>>& sources,
@@ -100,7 +120,9 @@ CommentReply rule_reply(std::string_view comment, const std::optional<std::vecto
         about_source = " (aún no tengo una fuente enlazada en este guion)";
     const Template& chosen = TEMPLATES[static_cast<std::size_t>(reply.kind)];
     reply.reply = fmt::format(fmt::runtime(chosen.reply), about_source,
-                              person == GrammaticalPerson::FIRST ? "no puedo" : "no podemos");
+                              person == GrammaticalPerson::FIRST ? "no puedo" : "no podemos",
+                              reply.references.empty() ? "" : " y en su fuente",
+                              reply.references.empty() ? "" : " y su fuente");
     reply.moderation = chosen.moderation;
 
     const bool answers = reply.kind != CommentKind::THANKS && reply.kind != CommentKind::HOSTILE;

@@ -1,8 +1,10 @@
 #include "editorial/language/openings.h"
 
 #include "core/text.h"
+#include "domain/claims/detection.h"
 #include "domain/profiles.h"
 #include "domain/prose.h"
+#include "domain/spoken/sentences.h"
 #include "domain/variant_check.h"
 #include "editorial/language/ai_writing.h"
 
@@ -94,6 +96,15 @@ std::string within_sentence(std::string_view topic)
                    : std::string(topic);
 }
 
+// "La vitamina D no evita los resfriados" is a sentence, "VIH y embarazo" none.
+bool is_statement(std::string_view title)
+{
+    constexpr std::string_view VERBS[] = {"es",     "son",  "no",    "hay",      "tiene", "tienen", "puede",
+                                          "pueden", "debe", "deben", "funciona", "sirve", "está",   "están"};
+    return title.find(':') == title.npos &&
+           (!present(title, VERBS).empty() || claims::classify_sentence(fmt::format("{}.", title)));
+}
+
 std::string with_topic(std::string formula, std::string_view topic)
 {
     for (std::size_t place = 0; (place = formula.find(TOPIC_MARK, place)) != formula.npos;
@@ -151,29 +162,53 @@ HookScore score_hook(std::string_view hook, std::string_view origin)
     return score;
 }
 
-std::vector<HookScore> propose_hooks(std::string_view topic, std::string_view thesis, Audience audience,
-                                     const BrandVoice& voice)
+std::vector<HookScore> propose_hooks(std::string_view topic, const std::vector<std::string_view>& texts,
+                                     Audience audience, const BrandVoice& voice)
 {
-    constexpr std::size_t SHORTEST_THESIS = 4;
-    constexpr std::size_t LONGEST_THESIS = 20;
+    constexpr std::size_t SHORTEST_OPENING = 4;
+    constexpr std::size_t LONGEST_OPENING = 20;
 
-    std::string_view title = text::trim(topic);
-    title = title.substr(0, title.find_last_not_of(".!?") + 1);
+    const std::string_view typed = text::trim(topic);
+    const std::string_view title = typed.substr(0, typed.find_last_not_of(".!?") + 1);
     if (title.empty())
         return {};
-    const std::string inner = within_sentence(title);
-    std::vector<std::string> candidates = {
-        fmt::format("{}: ¿qué sabemos de verdad?", title),
-        fmt::format("{}: lo que sabemos y lo que todavía no.", title),
-        fmt::format("{}: dudas frecuentes y lo que dice la evidencia.", title),
-        fmt::format("{}, esto te interesa: {}.", OPENERS[static_cast<std::size_t>(audience)], inner),
-        fmt::format("{}, explicado sin exagerar.", title)};
-    if (voice.grammatical_person == GrammaticalPerson::FIRST)
-        candidates.push_back(fmt::format("Me lo preguntan mucho en consulta: {}.", inner));
-    if (const auto sentences = prose::sentences(thesis); !sentences.empty())
-        if (const auto words = prose::words(sentences[0].text).size();
-            words >= SHORTEST_THESIS && words <= LONGEST_THESIS)
-            candidates.push_back(sentences[0].text);
+    const std::string_view opener = OPENERS[static_cast<std::size_t>(audience)];
+    const bool is_first_person = voice.grammatical_person == GrammaticalPerson::FIRST;
+    std::vector<std::string> candidates;
+    std::string inner = within_sentence(title);
+    if (spoken::asks(typed)) {
+        // Nothing is said of a question that it doesn't ask itself.
+        const std::string_view words = text::trim(title.starts_with("¿") ? title.substr(2) : title);
+        const std::string asked = fmt::format("¿{}?", words);
+        inner = fmt::format("¿{}?", within_sentence(words));
+        candidates = {asked, fmt::format("{} Lo que sabemos y lo que todavía no.", asked),
+                      fmt::format("{}, esto te interesa: {}", opener, inner)};
+        if (is_first_person)
+            candidates.push_back(fmt::format("Me lo preguntan mucho en consulta: {}", inner));
+    } else if (is_statement(title)) {
+        candidates = {fmt::format("{}.", title),
+                      fmt::format("{}: lo que sabemos y lo que todavía no.", title),
+                      fmt::format("{}, esto te interesa: {}.", opener, inner)};
+    } else {
+        // "Sal: cuánta es demasiada" tells of the salt.
+        const std::string_view subject = text::trim(title.substr(0, title.find(':')));
+        if (subject.size() < title.size())
+            candidates.push_back(fmt::format("{}.", title));
+        inner = within_sentence(subject);
+        candidates.insert(candidates.end(),
+                          {fmt::format("{}: ¿qué sabemos de verdad?", subject),
+                           fmt::format("{}: lo que sabemos y lo que todavía no.", subject),
+                           fmt::format("{}: dudas frecuentes y lo que dice la evidencia.", subject),
+                           fmt::format("{}, esto te interesa: {}.", opener, inner),
+                           fmt::format("{}, explicado sin exagerar.", subject)});
+        if (is_first_person)
+            candidates.push_back(fmt::format("Me lo preguntan mucho en consulta: {}.", inner));
+    }
+    for (const std::string_view text : texts)
+        if (const auto sentences = prose::sentences(text); !sentences.empty())
+            if (const auto words = prose::words(sentences[0].text).size();
+                words >= SHORTEST_OPENING && words <= LONGEST_OPENING)
+                candidates.push_back(sentences[0].text);
     for (const std::string& formula : voice.allowed_hooks)
         if (formula.find(TOPIC_MARK) != formula.npos)
             candidates.push_back(with_topic(std::string(text::trim(formula)), inner));
@@ -216,8 +251,10 @@ void sort_hooks(std::vector<HookScore>& hooks)
 
 std::vector<HookScore> generate_hooks(AppContext& context, const EditorialHooksArgs& args)
 {
-    return propose_hooks(args.topic, args.thesis.value_or(""),
-                         args.audience.value_or(Audience::GENERAL_PUBLIC), profiles::current(context).voice);
+    const std::string thesis = args.thesis.value_or("");
+    const std::string opening = args.opening.value_or("");
+    return propose_hooks(args.topic, {thesis, opening}, args.audience.value_or(Audience::GENERAL_PUBLIC),
+                         profiles::current(context).voice);
 }
 
 }

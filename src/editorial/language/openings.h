@@ -21,8 +21,8 @@ RECORD(HookScore, text, clarity, reasons, misleading, origin)
 HookScore score_hook(std::string_view hook, std::string_view origin);
 
 // The clearest first. Where the author speaks as himself, one more template fits.
-std::vector<HookScore> propose_hooks(std::string_view topic, std::string_view thesis, Audience audience,
-                                     const BrandVoice& voice);
+std::vector<HookScore> propose_hooks(std::string_view topic, const std::vector<std::string_view>& texts,
+                                     Audience audience, const BrandVoice& voice);
 
 // What an AI has answered, in its order. Figures that the source text doesn't have mislead too.
 std::vector<HookScore> score_ai_hooks(const std::vector<std::string>& hooks, std::string_view origin,
@@ -33,9 +33,11 @@ void sort_hooks(std::vector<HookScore>& hooks);
 struct EditorialHooksArgs {
     std::string topic;
     std::optional<std::string> thesis;
+    // What the text begins with now.
+    std::optional<std::string> opening;
     std::optional<Audience> audience;
 };
-RECORD(EditorialHooksArgs, topic, thesis, audience)
+RECORD(EditorialHooksArgs, topic, thesis, opening, audience)
 
 // In the voice of the author.
 std::vector<HookScore> generate_hooks(AppContext& context, const EditorialHooksArgs& args);

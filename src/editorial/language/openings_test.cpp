@@ -45,7 +45,7 @@ TEST(Openings, TemplatesTakeTopicVoiceAndThesis)
     voice.grammatical_person = GrammaticalPerson::THIRD;
     voice.allowed_hooks = {"Tres mitos sobre {tema}", "Sin marca"};
     const auto hooks =
-        propose_hooks(" VIH y embarazo. ", "Una frase con cinco palabras. Otra.", Audience::PRESS, voice);
+        propose_hooks(" VIH y embarazo. ", {"Una frase con cinco palabras. Otra."}, Audience::PRESS, voice);
     std::vector<std::string> texts;
     for (const HookScore& hook : hooks)
         texts.push_back(hook.text);
@@ -53,7 +53,17 @@ TEST(Openings, TemplatesTakeTopicVoiceAndThesis)
     for (const char* text : {"Tres mitos sobre VIH y embarazo", "Una frase con cinco palabras.",
                              "Si vas a informar sobre esto, esto te interesa: VIH y embarazo."})
         EXPECT_NE(std::ranges::find(texts, text), texts.end()) << text;
-    EXPECT_TRUE(propose_hooks("...", "Una tesis que nadie usa.", Audience::PRESS, voice).empty());
+    EXPECT_TRUE(propose_hooks("...", {"Una tesis que nadie usa."}, Audience::PRESS, voice).empty());
+
+    const auto proposed = [&](std::string_view title, std::string_view wanted) {
+        const auto found = propose_hooks(title, {}, Audience::PATIENTS, voice);
+        return std::ranges::find(found, wanted, &HookScore::text) != found.end();
+    };
+    EXPECT_TRUE(
+        proposed("¿Sirve la vitamina D?", "¿Sirve la vitamina D? Lo que sabemos y lo que todavía no."));
+    EXPECT_FALSE(proposed("¿Sirve la vitamina D?", "¿Sirve la vitamina D: ¿qué sabemos de verdad?"));
+    EXPECT_TRUE(proposed("El café no deshidrata", "El café no deshidrata."));
+    EXPECT_TRUE(proposed("Sal: cuánta es demasiada", "Sal: ¿qué sabemos de verdad?"));
 }
 
 TEST(Conflicts, WholeTermsWithinTheirPeriodMustBeStated)

@@ -13,6 +13,7 @@
 #include "domain/sessions/transcripts.h"
 #include "editorial/publications/platforms.h"
 #include "editorial/publications/units.h"
+#include "editorial/scripts/templates.h"
 #include "editorial/scripts/transcript_scripts.h"
 
 #include <fmt/format.h>
@@ -89,6 +90,8 @@ void put_text(Seed& seed, const PublicationRules& rules, const std::vector<Passa
               std::string_view title)
 {
     seed.units = units_from_text(rules, title, passages);
+    if (const std::string rest = take_rest(rules, seed.units); !rest.empty())
+        seed.text = fmt::format("No ha cabido en el texto:\n\n{}", rest);
     if (rules.kind != PieceKind::RESEARCH_SUMMARY)
         return;
     std::vector<std::string_view> texts;
@@ -103,11 +106,13 @@ Seed from_script(Queries& database, const PublicationRules& rules, const std::st
 {
     const Script script = store::get<Script>(database, id);
     std::vector<Passage> passages;
-    for (const Scene& scene : script.scenes)
+    for (const Scene& scene : script.scenes) {
+        std::string heading = is_own_heading(scene.title) ? scene.title : "";
         for (const ScriptBlock& block : scene.blocks)
             if (const auto words = text::trim(block.text);
                 block.kind != ScriptBlockKind::NOTE && !words.empty())
-                passages.push_back({std::string(words), block.source_ids});
+                passages.push_back({std::string(words), block.source_ids, std::exchange(heading, "")});
+    }
     Seed seed{.title = script.title,
               .label = fmt::format("Guion «{}»", clipped(script.title, 90)),
               .audience = script.audience,
@@ -129,7 +134,7 @@ Seed from_transcript(Queries& database, const PublicationRules& rules, const std
     const auto session = store::find<RecordingSession>(database, transcript->session_id);
     std::vector<Passage> passages;
     for (const Paragraph& paragraph : paragraphs(sessions::told_in(database, *transcript)))
-        passages.push_back({paragraph.text, {}});
+        passages.push_back({paragraph.text, {}, {}});
     if (passages.empty())
         throw AppError::invalid_input("La transcripción está vacía.")
             .with_recovery("Transcribe la sesión en Montaje o elige otro punto de partida.");

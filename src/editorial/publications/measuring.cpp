@@ -207,6 +207,15 @@ std::optional<HookScore> score_opening(const Units& units)
     return sentences.empty() ? std::nullopt : std::optional(score_hook(sentences[0].text, "user"));
 }
 
+bool speaks_of_video(std::string_view text)
+{
+    constexpr std::string_view PHRASES[] = {"este vídeo",      "el vídeo de hoy", "en pantalla",
+                                            "en la pantalla",  "como veis aquí",  "como ves aquí",
+                                            "dale a me gusta", "suscríbete"};
+    const prose::PhraseSearch search(text);
+    return std::ranges::any_of(PHRASES, [&](auto phrase) { return !search.find(phrase).empty(); });
+}
+
 // Among them are also those that speak for it.
 std::vector<std::string> misleading_reasons(const HookScore& opening)
 {
@@ -312,6 +321,9 @@ PublicationCheck check_publication(const JudgedText& judged)
                "La publicación está vacía: escribe el texto o parte de una fuente, una idea, un guion o una "
                "transcripción.");
     judge.judge_blocks();
+    judge.warn(rules.kind != PieceKind::VIDEO_CAPTION && speaks_of_video(text), "SPEAKS_OF_VIDEO",
+               "El texto habla de «este vídeo» o de lo que se ve en pantalla, y quien lo lea no lo tiene "
+               "delante.");
     judge.judge_units(units, is_empty);
     judge.warn(rules.max_units > 0 && written > rules.max_units, "TOO_MANY_UNITS",
                fmt::format("Tiene {} unidades; la recomendación editorial es no pasar de {}.", written,

@@ -365,6 +365,29 @@ TEST_F(Publications, ExportSaysWhatItIs)
     EXPECT_TRUE(std::string_view(saved.at("path").as_string()).ends_with("aa-BORRADOR.md"));
 }
 
+TEST_F(Publications, TextsFromAScriptKeepItsHeadingsAndTellWhatDidNotFit)
+{
+    std::string long_text;
+    for (int count = 0; count < 8; ++count)
+        long_text += "La sal sube la tensión de casi todas las personas mayores. ";
+    store::save(context, Script{.id = "g",
+                                .title = "Sal",
+                                .scenes = {{.title = "Cierre", .blocks = {{.id = "a", .text = long_text}}},
+                                           {.title = "Cuánta es demasiada",
+                                            .blocks = {{.id = "b", .text = "Más de cinco gramos."}}}}});
+    const auto make = [&](std::string_view kind) {
+        return create({{"kind", kind}, {"origin_kind", "SCRIPT"}, {"origin_id", "g"}});
+    };
+    const Units sections = make("NEWSLETTER").units;
+    EXPECT_EQ(sections[2].heading, "");
+    EXPECT_EQ(sections[3].heading, "Cuánta es demasiada");
+    const Publication post = make("POST_X");
+    EXPECT_LE(text::length(post.units[0].text), 280);
+    EXPECT_TRUE(post.units[0].text.ends_with("mayores."));
+    EXPECT_TRUE(post.brief.starts_with("No ha cabido en el texto:"));
+    EXPECT_TRUE(post.brief.ends_with("Más de cinco gramos."));
+}
+
 TEST_F(Publications, VariantsStayTiedToTheirOriginal)
 {
     Publication carousel = create({{"kind", "CAROUSEL"}, {"title", "Sal"}});

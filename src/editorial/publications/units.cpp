@@ -165,8 +165,9 @@ Units sections_of(const std::vector<Passage>& passages)
     for (const Passage& passage : passages) {
         const std::string text(text::trim(passage.text));
         const std::size_t more = prose::words(text).size();
-        if (sections.empty() || words + more > MOST_WORDS) {
+        if (sections.empty() || words + more > MOST_WORDS || !passage.heading.empty()) {
             sections.push_back(new_unit(UnitRole::SECTION, text, {}));
+            sections.back().heading = passage.heading;
             words = 0;
         } else {
             sections.back().text += "\n\n" + text;
@@ -184,6 +185,8 @@ Units body_of(const std::vector<Passage>& passages)
     PublicationUnit body = new_unit(UnitRole::BODY);
     std::vector<std::string_view> texts;
     for (const Passage& passage : passages) {
+        if (!passage.heading.empty())
+            texts.push_back(passage.heading);
         texts.push_back(text::trim(passage.text));
         add_missing(body.source_ids, passage.source_ids);
     }
@@ -193,9 +196,14 @@ Units body_of(const std::vector<Passage>& passages)
 
 void add_pieces(Units& units, UnitRole role, const std::vector<Passage>& passages, std::size_t limit)
 {
-    for (const Passage& passage : passages)
-        for (std::string& piece : split_sentences(passage.text, limit))
+    for (const Passage& passage : passages) {
+        std::string heading = passage.heading;
+        for (std::string& piece : split_sentences(passage.text, limit)) {
             units.push_back(new_unit(role, std::move(piece), passage.source_ids));
+            if (has_heading(role))
+                units.back().heading = std::exchange(heading, "");
+        }
+    }
 }
 
 }
@@ -397,6 +405,16 @@ Units units_from_text(const PublicationRules& rules, std::string_view title,
     default:
         return body_of(passages);
     }
+}
+
+std::string take_rest(const PublicationRules& rules, Units& units)
+{
+    if (units.size() != 1 || units[0].role != UnitRole::BODY || rules.max_chars == 0 ||
+        text::length(units[0].text) <= rules.max_chars)
+        return {};
+    const auto parts = split_sentences(units[0].text, rules.max_chars);
+    units[0].text = parts.front();
+    return text::join({parts.begin() + 1, parts.end()}, "\n\n");
 }
 
 std::vector<std::string> split_sentences(std::string_view text, std::size_t limit, bool parts_long_ones)

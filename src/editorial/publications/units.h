@@ -35,11 +35,16 @@ void cite(Units& units, const std::vector<std::string>& source_ids);
 struct Passage {
     std::string text;
     std::vector<std::string> source_ids;
+    // Of what begins with it.
+    std::string heading;
 };
 
 // Leaves out nothing but white space. A summary is written anew, so it begins empty.
 Units units_from_text(const PublicationRules& rules, std::string_view title,
                       const std::vector<Passage>& passages);
+
+// Of a post that is too long, the whole sentences that fit stay. Gives the rest, for the author's notes.
+std::string take_rest(const PublicationRules& rules, Units& units);
 
 // Whole sentences, as many as the limit allows. One that is longer stays as it is for the author to shorten,
 // or is parted between its words; a figure stays with what it counts.

@@ -26,7 +26,7 @@ std::vector<Passage> passages_of(const Units& units)
         while (!text.empty()) {
             const std::size_t end = std::min(text.find("\n\n"), text.size());
             if (const auto words = text::trim(text.substr(0, end)); !words.empty())
-                passages.push_back({std::string(words), unit.source_ids});
+                passages.push_back({std::string(words), unit.source_ids, {}});
             text.remove_prefix(std::min(end + 2, text.size()));
         }
     };
@@ -44,6 +44,10 @@ void put_in_other_form(NewPublication& variant, const Units& units, const Public
                        std::string_view title)
 {
     variant.units = units_from_text(rules, title, passages_of(units));
+    if (const std::string rest = take_rest(rules, variant.units); !rest.empty()) {
+        std::string& brief = variant.meta.brief;
+        brief += fmt::format("{}No ha cabido en el texto:\n\n{}", brief.empty() ? "" : "\n\n", rest);
+    }
     if (rules.kind != PieceKind::RESEARCH_SUMMARY)
         return;
     cite(variant.units, cited_ids(units));

@@ -3,6 +3,7 @@
 #include "core/id.h"
 #include "core/text.h"
 #include "domain/projects.h"
+#include "domain/prose.h"
 #include "domain/scripts.h"
 
 #include <algorithm>
@@ -135,6 +136,22 @@ const std::vector<ScriptTemplate>& script_templates()
          {}},
     };
     return catalogue;
+}
+
+bool is_own_heading(std::string_view scene_title)
+{
+    constexpr std::string_view PARTS[] = {
+        "gancho", "contexto",  "tesis",        "explicacion",         "desarrollo", "cierre",
+        "texto",  "despedida", "introduccion", "llamada a la accion", "limites",    "conclusion"};
+    const std::string title = prose::normalize(text::trim(scene_title));
+    const auto has_name = [&](const ScriptTemplate& outline) {
+        return std::ranges::any_of(outline.scenes, [&](const TemplateScene& scene) {
+            return prose::normalize(scene.title) == title;
+        });
+    };
+    return !title.empty() && !title.starts_with("escena ") && !title.starts_with("tramo ") &&
+           std::ranges::find(PARTS, title) == std::end(PARTS) &&
+           std::ranges::none_of(script_templates(), has_name);
 }
 
 Script create_script(AppContext& context, const ScriptCreateArgs& args)

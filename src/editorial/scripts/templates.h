@@ -46,4 +46,7 @@ const std::vector<ScriptTemplate>& script_templates();
 // From the named outline, else from the one for such a piece.
 Script create_script(AppContext& context, const ScriptCreateArgs& args);
 
+// Whether the author gave the scene its name. "Cierre" and "Escena 2" tell readers nothing.
+bool is_own_heading(std::string_view scene_title);
+
 }

@@ -124,7 +124,7 @@ public:
     {
         for (std::size_t at = 0; at < words.size(); ++at)
             told_by_word.push_back(read_told(at));
-        const bool hedged = is_hedged(text);
+        std::optional<bool> hedged;
         bool is_denied = false;
         for (std::size_t at = 0; at < words.size(); ++at) {
             if (at > 0 && clauses[at] != clauses[at - 1])
@@ -154,11 +154,13 @@ public:
                 told = turned(*told);
             if (*told != Effect::NONE && has_less_of_cause(at))
                 told = turned(*told);
+            if (!hedged)
+                hedged = is_hedged(claims::FoldedSentence(text));
             const bool is_denial = is_denied && *told != Effect::NONE;
             said.push_back({.effect = is_denied ? Effect::NONE : *told,
                             .denied = is_denial ? told : std::nullopt,
                             .outcome = std::move(outcome),
-                            .is_hedged = hedged});
+                            .is_hedged = *hedged});
         }
         return std::move(said);
     }
@@ -375,9 +377,9 @@ std::vector<SaidEffect> effects_in(std::string_view sentence)
     return Reader(sentence).read();
 }
 
-bool is_hedged(std::string_view folded_sentence)
+bool is_hedged(const claims::FoldedSentence& sentence)
 {
-    return claims::FoldedSentence(folded_sentence).has(HEDGES);
+    return sentence.has(HEDGES);
 }
 
 }

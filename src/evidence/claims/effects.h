@@ -1,5 +1,7 @@
 #pragma once
 
+#include "domain/claims/phrases.h"
+
 #include <optional>
 #include <string>
 #include <string_view>
@@ -30,6 +32,6 @@ bool bears_out(const SaidEffect& result, const SaidEffect& claimed);
 std::vector<SaidEffect> effects_in(std::string_view sentence);
 
 // Whether a sentence says that something is only possible.
-bool is_hedged(std::string_view folded_sentence);
+bool is_hedged(const claims::FoldedSentence& sentence);
 
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "domain/claims/phrases.h"
+#include "evidence/claims/readings.h"
 #include "evidence/claims/rules.h"
 
 // The rules by which claims are judged. Only apply_rules() asks here.
@@ -10,22 +11,11 @@ namespace vellamor::evidence
 using claims::FoldedSentence;
 using claims::Phrases;
 
-struct ClaimedEffect {
-    SaidEffect said;
-    std::vector<Term> outcome;
-};
-
 struct Examination {
     const Claim& claim;
     const Evidence& evidence;
-    const FoldedSentence sentence;
-    // What the claim is about, what it says of effects and how sure it is.
-    const std::vector<Term> terms;
-    const std::vector<ClaimedEffect> effects;
-    const bool is_hedged;
-    const std::vector<Amount> amounts;
-    // Of its numbers, those that a source has to tell too.
-    const std::vector<Figure> figures;
+    const std::shared_ptr<const Reading> reading;
+    const FoldedSentence& sentence;
     // Those of its sources that back it and exist, in the order of its links.
     std::vector<const KnownSource*> supporting;
     // Of these, those of which more than the title is known.
@@ -44,7 +34,6 @@ struct Examination {
 };
 
 bool backs(const ClaimLink& link);
-std::vector<Figure> figures_to_check(std::string_view claim);
 
 void check_links(Examination& examination);
 void check_figures(Examination& examination);

@@ -43,7 +43,7 @@ std::optional<double> explaining_ratio(const Examination& examination, const Fig
 // "12 meses" is in a source that speaks of a year.
 bool is_told_otherwise(const Examination& examination, const Figure& figure)
 {
-    const std::vector<Amount>& amounts = examination.amounts;
+    const std::vector<Amount>& amounts = examination.reading->amounts;
     const auto amount = std::ranges::find_if(amounts, [&](const Amount& candidate) {
         return candidate.start <= figure.start && figure.end <= candidate.end;
     });
@@ -62,15 +62,6 @@ bool is_found(const Examination& examination, const Figure& figure)
         return is_percentage ? source->figures.has_percentage(figure)
                              : source->figures.has(figure) || source->fulltext_figures.has(figure);
     });
-}
-
-// "Diabetes tipo 2" and "omega 3" are written in other ways in English.
-bool is_name(std::string_view claim, const Figure& figure)
-{
-    constexpr std::string_view NAMES[] = {"tipo", "omega", "covid", "fase", "grado", "estadio"};
-    const std::string before = folded(claim.substr(0, figure.start));
-    const auto words = text::words(before);
-    return !figure.percent && !words.empty() && std::ranges::find(NAMES, words.back()) != std::end(NAMES);
 }
 
 // A change of risk says little unless it is said of what.
@@ -107,8 +98,14 @@ void check_measure(Examination& examination, const std::vector<Figure>& figures,
                            "Especifica «relativo» o «absoluto» según la fuente.");
 }
 
-// "más de la mitad" is borne out by 57 %, "casi un tercio" by 31 %.
-bool is_near(std::string_view claim, const Amount& amount, const Amount& known)
+// How far from an amount what it stands for may lie: "más de la mitad" is borne out by 57 %, "casi un tercio"
+// by 31 %. Shares of the amount itself.
+struct Leeway {
+    double less = 0;
+    double more = 0;
+};
+
+Leeway leeway_of(std::string_view claim, const Amount& amount)
 {
     constexpr std::string_view ABOVE[] = {"mas de", "mas de la", "mas de un", "al menos"};
     constexpr std::string_view BELOW[] = {"menos de", "menos de la", "menos de un",
@@ -118,17 +115,23 @@ bool is_near(std::string_view claim, const Amount& amount, const Amount& known)
                                            "alrededor del", "en torno al", "hasta un"};
     constexpr double FAR = 0.35;
     constexpr double CLOSE = 0.12;
-    if (known.unit != amount.unit || amount.value == 0)
-        return false;
     const std::string before =
         text::join(text::split_white_space(claims::folded(claim.substr(0, amount.start))), " ");
     const auto follows = [&](Phrases phrases) {
         return std::ranges::any_of(phrases,
                                    [&](std::string_view phrase) { return before.ends_with(phrase); });
     };
-    const double more = known.value / amount.value - 1;
-    return (follows(ABOVE) && more > 0 && more < FAR) || (follows(BELOW) && more < 0 && more > -FAR) ||
-           (follows(AROUND) && std::abs(more) < CLOSE);
+    if (follows(ABOVE))
+        return {.more = FAR};
+    if (follows(BELOW))
+        return {.less = FAR};
+    return follows(AROUND) ? Leeway{CLOSE, CLOSE} : Leeway();
+}
+
+bool lies_within(const Leeway& leeway, const Amount& amount, const Amount& known)
+{
+    return leeway.less + leeway.more > 0 && known.unit == amount.unit &&
+           known.value >= amount.value * (1 - leeway.less) && known.value <= amount.value * (1 + leeway.more);
 }
 
 // In the abstracts first: a whole paper is read only for what they don't tell.
@@ -155,12 +158,13 @@ void check_amounts(Examination& examination)
 {
     using enum AmountKind;
     const std::string& claim = examination.claim.text;
-    for (const Amount& amount : examination.amounts) {
+    for (const Amount& amount : examination.reading->amounts) {
         const bool has_digits = amount.text.find_first_of("0123456789") != amount.text.npos;
         if (amount.is_loose || amount.kind == LABEL || amount.kind == AGE || amount.unit.empty() ||
-            find_amount(examination, [&](const Amount& known) {
-                return bears_out(known, amount) || is_near(claim, amount, known);
-            }))
+            find_amount(examination, [&](const Amount& known) { return bears_out(known, amount); }))
+            continue;
+        const Leeway leeway = leeway_of(claim, amount);
+        if (find_amount(examination, [&](const Amount& known) { return lies_within(leeway, amount, known); }))
             continue;
         const Amount* const difference = find_amount(examination, [&](const Amount& known) {
             return known.kind == CHANGE && has_same_value(known, amount);
@@ -199,20 +203,11 @@ void check_amounts(Examination& examination)
 
 }
 
-std::vector<Figure> figures_to_check(std::string_view claim)
-{
-    std::vector<Figure> figures = find_figures(claim, false);
-    std::erase_if(figures, [&](const Figure& figure) {
-        return is_year(figure) || is_confidence_level(claim, figure) || is_name(claim, figure);
-    });
-    return figures;
-}
-
 void check_figures(Examination& examination)
 {
     if (!examination.readable.empty())
         check_amounts(examination);
-    const std::vector<Figure>& figures = examination.figures;
+    const std::vector<Figure>& figures = examination.reading->figures;
     if (figures.empty() || examination.supporting.empty())
         return;
     if (examination.readable.empty()) {

@@ -92,7 +92,7 @@ void check_effect(Examination& examination)
     const KnownSource* null_result = nullptr;
     const KnownSource* opposite = nullptr;
     bool agrees = false;
-    for (const ClaimedEffect& claimed : examination.effects) {
+    for (const ClaimedEffect& claimed : examination.reading->effects) {
         const Answer answer = answer_to(examination, claimed);
         agrees |= answer.agrees;
         if (answer.agrees)
@@ -105,7 +105,7 @@ void check_effect(Examination& examination)
     if (!agrees && !null_result && sentence.has(EFFECTS) && !sentence.has(NEGATIONS))
         for (const KnownSource* source : examination.readable)
             if (std::ranges::any_of(source->null_results, [&](const Passage& passage) {
-                    return passage.count(examination.terms) >= FEWEST_TERMS;
+                    return passage.count(examination.reading->terms) >= FEWEST_TERMS;
                 }))
                 null_result = source;
     if (null_result)
@@ -128,7 +128,7 @@ void check_meaning(Examination& examination)
 {
     if (examination.readable.empty())
         return;
-    const std::vector<Term>& terms = examination.terms;
+    const std::vector<Term>& terms = examination.reading->terms;
     check_effect(examination);
 
     const FoldedSentence& sentence = examination.sentence;

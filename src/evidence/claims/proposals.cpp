@@ -3,6 +3,7 @@
 #include "core/store/store.h"
 #include "core/text.h"
 #include "domain/services/ai_gateway.h"
+#include "evidence/claims/decisions.h"
 #include "evidence/claims/scopes.h"
 
 #include <boost/json.hpp>
@@ -167,7 +168,9 @@ std::vector<AiLinkProposal> propose_links(AppContext& context, const TokenArg& a
     std::set<std::pair<std::uint32_t, std::string>> seen;
     const auto answer = from_value<ProposedLinks>(response.output.value_or(Json()));
     for (const ProposedLink& link : answer.links)
-        if (seen.emplace(link.claim_index, link.source_id).second)
+        // What somebody has taken off a claim isn't proposed to him again.
+        if (seen.emplace(link.claim_index, link.source_id).second &&
+            !removed_links(context, asked.claim_ids.at(link.claim_index - 1)).contains(link.source_id))
             proposals.push_back(
                 {.claim_id = asked.claim_ids.at(link.claim_index - 1),
                  .source_id = link.source_id,

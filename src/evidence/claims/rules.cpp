@@ -119,14 +119,14 @@ ValidationLevel level_of(const Examination& examination)
         return ValidationLevel::NONE;
     const bool is_in_fulltext =
         examination.figures_confirmed && std::ranges::any_of(supporting, [&](const KnownSource* source) {
-            return std::ranges::all_of(examination.figures, [&](const Figure& figure) {
+            return std::ranges::all_of(examination.reading->figures, [&](const Figure& figure) {
                 return source->fulltext_figures.has(figure);
             });
         });
     if (is_in_fulltext || quotes_from(examination, {SpanLocation::FULL_TEXT}))
         return ValidationLevel::FULL_TEXT;
     if (quotes_from(examination, {SpanLocation::TITLE, SpanLocation::ABSTRACT}) ||
-        ((examination.figures_confirmed || examination.figures.empty()) && examination.shares_terms))
+        ((examination.figures_confirmed || examination.reading->figures.empty()) && examination.shares_terms))
         return ValidationLevel::TITLE_ABSTRACT;
     return ValidationLevel::EXISTENCE_METADATA;
 }
@@ -142,20 +142,8 @@ EvidenceType type_of(const Claim& claim, const Evidence& evidence)
 
 }
 
-static std::vector<ClaimedEffect> read_effects(std::string_view claim)
-{
-    std::vector<ClaimedEffect> effects;
-    for (SaidEffect& said : effects_in(claim)) {
-        auto outcome = terms_of(said.outcome);
-        effects.push_back({std::move(said), std::move(outcome)});
-    }
-    return effects;
-}
-
 Examination::Examination(const Claim& claim, const Evidence& evidence)
-    : claim(claim), evidence(evidence), sentence(claim.text), terms(terms_of(claim.text)),
-      effects(read_effects(claim.text)), is_hedged(evidence::is_hedged(claim.text)),
-      amounts(read_amounts(claim.text)), figures(figures_to_check(claim.text))
+    : claim(claim), evidence(evidence), reading(read_claim(claim.text)), sentence(reading->sentence)
 {
 }
 

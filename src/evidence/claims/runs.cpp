@@ -1,5 +1,4 @@
 #include "evidence/claims/runs.h"
-#include "domain/claims/detection.h"
 
 #include "core/id.h"
 #include "core/store/store.h"
@@ -10,6 +9,7 @@
 #include "evidence/claims/judge.h"
 #include "evidence/claims/new_claim.h"
 #include "evidence/claims/original_evidence.h"
+#include "evidence/claims/readings.h"
 #include "evidence/claims/sentences.h"
 #include "evidence/claims/statements.h"
 #include "evidence/guardian/watches.h"
@@ -190,9 +190,8 @@ private:
             std::optional<Claim> claim = take(origin.known, statement);
             const std::string stored = claim ? to_json(*claim) : "";
             if (!claim) {
-                const auto kind = origin.excluded.contains(statement.key)
-                                      ? std::nullopt
-                                      : claims::classify_sentence(statement.text);
+                const auto kind =
+                    origin.excluded.contains(statement.key) ? std::nullopt : kind_of(statement.text);
                 if (!kind)
                     continue;
                 claim = new_claim(statement.text, *kind);

@@ -2,13 +2,13 @@
 
 #include "core/store/store.h"
 #include "core/text.h"
-#include "domain/claims/detection.h"
 #include "domain/claims/sentences.h"
 #include "domain/pieces.h"
 #include "domain/records/edls.h"
 #include "domain/sessions/transcripts.h"
 #include "domain/spoken/pauses.h"
 #include "domain/spoken_words.h"
+#include "evidence/claims/readings.h"
 #include "evidence/claims/sentences.h"
 
 #include <algorithm>
@@ -21,11 +21,10 @@ Statement::Statement(std::string_view text) : text(text), key(sentence_key(text)
 // Where several sources stand under several claims, only the author can tell which of them backs what.
 static EvidenceRelation relation_in(const ScriptBlock& block, const std::vector<std::string_view>& sentences)
 {
-    return block.source_ids.size() > 1 &&
-                   std::ranges::count_if(sentences,
-                                         [](std::string_view sentence) {
-                                             return claims::classify_sentence(sentence).has_value();
-                                         }) > 1
+    const auto is_claim = [](std::string_view sentence) {
+        return kind_of(std::string(sentence)).has_value();
+    };
+    return block.source_ids.size() > 1 && std::ranges::count_if(sentences, is_claim) > 1
                ? EvidenceRelation::CONTEXT
                : EvidenceRelation::SUPPORTS;
 }
@@ -120,5 +119,4 @@ std::vector<Statement> shown_statements(const std::string& piece_id, const std::
             }
     return statements;
 }
-
 }

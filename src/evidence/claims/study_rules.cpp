@@ -96,9 +96,9 @@ const Term* unmentioned(const Examination& examination, const std::vector<Term>&
 // What is claimed to help or to harm, and whom or what: the source has to speak of both.
 void check_subjects(Examination& examination)
 {
-    if (examination.effects.empty())
+    if (examination.reading->effects.empty())
         return;
-    if (const Term* const missing = unmentioned(examination, examination.terms))
+    if (const Term* const missing = unmentioned(examination, examination.reading->terms))
         examination.report(
             "OUTCOME_NOT_STUDIED", REVIEW,
             fmt::format("La frase habla de «{}», y el texto disponible de la fuente no lo menciona.",
@@ -166,7 +166,7 @@ Passage read_passage(std::string_view text)
 void check_certainty(Examination& examination)
 {
     // Who says so in the claim has done his duty.
-    if (examination.is_hedged)
+    if (examination.reading->is_hedged)
         return;
     if (std::ranges::all_of(examination.readable,
                             [](const KnownSource* source) { return !source->reservation.empty(); })) {
@@ -176,7 +176,7 @@ void check_certainty(Examination& examination)
     }
     // All that it says of the same outcome, it says with a "may".
     const KnownSource* hedging = nullptr;
-    for (const auto& [claimed, outcome] : examination.effects)
+    for (const auto& [claimed, outcome] : examination.reading->effects)
         for (const KnownSource* source : examination.readable)
             for (const KnownSource::Result& result : source->results)
                 if (bears_out(result.said, claimed) && result.outcome.count(outcome) > 0) {
@@ -191,7 +191,7 @@ void check_certainty(Examination& examination)
 // What harms some may be said of all; what helps them may not.
 bool claims_help(const Examination& examination)
 {
-    return std::ranges::any_of(examination.effects, [](const ClaimedEffect& claimed) {
+    return std::ranges::any_of(examination.reading->effects, [](const ClaimedEffect& claimed) {
         return claimed.said.effect == Effect::BETTER;
     });
 }
@@ -199,7 +199,8 @@ bool claims_help(const Examination& examination)
 void check_condition(Examination& examination)
 {
     const auto is_narrower = [&](const KnownSource* source) {
-        return !source->condition.empty() && read_passage(source->condition).count(examination.terms) == 0;
+        return !source->condition.empty() &&
+               read_passage(source->condition).count(examination.reading->terms) == 0;
     };
     if (claims_help(examination) && std::ranges::all_of(examination.readable, is_narrower))
         report_narrower(examination, examination.readable.front()->condition, examination.readable.front());
@@ -207,7 +208,7 @@ void check_condition(Examination& examination)
 
 void check_drugs(Examination& examination)
 {
-    for (const std::string& drug : claims::drugs_in(claims::folded(examination.claim.text)))
+    for (const std::string& drug : claims::drugs_in(examination.reading->folded_text))
         if (std::ranges::none_of(examination.readable, [&](const KnownSource* source) {
                 return claims::is_among(drug, source->drugs) ||
                        source->passage.mentions({drug, stem_key(drug), {}});
@@ -228,17 +229,17 @@ bool shares_figure(const std::vector<Figure>& figures, std::string_view quote)
 // Somebody has chosen this passage to speak for the sentence, so it is read by itself too.
 void check_passage(Examination& examination, const std::string& quote, const KnownSource& source)
 {
-    const std::vector<Term>& terms = examination.terms;
+    const std::vector<Term>& terms = examination.reading->terms;
     if (!terms.empty() && read_passage(quote).count(terms) == 0 &&
-        !shares_figure(examination.figures, quote)) {
+        !shares_figure(examination.reading->figures, quote)) {
         examination.report("PASSAGE_OF_SOMETHING_ELSE", REVIEW,
                            "El extracto enlazado no habla de lo que dice la frase.",
                            "Selecciona el pasaje de la fuente que respalda la frase.", &source);
         return;
     }
     const std::string reservation = reservation_of(quote);
-    if (!is_reported(examination, TENTATIVE) && !examination.is_hedged &&
-        (!reservation.empty() || is_hedged(quote)))
+    if (!is_reported(examination, TENTATIVE) && !examination.reading->is_hedged &&
+        (!reservation.empty() || is_hedged(FoldedSentence(quote))))
         report_tentative(examination, reservation, &source);
     const std::string condition = condition_of(quote);
     if (!is_reported(examination, NARROWER) && claims_help(examination) && !condition.empty() &&

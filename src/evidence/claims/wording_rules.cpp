@@ -75,12 +75,12 @@ void check_cause(Examination& examination)
     };
     const FoldedSentence& sentence = examination.sentence;
     // Who says that something has no effect speaks of no cause.
-    const bool denies = !examination.effects.empty() &&
-                        std::ranges::all_of(examination.effects, [](const ClaimedEffect& claimed) {
+    const bool denies = !examination.reading->effects.empty() &&
+                        std::ranges::all_of(examination.reading->effects, [](const ClaimedEffect& claimed) {
                             return claimed.said.effect == Effect::NONE;
                         });
-    if (!examination.supporting.empty() && !denies && !examination.is_hedged && sentence.has(CAUSES) &&
-        (!sentence.has(ASSOCIATION) || sentence.has(STRONG_CAUSES)) &&
+    if (!examination.supporting.empty() && !denies && !examination.reading->is_hedged &&
+        sentence.has(CAUSES) && (!sentence.has(ASSOCIATION) || sentence.has(STRONG_CAUSES)) &&
         std::ranges::none_of(examination.supporting, may_show_cause))
         examination.report(
             "CAUSAL_LANGUAGE", REVIEW,

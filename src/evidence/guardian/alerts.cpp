@@ -64,4 +64,21 @@ std::vector<GuardianAlert> recent_alerts(Queries& database)
     return alerts;
 }
 
+std::vector<OpenAlert> open_alerts(Queries& database)
+{
+    std::vector<OpenAlert> alerts;
+    for (const std::string& data : database.query<std::string>(
+             "SELECT data FROM guardian_alerts WHERE acknowledged = 0 ORDER BY kind = "
+             "'NEW_POTENTIALLY_RELEVANT_ARTICLE', kind <> 'RETRACTION', detected_at DESC, id DESC LIMIT "
+             "500")) {
+        const auto alert = from_json<GuardianAlert>(data);
+        OpenAlert& open = alerts.emplace_back(OpenAlert{alert.id, alert.kind, alert.title, {}});
+        for (const std::string& id : alert.affected_piece_ids)
+            for (AffectedPiece& piece :
+                 database.query<AffectedPiece>("SELECT id, title FROM content_pieces WHERE id = ?", id))
+                open.pieces.push_back(std::move(piece));
+    }
+    return alerts;
+}
+
 }

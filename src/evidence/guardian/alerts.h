@@ -21,4 +21,21 @@ GuardianAlert acknowledge(AppContext& context, const AlertAckArgs& args);
 // The newest first.
 std::vector<GuardianAlert> recent_alerts(Queries& database);
 
+struct AffectedPiece {
+    std::string id;
+    std::string title;
+};
+RECORD(AffectedPiece, id, title)
+
+struct OpenAlert {
+    std::string id;
+    AlertKind kind{};
+    std::string title;
+    std::vector<AffectedPiece> pieces;
+};
+RECORD(OpenAlert, id, kind, title, pieces)
+
+// Nobody has answered these yet. What bears on pieces comes first, and new articles last.
+std::vector<OpenAlert> open_alerts(Queries& database);
+
 }

@@ -21,6 +21,7 @@ namespace
 const std::string OFFLINE = "OFFLINE";
 const std::string NOT_FOUND = "NOT_FOUND";
 const std::string OK = "OK";
+const std::string PARTIAL = "PARTIAL";
 
 struct NoticeWords {
     SourceNotice notice;
@@ -110,6 +111,8 @@ public:
     {
     }
 
+    bool is_partial = false;
+
     // The new alerts, or nothing when nobody could be asked.
     std::optional<std::uint32_t> run()
     {
@@ -140,6 +143,7 @@ private:
                 RevalidationOutcome checked = revalidate_source(requests, known->id, job);
                 if (checked.outcome == RevalidationResult::OFFLINE)
                     return std::nullopt;
+                is_partial = checked.outcome == RevalidationResult::PARTIAL;
                 if (checked.outcome != RevalidationResult::SKIPPED)
                     return std::move(checked.source);
             }
@@ -257,8 +261,9 @@ private:
             auto now = store::find<GuardianWatch>(transaction, watch.id);
             if (!now)
                 return 0U;
-            now->last_checked_at = now_rfc3339();
-            now->last_outcome = OK;
+            if (!is_partial)
+                now->last_checked_at = now_rfc3339();
+            now->last_outcome = is_partial ? PARTIAL : OK;
             const std::uint32_t alerts = function(transaction, *now);
             store::save(context, transaction, *now);
             return alerts;
@@ -296,6 +301,8 @@ GuardianCheckSummary check_watches(Requests& requests, const JobHandle& job, con
     AppContext& context = requests.context;
     const auto ids = watches_to_check(context, args);
     GuardianCheckSummary summary = {.checked_at = now_rfc3339()};
+    Silence silence_of_all;
+    Silence silence_of_pubmed;
     for (std::size_t index = 0; index < ids.size(); ++index) {
         job.check_cancelled();
         job.progress(static_cast<double>(index) / static_cast<double>(ids.size()),
@@ -303,13 +310,22 @@ GuardianCheckSummary check_watches(Requests& requests, const JobHandle& job, con
         const auto watch = store::find<GuardianWatch>(context, ids[index]);
         if (!watch || !watch->enabled)
             continue;
-        if (const auto alerts = Check(requests, job, *watch).run()) {
-            ++summary.checked;
+        // Only PubMed answers queries, and it may be away alone.
+        Silence& silence = watch->kind == WatchKind::PUBMED_QUERY ? silence_of_pubmed : silence_of_all;
+        if (silence.lasts()) {
+            ++summary.offline;
+            continue;
+        }
+        Check check(requests, job, *watch);
+        const auto alerts = check.run();
+        if (alerts) {
+            ++(check.is_partial ? summary.partial : summary.checked);
             summary.new_alerts += *alerts;
         } else {
             ++summary.offline;
             mark_as_offline(context, watch->id);
         }
+        silence.note(!alerts);
     }
     settings::set(context, LAST_RUN, summary);
     return summary;

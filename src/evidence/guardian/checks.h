@@ -17,8 +17,10 @@ struct GuardianCheckSummary {
     std::uint32_t offline = 0;
     std::uint32_t new_alerts = 0;
     std::string checked_at;
+    // Those of which only services have spoken that know nothing of retractions.
+    std::uint32_t partial = 0;
 };
-RECORD(GuardianCheckSummary, checked, offline, new_alerts, checked_at)
+RECORD(GuardianCheckSummary, checked, offline, new_alerts, checked_at, DEFAULTED(partial))
 
 inline constexpr JobKind<GuardianCheckArgs, GuardianCheckSummary> GUARDIAN_CHECK = {"evidence.guardian_check",
                                                                                     JobClass::NETWORK};

@@ -31,6 +31,24 @@ struct GuardianOverview {
 };
 RECORD(GuardianOverview, settings, watches, alerts, last_run, offline_notice)
 
+// For whoever doesn't look at the guardian itself.
+struct GuardianStanding {
+    std::vector<OpenAlert> alerts;
+    GuardianSettings settings;
+    // Something is cited that could be retracted.
+    bool has_watches = false;
+};
+RECORD(GuardianStanding, alerts, settings, has_watches)
+
+GuardianStanding standing(AppContext& context)
+{
+    return {.alerts = open_alerts(context),
+            .settings = settings::get_or_default(context, SETTINGS, GuardianSettings()),
+            .has_watches =
+                context.database.query_first<int>("SELECT 1 FROM guardian_watches WHERE enabled = 1 LIMIT 1")
+                    .has_value()};
+}
+
 std::optional<GuardianCheckSummary> last_run(Queries& database)
 {
     try {
@@ -98,6 +116,7 @@ void register_guardian(AppContext& context, Router& router, const std::shared_pt
     const auto look = context.repeat(30s, 10min, Schedule());
 
     router.add("evidence.guardian_overview", overview);
+    router.add("evidence.guardian_standing", standing);
     router.add("evidence.guardian_settings_set", [look](AppContext& context, const GuardianSettings& args) {
         const GuardianSettings settings = set_settings(context, args);
         look();
@@ -106,8 +125,11 @@ void register_guardian(AppContext& context, Router& router, const std::shared_pt
     router.add("evidence.guardian_check", queue_check);
     router.add("evidence.watch_add", add_watch);
     router.add("evidence.watch_toggle", [](AppContext& context, const WatchToggleArgs& args) {
-        return store::update<GuardianWatch>(context, args.id,
-                                            [&](GuardianWatch& watch) { watch.enabled = args.enabled; });
+        return store::update<GuardianWatch>(context, args.id, [&](GuardianWatch& watch) {
+            watch.enabled = args.enabled;
+            // So it is told from one that has ended with its source.
+            watch.last_outcome = args.enabled ? std::nullopt : std::optional(SWITCHED_OFF);
+        });
     });
     router.add("evidence.watch_delete", [](AppContext& context, const IdArg& args) {
         return store::remove<GuardianWatch>(context, args.id);

@@ -87,7 +87,7 @@ void ensure_source_watch(AppContext& context, Transaction& transaction, const So
     const auto has_its_source = [&] {
         return !watch->source_id || store::find<SourceRecord>(transaction, *watch->source_id);
     };
-    if (watch && (watch->enabled || has_its_source()))
+    if (watch && (watch->enabled || watch->last_outcome == SWITCHED_OFF || has_its_source()))
         return;
     if (!watch)
         watch = new_watch(target->first, target->second);

@@ -7,6 +7,9 @@
 namespace vellamor::evidence
 {
 
+// The last outcome of a watch that the user doesn't want.
+inline const std::string SWITCHED_OFF = "SWITCHED_OFF";
+
 struct WatchAddArgs {
     WatchKind kind{};
     std::string target;

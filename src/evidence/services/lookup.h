@@ -30,6 +30,8 @@ struct Lookup {
     // Of those that couldn't be asked, the first. Without one, every service that can know the work has
     // answered.
     std::optional<AppError> failure;
+    // PubMed and Crossref tell of retractions. Without either, nobody knows whether there is one.
+    bool is_without_notices = false;
 
     bool is_unknown() const { return !work && !failure; }
 };

@@ -88,9 +88,13 @@ RevalidationOutcome revalidate_source(Requests& requests, const std::string& id,
         return {.source = before, .outcome = RevalidationResult::OFFLINE};
     const SourceRecord now = context.database.write([&](Transaction& transaction) {
         return keep(context, transaction, *lookup.work,
-                    {.told = lookup.told, .is_complete = !lookup.failure, .source_id = id});
+                    {.told = lookup.told,
+                     .is_complete = !lookup.failure,
+                     .is_without_notices = lookup.is_without_notices,
+                     .source_id = id});
     });
-    return compare(before, now, RevalidationResult::OK);
+    return compare(before, now,
+                   lookup.is_without_notices ? RevalidationResult::PARTIAL : RevalidationResult::OK);
 }
 
 RevalidationSummary revalidate_all(Requests& requests, const JobHandle& job)
@@ -99,6 +103,7 @@ RevalidationSummary revalidate_all(Requests& requests, const JobHandle& job)
     const auto ids = context.database.query<std::string>(
         "SELECT id FROM sources ORDER BY json_extract(data, '$.last_checked_at'), id");
     RevalidationSummary summary;
+    Silence silence;
     for (std::size_t index = 0; index < ids.size(); ++index) {
         job.check_cancelled();
         job.progress(static_cast<double>(index) / static_cast<double>(ids.size()), "Revalidando fuentes");
@@ -112,13 +117,23 @@ RevalidationSummary revalidate_all(Requests& requests, const JobHandle& job)
             throw;
         }
         summary.changed += checked.changed ? 1 : 0;
-        if (checked.outcome != RevalidationResult::OFFLINE) {
-            ++summary.checked;
-        } else if (context.egress.is_offline()) {
-            summary.offline += static_cast<std::uint32_t>(ids.size() - index);
-            break;
-        } else {
+        switch (checked.outcome) {
+        case RevalidationResult::OFFLINE:
             ++summary.offline;
+            break;
+        case RevalidationResult::SKIPPED:
+            ++summary.skipped;
+            continue;
+        case RevalidationResult::PARTIAL:
+            ++summary.partial;
+            break;
+        default:
+            ++summary.checked;
+        }
+        silence.note(checked.outcome == RevalidationResult::OFFLINE);
+        if (silence.lasts() || context.egress.is_offline()) {
+            summary.offline += static_cast<std::uint32_t>(ids.size() - index - 1);
+            break;
         }
     }
     return summary;

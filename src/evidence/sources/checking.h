@@ -16,8 +16,9 @@ RECORD(IdentifierArg, identifier)
 // Brings the work with that identifier into the library.
 SourceRecord resolve_source(Requests& requests, const std::string& identifier, const JobHandle& job = {});
 
-// SKIPPED is what nobody can be asked about, OFFLINE what nobody could say anything of.
-CHOICE(RevalidationResult, OK, NOT_FOUND, OFFLINE, SKIPPED)
+// SKIPPED is what nobody can be asked about, OFFLINE what nobody could say anything of, and PARTIAL what only
+// those have spoken of who know nothing of retractions.
+CHOICE(RevalidationResult, OK, NOT_FOUND, OFFLINE, SKIPPED, PARTIAL)
 
 struct RevalidationOutcome {
     SourceRecord source;
@@ -33,8 +34,23 @@ struct RevalidationSummary {
     std::uint32_t checked = 0;
     std::uint32_t offline = 0;
     std::uint32_t changed = 0;
+    std::uint32_t skipped = 0;
+    std::uint32_t partial = 0;
 };
-RECORD(RevalidationSummary, checked, offline, changed)
+RECORD(RevalidationSummary, checked, offline, changed, skipped, partial)
+
+// Tells when it makes no sense to go on asking: of several works in a row, nobody could say anything.
+class Silence
+{
+public:
+    void note(bool is_offline) { in_a_row = is_offline ? in_a_row + 1 : 0; }
+
+    bool lasts() const { return in_a_row >= LONGEST; }
+
+private:
+    static constexpr int LONGEST = 3;
+    int in_a_row = 0;
+};
 
 inline constexpr JobKind<NoArgs, RevalidationSummary> REVALIDATE_ALL = {"evidence.revalidate_all",
                                                                         JobClass::NETWORK};

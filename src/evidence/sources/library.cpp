@@ -136,9 +136,10 @@ private:
     bool has_changed = false;
 };
 
-void save_checked(AppContext& context, Transaction& transaction, SourceRecord& source)
+void save_checked(AppContext& context, Transaction& transaction, SourceRecord& source,
+                  const std::string& checked_at = now_rfc3339())
 {
-    source.last_checked_at = now_rfc3339();
+    source.last_checked_at = checked_at;
     store::save(context, transaction, source);
     audit::record(transaction, {.kind = AuditKind::SOURCE_VALIDATED,
                                 .subject = "source:" + source.id,
@@ -228,8 +229,10 @@ SourceRecord keep(AppContext& context, Transaction& transaction, const SourceRec
                 "UPDATE evidence_source_meta SET declared_identifier = NULL, validation_note = NULL, "
                 "resolved_title = ?, updated_at = ? WHERE source_id = ?",
                 found.title, now_rfc3339(), source.id);
+        const std::string last_checked_at = source.last_checked_at;
         source = Renewal(source, found, keeping).run();
-        save_checked(context, transaction, source);
+        save_checked(context, transaction, source,
+                     keeping.is_without_notices ? last_checked_at : now_rfc3339());
     }
     return works[0];
 }

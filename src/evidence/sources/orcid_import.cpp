@@ -63,9 +63,13 @@ public:
             else
                 result.unresolved_titles.push_back(work.title);
         }
-        const Patience patience = requests.patience({});
-        look_up(dois, 20, [&](const auto& ids) { return crossref::find_all(requests, ids, patience); });
-        look_up(pmids, 100, [&](const auto& ids) { return pubmed::fetch(requests, ids, patience); });
+        // A long list goes on where the last import has stopped.
+        put_known_last(dois, &SourceRecord::doi);
+        put_known_last(pmids, &SourceRecord::pmid);
+        const Patience with_crossref = requests.patience({});
+        look_up(dois, 20, [&](const auto& ids) { return crossref::find_all(requests, ids, with_crossref); });
+        const Patience with_pubmed = requests.patience({});
+        look_up(pmids, 100, [&](const auto& ids) { return pubmed::fetch(requests, ids, with_pubmed); });
         if (dois.found.empty() && pmids.found.empty() && (dois.failure || pmids.failure))
             throw AppError(
                 ErrorCode::NETWORK,
@@ -85,14 +89,35 @@ public:
     }
 
 private:
+    using Number = std::optional<std::string> SourceRecord::*;
+
+    std::optional<SourceRecord> known_work(const std::string& id, Number member)
+    {
+        SourceRecord wanted;
+        wanted.*member = id;
+        auto work = stored_work(requests.context, wanted);
+        const bool is_from_here =
+            work && std::ranges::find(work->confirmed_by, SourceProvider::ORCID) != work->confirmed_by.end();
+        return is_from_here ? std::move(work) : std::nullopt;
+    }
+
+    void put_known_last(Wanted& wanted, Number member)
+    {
+        std::ranges::stable_partition(wanted.ids,
+                                      [&](const std::string& id) { return !known_work(id, member); });
+    }
+
     template <class Describe>
-    void take(Wanted& wanted, std::optional<std::string> SourceRecord::*member, OrcidImport& result,
-              Describe describe)
+    void take(Wanted& wanted, Number member, OrcidImport& result, Describe describe)
     {
         for (std::size_t index = 0; index < wanted.ids.size(); ++index) {
             const std::string& id = wanted.ids[index];
             const auto work = std::ranges::find(wanted.found, id, member);
             if (work == wanted.found.end()) {
+                if (auto known = index < wanted.asked ? std::nullopt : known_work(id, member)) {
+                    result.works.push_back(*std::move(known));
+                    continue;
+                }
                 const std::string title = describe(id, index < wanted.asked ? "" : "sin comprobar");
                 result.unresolved_titles.emplace_back(text::trim(title));
                 continue;

@@ -96,13 +96,18 @@ TEST_F(SourcesTest, NothingIsLostWhoeverFailsOrForgets)
     const SourceRecord whole = resolve("7");
     const std::vector<SourceProvider> failing[] = {
         {CROSSREF}, {PUBMED}, {OPENALEX}, {CROSSREF, PUBMED}, {PUBMED, OPENALEX}, {CROSSREF, OPENALEX}};
+    std::string last_checked_at = whole.last_checked_at;
     // Some fail, and others have lost the work for a while.
     for (const int status : {400, 404})
         for (const auto& services : failing) {
             for (const SourceProvider service : services)
                 literature.set(service, {.status = status});
             const RevalidationOutcome checked = revalidate(whole);
-            EXPECT_EQ(checked.outcome, RevalidationResult::OK);
+            const bool has_nobody_told = status == 400 && services == std::vector{CROSSREF, PUBMED};
+            EXPECT_EQ(checked.outcome,
+                      has_nobody_told ? RevalidationResult::PARTIAL : RevalidationResult::OK);
+            EXPECT_EQ(checked.source.last_checked_at == last_checked_at, has_nobody_told);
+            last_checked_at = checked.source.last_checked_at;
             EXPECT_FALSE(checked.changed);
             EXPECT_EQ(checked.source.notices, whole.notices);
             EXPECT_EQ(checked.source.abstract_text, whole.abstract_text);
@@ -210,7 +215,7 @@ TEST_F(SourcesTest, OfflineNothingIsAskedAndNothingCalledUnknown)
     EXPECT_EQ(revalidate(source).outcome, RevalidationResult::OFFLINE);
     const Job job = call<Job>("evidence.revalidate_all");
     EXPECT_EQ(to_json(*wait_for_job(job.id, JobState::SUCCEEDED).result),
-              R"({"checked":0,"offline":1,"changed":0})");
+              R"({"checked":0,"offline":1,"changed":0,"skipped":0,"partial":0})");
 }
 
 TEST_F(SourcesTest, AllAreCheckedBeginningWithTheOldest)
@@ -222,13 +227,29 @@ TEST_F(SourcesTest, AllAreCheckedBeginningWithTheOldest)
         source.last_checked_at = "2026-01-0" + day + "T00:00:00Z";
         store::save(context, source);
     }
+    call("evidence.source_add_declared", R"({"title":"Folleto"})");
     const Job job = call<Job>("evidence.revalidate_all");
     EXPECT_EQ(to_json(*wait_for_job(job.id, JobState::SUCCEEDED).result),
-              R"({"checked":3,"offline":0,"changed":3})");
+              R"({"checked":3,"offline":0,"changed":3,"skipped":1,"partial":0})");
     Texts asked;
     for (const TestServer::Request& request : literature.requests(CROSSREF))
         asked.push_back(request.target);
     EXPECT_EQ(asked, (Texts{"/works/10.1000/1", "/works/10.1000/2", "/works/10.1000/3"}));
+}
+
+TEST_F(SourcesTest, NobodyWaitsForEachSourceWhenNoServiceIsThere)
+{
+    SourceRecord source = new_source(CROSSREF);
+    for (int number = 0; number < 20; ++number) {
+        source.id = fmt::format("10.1000/{}", number);
+        source.doi = source.id;
+        store::save(context, source);
+    }
+    fail({CROSSREF, PUBMED, OPENALEX});
+    const Job job = call<Job>("evidence.revalidate_all");
+    EXPECT_EQ(to_json(*wait_for_job(job.id, JobState::SUCCEEDED).result),
+              R"({"checked":0,"offline":20,"changed":0,"skipped":0,"partial":0})");
+    EXPECT_EQ(literature.requests(CROSSREF).size(), 3);
 }
 
 TEST_F(SourcesTest, ASearchPutsTogetherWhatIsOneWork)
@@ -335,6 +356,12 @@ TEST_F(SourcesTest, WhatAClaimReliesOnStays)
          fmt::format(R"({{"id":"{}","enabled":false}})", store::list_all<GuardianWatch>(context)[0].id));
     cite();
     EXPECT_FALSE(is_watched());
+    // Nor does it begin again with a source that comes back.
+    call_with("evidence.source_delete", again.id);
+    const SourceRecord back = resolve("7");
+    context.database.write(
+        [&](Transaction& transaction) { ensure_source_watch(context, transaction, back); });
+    EXPECT_FALSE(is_watched());
 }
 
 TEST_F(SourcesTest, AnAuthorsRecordBringsHisWorks)
@@ -352,11 +379,16 @@ TEST_F(SourcesTest, AnAuthorsRecordBringsHisWorks)
     EXPECT_EQ(all.works[0].confirmed_by, std::vector{ORCID});
     EXPECT_EQ(all.unresolved_titles, Texts{"Sin números"});
 
-    // What came is kept, and the rest is named.
+    // What came is kept, the next import begins with what is still missing, and the rest is named.
+    literature.add({.title = "Nuevo en PubMed", .pmid = "9"});
+    const std::size_t before = literature.requests(PUBMED).size();
+    EXPECT_EQ(fetch().works.size(), 3);
+    EXPECT_NE(literature.requests(PUBMED).at(before).target.find("id=9"), std::string::npos);
+    literature.add({.title = "Otro más en PubMed", .pmid = "10"});
     fail({PUBMED});
     const OrcidImport part = fetch();
-    EXPECT_EQ(part.works.size(), 1);
-    EXPECT_EQ(part.unresolved_titles, (Texts{"Sin números", "PMID 8 sin comprobar"}));
+    EXPECT_EQ(part.works.size(), 3);
+    EXPECT_EQ(part.unresolved_titles, (Texts{"Sin números", "PMID 10 sin comprobar"}));
     fail({CROSSREF});
     EXPECT_EQ(failure_of(fetch).code, ErrorCode::NETWORK);
     EXPECT_EQ(failure_of([&] { call("evidence.orcid_fetch", R"({"orcid_id":"1"})"); }).message,

@@ -165,6 +165,26 @@ TEST_F(ArchiveTest, TheCopyOfAPublicationHasItsOwnText)
                                                   "= 't'"));
 }
 
+TEST_F(ArchiveTest, ACopyOfAPieceHasAnEditListOfItsOwn)
+{
+    EditDecisionList edl = {.id = "e", .piece_id = "p", .session_id = "s", .title = "Sal", .revision = 7};
+    edl.tracks = {{.id = "t", .items = {{.id = "i", .kind = SubtitleItem{"Menos sal"}}}}};
+    const std::string project = new_project("Corazón");
+    context.database.write([&](Transaction& transaction) {
+        store::save(context, transaction, RecordingSession{.id = "s"});
+        store::save(context, transaction,
+                    ContentPiece{.id = "p", .project_id = project, .title = "Sal", .edl_id = edl.id});
+        store::save(context, transaction, edl);
+    });
+    const auto copy = call<ContentPiece>("library.piece_duplicate", R"({"id":"p"})");
+    const auto copied = store::get<EditDecisionList>(context.database, copy.edl_id.value());
+    EXPECT_NE(copied.id, edl.id);
+    EXPECT_EQ(copied.piece_id, copy.id);
+    EXPECT_EQ(copied.title, "Sal (copia)");
+    EXPECT_EQ(to_json(copied.tracks), to_json(edl.tracks));
+    EXPECT_EQ(store::list_by<EditDecisionList>(context.database, "piece_id", std::string("p")).size(), 1U);
+}
+
 TEST_F(ArchiveTest, TreeBoardCalendarAndSearchShowTheSameLibrary)
 {
     context.database.execute(

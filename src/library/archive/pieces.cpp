@@ -165,6 +165,19 @@ void copy_publication(AppContext& context, Transaction& transaction, const std::
         copy.id, copy.script_id, now_rfc3339(), original);
 }
 
+// Without one of its own the copy could be neither edited nor exported.
+void add_edit_list(AppContext& context, Transaction& transaction, EditDecisionList edl,
+                   const ContentPiece& piece)
+{
+    edl.id = piece.edl_id.value();
+    edl.piece_id = piece.id;
+    edl.title = piece.title;
+    edl.revision = 1;
+    edl.created_at = edl.updated_at = now_rfc3339();
+    store::save(context, transaction, edl);
+    store::keep_version<EditDecisionList>(transaction, edl.id, "Creación (duplicada)");
+}
+
 ContentPiece duplicate_piece(AppContext& context, const IdArg& args)
 {
     return context.database.write([&](Transaction& transaction) {
@@ -174,12 +187,17 @@ ContentPiece duplicate_piece(AppContext& context, const IdArg& args)
         copy.title += " (copia)";
         copy.status = std::min(original.status, WorkflowStatus::REVIEW);
         copy.review_status = ReviewStatus::NO_EVALUADO;
-        copy.edl_id.reset();
         copy.scheduled_for.reset();
         copy.tags = pieces::without_archive_mark(std::move(copy.tags));
         copy.created_at.clear();
         copy_publication(context, transaction, original.id, copy);
-        return save(context, transaction, copy, fmt::format("Duplicada de «{}»", original.title));
+        const auto edl = original.edl_id ? store::find<EditDecisionList>(transaction, *original.edl_id)
+                                         : std::optional<EditDecisionList>();
+        copy.edl_id = edl ? std::optional(new_id()) : std::nullopt;
+        copy = save(context, transaction, copy, fmt::format("Duplicada de «{}»", original.title));
+        if (edl)
+            add_edit_list(context, transaction, *edl, copy);
+        return copy;
     });
 }
 

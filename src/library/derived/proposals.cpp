@@ -490,13 +490,17 @@ private:
         }
     }
 
-    std::vector<std::string> all_sentences() const
+    // Whole statements where they have room, so that no question is parted from its answer.
+    std::vector<std::string> pieces_for(std::size_t room) const
     {
-        std::vector<std::string> all;
+        std::vector<std::string> pieces;
         for (const ProvenanceSpan& span : all_spans)
-            for (const Statement& statement : statements(span.text))
-                std::ranges::move(sentences(statement.text), std::back_inserter(all));
-        return all;
+            for (Statement& statement : statements(span.text))
+                if (text::length(statement.text) <= room)
+                    pieces.push_back(std::move(statement.text));
+                else
+                    std::ranges::move(sentences(statement.text), std::back_inserter(pieces));
+        return pieces;
     }
 
     void propose_thread()
@@ -507,7 +511,7 @@ private:
         const std::uint32_t limit = recording.limits.x;
         const std::size_t room = std::max(limit - std::min(limit, NUMBER), LOWEST);
         std::vector<std::string> messages;
-        for (const std::string& sentence : all_sentences())
+        for (const std::string& sentence : pieces_for(room))
             if (!messages.empty() && text::length(messages.back()) + 1 + text::length(sentence) <= room)
                 messages.back() += " " + sentence;
             else
@@ -559,7 +563,8 @@ private:
     static int weight(const std::string& statement)
     {
         const auto amounts = read_amounts(statement);
-        return (spoken::warns(spoken::normalize(statement)) ? 2 : 0) +
+        const std::string said = spoken::normalize(statement);
+        return (spoken::warns(said) || said.starts_with("si ") ? 2 : 0) +
                (std::ranges::any_of(amounts, [](const Amount& amount) { return !amount.is_loose; }) ? 1 : 0);
     }
 

@@ -27,8 +27,8 @@ std::uint32_t even_start(double start, std::uint32_t length, std::uint32_t whole
 Layer layer_of(Reel reel, EdlTrackKind track, const Draft& draft)
 {
     const MediaItem& in_list = reel.look();
-    const MediaItem media = timeline::laid_out_anew(in_list, track, draft.list_layout, draft.layout);
     const Frame source = {reel.track->width.value_or(0), reel.track->height.value_or(0)};
+    const MediaItem media = timeline::laid_out_anew(in_list, track, source, draft.list_layout, draft.layout);
     const Frame& frame = draft.frame;
     const auto in_frame = timeline::framing(media, source, frame);
     const auto& [part, place] = in_frame;

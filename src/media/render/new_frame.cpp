@@ -63,11 +63,11 @@ std::vector<Picture> change_pictures(EditDecisionList& edl, const RecordingSessi
             if (!media || !timeline::is_picture(track.kind))
                 continue;
             const MediaItem in_list = *media;
-            *media = timeline::laid_out_anew(in_list, track.kind, before, after);
-            if (!item.enabled || track.hidden)
-                continue;
             const Track& recorded = recorded_track(session, media->track_id);
             const Frame source = {recorded.width.value_or(0), recorded.height.value_or(0)};
+            *media = timeline::laid_out_anew(in_list, track.kind, source, before, after);
+            if (!item.enabled || track.hidden)
+                continue;
             pictures.push_back({item.timeline, timeline::framing(in_list, source, list_frame),
                                 timeline::framing(*media, source, frame)});
         }

@@ -6,6 +6,7 @@
 #include "media/sessions/originals_check.h"
 #include "media/sessions/overview.h"
 #include "media/sessions/pipeline.h"
+#include "media/sessions/session_card.h"
 #include "media/sessions/synthetic_session.h"
 #include "media/sessions/track_pictures.h"
 #include "media/sessions/track_sound.h"
@@ -55,6 +56,10 @@ void register_session_methods(AppContext& context, Router& router)
     router.add("media.session_overview", [](AppContext& context, const SessionArg& args) {
         return session_overview(context, args.session_id);
     });
+    router.add("media.session_picture", [](AppContext& context, const SessionArg& args) {
+        return session_picture(context, args.session_id);
+    });
+    router.add("media.session_rename", rename_session);
     router.add("media.pipeline_start", starts(PIPELINE, "Procesar «{}»"));
     router.add("media.pipeline_status", [](AppContext& context, const SessionArg& args) {
         return pipeline_status(context, args.session_id);

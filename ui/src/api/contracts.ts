@@ -8,6 +8,11 @@ export type AdaptProposal = {
     model: string;
 };
 
+export type AffectedPiece = {
+    id: string;
+    title: string;
+};
+
 export type Affiliation = {
     organization: string;
     role: string | null;
@@ -1589,6 +1594,7 @@ export type EditorialHookScoreArgs = {
 export type EditorialHooksArgs = {
     topic: string;
     thesis?: string | null;
+    opening?: string | null;
     audience?: Audience | null;
 };
 
@@ -2254,6 +2260,7 @@ export type GuardianCheckSummary = {
     offline: number;
     new_alerts: number;
     checked_at: string;
+    partial: number;
 };
 
 export type GuardianOverview = {
@@ -2267,6 +2274,12 @@ export type GuardianOverview = {
 export type GuardianSettings = {
     auto_check: boolean;
     interval_hours: number;
+};
+
+export type GuardianStanding = {
+    alerts: OpenAlert[];
+    settings: GuardianSettings;
+    has_watches: boolean;
 };
 
 export type GuardianWatch = {
@@ -3121,6 +3134,13 @@ export type OneTakeAcceptArgs = {
 export type OneTakeAcceptance = {
     master_piece_id: string;
     pieces: ContentPiece[];
+};
+
+export type OpenAlert = {
+    id: string;
+    kind: AlertKind;
+    title: string;
+    pieces: AffectedPiece[];
 };
 
 export type OptionalProjectArg = {
@@ -4093,12 +4113,14 @@ export type RevalidationOutcome = {
     changed: boolean;
 };
 
-export type RevalidationResult = "OK" | "NOT_FOUND" | "OFFLINE" | "SKIPPED";
+export type RevalidationResult = "OK" | "NOT_FOUND" | "OFFLINE" | "SKIPPED" | "PARTIAL";
 
 export type RevalidationSummary = {
     checked: number;
     offline: number;
     changed: number;
+    skipped: number;
+    partial: number;
 };
 
 export type ReviewDecision = "APPROVED" | "CHANGES_REQUESTED" | "EXCLUDED";
@@ -4580,6 +4602,11 @@ export type SessionOverview = {
     candidates: number;
     pieces: ContentPiece[];
     end_ns: number;
+};
+
+export type SessionRenameArgs = {
+    session_id: string;
+    title: string;
 };
 
 export type SessionState = "IDLE" | "PREFLIGHT" | "READY" | "RECORDING" | "PAUSED" | "FINALIZING" | "RECOVERABLE" | "READY_TO_EDIT" | "FAILED";
@@ -5728,6 +5755,7 @@ export type Methods = {
     "evidence.guardian_check": { args: GuardianCheckArgs; result: Job };
     "evidence.guardian_overview": { args: Record<string, never>; result: GuardianOverview };
     "evidence.guardian_settings_set": { args: GuardianSettings; result: GuardianSettings };
+    "evidence.guardian_standing": { args: Record<string, never>; result: GuardianStanding };
     "evidence.orcid_fetch": { args: OrcidArg; result: OrcidImport };
     "evidence.piece_decks": { args: PieceArg; result: PieceDeckRow[] };
     "evidence.piece_finding_resolve": { args: PieceFindingResolveArgs; result: PieceReview };
@@ -5858,6 +5886,8 @@ export type Methods = {
     "media.preview_render": { args: PreviewArgs; result: Job };
     "media.preview_texts": { args: PreviewTextsArgs; result: string };
     "media.session_overview": { args: SessionArg; result: SessionOverview };
+    "media.session_picture": { args: SessionArg; result: string | null };
+    "media.session_rename": { args: SessionRenameArgs; result: RecordingSession };
     "paths.authorize_dir": { args: DirArg; result: string };
     "privacy.cache_clear": { args: Record<string, never>; result: CacheClearResult };
     "privacy.diagnostics": { args: Record<string, never>; result: DiagnosticsReport };

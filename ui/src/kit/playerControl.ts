@@ -5,6 +5,10 @@ const MILLISECOND = 1_000_000;
 const SPEEDS = [1, 2, 4];
 // After so many milliseconds a jump from the end won't arrive any more.
 const PATIENCE = 300;
+// After so many, one that should play but stands where it was is loaded again, which helps in the program's window. On
+// a busy computer it may only be slow, so it gets twice as long each time.
+const LONGEST_START = 3000;
+const MOST_STARTS = 3;
 
 export type Range = { start: number; end: number };
 
@@ -53,6 +57,7 @@ export class PlayerControl {
     #drawing = 0;
     #lastDrawn = 0;
     #until: number | null = null;
+    #starts = 0;
     readonly #listeners = new Set<() => void>();
     readonly #followers = new Set<(now: number) => void>();
 
@@ -104,6 +109,11 @@ export class PlayerControl {
     }
 
     play() {
+        this.#starts = 0;
+        this.#play();
+    }
+
+    #play() {
         const media = this.#media;
         if (!media) return;
         // Played sooner, the program's window copies the whole recording to another place first.
@@ -202,7 +212,7 @@ export class PlayerControl {
         });
         if (this.#isLoadedAgain && this.#wanted !== null) media.currentTime = this.#wanted / SECOND;
         this.#isLoadedAgain = false;
-        if (this.#isWaitingToPlay) this.play();
+        if (this.#isWaitingToPlay) this.#play();
         this.#isWaitingToPlay = false;
     }
 
@@ -212,12 +222,28 @@ export class PlayerControl {
         this.#set({ speed, isPlaying: true });
         if (speed > 0) {
             media.playbackRate = speed;
-            media.play().catch(() => this.#set({ isPlaying: false }));
+            this.#expectToMove(media);
+            media.play().catch(() => this.#isLoadedAgain || this.#set({ isPlaying: false }));
         } else {
             // No browser plays backwards: it jumps from picture to picture.
             media.pause();
             this.#start();
         }
+    }
+
+    #expectToMove(media: Playable) {
+        const from = media.currentTime;
+        setTimeout(
+            () => {
+                const isStuck = this.#media === media && this.state.isPlaying && media.currentTime === from;
+                if (!isStuck || media.ended || ++this.#starts > MOST_STARTS) return;
+                this.#wanted ??= Math.round(from * SECOND);
+                this.#isLoadedAgain = true;
+                this.#isWaitingToPlay = true;
+                media.load?.();
+            },
+            LONGEST_START * 2 ** this.#starts,
+        );
     }
 
     #start() {

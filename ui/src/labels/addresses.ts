@@ -43,6 +43,7 @@ export const addresses = {
     runningRecording: (id: string) => viewAddress("plato", { sesion: id }),
     idea: (id: string) => viewAddress("ideas", { idea: id }),
     source: (id: string) => viewAddress("revision", { fuente: id }),
+    guardian: () => viewAddress("revision", { vista: "guardian" }),
     claim: (id: string) => viewAddress("revision", { afirmacion: id }),
     deck: (id: string) => viewAddress("laminas", { mazo: id }),
     profile: (section: string) => viewAddress("perfil", { seccion: section }),

@@ -20,6 +20,8 @@ export const watchKinds: Record<WatchKind, string> = {
 const outcomes = {
     OFFLINE: "Sin conexión (fecha anterior conservada)",
     NOT_FOUND: "No encontrado",
+    PARTIAL: "Solo OpenAlex ha respondido, que no informa de retractaciones",
+    SWITCHED_OFF: "Desactivada por ti",
 };
 
 // What the last look at a watched work or query has brought.

@@ -1,7 +1,9 @@
 import { useEffect, useSyncExternalStore } from "react";
 import { Link, NavLink, useLocation, useNavigate } from "react-router";
 import { AiConsent } from "../features/ai/AiConsent";
+import { useGuardianStanding, useRetractionNotices } from "../features/guardian/standing";
 import { setPaletteOpen, useShell } from "../hooks/program";
+import { Badge } from "../kit/Badge";
 import { IconButton } from "../kit/Button";
 import { Icon } from "../kit/Icon";
 import { Keys } from "../kit/Key";
@@ -31,6 +33,17 @@ function useNarrow() {
 // Where the user was last in each section. Its link leads back there, and from there to its beginning.
 const lastSearch = new Map<string, string>();
 
+function OpenAlerts() {
+    const alerts = useGuardianStanding().data?.alerts.length ?? 0;
+    if (alerts === 0) return null;
+    return (
+        <Badge tone="danger">
+            {alerts}
+            <span className="sr-only">{alerts === 1 ? " alerta abierta" : " alertas abiertas"}</span>
+        </Badge>
+    );
+}
+
 function NavigationList({ sections }: { sections: Section[] }) {
     const { pathname, search } = useLocation();
     const current = sectionForPath(pathname);
@@ -51,6 +64,7 @@ function NavigationList({ sections }: { sections: Section[] }) {
                     >
                         <Icon name={icon} />
                         <span>{label}</span>
+                        {to === "/revision" && <OpenAlerts />}
                         {shortcut && <kbd aria-hidden>{shortcut.at(-1)}</kbd>}
                     </NavLink>
                 </li>
@@ -94,6 +108,8 @@ export function Shell() {
     const section = sectionForPath(useLocation().pathname);
     const paletteOpen = useShell((state) => state.paletteOpen);
     const awaitsKey = useShortcuts();
+    const navigate = useNavigate();
+    useRetractionNotices(() => navigate(addresses.guardian()));
 
     useEffect(() => {
         document.title = section && section.to !== "/" ? `${section.label} · Vellamor` : "Vellamor";

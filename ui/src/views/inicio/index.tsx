@@ -7,6 +7,7 @@ import { Alerts } from "./Alerts";
 import { BrandHint } from "./BrandHint";
 import { Counts } from "./Counts";
 import { Create } from "./Create";
+import { Guardian } from "./Guardian";
 import { Notes } from "./Notes";
 import { Novelties } from "./Novelties";
 import { Pieces } from "./Pieces";
@@ -16,7 +17,7 @@ import "./inicio.css";
 
 // What stands on the page, from top to bottom. Those on the right stand beside those on the left where there is room.
 const blocks = {
-    above: [Alerts, Create, BrandHint],
+    above: [Guardian, Alerts, Create, BrandHint],
     left: [Novelties, Scripts, Notes, Counts],
     right: [Recordings, Pieces, Agenda],
 };

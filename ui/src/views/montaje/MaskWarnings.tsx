@@ -2,7 +2,9 @@ import type { EdlTrack } from "../../api/contracts";
 import { Button } from "../../kit/Button";
 import { count } from "../../kit/format";
 import { Icon } from "../../kit/Icon";
+import { useCursor } from "./editing/cursor";
 import type { OpenList } from "./editing/openList";
+import { maskGroups } from "./list/maskGroups";
 
 const masksOf = ({ items }: EdlTrack) =>
     items.filter(({ enabled, kind }) => enabled && kind.type === "MASK").map(({ kind }) => kind);
@@ -11,9 +13,7 @@ const masksOf = ({ items }: EdlTrack) =>
 export function MaskWarnings({ open }: { open: OpenList }) {
     const { tracks } = open.list;
     const hidden = tracks.filter((track) => track.hidden && masksOf(track).length > 0);
-    const unseen = tracks
-        .flatMap(masksOf)
-        .filter((kind) => kind.type === "MASK" && kind.needs_manual_review).length;
+    const unseen = maskGroups(open.list).filter(({ isSeen }) => !isSeen).length;
     const show = () =>
         open.edit("Mostrar máscaras", (edl) => ({
             ...edl,
@@ -40,6 +40,9 @@ export function MaskWarnings({ open }: { open: OpenList }) {
                         {count(unseen, "máscara sin revisar a mano", "máscaras sin revisar a mano")}: hasta
                         revisarlas, solo se puede exportar un borrador.
                     </span>
+                    <Button size="sm" onClick={() => useCursor.setState({ isReviewing: true })}>
+                        Revisar todas
+                    </Button>
                 </li>
             )}
         </ul>

@@ -29,7 +29,7 @@ function stateOf({ isNew, isRunning, steps }: ProcessingState) {
 }
 
 function Opened({ overview }: { overview: SessionOverview }) {
-    const { session, end_ns: end } = overview;
+    const { session } = overview;
     const { piece, tab, show } = useShown();
     const content = useRef<HTMLDivElement>(null);
     const processing = useProcessing(overview);
@@ -86,7 +86,7 @@ function Opened({ overview }: { overview: SessionOverview }) {
             title={session.title}
             state={
                 <>
-                    <span className="mono">{formatDuration(end)}</span>
+                    <span className="mono">{formatDuration(session.duration_ns)}</span>
                     <span role="status">{stateOf(processing)}</span>
                 </>
             }

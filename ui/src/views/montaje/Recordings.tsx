@@ -1,18 +1,14 @@
-import { Link, useNavigate } from "react-router";
+import { Link } from "react-router";
 import { useMethod } from "../../hooks/useMethod";
-import { Badge } from "../../kit/Badge";
 import { buttonClass } from "../../kit/Button";
-import { Card } from "../../kit/Card";
-import { formatDate, formatDuration } from "../../kit/format";
 import { Loaded } from "../../kit/Loaded";
 import { Empty, Page } from "../../kit/Page";
-import { addresses, viewAddress } from "../../labels/addresses";
-import { sessionStates } from "../../labels/recording";
+import { viewAddress } from "../../labels/addresses";
 import { ImportTalk } from "./ImportTalk";
+import { RecordingCard } from "./RecordingCard";
 
 // What can be cut, for whoever comes without a recording.
 export function Recordings() {
-    const navigate = useNavigate();
     const sessions = useMethod(
         "store.session_summaries",
         { limit: 1_000 },
@@ -39,26 +35,8 @@ export function Recordings() {
                     ) : (
                         <div className="vm-cards">
                             <h2 className="sr-only">Grabaciones</h2>
-                            {found.map(({ id, title, state, started_at, duration_ns }) => (
-                                <Card
-                                    key={id}
-                                    icon="camera"
-                                    title={title}
-                                    onOpen={() =>
-                                        // One that hasn't ended goes on in the studio.
-                                        navigate(
-                                            state === "READY_TO_EDIT"
-                                                ? addresses.recording(id)
-                                                : addresses.runningRecording(id),
-                                        )
-                                    }
-                                    footer={<Badge>{sessionStates[state]}</Badge>}
-                                >
-                                    <p className="muted">
-                                        {formatDate(started_at, { time: true })} ·{" "}
-                                        {formatDuration(duration_ns)}
-                                    </p>
-                                </Card>
+                            {found.map((session) => (
+                                <RecordingCard key={session.id} session={session} />
                             ))}
                         </div>
                     )

@@ -150,7 +150,7 @@ export function Bar({ session, preparation, recording, commands: can, canPrepare
                     className={buttonClass({ variant: "primary" })}
                     to={addresses.recording(session.session.id)}
                 >
-                    Ir a Montaje
+                    Ver la toma
                 </Link>
             </>
         );

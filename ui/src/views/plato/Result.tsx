@@ -3,6 +3,7 @@ import { count, formatDuration, formatSize } from "../../kit/format";
 import { Notice } from "../../kit/Notice";
 import { Terms } from "../../kit/Terms";
 import { trackKinds } from "../../labels/recording";
+import { IncidentList } from "./Incidents";
 
 function describe({ kind, segments, width, height }: Track) {
     if (kind === "CLICKS") return segments.length ? "registro de clics" : "sin clics";
@@ -21,11 +22,14 @@ export function Result({ session }: { session: RecordingSession }) {
     return (
         <div className="vm-stack">
             {incidents.length > 0 ? (
-                <Notice
-                    tone="warn"
-                    title="Sesión cerrada con incidentes"
-                    body={`Lo grabado está comprobado. Mira en «Incidentes» qué pasó y qué puede faltar.${recovered}`}
-                />
+                <>
+                    <Notice
+                        tone="warn"
+                        title="Sesión cerrada con incidentes"
+                        body={`Lo grabado está comprobado. Esto es lo que pasó, y lo que puede faltar.${recovered}`}
+                    />
+                    <IncidentList incidents={incidents} pauses={pauses} />
+                </>
             ) : (
                 <Notice
                     tone="ok"

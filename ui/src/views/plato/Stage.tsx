@@ -6,6 +6,7 @@ import { Empty } from "../../kit/Page";
 import { Spinner } from "../../kit/Progress";
 import { studioStates } from "../../labels/recording";
 import { Preview } from "./Preview";
+import { Silence } from "./Silence";
 import type { Session } from "./useSession";
 
 const steps = [
@@ -34,6 +35,9 @@ function Pictures({ session, children }: { session: Session; children: ReactNode
             )}
             {children}
             {second && <Preview stream={second} className="plato-picture plato-picture--second" />}
+            <div className="plato-silence">
+                <Silence session={session} />
+            </div>
             <div className="plato-marks">
                 {!tracks.some(({ kind }) => kind === "MICROPHONE" || kind === "SYSTEM_AUDIO") && (
                     <Badge tone="warn">Sin sonido</Badge>

@@ -129,7 +129,8 @@ export default function Plato() {
         slower: speed(-10),
         back: hasText && moved(() => scroller.jump(-1)),
         forward: hasText && moved(() => scroller.jump(1)),
-        mirror: () => changeSettings({ mirror: !settings.mirror }),
+        // Nobody can read on from a text that turns around.
+        mirror: state !== "RECORDING" && (() => changeSettings({ mirror: !settings.mirror })),
         larger: size(2),
         smaller: size(-2),
     });
@@ -189,7 +190,7 @@ export default function Plato() {
                 waiting={preparation.notes}
             />
         ),
-        incidentes: () => <Incidents incidents={incidents} />,
+        incidentes: () => <Incidents incidents={incidents} pauses={shown?.pauses ?? []} />,
     };
 
     return (

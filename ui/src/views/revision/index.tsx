@@ -1,10 +1,10 @@
+import { useGuardianStanding } from "../../features/guardian/standing";
 import { useAddress } from "../../hooks/useAddress";
 import { Page } from "../../kit/Page";
 import { TabPanel, Tabs } from "../../kit/Tabs";
 import { reviewParts } from "../../labels/places";
 import { Sources } from "./fuentes/Sources";
 import { Guardian } from "./guardian/Guardian";
-import { usePendingAlerts } from "./guardian/overview";
 import { Pieces } from "./piezas/Pieces";
 
 const tabs = [
@@ -15,7 +15,7 @@ const tabs = [
 
 export default function Revision() {
     const { get, put } = useAddress("revision");
-    const alerts = usePendingAlerts();
+    const alerts = useGuardianStanding().data?.alerts.length ?? 0;
     const wanted = get("vista") ?? (get("fuente") && "fuentes");
     const { value, Body } = tabs.find((tab) => tab.value === wanted) ?? tabs[0];
     return (

@@ -97,7 +97,13 @@ export function Hooks() {
     const generate = useAction(async () => {
         await flush();
         const thesis = blocksOf(script).find(({ kind }) => kind === "THESIS")?.text ?? "";
-        const found = await rpc("editorial.hooks_generate", { topic, thesis, audience: script.audience });
+        const opening = blocksOf(script).find(({ kind, text }) => kind !== "NOTE" && text.trim())?.text ?? "";
+        const found = await rpc("editorial.hooks_generate", {
+            topic,
+            thesis,
+            opening,
+            audience: script.audience,
+        });
         // What an AI has proposed waits until the author decides.
         setHooks((last) => [...last.filter(({ origin }) => origin !== "template"), ...found]);
     });

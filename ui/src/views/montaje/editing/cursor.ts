@@ -14,6 +14,8 @@ export type Cursor = {
     shown: number | null;
     // Framing, shape and gain change the whole track, unless the user means one stretch only.
     onlyThis: boolean;
+    // The masks are gone through. Whoever selects something else has ended it.
+    isReviewing: boolean;
 };
 
 const beginning: Cursor = {
@@ -23,6 +25,7 @@ const beginning: Cursor = {
     draft: null,
     shown: null,
     onlyThis: false,
+    isReviewing: false,
 };
 
 // Read it in React where it changes rarely (`useCursor((cursor) => cursor.selected)`), and with subscribe() and getState()
@@ -50,7 +53,7 @@ export function whereLeft(list: string): Left {
 }
 
 export function select(selected: string | null) {
-    useCursor.setState({ selected });
+    useCursor.setState({ selected, isReviewing: false });
 }
 
 // Null unless both ends are set.

@@ -9,6 +9,7 @@ import { Add } from "./Add";
 import { Elements } from "./Elements";
 import { keepFocus, useHandedFocus } from "./handFocus";
 import { ItemControls } from "./ItemControls";
+import { MaskReview } from "./MaskReview";
 import { longName } from "./names";
 import { PatientData } from "./PatientData";
 import { PieceControls } from "./PieceControls";
@@ -25,7 +26,9 @@ const parts = [
 // What is selected, in fields; with nothing selected, what can be added and the piece as a whole.
 export function Inspector(props: InspectorProps) {
     const selected = useCursor((cursor) => cursor.selected);
+    const isReviewing = useCursor((cursor) => cursor.isReviewing);
     const found = findItem(props.open.list, selected);
+    if (isReviewing) return <MaskReview {...props} />;
     return found ? <Selected key={found.item.id} {...props} {...found} /> : <Whole {...props} />;
 }
 

@@ -3,6 +3,7 @@ import { Range, Select } from "../../../kit/Field";
 import { Switch } from "../../../kit/Toggle";
 import { optionsOf } from "../../../labels/codes";
 import { useCursor } from "../editing/cursor";
+import { type Fit, fitNames, fitOf, fitted, sizeOf } from "../list/fit";
 import { type Framed, withMedia } from "../list/keying";
 import type { ControlsOf } from "./props";
 import { RectFields } from "./RectFields";
@@ -13,13 +14,17 @@ const shapes: Record<MediaShape, string> = {
     CIRCLE: "Círculo",
 };
 
+const placedByHand = { value: "HAND", label: "Colocada a mano", disabled: true };
+
 // Where a rectangle begins that was none before.
 const usual: Record<"crop" | "placement", NormRect> = {
     crop: { x: 0.1, y: 0.1, w: 0.8, h: 0.8 },
     placement: { x: 0.65, y: 0.65, w: 0.3, h: 0.3 },
 };
 
-export function MediaControls({ open, item, track, kind }: ControlsOf<"MEDIA">) {
+export function MediaControls({ open, item, track, kind, overview }: ControlsOf<"MEDIA">) {
+    const source = sizeOf(overview.session, kind);
+    const fit = source && fitOf(kind, open.list, source);
     const onlyThis = useCursor((cursor) => cursor.onlyThis);
     const change = (label: string, what: Framed, field?: string) =>
         open.edit(label, (edl) => withMedia(edl, item.id, what, onlyThis), field && `${item.id} ${field}`);
@@ -70,6 +75,16 @@ export function MediaControls({ open, item, track, kind }: ControlsOf<"MEDIA">) 
                 </>
             ) : (
                 <>
+                    {source && (
+                        <Select
+                            label="Si la imagen no tiene la forma del formato"
+                            options={[...optionsOf(fitNames), ...(fit ? [] : [placedByHand])]}
+                            value={fit ?? placedByHand.value}
+                            onChange={({ target }) =>
+                                change("Encuadre", fitted(target.value as Fit, open.list, source))
+                            }
+                        />
+                    )}
                     {rectangle("crop", "Recortar la imagen", "Recorte")}
                     {rectangle("placement", "En un recuadro", "Colocación")}
                     <Select

@@ -1,12 +1,21 @@
-import type { AudioProcessing } from "../../../api/contracts";
+import { useEffect, useRef } from "react";
+import type { AudioProcessing, EditDecisionList } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
+import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
 import { Button } from "../../../kit/Button";
-import { Range } from "../../../kit/Field";
+import { Range, Select } from "../../../kit/Field";
 import { Switch } from "../../../kit/Toggle";
+import { optionsOf } from "../../../labels/codes";
+import { type Fit, fitNames, fitOfPiece, withFit } from "../list/fit";
 import type { InspectorProps } from "./props";
 
 const percent = (value: number) => `${Math.round(value * 100)} %`;
+
+const SUBTITLES = "Generar subtítulos";
+
+const subtitlesOf = ({ tracks }: EditDecisionList) =>
+    tracks.flatMap(({ items }) => items).filter(({ kind }) => kind.type === "SUBTITLE").length;
 
 // What holds for the whole piece.
 export function PieceControls({ open, overview }: InspectorProps) {
@@ -17,9 +26,25 @@ export function PieceControls({ open, overview }: InspectorProps) {
     const zoom = useAction(() =>
         replace("Zoom automático", () => rpc("media.edl_auto_zoom", { edl_id: list.id })),
     );
-    const subtitle = useAction(() =>
-        replace("Generar subtítulos", () => rpc("media.edl_subtitles", { edl_id: list.id })),
-    );
+    const latest = useRef(open);
+    useEffect(() => {
+        latest.current = open;
+    });
+    const subtitle = useAction(async () => {
+        const replaced = subtitlesOf(list);
+        await replace(SUBTITLES, () => rpc("media.edl_subtitles", { edl_id: list.id }));
+        notify.ok(
+            "Subtítulos generados",
+            replaced > 0
+                ? `${replaced === 1 ? "Sustituyen al que había" : `Sustituyen a los ${replaced} que había`}, con lo que se hubiera corregido en ellos.`
+                : undefined,
+            {
+                label: "Deshacer",
+                run: () => latest.current.undoLabel === SUBTITLES && latest.current.undo?.(),
+            },
+        );
+    });
+    const fit = fitOfPiece(list, overview.session);
     const hasClicks = overview.session.tracks.some(({ kind }) => kind === "CLICKS");
     return (
         <fieldset className="inspector__controls" disabled={busy}>
@@ -40,6 +65,18 @@ export function PieceControls({ open, overview }: InspectorProps) {
             >
                 Generar subtítulos desde la transcripción
             </Button>
+            {fit && (
+                <Select
+                    label="Imágenes que no tienen la forma del formato"
+                    options={optionsOf(fitNames)}
+                    value={fit}
+                    onChange={({ target }) =>
+                        edit("Encuadre de la pieza", (edl) =>
+                            withFit(edl, overview.session, target.value as Fit),
+                        )
+                    }
+                />
+            )}
             {hasClicks && (
                 <Button size="sm" icon="zoomIn" busy={zoom.busy} onClick={zoom.run}>
                     Zoom automático desde clics

@@ -7,6 +7,7 @@ import { Checkbox, Switch } from "../../../kit/Toggle";
 import { optionsOf } from "../../../labels/codes";
 import { withValue } from "../list/keying";
 import { largestValue, valueAt } from "../list/keys";
+import { maskGroups, timesOf, withSeen } from "../list/maskGroups";
 import { isBesideFrame } from "../list/windows";
 import { Keys } from "./Keys";
 import { effects } from "./names";
@@ -33,20 +34,32 @@ function withRect(kind: Boxed, change: Partial<NormRect>, at: number, fps: numbe
 }
 
 export function MaskControls(props: ControlsOf<"MASK">) {
-    const { open, player, kind, change } = props;
+    const { open, player, kind, change, item } = props;
     const moment = useMoment(player);
+    // One that is turned off stands for itself.
+    const group = maskGroups(open.list).find(({ items }) => items.some(({ id }) => id === item.id)) ?? {
+        id: item.id,
+        items: [item],
+        kind,
+        isSeen: !kind.needs_manual_review,
+    };
+    const parts = timesOf(group).length;
     return (
         <>
             {isBesideFrame(kind) && (
                 <p>Está fuera del encuadre de la pieza: tapa lo que solo enseñan otros formatos.</p>
             )}
             <Checkbox
-                label="He revisado la máscara en todo su intervalo"
-                checked={!kind.needs_manual_review}
+                label={
+                    parts > 1
+                        ? `He revisado la máscara en sus ${parts} tramos`
+                        : "He revisado la máscara en todo su intervalo"
+                }
+                checked={group.isSeen}
                 onCheckedChange={(isSeen) =>
-                    change(isSeen ? "Máscara revisada" : "Máscara sin revisar", {
-                        needs_manual_review: !isSeen,
-                    })
+                    open.edit(isSeen ? "Máscara revisada" : "Máscara sin revisar", (edl) =>
+                        withSeen(edl, [group], isSeen),
+                    )
                 }
             />
             <Select

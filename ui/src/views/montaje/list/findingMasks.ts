@@ -79,13 +79,14 @@ export function picturesOf(
                 if (!enabled || kind.type !== "MEDIA") return [];
                 const track = session.tracks.find(({ id }) => id === kind.track_id);
                 if (!track?.width || !track.height) return [];
+                const size = { width: track.width, height: track.height };
                 return [
                     {
                         name,
                         time: timeline,
                         inList: kind,
-                        inExport: laidOutAnew(kind, trackKind, before, after),
-                        size: { width: track.width, height: track.height },
+                        inExport: laidOutAnew(kind, trackKind, size, before, after),
+                        size,
                     },
                 ];
             }),

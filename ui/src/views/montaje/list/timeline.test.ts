@@ -142,27 +142,32 @@ test("pictures are laid out for each format, and stay where the user has placed 
     const look = (wanted: (typeof cases.layouts)[number]["camera"] | null) => {
         const [x, y, w, h] = wanted?.placement ?? [];
         return {
+            crop: null,
             placement: wanted && { x, y, w, h },
             shape: (wanted?.shape ?? "RECTANGLE") as MediaShape,
         };
     };
+    const screen = { width: 1920, height: 1080 };
     const sized = ({ frame: [width, height] }: (typeof cases.layouts)[number]) =>
-        layoutOf({ width, height }, { width: 1920, height: 1080 });
+        layoutOf({ width, height }, screen);
     for (const from of cases.layouts)
         for (const to of cases.layouts)
             for (const [name, track] of [
                 ["screen", "SCREEN"],
                 ["camera", "WEBCAM"],
+                ["whole", "VIDEO"],
             ] as const) {
-                const found = laidOutAnew(look(from[name]), track, sized(from), sized(to));
+                const found = laidOutAnew(look(from[name]), track, screen, sized(from), sized(to));
                 const wanted = look(to[name]);
                 expect(found.shape).toBe(wanted.shape);
                 for (const [side, value] of Object.entries(wanted.placement ?? {}))
                     expect(found.placement?.[side as keyof NormRect]).toBeCloseTo(value, 9);
                 expect(found.placement === null).toBe(wanted.placement === null);
             }
-    const placed = { placement: { x: 0.1, y: 0.1, w: 0.5, h: 0.5 }, shape: null };
-    expect(laidOutAnew(placed, "SCREEN", sized(cases.layouts[0]), sized(cases.layouts[1]))).toBe(placed);
+    const placed = { crop: null, placement: { x: 0.1, y: 0.1, w: 0.5, h: 0.5 }, shape: null };
+    expect(laidOutAnew(placed, "SCREEN", screen, sized(cases.layouts[0]), sized(cases.layouts[1]))).toBe(
+        placed,
+    );
 });
 
 test.each(cases.edits)("$name", ({ tracks, edit, becomes }) => {

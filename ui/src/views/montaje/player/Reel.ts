@@ -5,6 +5,8 @@ const SECOND = 1_000_000_000;
 const WITHIN = 1_000_000;
 // No element tells the same time for longer while it plays.
 const STANDS = 300;
+// One that doesn't get going in that time is loaded again, and gets twice as long.
+const LONGEST_START = 3000;
 
 let sound: AudioContext | undefined;
 
@@ -36,6 +38,7 @@ export class Reel {
     #told = 0;
     #time = 0;
     #toldAt = 0;
+    #patience = LONGEST_START;
 
     constructor(
         src: string,
@@ -109,6 +112,13 @@ export class Reel {
 
     run(speed: number) {
         const { element } = this;
+        if (this.#run && !this.isRunning && performance.now() - this.since > this.#patience) {
+            this.#patience *= 2;
+            this.#target = this.#run.from;
+            this.#run = null;
+            this.#isSeeking = false;
+            element.load();
+        }
         if (element.playbackRate !== speed) element.playbackRate = speed;
         if (this.#run || !this.isReady || this.hasFailed) return;
         const run = { ordered: performance.now(), from: element.currentTime * SECOND, hasMoved: false };

@@ -20,9 +20,9 @@ import { useCorrections } from "./corrections";
 import { areSure, cutReasons } from "./cutNames";
 import { type RowActions, SentenceRow } from "./SentenceRow";
 import { useSteps } from "./steps";
-import { useCutPieceToo } from "./useCutPieceToo";
 import { useCuts } from "./useCuts";
 import { useEdgeDrag } from "./useEdgeDrag";
+import { usePieceToo } from "./usePieceToo";
 import { useSpokenWord } from "./useSpokenWord";
 import { chosenWords, layOut, type Selection, type Sentence } from "./words";
 
@@ -54,7 +54,7 @@ export function Text({ overview, transcript, player, processing }: Props) {
     const { session } = overview;
     const { show } = useShown();
     const steps = useSteps(session.id);
-    const { tellCut, openPiece } = useCutPieceToo(overview);
+    const { tellCut, tellCorrected, openPiece } = usePieceToo(overview);
     const cuts = useCuts(overview, steps, tellCut);
     useCommands(commands, {
         undo: steps.done.length > 0 && (() => say(`Deshecho: ${steps.undo()}`)),
@@ -198,9 +198,11 @@ export function Text({ overview, transcript, player, processing }: Props) {
         edit: setEditing,
         endEdit: stopEditing,
         correct(id, text) {
-            const before = corrections.pending[id] ?? transcript.segments.find((one) => one.id === id)?.text;
-            if (before === undefined || before === text) return;
+            const segment = transcript.segments.find((one) => one.id === id);
+            const before = corrections.pending[id] ?? segment?.text;
+            if (!segment || before === undefined || before === text) return;
             corrections.correct(id, text);
+            tellCorrected({ ...segment, text: before }, text);
             steps.add({
                 label: "Corregir la frase",
                 undo: async () => corrections.correct(id, before),

@@ -104,6 +104,12 @@ function Library({ sources, matching, onAdd }: LibraryProps) {
         >
             {open && isThere ? (
                 <Sheet key={open} id={open} />
+            ) : open ? (
+                <Empty
+                    icon="book"
+                    title="Esta fuente ya no está en tu biblioteca"
+                    body="Se ha eliminado. Puedes volver a importarla por su DOI o PMID, o elegir otra en la lista."
+                />
             ) : (
                 <Empty
                     icon="book"

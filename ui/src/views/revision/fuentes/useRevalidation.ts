@@ -15,6 +15,11 @@ export function tellOutcome({ source, outcome, new_notices: notices, changed }: 
             "Se conserva la fecha de la última comprobación real.",
         );
     else if (outcome === "SKIPPED") notify.info(label, help);
+    else if (outcome === "PARTIAL")
+        notify.warn(
+            "Solo ha respondido OpenAlex",
+            "PubMed y Crossref, que informan de las retractaciones, no han respondido. Se conserva la fecha de la última comprobación completa.",
+        );
     else if (isBad) notify.warn(label, help);
     else if (notices.length > 0)
         notify.block("La fuente tiene avisos nuevos", "Revisa las afirmaciones que dependen de ella.");
@@ -26,8 +31,13 @@ export function useRevalidation() {
     return useAction(async () => {
         const job = await rpc("evidence.revalidate_all");
         notify.info("Revalidando todas las fuentes", "Puedes seguir el progreso en la barra de estado.");
-        const { checked, changed, offline } = await resultOf<RevalidationSummary>(job);
-        if (checked === 0 && offline > 0)
+        const { checked, changed, offline, skipped, partial } = await resultOf<RevalidationSummary>(job);
+        if (checked + partial === 0 && offline === 0)
+            return notify.info(
+                "No había nada que comprobar",
+                `${count(skipped, "referencia no tiene", "referencias no tienen")} DOI ni PMID por el que preguntar.`,
+            );
+        if (checked + partial === 0)
             return notify.warn(
                 "No se ha podido comprobar nada",
                 "Sin conexión con los proveedores. Se conserva la fecha de la última comprobación real.",
@@ -35,8 +45,11 @@ export function useRevalidation() {
         const parts = [
             count(checked, "comprobada", "comprobadas"),
             changed > 0 && `${changed} con cambios`,
+            partial > 0 && `${partial} solo en OpenAlex, que no informa de retractaciones`,
             offline > 0 && `${offline} sin conexión`,
+            skipped > 0 && `${skipped} sin identificador por el que preguntar`,
         ];
-        notify.ok("Fuentes revalidadas", parts.filter(Boolean).join(", "));
+        const tell = partial + offline > 0 ? notify.warn : notify.ok;
+        tell("Fuentes revalidadas", parts.filter(Boolean).join(", "));
     });
 }

@@ -4,6 +4,7 @@ import type { GuardianAlert } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { useAction } from "../../../hooks/useAction";
 import { useKept } from "../../../hooks/useKept";
+import { useMethod } from "../../../hooks/useMethod";
 import { Badge } from "../../../kit/Badge";
 import { Button } from "../../../kit/Button";
 import { Input } from "../../../kit/Field";
@@ -61,6 +62,12 @@ function Answer({ alert }: { alert: GuardianAlert }) {
     );
 }
 
+// Nothing for one that is gone.
+function PieceLink({ id }: { id: string }) {
+    const piece = useMethod("store.piece", { id }, { changes: ["piece"] });
+    return piece.data ? <Link to={addresses.pieceReview(id)}>Revisar «{piece.data.title}»</Link> : null;
+}
+
 export function AlertCard({ alert }: { alert: GuardianAlert }) {
     const { label, icon } = alertKinds[alert.kind];
     const pieces = alert.affected_piece_ids;
@@ -76,10 +83,8 @@ export function AlertCard({ alert }: { alert: GuardianAlert }) {
                 <p>{formatDatesIn(alert.explanation)}</p>
                 {alert.human_note && <p>Tu nota: {alert.human_note}</p>}
                 <div className="vm-row">
-                    {pieces.map((id, index) => (
-                        <Link key={id} to={addresses.pieceReview(id)}>
-                            Revisar pieza afectada {pieces.length > 1 && index + 1}
-                        </Link>
+                    {pieces.map((id) => (
+                        <PieceLink key={id} id={id} />
                     ))}
                     {alert.new_source_id && (
                         <Link to={addresses.source(alert.new_source_id)}>

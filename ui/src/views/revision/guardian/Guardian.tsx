@@ -6,7 +6,7 @@ import { useAction } from "../../../hooks/useAction";
 import { useIsRunning } from "../../../hooks/useJob";
 import { Button } from "../../../kit/Button";
 import { Select } from "../../../kit/Field";
-import { formatDate } from "../../../kit/format";
+import { count, formatDate } from "../../../kit/format";
 import { Loaded } from "../../../kit/Loaded";
 import { Notice } from "../../../kit/Notice";
 import { Panel } from "../../../kit/Page";
@@ -22,16 +22,24 @@ const frequencies = [
     { value: "168", label: "Cada semana" },
 ];
 
-function tellSummary({ checked, offline, new_alerts: alerts }: GuardianCheckSummary) {
-    if (offline > 0 && checked === 0)
+function tellSummary({ checked, partial, offline, new_alerts: alerts }: GuardianCheckSummary) {
+    const missing = [
+        partial > 0 && `${partial} solo en OpenAlex, que no informa de retractaciones`,
+        offline > 0 && `${offline} sin conexión`,
+    ].filter(Boolean);
+    if (checked + partial + offline === 0)
+        notify.info("No había nada que comprobar", "Todas las vigilancias están desactivadas.");
+    else if (checked + partial === 0)
         notify.warn(
             "No se ha podido comprobar nada",
             "Sin conexión con los proveedores. La fecha del último control no ha cambiado.",
         );
     else
-        notify.ok(
-            alerts > 0 ? `${alerts} alerta(s) nueva(s)` : "Sin novedades en lo comprobado",
-            offline > 0 ? `${offline} vigilancia(s) no se pudieron comprobar.` : undefined,
+        (missing.length > 0 ? notify.warn : notify.ok)(
+            alerts > 0
+                ? count(alerts, "alerta nueva", "alertas nuevas")
+                : `Sin novedades en ${count(checked, "vigilancia comprobada", "vigilancias comprobadas")}`,
+            missing.length > 0 ? `No se han comprobado del todo: ${missing.join(", ")}.` : undefined,
         );
 }
 

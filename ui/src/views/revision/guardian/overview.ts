@@ -10,7 +10,3 @@ export function useOverview() {
     useAppEvent("GUARDIAN_ALERT_RAISED", () => void overview.refetch());
     return overview;
 }
-
-export function usePendingAlerts() {
-    return useOverview().data?.alerts.filter(({ acknowledged }) => !acknowledged).length ?? 0;
-}

@@ -15,7 +15,7 @@ namespace
 // Passages, each with a faithful rewriting ("=") and one that says something else ("!"). What is blocked here
 // can't be sent to review without a reason.
 const Bench rewritings("rewritings: which say the same, and which don't", [] {
-    std::ifstream file("src/domain/rewritings.txt");
+    std::ifstream file("src/domain/rewritings/passages.txt");
     std::string original;
     int faithful = 0;
     int blocked = 0;

@@ -1,4 +1,4 @@
-#include "domain/compared_text.h"
+#include "domain/rewritings/compared_text.h"
 
 #include "core/text.h"
 #include "domain/prose.h"
@@ -65,14 +65,18 @@ constexpr std::string_view DOUBTS[] = {"puede",
                                        "evidencia limitada",
                                        "hasta donde sabemos"};
 constexpr std::string_view MILD_DOUBTS[] = {
-    "posible",        "probable",       "tal vez",        "a lo mejor",    "apunta",          "apuntan",
-    "relacion",       "algun",          "alguna",         "hay quien",     "hay casos",       "muchos",
-    "muchas",         "suele",          "suelen",         "normalmente",   "lo normal",       "lo habitual",
-    "a menudo",       "en general",     "por lo general", "habitualmente", "generalmente",    "la mayoria",
-    "casi",           "hay riesgo",     "existe riesgo",  "mas o menos",   "aproximadamente", "alrededor de",
-    "en torno a",     "pocos estudios", "se cree",        "se piensa",     "creemos",         "no siempre",
-    "no todos",       "no todas",       "raro",           "raros",         "raras",           "rara vez",
-    "con frecuencia", "frecuente",      "frecuentes",     "hay que ver"};
+    "posible",        "probable",       "tal vez",         "a lo mejor",
+    "apunta",         "apuntan",        "relacion",        "algun",
+    "alguna",         "hay quien",      "hay casos",       "muchos",
+    "muchas",         "suele",          "suelen",          "normalmente",
+    "lo normal",      "lo habitual",    "a menudo",        "en general",
+    "por lo general", "habitualmente",  "generalmente",    "la mayoria",
+    "casi",           "hay riesgo",     "existe riesgo",   "mas o menos",
+    "unos",           "unas",           "aproximadamente", "alrededor de",
+    "en torno a",     "pocos estudios", "se cree",         "se piensa",
+    "creemos",        "no siempre",     "no todos",        "no todas",
+    "raro",           "raros",          "raras",           "rara vez",
+    "con frecuencia", "frecuente",      "frecuentes",      "hay que ver"};
 // "Puede volver al colegio" allows.
 constexpr std::string_view ALLOWED[] = {
     "volver",   "ir",    "tomar", "usar", "comer",  "beber", "hacer",   "seguir", "viajar",   "llevar",
@@ -159,7 +163,8 @@ public:
             // Where a comma or a bracket parts them.
             parted.push_back(rest.substr(0, start).find_first_of(",;:()?") != std::string_view::npos);
             rest = rest.substr(start + word.size());
-            words.push_back(prose::normalize(word));
+            // "Sí ayuda" sets no condition.
+            words.push_back(text::lower(word) == "sí" ? "sí" : prose::normalize(word));
         }
         asks = sentence.find("?") != std::string_view::npos;
     }
@@ -178,6 +183,9 @@ public:
                     {words[index], is_denied, is_denied && std::exchange(after_denial, false)});
             after_denial = after_denial || denies(words[index]);
         }
+        for (const Term& term : result.terms)
+            result.beginnings.set(std::hash<std::string_view>()(std::string_view(term.word).substr(0, 3)) %
+                                  result.beginnings.size());
         result.doubts = find(DOUBTS);
         result.limits = find(LIMITS);
         result.asks = asks;
@@ -237,7 +245,7 @@ private:
                 result.limited_to.push_back(words[index]);
     }
 
-    // Two denials make none: "no está prohibido tomarlo".
+    // Two denials make none: "no está prohibido tomarlo". "No lo tomes sin preguntar" doesn't forbid it.
     bool stands_denied(std::size_t index) const
     {
         bool is_denied = false;
@@ -247,6 +255,9 @@ private:
                 break;
             is_denied ^= denies(word);
         }
+        for (std::size_t next = index + 1; next < std::min(words.size(), index + REACH) && !parted[next];
+             ++next)
+            is_denied = is_denied && words[next] != "sin";
         return is_denied;
     }
 

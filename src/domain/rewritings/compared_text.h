@@ -1,5 +1,6 @@
 #pragma once
 
+#include <bitset>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -21,6 +22,8 @@ struct Term {
 struct Sentence {
     std::string text;
     std::vector<Term> terms;
+    // How they begin.
+    std::bitset<512> beginnings;
     bool denies = false;
     bool asks = false;
     bool is_unsure = false;

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "domain/figures/amounts.h"
+#include "domain/rewritings/compared_text.h"
+
+namespace vellamor::compared
+{
+
+// What a text that was rewritten from another says less surely, no longer, or otherwise. Each question is
+// answered with the words by which it shows.
+class Comparison
+{
+public:
+    Comparison(std::string_view original, std::string_view variant);
+
+    using Items = std::vector<std::string>;
+
+    // "Puede", "a veces", where the variant is sure.
+    Items lost_doubts() const;
+    // "Si", "solo", where the variant speaks of everybody.
+    Items lost_limits() const;
+    // What the original denies and the variant says.
+    Items lost_denials() const;
+    // "Baja" for "sube", and what only the variant denies.
+    Items contraries() const;
+    // To do something with a treatment of which the original doesn't say so.
+    Items added_advice() const;
+    // When to ask for help, whom to be careful with: sentences of the original of which the variant has
+    // nothing.
+    Items missing_warnings() const;
+    // In a sentence that is nearly the same, a figure of another one is a new one.
+    std::vector<Amount> moved_amounts() const;
+
+    std::ptrdiff_t denials_in_original() const;
+    bool variant_denies() const;
+
+private:
+    Items lost(Items Sentence::*what, bool Sentence::*has, const auto& is_kept) const;
+    const Sentence* most_like(const Sentence& sentence) const;
+    bool stands_near(const Sentence& place, bool Sentence::*has) const;
+
+    const Text original;
+    const Text variant;
+    const std::vector<Amount> variant_amounts;
+};
+
+}

@@ -1,0 +1,29 @@
+import { rpc } from "../../api/rpc";
+import { notify } from "../../hooks/notify";
+import { useAppEvent } from "../../hooks/useAppEvent";
+import { useMethod } from "../../hooks/useMethod";
+
+// What the guardian has found and nobody has answered yet.
+export function useGuardianStanding() {
+    const standing = useMethod(
+        "evidence.guardian_standing",
+        {},
+        { changes: ["guardian_alert", "guardian_watch", "piece"] },
+    );
+    useAppEvent("GUARDIAN_ALERT_RAISED", () => void standing.refetch());
+    return standing;
+}
+
+// A retraction is told wherever the user is.
+export function useRetractionNotices(onShow: () => void) {
+    useAppEvent("GUARDIAN_ALERT_RAISED", async ({ alert_id: id }) => {
+        const { alerts } = await rpc("evidence.guardian_standing");
+        const alert = alerts.find((one) => one.id === id);
+        if (alert?.kind !== "RETRACTION") return;
+        const titles = alert.pieces.map(({ title }) => `«${title}»`).join(", ");
+        notify.block(alert.title, titles ? `La citan: ${titles}.` : "Ninguna pieza la cita.", {
+            label: "Ver la alerta",
+            run: onShow,
+        });
+    });
+}
