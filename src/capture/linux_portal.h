@@ -32,6 +32,14 @@ private:
     const std::chrono::seconds patience;
 };
 
+struct DeviceArg {
+    std::string device_id;
+};
+RECORD(DeviceArg, device_id)
+
+// The desktop asks again the next time.
+void forget_permission(AppContext& context, const DeviceArg& device);
+
 // By which way this computer's screen is recorded, and the packages without which there is none.
 struct ScreenWay {
     std::vector<std::string> missing;
