@@ -225,7 +225,7 @@ test("a carousel's text becomes a deck of its piece, which needs its signature",
     await page.getByText("Aprobada por una persona").waitFor();
     await page.goBack();
     await button("Exportar").press("Enter");
-    await dialog.getByText("La revisión firmada de la pieza cubre este mazo").waitFor();
+    await dialog.getByText("Revisión humana vigente").waitFor();
     expect(await leave("Exportar versión final")).not.toContain("BORRADOR");
 
     await add("Texto");

@@ -97,7 +97,7 @@ test("a model arrives with consent, after one attempt that was cancelled and two
 
     answer = "damaged";
     await download();
-    await failure("no coincide con el hash esperado").waitFor();
+    await failure("no coincide con su huella").waitFor();
     await expectAccessible(page);
     answer = "brokenOff";
     await download();

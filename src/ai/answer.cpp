@@ -47,7 +47,7 @@ Json parse(std::string_view answer)
     try {
         return parse_json(without_fence(answer));
     } catch (const JsonError& error) {
-        throw provider_error("La respuesta del proveedor no es JSON válido.", error.what());
+        throw provider_error("La respuesta del proveedor no se puede leer.", error.what());
     }
 }
 

@@ -26,8 +26,7 @@ TEST(Answer, IsReadFromItsFence)
          {"{\"a\":1}", " ```json\n{\"a\":1}\n``` ", "```JSON {\"a\":1}", "```\n{\"a\":1}```"})
         EXPECT_EQ(verified_output(answer, parse_json("{}"), {}), parse_json("{\"a\":1}")) << answer;
     for (const std::string_view answer : {"", "```Json\n{}\n```", "{\"a\":1} y más"})
-        EXPECT_EQ(failure_of(answer, "{}").message, "La respuesta del proveedor no es JSON válido.")
-            << answer;
+        EXPECT_EQ(failure_of(answer, "{}").message, "La respuesta del proveedor no se puede leer.") << answer;
 }
 
 TEST(Answer, ViolationsAreNamedWithoutValues)

@@ -26,23 +26,19 @@ std::vector<Capability> all_capabilities(const Adapters& adapters)
     all.push_back({.id = "capture.recovery",
                    .label = "Recuperación tras cierre inesperado",
                    .availability = Availability::AVAILABLE,
-                   .note = "Segmentos durables de 2 s con diario y manifiesto atómico. Probado con cierre "
-                           "forzado del proceso de captura y del backend (fuentes sintéticas).",
+                   .note = "Lo grabado se guarda cada 2 s, así que un corte no pierde más que eso.",
                    .implementation = "segmentos Matroska + journal.jsonl"});
     unsupported("prompter.floating", "Teleprompter flotante siempre visible",
-                "No implementado en esta versión: el teleprompter se superpone a la vista previa dentro de "
-                "la ventana de Vellamor.");
+                "En esta versión el teleprompter se ve sobre la vista previa, dentro de la ventana de "
+                "Vellamor.");
     unsupported("gaze.indicator", "Indicador de mirada a cámara",
-                "No disponible en esta versión. No se ha implementado ningún seguimiento facial: preferimos "
-                "no ofrecer un indicador sin validar con personas reales.");
+                "No disponible en esta versión: preferimos no ofrecer un indicador sin haberlo probado con "
+                "personas reales.");
     unsupported("gaze.correction", "Corrección de mirada",
-                "Función experimental no disponible: no existe una implementación local validada (calidad, "
-                "licencia de modelo y artefactos). No se aplica ningún filtro y la exportación normal no "
-                "depende de ella.");
+                "No disponible en esta versión. No se aplica ningún filtro a tu mirada.");
     unsupported("capture.browser", "Captura desde el navegador de desarrollo",
-                "El adaptador de navegador (MediaRecorder) no está implementado. En el navegador de "
-                "desarrollo la captura la hace el backend local con los mismos adaptadores que la aplicación "
-                "de escritorio.");
+                "El navegador no graba por sí mismo: lo hace Vellamor en este equipo, igual que en su propia "
+                "ventana.");
     return all;
 }
 

@@ -83,7 +83,7 @@ std::vector<Capability> LinuxScreen::capabilities() const
     const Capability clicks = {.id = "capture.clicks",
                                .label = "Metadatos de clic",
                                .availability = Availability::UNSUPPORTED,
-                               .note = "El registro de clics no está implementado. No se simulan clics.",
+                               .note = "En este equipo no se puede registrar dónde haces clic.",
                                .implementation = "ffmpeg x11grab"};
     return is_wayland() ? std::vector{clicks} : std::vector{screen, window, clicks};
 }

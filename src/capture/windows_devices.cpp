@@ -110,7 +110,7 @@ std::vector<Capability> WindowsDevices::capabilities() const
                    "El audio del sistema en Windows requiere WASAPI en modo loopback, pendiente de "
                    "implementar."),
         capability("capture.clicks", "Metadatos de clic", Availability::UNSUPPORTED,
-                   "El registro de clics en Windows no está implementado. No se simulan clics."),
+                   "En Windows no se puede registrar dónde haces clic."),
     };
 }
 

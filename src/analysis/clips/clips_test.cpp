@@ -154,7 +154,7 @@ TEST_F(Clips, MergeWholeOrNotAtAll)
         return failure_of([&] { merge_clips(context, {std::move(ids)}); }).message;
     };
     EXPECT_EQ(merge({first, first}), "Elige al menos dos clips para unirlos.");
-    EXPECT_EQ(merge({first, second, "x"}), "No se ha encontrado: clip_candidate");
+    EXPECT_EQ(merge({first, second, "x"}), "No se ha encontrado: propuesta de clip");
     EXPECT_EQ(stored(first).status, CandidateStatus::EDITED);
     const ClipCandidate merged = merge_clips(context, {{second, first, first}});
     EXPECT_EQ(merged.range.end_ns, 10 * WORD);

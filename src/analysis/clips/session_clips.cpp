@@ -89,7 +89,7 @@ ClipCandidate& SessionClips::clip(const std::string& id)
 {
     const auto found = std::ranges::find(clips, id, &ClipCandidate::id);
     if (found == clips.end())
-        throw AppError::not_found(to_text(EntityKind::CLIP_CANDIDATE));
+        throw AppError::not_found(store::kind_of<ClipCandidate>().called);
     return *found;
 }
 

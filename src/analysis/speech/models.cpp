@@ -250,7 +250,7 @@ Job start_model_download(AppContext& context, const ModelDownloadArgs& args)
         throw AppError(ErrorCode::CONSENT_REQUIRED,
                        "La descarga de modelos necesita tu confirmación expresa.")
             .with_recovery(
-                "Revisa el origen, el tamaño, la licencia y el hash del modelo y confirma la descarga.");
+                "Revisa el origen, el tamaño, la licencia y la huella del modelo y confirma la descarga.");
     if (find_installed(context, model))
         throw AppError::conflict("Ese modelo ya está instalado.");
     require_space(context, model);

@@ -146,7 +146,7 @@ void store_transcript(AppContext& context, TimecodedTranscript& transcript)
         session.judge_all_again();
         session.write_too = [&context, &transcript, before](Transaction& transaction) {
             if (!store::find(transaction, store::kind_of<RecordingSession>(), transcript.session_id))
-                throw AppError::not_found("session");
+                throw AppError::not_found("sesión");
             if (before) {
                 const auto& kind = store::kind_of<TimecodedTranscript>();
                 store::remember_replaced(transaction, kind, before->id);

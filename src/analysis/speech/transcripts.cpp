@@ -110,7 +110,7 @@ TimecodedTranscript save_transcript(AppContext& context, const TimecodedTranscri
     TimecodedTranscript saved;
     change_session_clips(context, edited.session_id, [&](SessionClips& session) {
         if (!session.transcript || session.transcript->id != edited.id)
-            throw AppError::not_found(to_text(EntityKind::TRANSCRIPT));
+            throw AppError::not_found(store::kind_of<TimecodedTranscript>().called);
         const TimecodedTranscript stored = *session.transcript;
         saved = stored;
         saved.segments = merge(stored.segments, seen_by_user(context, stored, edited), edited.segments);

@@ -32,7 +32,7 @@ void EgressGate::download(EgressRequest request, const Download& download)
     const std::string digest = hash.digest();
     if (digest != text::lower(download.sha256))
         throw AppError(ErrorCode::INTEGRITY,
-                       "El archivo descargado no coincide con el hash esperado y se ha descartado.")
+                       "El archivo descargado no coincide con su huella y se ha descartado.")
             .with_detail(fmt::format("esperado {}, obtenido {}", download.sha256, digest));
     file.put_in_place();
 }

@@ -18,7 +18,7 @@ Json EgressResponse::json() const
         return parse_json(body);
     } catch (const JsonError& error) {
         throw AppError(ErrorCode::PROVIDER_ERROR,
-                       "El proveedor ha devuelto una respuesta que no es JSON válido.")
+                       "El proveedor ha devuelto una respuesta que no se puede leer.")
             .with_detail(error.what());
     }
 }

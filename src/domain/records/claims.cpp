@@ -13,6 +13,7 @@ const store::DocumentKind& document_kind(const EvidenceSpan*)
         .entity = EntityKind::EVIDENCE_SPAN,
         .plural = "evidence_spans",
         .keys = {"source_id"},
+        .called = "pasaje",
         .belongs_to = {{"source_id", EntityKind::SOURCE}},
     });
     return kind;
@@ -25,6 +26,7 @@ const store::DocumentKind& document_kind(const Claim*)
         .entity = EntityKind::CLAIM,
         .plural = "claims",
         .keys = {"piece_id", "script_id", "session_id", "status"},
+        .called = "afirmación",
         .belongs_to = {{"piece_id", EntityKind::PIECE},
                        {"script_id", EntityKind::SCRIPT},
                        {"session_id", EntityKind::SESSION}},

@@ -12,6 +12,7 @@ const store::DocumentKind& document_kind(const ClipCandidate*)
         .entity = EntityKind::CLIP_CANDIDATE,
         .plural = "clip_candidates",
         .keys = {"session_id", "status"},
+        .called = "propuesta de clip",
         .belongs_to = {{"session_id", EntityKind::SESSION}},
     });
     return kind;

@@ -12,6 +12,7 @@ const store::DocumentKind& document_kind(const EditDecisionList*)
         .entity = EntityKind::EDL,
         .plural = "edls",
         .keys = {"piece_id", "session_id"},
+        .called = "edición de la pieza",
         .belongs_to = {{"piece_id", EntityKind::PIECE}},
     });
     return kind;

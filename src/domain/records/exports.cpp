@@ -12,6 +12,7 @@ const store::DocumentKind& document_kind(const ExportJob*)
         .entity = EntityKind::EXPORT,
         .plural = "exports",
         .keys = {"piece_id", "batch_id"},
+        .called = "exportación",
         .belongs_to = {{"piece_id", EntityKind::PIECE}},
         .details = {{"media_export_batches", "id", {"output_dir"}, "batch_id"}},
         .paths = {"output_dir", "output_file"},

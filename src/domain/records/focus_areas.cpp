@@ -12,6 +12,7 @@ const store::DocumentKind& document_kind(const SearchStrategy*)
         .entity = EntityKind::SEARCH_STRATEGY,
         .plural = "search_strategies",
         .keys = {"focus_area_id", "provider"},
+        .called = "estrategia de búsqueda",
         .details = {{"novelty_strategy_state", "strategy_id"}, {"novelty_hits", "strategy_id"}},
     });
     return kind;

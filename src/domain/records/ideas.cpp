@@ -12,6 +12,7 @@ const store::DocumentKind& document_kind(const Idea*)
         .entity = EntityKind::IDEA,
         .plural = "ideas",
         .keys = {"line_id", "status"},
+        .called = "idea",
         .index_entry =
             [](const Idea& idea) {
                 return projects::IndexEntry{

@@ -12,6 +12,7 @@ const store::DocumentKind& document_kind(const EditorialLine*)
         .entity = EntityKind::LINE,
         .plural = "lines",
         .keys = {"identity_id"},
+        .called = "línea editorial",
     });
     return kind;
 }

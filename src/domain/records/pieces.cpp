@@ -13,6 +13,7 @@ const store::DocumentKind& document_kind(const ContentPiece*)
         .plural = "pieces",
         .keys = {"project_id", "status", "script_id", "session_id", "derived_from_piece_id"},
         .in_columns = true,
+        .called = "pieza",
         .belongs_to = {{"project_id", EntityKind::PROJECT}},
         .details = {{"evidence_piece_findings", "piece_id"},
                     {"evidence_excluded_sentences", "owner_id"},

@@ -13,6 +13,7 @@ const store::DocumentKind& document_kind(const PrivacyFinding*)
         .plural = "privacy_findings",
         .keys = {"subject_type", "subject_id", "resolution"},
         // Findings are made in scripts, recordings, exports of pieces: in whatever has a text or a picture.
+        .called = "hallazgo",
         .belongs_to = {{"subject_id", {}}},
         .details = {{"privacy_finding_meta", "finding_id"}, {"privacy_frame_tracks", "finding_id"}},
     });

@@ -13,6 +13,7 @@ const store::DocumentKind& document_kind(const BrandProfile*)
         .entity = EntityKind::BRAND_PROFILE,
         .plural = "",
         .id = "identity_id",
+        .called = "perfil",
     });
     return kind;
 }
@@ -24,6 +25,7 @@ const store::DocumentKind& document_kind(const ConflictDisclosure*)
         .entity = EntityKind::CONFLICT,
         .plural = "conflicts",
         .keys = {"identity_id"},
+        .called = "declaración",
     });
     return kind;
 }

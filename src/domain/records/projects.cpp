@@ -13,6 +13,7 @@ const store::DocumentKind& document_kind(const Identity*)
         .plural = "",
         .in_columns = true,
         // The author's own files, in the data folder.
+        .called = "identidad",
         .details = {{"brand_fonts", "", {"path"}},
                     {"brand_logos", "", {"path"}},
                     {"brand_exports", "", {"path"}}},

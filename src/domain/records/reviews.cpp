@@ -12,6 +12,7 @@ const store::DocumentKind& document_kind(const ReviewEvent*)
         .entity = EntityKind::REVIEW_EVENT,
         .plural = "review_events",
         .keys = {"piece_id"},
+        .called = "revisión",
         .belongs_to = {{"piece_id", EntityKind::PIECE}},
         .details = {{"evidence_review_decks", "review_event_id"}},
     });

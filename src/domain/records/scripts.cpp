@@ -34,6 +34,7 @@ const store::DocumentKind& document_kind(const Script*)
         .entity = EntityKind::SCRIPT,
         .plural = "scripts",
         .keys = {"project_id", "line_id", "status"},
+        .called = "guion",
         .belongs_to = {{"project_id", EntityKind::PROJECT}},
         .details = {{"script_provenance", "script_id"},
                     {"script_imports", "script_id"},

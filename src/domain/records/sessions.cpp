@@ -12,6 +12,7 @@ const store::DocumentKind& document_kind(const RecordingSession*)
         .entity = EntityKind::SESSION,
         .plural = "sessions",
         .keys = {"project_id", "state"},
+        .called = "sesión",
         .belongs_to = {{"project_id", EntityKind::PROJECT}},
         .details = {{"capture_notes", "session_id"},
                     {"onetake_proposals", "session_id"},

@@ -21,6 +21,7 @@ const store::DocumentKind& document_kind(const SourceRecord*)
         .entity = EntityKind::SOURCE,
         .plural = "sources",
         .keys = {"doi", "pmid", "openalex_id", "evidence_type", "notices"},
+        .called = "fuente",
         .details = {{"evidence_source_meta", "source_id"}},
         .index_entry =
             [](const SourceRecord& source) {

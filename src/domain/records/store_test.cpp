@@ -263,7 +263,8 @@ TEST_F(StoreTest, FailuresNameTheKind)
         EXPECT_EQ(error.code, ErrorCode::INTERNAL);
         EXPECT_EQ(error.detail, std::string("clave no indexada en claims: ") + key);
     }
-    EXPECT_EQ(failure_of([&] { get<Claim>(context, "b"); }).text(), "NotFound: No se ha encontrado: claim");
+    EXPECT_EQ(failure_of([&] { get<Claim>(context, "b"); }).text(),
+              "NotFound: No se ha encontrado: afirmación");
 
     for (const auto* damaged : {"", "{}", "null", "{", "[1] 2"}) {
         context.database.execute("UPDATE claims SET data = ?", damaged);

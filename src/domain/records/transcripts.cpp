@@ -13,6 +13,7 @@ const store::DocumentKind& document_kind(const TimecodedTranscript*)
         .entity = EntityKind::TRANSCRIPT,
         .plural = "transcripts",
         .keys = {"session_id"},
+        .called = "transcripción",
         .belongs_to = {{"session_id", EntityKind::SESSION}},
         .index_entry =
             [](const TimecodedTranscript& transcript) {

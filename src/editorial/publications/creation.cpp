@@ -130,7 +130,7 @@ Seed from_transcript(Queries& database, const PublicationRules& rules, const std
     if (!transcript)
         transcript = sessions::latest_transcript(database, id);
     if (!transcript)
-        throw AppError::not_found("transcript");
+        throw AppError::not_found("transcripción");
     const auto session = store::find<RecordingSession>(database, transcript->session_id);
     std::vector<Passage> passages;
     for (const Paragraph& paragraph : paragraphs(sessions::told_in(database, *transcript)))

@@ -22,6 +22,9 @@ namespace
 constexpr std::string_view DRAFT_MARK = "-BORRADOR";
 constexpr std::string_view REFERENCES = "Referencias:";
 constexpr std::string_view CONFLICTS = "Conflictos de intereses: ";
+// What the first lines of a newsletter are called. The page's Word files know them too.
+constexpr std::string_view SUBJECT_LABEL = "Asunto";
+constexpr std::string_view PREHEADER_LABEL = "Preencabezado";
 
 bool is_draft(const PublicationGate& gate)
 {
@@ -57,13 +60,47 @@ std::string closing_paragraph(std::string_view text)
     return paragraph(text);
 }
 
+std::string trimmed_end(std::string document)
+{
+    document.erase(document.find_last_not_of("\n \t\r") + 1);
+    return document + "\n";
+}
+
+constexpr std::string_view DRAFT_NOTE = "> BORRADOR DE TRABAJO: sin firma de revisión vigente.";
+
+// It is sent as it stands: under its subject, with no headings but those that the author wrote.
+std::string newsletter(const PublicationExport& text)
+{
+    const auto line = [&](std::string_view label) {
+        const auto found = std::ranges::find(text.items, label, &MeasuredBlock::label);
+        return found == text.items.end() ? std::string() : std::string(text::trim(found->text));
+    };
+    const std::string subject = line(SUBJECT_LABEL);
+    const std::string preheader = line(PREHEADER_LABEL);
+    std::string document = paragraph("# " + (subject.empty() ? text.title : subject));
+    if (!preheader.empty())
+        document += paragraph(fmt::format("_{}_", preheader));
+    if (text.draft)
+        document += paragraph(DRAFT_NOTE);
+    for (const MeasuredBlock& block : text.items) {
+        if (block.label == SUBJECT_LABEL || block.label == PREHEADER_LABEL)
+            continue;
+        if (block.heading)
+            document += paragraph("## " + *block.heading);
+        if (!text::trim(block.text).empty())
+            document += block.kind == MeasuredBlockKind::CLOSING ? closing_paragraph(block.text)
+                                                                 : paragraph(block.text);
+    }
+    return trimmed_end(std::move(document));
+}
+
 std::string markdown(const PublicationExport& text, bool has_labels)
 {
     std::string document = paragraph("# " + text.title);
     document +=
         paragraph(fmt::format("_{} · {} · {}_", text.kind_label, text.platform_label, text.audience_label));
     if (text.draft)
-        document += paragraph("> BORRADOR DE TRABAJO: sin firma de revisión vigente.");
+        document += paragraph(DRAFT_NOTE);
     for (const MeasuredBlock& block : text.items) {
         if (block.kind == MeasuredBlockKind::CLOSING) {
             document += closing_paragraph(block.text);
@@ -75,8 +112,7 @@ std::string markdown(const PublicationExport& text, bool has_labels)
         if (!text::trim(block.text).empty())
             document += paragraph(block.text);
     }
-    document.erase(document.find_last_not_of("\n \t\r") + 1);
-    return document + "\n";
+    return trimmed_end(std::move(document));
 }
 
 std::string known_extension(std::string_view asked)
@@ -116,8 +152,12 @@ PublicationExport export_publication(AppContext& context, const PublicationExpor
                            .draft_reasons = gate.draft_only_reasons};
     text.file_name = projects::file_name(
         text.title, fmt::format("{}{}", text.draft ? DRAFT_MARK : "", is_markdown ? ".md" : ".txt"));
-    text.content =
-        is_markdown ? markdown(text, publication.rules.multi_unit) : fmt::format("{}\n", text.publishable);
+    if (!is_markdown)
+        text.content = fmt::format("{}\n", text.publishable);
+    else if (publication.rules.kind == PieceKind::NEWSLETTER)
+        text.content = newsletter(text);
+    else
+        text.content = markdown(text, publication.rules.multi_unit);
     return text;
 }
 

@@ -334,6 +334,24 @@ TEST_F(Publications, NoApprovalComesBackFromAnEarlierTextInTheArchive)
     EXPECT_TRUE(back.tags.empty());
 }
 
+TEST_F(Publications, ANewsletterCanBeSentAsItIsExported)
+{
+    Publication letter = create({{"kind", "NEWSLETTER"}, {"title", "Marzo"}});
+    letter.units.resize(4);
+    letter.units[0].text = "Sal y tensión";
+    letter.units[1].text = "Lo que sabemos";
+    letter.units[2].heading = "Hoy";
+    letter.units[2].text = "Menos sal.";
+    letter.units[3].heading = std::nullopt;
+    letter.units[3].text = "Hasta pronto.";
+    letter = save(letter);
+    const Json written =
+        ask<Json>("publication_export", {{"piece_id", letter.piece.id}, {"format", "MARKDOWN"}});
+    EXPECT_EQ(written.at("content"), "# Sal y tensión\n\n_Lo que sabemos_\n\n"
+                                     "> BORRADOR DE TRABAJO: sin firma de revisión vigente.\n\n"
+                                     "## Hoy\n\nMenos sal.\n\nHasta pronto.\n");
+}
+
 TEST_F(Publications, ExportSaysWhatItIs)
 {
     add_source("s");

@@ -76,13 +76,13 @@ private:
         add(NOTE, fmt::format("Generado el {} con Vellamor {}. Estado de la pieza: {}.",
                               day_of(review.generated_at), APP_VERSION, label_of(STATUSES, review.status)));
         const auto& event = reviewed.last_event;
-        add(BODY,
-            event && review.human_approved
-                ? fmt::format("Revisión humana: aprobada por {} el {}. Firma local: {}… (hash del contenido "
-                              "{}…).",
-                              event->reviewer_name, day_of(event->signed_at), event->signature.substr(0, 16),
-                              event->content_hash.substr(0, 12))
-                : "Revisión humana: SIN APROBACIÓN VIGENTE para el contenido actual.");
+        add(BODY, event && review.human_approved
+                      ? fmt::format(
+                            "Revisión humana: aprobada por {} el {}. Firma local: {}… (huella del contenido "
+                            "{}…).",
+                            event->reviewer_name, day_of(event->signed_at), event->signature.substr(0, 16),
+                            event->content_hash.substr(0, 12))
+                      : "Revisión humana: SIN APROBACIÓN VIGENTE para el contenido actual.");
         add(NOTE,
             "Este dossier documenta comprobaciones automáticas y revisión editorial humana. No sustituye la "
             "revisión por pares, la evaluación clínica ni la revisión legal.");
@@ -118,8 +118,7 @@ private:
             write_link(link);
         for (const ReviewFinding& finding : claim.findings)
             if (finding.severity != ReviewSeverity::INFO)
-                add(NOTE,
-                    fmt::format("Hallazgo {}: {}{}", finding.rule, finding.message, outcome_of(finding)));
+                add(NOTE, fmt::format("Hallazgo: {}{}", finding.message, outcome_of(finding)));
     }
 
     void write_link(const ClaimLink& link)
@@ -142,7 +141,7 @@ private:
             return;
         add(HEADING, "Hallazgos de la pieza");
         for (const ReviewFinding& finding : reviewed.result.piece_findings)
-            add(BODY, fmt::format("• {}: {}{}", finding.rule, finding.message, outcome_of(finding)));
+            add(BODY, fmt::format("• {}{}", finding.message, outcome_of(finding)));
     }
 
     void write_references()

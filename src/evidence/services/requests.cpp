@@ -46,14 +46,15 @@ bool is_unknown(const EgressResponse& response)
            (response.status == 400 && response.body.find("ID list is empty") != response.body.npos);
 }
 
-AppError refusal(const std::string& origin, const EgressResponse& response)
+AppError refusal(SourceProvider service, const EgressResponse& response)
 {
+    constexpr std::string_view NAMES[] = {"PubMed", "Crossref", "OpenAlex", "ORCID", "El proveedor"};
+    const std::string_view name = NAMES[static_cast<std::size_t>(service)];
     if (response.status == 403 && text::lower(response.text()).find("rate limit") != std::string::npos)
-        return AppError(ErrorCode::RATE_LIMITED,
-                        fmt::format("El proveedor ({}) ha agotado su cuota por ahora.", origin))
+        return AppError(ErrorCode::RATE_LIMITED, fmt::format("{} ha agotado su cuota por ahora.", name))
             .with_recovery("Vuelve a intentarlo más tarde. Los registros ya guardados siguen disponibles con "
                            "su fecha de última comprobación.");
-    return AppError(ErrorCode::PROVIDER_ERROR, fmt::format("El proveedor ({}) ha devuelto un error.", origin))
+    return AppError(ErrorCode::PROVIDER_ERROR, fmt::format("{} ha devuelto un error.", name))
         .with_detail(fmt::format("HTTP {}", response.status));
 }
 
@@ -132,7 +133,7 @@ std::optional<Requests::Answer> Requests::fetch(const Question& question, const 
         return Answer{.body = response.text(), .etag = response.header("etag")};
     if (is_unknown(response))
         return std::nullopt;
-    throw refusal(origin, response);
+    throw refusal(question.service, response);
 }
 
 void Requests::keep(const Question& question, const Answer& answer)

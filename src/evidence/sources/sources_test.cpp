@@ -265,10 +265,9 @@ TEST_F(SourcesTest, ASearchPutsTogetherWhatIsOneWork)
     EXPECT_EQ(found.candidates[0].record.confirmed_by, std::vector{CROSSREF});
     EXPECT_EQ(found.candidates[0].saved_source_id, source.id);
     EXPECT_EQ(found.candidates[1].import_identifier, "10.1000/sal2");
-    EXPECT_EQ(
-        to_json(found.provider_issues),
-        R"([{"provider":"openalex","message":"El proveedor (evidence.openalex) ha devuelto un error."},)"
-        R"({"provider":"foo","message":"Proveedor no disponible."}])");
+    EXPECT_EQ(to_json(found.provider_issues),
+              R"([{"provider":"openalex","message":"OpenAlex ha devuelto un error."},)"
+              R"({"provider":"foo","message":"Proveedor no disponible."}])");
     // Each service is asked once.
     const auto count = [&] { return literature.requests(PUBMED).size(); };
     const std::size_t before = count();

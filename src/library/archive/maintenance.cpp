@@ -149,8 +149,9 @@ struct CleanupPreview {
     std::vector<CleanupPreviewItem> items;
     std::int64_t cache_files = 0;
     std::int64_t cache_bytes = 0;
-    std::string note = "Solo se eliminan proxies y cachés, que se pueden regenerar. Los originales, los "
-                       "derivados y las exportaciones no se tocan.";
+    std::string note =
+        "Solo se eliminan copias ligeras y cachés, que se pueden regenerar. Los originales, los "
+        "derivados y las exportaciones no se tocan.";
 };
 RECORD(CleanupPreview, items, cache_files, cache_bytes, note)
 
@@ -163,7 +164,7 @@ std::optional<std::filesystem::path> proxies_of(AppContext& context, const Proje
     const auto normal = context.folders.authorize_path(proxies);
     if (normal != context.folders.authorize_path(project.root_dir) / "proxies")
         throw AppError(ErrorCode::PERMISSION_DENIED,
-                       "La carpeta de proxies no es la esperada; no se limpia nada.")
+                       "La carpeta de copias ligeras no es la esperada; no se limpia nada.")
             .with_detail(normal.string());
     return normal;
 }

@@ -35,24 +35,30 @@ struct LibrarySearchHit {
     std::string snippet;
     std::optional<std::string> status;
     std::vector<std::string> tags;
+    // Of a piece, or of what a script is the text of.
+    std::optional<PieceKind> kind;
+    std::optional<std::string> updated_at;
 };
-RECORD(LibrarySearchHit, entity_type, entity_id, project_id, project_name, title, snippet, status, tags)
+RECORD(LibrarySearchHit, entity_type, entity_id, project_id, project_name, title, snippet, status, tags, kind,
+       updated_at)
 
 struct Facts {
     std::optional<std::string> status;
     std::optional<std::vector<std::string>> tags;
+    std::optional<PieceKind> kind;
+    std::optional<std::string> updated_at;
 };
-RECORD(Facts, status, tags)
+RECORD(Facts, status, tags, kind, updated_at)
 
 // Nothing for kinds that have neither.
 std::string_view facts_statement(std::string_view type)
 {
     if (type == "piece")
-        return "SELECT status, tags FROM content_pieces WHERE id = ?";
+        return "SELECT status, tags, kind, updated_at FROM content_pieces WHERE id = ?";
     if (type == "project")
         return "SELECT status, tags FROM projects WHERE id = ?";
     if (type == "script")
-        return "SELECT status FROM scripts WHERE id = ?";
+        return "SELECT status, data ->> 'kind' AS kind, updated_at FROM scripts WHERE id = ?";
     if (type == "session")
         return "SELECT state AS status FROM recording_sessions WHERE id = ?";
     if (type == "idea")
@@ -110,6 +116,8 @@ std::vector<LibrarySearchHit> search(AppContext& context, const LibrarySearchArg
             .snippet = hit.snippet,
             .status = facts.status,
             .tags = pieces::without_archive_mark(std::move(facts.tags).value_or(std::vector<std::string>())),
+            .kind = facts.kind,
+            .updated_at = std::move(facts.updated_at),
         });
     }
     return hits;

@@ -46,7 +46,7 @@ EditDecisionList with_newer_changes(Transaction& transaction, const EditDecision
 {
     const auto stored = find_stored(transaction, edl.id);
     if (!stored)
-        throw AppError::not_found(to_text(EntityKind::EDL));
+        throw AppError::not_found(store::kind_of<EditDecisionList>().called);
     if (edl.revision >= stored->revision)
         return edl;
     const auto base = store::replaced_state<EditDecisionList>(transaction, edl.id, edl.updated_at);
@@ -64,7 +64,8 @@ EditDecisionList put(AppContext& context, Transaction& transaction, EditDecision
     const auto stored = find_stored(transaction, edl.id);
     if (stored) {
         if (stored->piece_id != edl.piece_id || stored->session_id != edl.session_id)
-            throw AppError::conflict("No se puede cambiar la pieza ni la sesión de una EDL existente.");
+            throw AppError::conflict(
+                "No se puede cambiar la pieza ni la sesión de una edición que ya existe.");
         edl.revision = stored->revision + 1;
         edl.created_at = stored->created_at;
         store::remember_replaced(transaction, lists(), edl.id);

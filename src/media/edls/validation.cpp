@@ -143,7 +143,7 @@ private:
 
 void check_list(const EditDecisionList& edl, const RecordingSession& session)
 {
-    require(edl.session_id == session.id, "La EDL no corresponde a esta sesión.");
+    require(edl.session_id == session.id, "La edición no corresponde a esta sesión.");
     require(edl.width >= 16 && edl.height >= 16 && edl.width % 2 == 0 && edl.height % 2 == 0,
             "Las dimensiones de salida deben ser pares y mayores que cero.");
     require(edl.fps >= 1 && edl.fps <= 120, "La cadencia de fotogramas debe estar entre 1 y 120 fps.");

@@ -265,7 +265,7 @@ TEST_F(Exports, OfABatchLieTogetherAndAreListed)
                                                          {"none", {AspectPreset::SQUARE1X1}},
                                                          {two.edl.id, {AspectPreset::SQUARE1X1}}},
                                                .options = options});
-    EXPECT_EQ(batch.rejected.at(0).reason, "No se ha encontrado: edl");
+    EXPECT_EQ(batch.rejected.at(0).reason, "No se ha encontrado: edición de la pieza");
     const std::filesystem::path folder = batch.output_dir;
     EXPECT_TRUE(folder.filename().string().find(" Campaña [") != std::string::npos);
     const auto listed = [&] { return parse_json(read_file(folder / "lote.json")); };

@@ -23,7 +23,7 @@ ExportClearance clearance_of_piece(AppContext& context, const PieceArg& args)
     const ContentPiece piece = store::get<ContentPiece>(context, args.piece_id);
     const auto edl = list_of_piece(context, piece.id);
     if (!edl)
-        throw AppError::not_found("EDL de la pieza");
+        throw AppError::not_found("edición de la pieza");
     return export_clearance(context, piece, *edl);
 }
 

@@ -82,9 +82,10 @@ public:
                                std::move(step));
         };
         if (picture || sound)
-            make_preview(stage(0, "Creando proxy de previsualización"));
+            make_preview(stage(0, "Creando la copia ligera para verla"));
         for (std::size_t index = 0; index < further_pictures.size(); ++index)
-            make_track_copy(*further_pictures[index], stage(index + 1, "Creando proxy de pista"));
+            make_track_copy(*further_pictures[index],
+                            stage(index + 1, "Creando la copia ligera de una pista"));
         job.stretch(1, 1, "Calculando forma de onda y miniaturas").progress(0);
         if (sound)
             make_waveform();
@@ -223,7 +224,7 @@ void require_no_link(const std::filesystem::path& proxies)
 {
     if (leads_elsewhere(proxies, proxies.parent_path().parent_path()))
         throw AppError(ErrorCode::PERMISSION_DENIED,
-                       "La carpeta de proxies no es la esperada; no se limpia nada.")
+                       "La carpeta de copias ligeras no es la esperada; no se limpia nada.")
             .with_detail(normalize_path(proxies));
 }
 

@@ -353,7 +353,7 @@ void register_exports(AppContext& context, Router& router, const std::shared_ptr
     router.add("slides.export_file_begin", [=](AppContext&, const ExportFileBeginArgs& args) {
         constexpr std::size_t LONGEST_NAME = 200;
         if (args.format == ExportFormat::MANIFEST)
-            throw AppError::invalid_input("El manifiesto lo genera el backend al cerrar el lote.");
+            throw AppError::invalid_input("El manifiesto lo escribe Vellamor al cerrar el lote.");
         ExportFileBeginArgs announced = args;
         announced.file_name = text::first_characters(args.file_name, LONGEST_NAME);
         return batches->use(args.batch_id,

@@ -187,7 +187,7 @@ TEST_F(ExportsTest, WhatIsNoneOfTheAnnouncedFormatIsDiscarded)
     EXPECT_EQ(refusal.detail, "formato declarado: PDF");
     EXPECT_TRUE(std::filesystem::is_empty(batch.at("dir").as_string().c_str()));
     EXPECT_EQ(failure_of([&] { send("unknown", "x", "MANIFEST"); }).message,
-              "El manifiesto lo genera el backend al cerrar el lote.");
+              "El manifiesto lo escribe Vellamor al cerrar el lote.");
 }
 
 TEST_F(ExportsTest, NothingLeavesThatNamesAPatientOrIsAnotherThanTheUserSees)

@@ -2722,6 +2722,8 @@ export type LibrarySearchHit = {
     snippet: string;
     status: string | null;
     tags: string[];
+    kind: PieceKind | null;
+    updated_at: string | null;
 };
 
 export type LibraryTree = {

@@ -17,6 +17,8 @@ export const useOpenAiRequest = create<{ request: OpenAiRequest | null }>(() => 
 
 // What the program puts before it is no matter of the user's.
 export const messageHeading = "— Mensaje —\n";
+// Nor is the form in which an answer can be read.
+export const formatHeading = "\n\n— Formato de salida solicitado (esquema JSON) —\n";
 
 const material =
     /(<(texto_del_usuario|contenido_no_fiable|instruccion_de_la_tarea)(?: [^>]*)?>\n)(.*?)\n<\/\2>/gsu;

@@ -2,6 +2,9 @@ import { skipToken, useQuery } from "@tanstack/react-query";
 import { type Arguments, type MethodName, type Result, type RpcError, rpc } from "../api/rpc";
 import type { Change } from "./queries";
 
+// As many as a list of the backend gives at most. Whoever searches in what he got needs all of them.
+export const ALL_LISTED = 10_000;
+
 type Options<Name extends MethodName> = {
     // The kinds of stored records that the answer depends on, and "connection". One that the method itself changes
     // would have it asked without end.

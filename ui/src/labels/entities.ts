@@ -1,4 +1,6 @@
+import type { LibrarySearchHit } from "../api/contracts";
 import { rpc } from "../api/rpc";
+import { formatDate } from "../kit/format";
 import type { IconName } from "../kit/icons";
 import { addresses, viewAddress } from "./addresses";
 import { pieceKinds, workflowStatuses } from "./pieces";
@@ -6,7 +8,7 @@ import { sessionStates } from "./recording";
 import { reviewStatuses } from "./review";
 import { sourceValidations } from "./sources";
 
-type Entity = { label: string; icon?: IconName; address?: (id: string) => string };
+type Entity = { label?: string; icon?: IconName; address?: (id: string) => string };
 
 // The kinds of stored records that the user meets, and the address that opens one.
 export const entities: Record<string, Entity> = {
@@ -24,6 +26,24 @@ export const entities: Record<string, Entity> = {
     line: { label: "Línea editorial" },
     series: { label: "Serie" },
 };
+
+// What a search has found, by the name that the user knows it by: the text of a thread is a thread, and no script.
+export function foundAs({ entity_type: type, kind }: Pick<LibrarySearchHit, "entity_type" | "kind">): Entity {
+    const isPiece = type === "piece" || (kind && pieceKinds[kind].medium === "text");
+    return { ...entities[type], ...(isPiece && kind ? pieceKinds[kind] : undefined) };
+}
+
+// What stands beside the title of something found, such as "Hilo", and of two that would read the same, when each was
+// changed.
+export function tellFound(hit: LibrarySearchHit, all: LibrarySearchHit[]) {
+    const { label } = foundAs(hit);
+    const isTwin = all.some(
+        (other) => other !== hit && other.title === hit.title && foundAs(other).label === label,
+    );
+    return [label, isTwin && hit.updated_at && formatDate(hit.updated_at, { time: true })]
+        .filter(Boolean)
+        .join(" · ");
+}
 
 // Where the user finds a stored record. A transcript is shown with the recording that it belongs to, and the text of a
 // publication as one.

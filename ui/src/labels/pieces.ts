@@ -1,6 +1,8 @@
 import type { ContentPiece, PieceKind, WorkflowStatus } from "../api/contracts";
+import { formatDate } from "../kit/format";
 import type { IconName } from "../kit/icons";
 import { addresses, viewAddress } from "./addresses";
+import { audiences } from "./audiences";
 
 // In the order in which a piece moves forward.
 export const workflowStatuses: Record<WorkflowStatus, string> = {
@@ -60,6 +62,33 @@ export function whereToOpen(piece: Piece): { to: string; label: string } {
     if (kind === "CAROUSEL" || kind === "SLIDE_DECK")
         return { to: viewAddress("laminas"), label: "Abrir en Láminas" };
     return { to: addresses.piece(id), label: "Ver en Archivo" };
+}
+
+type Named = Pick<ContentPiece, "id" | "title" | "kind" | "audience" | "created_at">;
+
+// What stands beside the titles of pieces that one chooses among: their kind and, of those that would read the same, for
+// whom they are, when they were made, and at last the how manieth they are.
+export function tellApart(pieces: Named[]): Map<string, string> {
+    const notes = new Map(pieces.map(({ id, kind }) => [id, pieceKinds[kind].label]));
+    const more: ((piece: Named, place: number) => string | null)[] = [
+        ({ audience }) => audience && audiences[audience],
+        ({ created_at: made }) => formatDate(made, { time: true }),
+        (_, place) => `n.º ${place + 1}`,
+    ];
+    for (const tell of more) {
+        const groups = new Map<string, Named[]>();
+        for (const piece of pieces) {
+            const name = `${piece.title} ${notes.get(piece.id)}`;
+            groups.set(name, [...(groups.get(name) ?? []), piece]);
+        }
+        for (const alike of groups.values()) {
+            const differences = alike.map(tell);
+            if (new Set(differences).size > 1)
+                for (const [place, { id }] of alike.entries())
+                    notes.set(id, [notes.get(id), differences[place]].filter(Boolean).join(" · "));
+        }
+    }
+    return notes;
 }
 
 const ownTags = ["estado-previo:", "efeméride:", "clip:"];

@@ -87,3 +87,45 @@ export const evidenceTypes: Record<EvidenceType, string> = {
     OTHER: "Otro",
     UNKNOWN: "Diseño no identificado",
 };
+
+// As PubMed and OpenAlex call them. What isn't here says nothing of how far a work can be trusted.
+const publicationTypes: Record<string, string> = {
+    "Case Reports": "Casos clínicos",
+    "Clinical Study": "Estudio clínico",
+    "Clinical Trial": "Ensayo clínico",
+    "Clinical Trial Protocol": "Protocolo de un ensayo clínico",
+    "Clinical Trial, Phase I": "Ensayo clínico de fase I",
+    "Clinical Trial, Phase II": "Ensayo clínico de fase II",
+    "Clinical Trial, Phase III": "Ensayo clínico de fase III",
+    "Clinical Trial, Phase IV": "Ensayo clínico de fase IV",
+    "Comparative Study": "Estudio comparativo",
+    "Consensus Development Conference": "Conferencia de consenso",
+    "Consensus Statement": "Documento de consenso",
+    "Controlled Clinical Trial": "Ensayo clínico controlado",
+    "Equivalence Trial": "Ensayo de equivalencia",
+    "Evaluation Study": "Estudio de evaluación",
+    "Meta-Analysis": "Metaanálisis",
+    "Multicenter Study": "Estudio multicéntrico",
+    "Network Meta-Analysis": "Metaanálisis en red",
+    "Observational Study": "Estudio observacional",
+    "Practice Guideline": "Guía de práctica clínica",
+    "Pragmatic Clinical Trial": "Ensayo clínico pragmático",
+    "Randomized Controlled Trial": "Ensayo clínico aleatorizado",
+    "Scoping Review": "Revisión exploratoria",
+    "Systematic Review": "Revisión sistemática",
+    "Twin Study": "Estudio de gemelos",
+    "Validation Study": "Estudio de validación",
+    Comment: "Comentario",
+    Dataset: "Conjunto de datos",
+    Editorial: "Editorial",
+    Guideline: "Guía",
+    Letter: "Carta",
+    Preprint: "Preprint",
+    Review: "Revisión",
+};
+const typesByName = new Map(
+    Object.entries(publicationTypes).map(([name, label]) => [name.toLowerCase(), label]),
+);
+
+export const publicationTypesOf = ({ publication_types: types }: { publication_types: string[] }) =>
+    types.flatMap((type) => typesByName.get(type.toLowerCase()) ?? []);

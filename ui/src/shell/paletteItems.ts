@@ -1,11 +1,11 @@
 import { useEffect, useState } from "react";
-import type { SearchHit } from "../api/contracts";
+import type { LibrarySearchHit } from "../api/contracts";
 import { rpc } from "../api/rpc";
 import { type BoundCommand, useActiveCommands } from "../hooks/commands";
 import { shownKeys } from "../kit/action";
 import type { IconName } from "../kit/icons";
 import { plainText } from "../kit/text";
-import { addressOf, entities } from "../labels/entities";
+import { addressOf, foundAs, tellFound } from "../labels/entities";
 import { findPlaces } from "../labels/places";
 
 export type PaletteItem = {
@@ -46,25 +46,25 @@ function commandItems(query: string, groups: { title: string; commands: BoundCom
     );
 }
 
-function hitItem({ entity_type: kind, entity_id: id, title, snippet }: SearchHit): PaletteItem {
-    const entity = entities[kind];
+function hitItem(hit: LibrarySearchHit, _: number, all: LibrarySearchHit[]): PaletteItem {
+    const { entity_type: kind, entity_id: id, title, snippet } = hit;
     return {
         key: `${kind} ${id}`,
         group: "En tu biblioteca",
-        icon: entity?.icon ?? "search",
+        icon: foundAs(hit).icon ?? "search",
         title: title || "(sin título)",
-        subtitle: [entity?.label ?? kind, snippet.replace(/[‹›]/g, "")].filter(Boolean).join(" · "),
+        subtitle: [tellFound(hit, all), snippet.replace(/[‹›]/g, "")].filter(Boolean).join(" · "),
         address: () => addressOf(kind, id),
     };
 }
 
 function useLibrarySearch(query: string) {
-    const [found, setFound] = useState<{ query: string; hits: SearchHit[] }>({ query: "", hits: [] });
+    const [found, setFound] = useState<{ query: string; hits: LibrarySearchHit[] }>({ query: "", hits: [] });
     useEffect(() => {
         if (query.trim().length < 2) return setFound({ query, hits: [] });
         let isCurrent = true;
         const timer = setTimeout(async () => {
-            const hits = await rpc("search.query", { query, limit: 12 }).catch(() => []);
+            const hits = await rpc("library.search", { query, limit: 12 }).catch(() => []);
             if (isCurrent) setFound({ query, hits });
         }, 120);
         return () => {

@@ -1,4 +1,4 @@
-import { messageHeading } from "../../hooks/aiConsent";
+import { formatHeading, messageHeading } from "../../hooks/aiConsent";
 import { count } from "../../kit/format";
 import { ScrollArea } from "../../kit/Table";
 import { privacyCategories } from "../../labels/privacy";
@@ -18,30 +18,44 @@ function Marked({ parts }: { parts: Part[] }) {
     );
 }
 
+type FoldedProps = { summary: string; text: string; parts: Part[] };
+
+function Folded({ summary, text, parts }: FoldedProps) {
+    return (
+        text && (
+            <details>
+                <summary>
+                    {summary} ({count([...text].length, "carácter", "caracteres")})
+                </summary>
+                <pre>
+                    <Marked parts={parts} />
+                </pre>
+            </details>
+        )
+    );
+}
+
 type Props = { text: string; subject: Subject };
 
-// The text exactly as it would leave, with what may identify somebody marked. What the program puts before it is folded
+// The text exactly as it would leave, with what may identify somebody marked. What the program puts around it is folded
 // away, since it would hide what the user came to read.
 export function Payload({ text, subject }: Props) {
     const { data: findings = [] } = useFindings(subject);
     const start = Math.max(0, text.indexOf(messageHeading));
-    const instructions = text.slice(0, start);
+    const format = text.lastIndexOf(formatHeading);
+    const end = format > start ? format : text.length;
+    const shown = (from: number, to: number) => {
+        const part = text.slice(from, to);
+        return { text: part, parts: partsOf(part, findings, [...text.slice(0, from)].length) };
+    };
     return (
         <div className="ai-payload">
             <ScrollArea label="Texto que se enviaría" maxHeight="100%">
-                {instructions && (
-                    <details>
-                        <summary>
-                            Instrucciones que añade Vellamor ({count(start, "carácter", "caracteres")})
-                        </summary>
-                        <pre>
-                            <Marked parts={partsOf(instructions, findings)} />
-                        </pre>
-                    </details>
-                )}
+                <Folded summary="Instrucciones que añade Vellamor" {...shown(0, start)} />
                 <pre>
-                    <Marked parts={partsOf(text.slice(start), findings, [...instructions].length)} />
+                    <Marked parts={shown(start, end).parts} />
                 </pre>
+                <Folded summary="Forma en que se pide la respuesta" {...shown(end, text.length)} />
             </ScrollArea>
         </div>
     );

@@ -33,8 +33,8 @@ function placeOf(location: FindingLocation) {
     return `${where}, ${formatDuration(start, { tenths })}–${formatDuration(end, { tenths })}`;
 }
 
-export const foundBy = ({ detector, rule }: PrivacyFinding) =>
-    `detectado por ${labelOf(findingDetectors, detector)} (${rule})`;
+export const foundBy = ({ detector }: PrivacyFinding) =>
+    `detectado por ${labelOf(findingDetectors, detector)}`;
 
 function detailsOf(finding: PrivacyFinding, place = placeOf(finding.location)) {
     const { confidence, resolution_note: note } = finding;

@@ -51,7 +51,7 @@ export function Clearance({ clearance, piece }: Props) {
             recovery={
                 isBlocked
                     ? "No existe exportación que los omita."
-                    : "El archivo y su manifiesto quedan marcados como BORRADOR."
+                    : "El archivo lleva BORRADOR en el nombre, y su manifiesto lo dice."
             }
             action={
                 piece &&

@@ -14,6 +14,7 @@ export type SlideText = {
     background: string;
     // Nothing for the footer and the page number.
     elementId: string | null;
+    area: Rect;
 };
 
 export type SlideIssue = { elementId: string; kind: IssueKind; detail?: string };
@@ -159,9 +160,8 @@ export function layoutSlide(
         laidOut.prims.push(...pen.prims);
         for (const text of pen.texts) {
             const under = laidOut.prims.slice(0, below + text.above);
-            const { font, size, color } = text;
-            const behind = backgroundOf(text, under, background);
-            laidOut.texts.push({ text: text.text, font, size, color, background: behind, elementId });
+            const { above: _, ...seen } = text;
+            laidOut.texts.push({ ...seen, background: backgroundOf(text, under, background), elementId });
         }
     };
     for (const element of cleanSlide(slide).elements) {

@@ -90,10 +90,43 @@ function safeArea({ safe }: SlideFormat): NormRect {
     return { x: safe.left, y: safe.top, w: 1 - safe.left - safe.right, h: 1 - safe.top - safe.bottom };
 }
 
-export function newElement(kind: ElementKind, format: SlideFormat): SlideElement {
+const ABOVE_FOOTER = 0.93;
+const LEAST_ROOM = 0.15;
+const BETWEEN = 0.02;
+
+type Stretch = { from: number; to: number };
+
+// From top to foot, what lies between the frames.
+function gapsBetween(frames: NormRect[], { y, h }: NormRect): Stretch[] {
+    const gaps: Stretch[] = [];
+    let from = y;
+    for (const frame of frames.toSorted((one, other) => one.y - other.y)) {
+        gaps.push({ from, to: Math.min(frame.y, y + h) - BETWEEN });
+        from = Math.max(from, frame.y + frame.h + BETWEEN);
+    }
+    return [...gaps, { from, to: y + h * ABOVE_FOOTER }];
+}
+
+// At its usual place, or else where most room is left.
+function freePlace(usual: NormRect, taken: NormRect[], area: NormRect): NormRect {
+    const isTaken = taken.some(({ y, h }) => y < usual.y + usual.h && y + h > usual.y);
+    const size = ({ from, to }: Stretch) => to - from;
+    const [widest] = gapsBetween(taken, area).sort((one, other) => size(other) - size(one));
+    if (!isTaken || size(widest) < LEAST_ROOM) return usual;
+    return { ...usual, y: widest.from, h: Math.min(usual.h, size(widest)) };
+}
+
+// Beside the elements that the slide has already.
+export function newElement(
+    kind: ElementKind,
+    format: SlideFormat,
+    others: Pick<SlideElement, "frame">[] = [],
+): SlideElement {
     const area = safeArea(format);
     const { y, h, w = 1 } = PLACEMENT[kind];
-    const frame = { x: area.x, y: area.y + y * area.h, w: w * area.w, h: h * area.h };
+    const usual = { x: area.x, y: area.y + y * area.h, w: w * area.w, h: h * area.h };
+    const taken = others.map(({ frame }) => frame);
+    const frame = kind === "SHAPE" ? usual : freePlace(usual, taken, area);
     return { id: newId(), frame, content: newContent(kind, format), locked: false };
 }
 
@@ -106,7 +139,6 @@ type Composition = {
 };
 
 const COVER_TITLE = 1.3;
-const ABOVE_FOOTER = 0.93;
 
 const compositionOf = (
     id: string,

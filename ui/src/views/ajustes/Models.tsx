@@ -44,7 +44,7 @@ function DownloadDialog({ model, onClose }: Closing) {
                 <dd>{formatSize(model.size_bytes)}</dd>
                 <dt>Licencia</dt>
                 <dd>{model.license}</dd>
-                <dt>SHA-256 esperado</dt>
+                <dt>Huella esperada (SHA-256)</dt>
                 <dd className="mono">{model.sha256}</dd>
             </dl>
             <p className="muted">
@@ -90,10 +90,10 @@ function ModelActions({ model }: { model: Model }) {
     const close = () => setDialog(null);
     const verify = useAction(async () => {
         if (await rpc("analysis.model_verify", { id: model.id }))
-            notify.ok(`${model.label}: archivo íntegro`, "El SHA-256 coincide con el del catálogo.");
+            notify.ok(`${model.label}: archivo íntegro`, "Su huella coincide con la del catálogo.");
         else
             notify.block(
-                `${model.label}: el archivo no coincide con su hash`,
+                `${model.label}: el archivo no coincide con su huella`,
                 "Elimínalo y vuelve a descargarlo.",
             );
     });

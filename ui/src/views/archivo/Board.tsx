@@ -26,7 +26,7 @@ type Move = (card: Card, status: WorkflowStatus) => void;
 type Pressed = { card: string; step: Step };
 
 // More than these are shown when they are asked for.
-const FIRST = 50;
+const FIRST = 20;
 const order = Object.keys(workflowStatuses) as WorkflowStatus[];
 
 // The next status in a direction that a piece can be moved to by hand.

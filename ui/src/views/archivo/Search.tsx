@@ -14,8 +14,8 @@ import { count } from "../../kit/format";
 import { Icon } from "../../kit/Icon";
 import { inForce } from "../../kit/inForce";
 import { Loaded } from "../../kit/Loaded";
-import { addressOf, entities } from "../../labels/entities";
-import { workflowStatuses } from "../../labels/pieces";
+import { addressOf, entities, foundAs, tellFound } from "../../labels/entities";
+import { pieceKinds, workflowStatuses } from "../../labels/pieces";
 
 const types = ["project", "piece", "script", "session", "transcript", "source", "idea", "claim"];
 // The program keeps tags with a colon for itself.
@@ -29,13 +29,14 @@ function Snippet({ text }: { text: string }) {
     );
 }
 
-function Title({ hit: { entity_type: type, entity_id: id, title } }: { hit: LibrarySearchHit }) {
+function Title({ hit: { entity_type: type, entity_id: id, title, kind } }: { hit: LibrarySearchHit }) {
     const address = useAddress("archivo");
     const goOn = useOnward();
-    // Which recording a transcript belongs to has to be asked.
+    // Which recording a transcript belongs to has to be asked, and which publication a text.
     const find = useAction(async () => goOn(await addressOf(type, id)));
     const shown = title || "(sin título)";
-    if (type === "piece" || type === "transcript")
+    const isPublished = type === "script" && kind && pieceKinds[kind].medium === "text";
+    if (type === "piece" || type === "transcript" || isPublished)
         return (
             <button
                 type="button"
@@ -50,14 +51,14 @@ function Title({ hit: { entity_type: type, entity_id: id, title } }: { hit: Libr
     return to ? <Link to={to}>{shown}</Link> : <span>{shown}</span>;
 }
 
-function Hit({ hit }: { hit: LibrarySearchHit }) {
+function Hit({ hit, all }: { hit: LibrarySearchHit; all: LibrarySearchHit[] }) {
     const { entity_type: type, snippet, tags, project_name: project, status } = hit;
-    const entity = entities[type];
+    const { icon } = foundAs(hit);
     const stage =
         type === "piece" || type === "project" ? workflowStatuses[status as WorkflowStatus] : undefined;
     return (
         <li className="vm-list__item archive-hit">
-            <Icon name={entity?.icon ?? "search"} />
+            <Icon name={icon ?? "search"} />
             <div>
                 <Title hit={hit} />
                 {snippet && (
@@ -72,7 +73,7 @@ function Hit({ hit }: { hit: LibrarySearchHit }) {
                     ))}
             </div>
             <small className="muted">
-                {[entity?.label ?? type, project, stage].filter(Boolean).join(" · ")}
+                {[tellFound(hit, all), project, stage].filter(Boolean).join(" · ")}
             </small>
         </li>
     );
@@ -166,7 +167,11 @@ export function Search() {
                                 </p>
                                 <ul className="vm-list archive-hits">
                                     {found.map((hit) => (
-                                        <Hit key={`${hit.entity_type} ${hit.entity_id}`} hit={hit} />
+                                        <Hit
+                                            key={`${hit.entity_type} ${hit.entity_id}`}
+                                            hit={hit}
+                                            all={found}
+                                        />
                                     ))}
                                 </ul>
                             </>

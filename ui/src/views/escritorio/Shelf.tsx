@@ -1,7 +1,7 @@
 import type { ScriptStatus, ScriptSummary } from "../../api/contracts";
 import type { BoundCommand } from "../../hooks/commands";
 import { useKept } from "../../hooks/useKept";
-import { useMethod } from "../../hooks/useMethod";
+import { ALL_LISTED, useMethod } from "../../hooks/useMethod";
 import { Button, ToolButton } from "../../kit/Button";
 import { formatDate, formatLength } from "../../kit/format";
 import { Loaded } from "../../kit/Loaded";
@@ -49,7 +49,7 @@ type Props = {
 };
 
 export function Shelf({ openId, onOpen, actions, onClose }: Props) {
-    const scripts = useMethod("store.script_summaries", { limit: 2_000 }, { changes: ["script"] });
+    const scripts = useMethod("store.script_summaries", { limit: ALL_LISTED }, { changes: ["script"] });
     const [search, setSearch] = useKept("búsqueda del estante", "");
     const [status, setStatus] = useShelfFilter();
     const wanted = plainText(search.trim());

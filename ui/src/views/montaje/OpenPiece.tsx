@@ -4,6 +4,7 @@ import { Button } from "../../kit/Button";
 import { Icon } from "../../kit/Icon";
 import { Loaded } from "../../kit/Loaded";
 import { Menu } from "../../kit/Menu";
+import { tellApart } from "../../labels/pieces";
 import { CreatePiece, type NewPiece, wholeRecording } from "./CreatePiece";
 import { Editor } from "./Editor";
 import { useOpenList } from "./editing/openList";
@@ -37,6 +38,7 @@ export function OpenPiece({ overview, processing, piece, all }: Props) {
     const opened = useOpenList(piece.edl_id);
     const { show } = useShown();
     const [wanted, setWanted] = useState<NewPiece | null>(null);
+    const notes = tellApart(all);
     return (
         <Loaded from={opened} label="Abriendo la pieza…">
             {(open) => (
@@ -57,7 +59,7 @@ export function OpenPiece({ overview, processing, piece, all }: Props) {
                                     }
                                     items={[
                                         ...all.map(({ id, title }) => ({
-                                            label: title,
+                                            label: `${title} · ${notes.get(id)}`,
                                             checked: id === piece.id,
                                             run: () => show({ tab: "editor", piece: id }),
                                         })),

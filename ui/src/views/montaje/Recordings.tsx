@@ -1,5 +1,5 @@
 import { Link } from "react-router";
-import { useMethod } from "../../hooks/useMethod";
+import { ALL_LISTED, useMethod } from "../../hooks/useMethod";
 import { buttonClass } from "../../kit/Button";
 import { Loaded } from "../../kit/Loaded";
 import { Empty, Page } from "../../kit/Page";
@@ -11,7 +11,7 @@ import { RecordingCard } from "./RecordingCard";
 export function Recordings() {
     const sessions = useMethod(
         "store.session_summaries",
-        { limit: 1_000 },
+        { limit: ALL_LISTED },
         { changes: ["session", "transcript", "clip_candidate", "piece"] },
     );
     return (

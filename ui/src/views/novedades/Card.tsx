@@ -15,7 +15,7 @@ import { Icon } from "../../kit/Icon";
 import { Loaded } from "../../kit/Loaded";
 import { addresses, viewAddress } from "../../labels/addresses";
 import { strategyPurposes } from "../../labels/areas";
-import { isBlocking } from "../../labels/sources";
+import { isBlocking, publicationTypesOf } from "../../labels/sources";
 
 const availabilities = {
     METADATA_ONLY: "Solo se han consultado los metadatos",
@@ -131,10 +131,10 @@ export function Card({ item, view, refetch }: Props) {
             </p>
             <p className="novedades-badges">
                 <NoticeBadges notices={item.notices} />
-                {item.publication_types.map((type) => (
-                    <span lang="en" key={type}>
-                        <Badge tone="outline">{type}</Badge>
-                    </span>
+                {publicationTypesOf(item).map((type) => (
+                    <Badge tone="outline" key={type}>
+                        {type}
+                    </Badge>
                 ))}
                 <small>{availabilities[item.text_availability]}</small>
             </p>

@@ -1,7 +1,7 @@
 import { useMemo } from "react";
 import type { RecordingSession, Script } from "../../api/contracts";
 import { useKept } from "../../hooks/useKept";
-import { useMethod } from "../../hooks/useMethod";
+import { ALL_LISTED, useMethod } from "../../hooks/useMethod";
 import { emptyQueue, following, move, type Queue, queueOf, toggle } from "./queue";
 import { readableText } from "./readableText";
 
@@ -11,7 +11,7 @@ export function useScripts(
     session: RecordingSession | null,
     onChange: (active: { id: string; title: string } | null) => void,
 ) {
-    const summaries = useMethod("store.script_summaries", { limit: 2_000 }, { changes: ["script"] });
+    const summaries = useMethod("store.script_summaries", { limit: ALL_LISTED }, { changes: ["script"] });
     const [chosen, setChosen] = useKept<Queue | null>("cola", null);
     const queue = chosen ?? (session ? queueOf(session.markers) : emptyQueue);
     const find = (id: string) => summaries.data?.find((script) => script.id === id);

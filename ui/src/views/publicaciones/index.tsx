@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from "react";
 import { Link } from "react-router";
 import type { PublicationCreateArgs, PublicationOriginKind } from "../../api/contracts";
 import { RpcError, rpc, toRpcError } from "../../api/rpc";
+import { findCloud, useCloudState, useProviders } from "../../features/ai/providers";
 import { AddSource } from "../../features/sources/adding/AddSource";
 import { useCommands } from "../../hooks/commands";
 import { notify } from "../../hooks/notify";
@@ -12,6 +13,8 @@ import { Notice } from "../../kit/Notice";
 import { Page } from "../../kit/Page";
 import { Spinner } from "../../kit/Progress";
 import { addresses } from "../../labels/addresses";
+import { aiTiers } from "../../labels/ai";
+import { labelOf } from "../../labels/codes";
 import { type PublicationKind, publicationKinds } from "../../labels/publications";
 import { listCommands } from "./commands";
 import { Start } from "./dialogs/Start";
@@ -93,12 +96,16 @@ function useAskedPublication() {
 function AiLine() {
     const status = useAiStatus();
     const task = status?.tasks.find(({ available }) => available);
+    const cloud = findCloud(useProviders().data ?? []);
+    // Here as everywhere: a key that nobody has tried connects nothing yet.
+    const cloudLine = `Vellamor Cloud: ${useCloudState(cloud).label.toLowerCase()}`;
+    const isCloud = task?.provider_label === cloud?.config.label;
     if (!status) return <p className="pub-status" />;
     const state = task
-        ? `${status.claude ? "Claude conectado" : `${task.provider_label ?? "IA"} conectada`}${task.model ? ` (${task.model})` : ""}.`
+        ? `${isCloud ? cloudLine : status.claude ? "Claude conectado" : `${task.provider_label ?? "IA"} conectada`}${task.model ? ` (${labelOf(aiTiers, task.model)})` : ""}.`
         : status.offline
           ? "Sin conexión: plantillas y reglas."
-          : "Vellamor Cloud sin conectar: plantillas y reglas.";
+          : `${cloudLine}. Trabajas con plantillas y reglas.`;
     return (
         <p className="pub-status muted">
             {state} {status.note}{" "}

@@ -41,7 +41,7 @@ export function NewProject({ onClose, onCreated }: Props) {
         setForm(blank);
         notify.ok(
             "Proyecto creado",
-            "Tiene su propia carpeta con originales, proxies, derivados y exportaciones.",
+            "Tiene su propia carpeta con originales, copias ligeras, derivados y exportaciones.",
         );
         onCreated(project.id);
     });

@@ -32,9 +32,9 @@ export function FreeSpace() {
                         <div className="vm-stack">
                             <p className="muted">{note}</p>
                             {items.length === 0 ? (
-                                <p>No hay proxies que limpiar.</p>
+                                <p>No hay copias ligeras que limpiar.</p>
                             ) : (
-                                <Table columns={["Proyecto", "Proxies", "Tamaño"]}>
+                                <Table columns={["Proyecto", "Copias ligeras", "Tamaño"]}>
                                     {items.map((item) => (
                                         <tr key={item.project_id}>
                                             <td>{item.project_name}</td>

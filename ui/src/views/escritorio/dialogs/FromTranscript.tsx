@@ -2,7 +2,7 @@ import { rpc } from "../../../api/rpc";
 import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
 import { useKept } from "../../../hooks/useKept";
-import { useMethod } from "../../../hooks/useMethod";
+import { ALL_LISTED, useMethod } from "../../../hooks/useMethod";
 import { FormDialog } from "../../../kit/Dialog";
 import { Input, Select } from "../../../kit/Field";
 import { takeFocus } from "../../../kit/focus";
@@ -15,7 +15,7 @@ type Props = { onCreated: (id: string) => void; onClose: () => void };
 export function FromTranscript({ onCreated, onClose }: Props) {
     const sessions = useMethod(
         "store.session_summaries",
-        { limit: 2_000 },
+        { limit: ALL_LISTED },
         { changes: ["session", "transcript"] },
     );
     const [draft, setDraft] = useKept("guion desde una transcripción", { session: "", title: "" });

@@ -139,7 +139,8 @@ export function useEditorOf(open: OpenDeck, deck: Deck, presets: SlidePresets) {
             select((deck.slides[index + 1] ?? deck.slides[index - 1])?.id);
         },
         // Says whether there was room for it.
-        addElement: (kind: ElementKind) => addElement("Añadir componente", newElement(kind, deck.format)),
+        addElement: (kind: ElementKind) =>
+            addElement("Añadir componente", newElement(kind, deck.format, slide?.elements)),
         duplicateElement() {
             if (!element) return;
             const copy = copyOfElement(element);

@@ -10,6 +10,7 @@ import { Button } from "../../../kit/Button";
 import { Select } from "../../../kit/Field";
 import { catchFocus } from "../../../kit/focus";
 import { addresses } from "../../../labels/addresses";
+import { tellApart } from "../../../labels/pieces";
 
 type Props = { deck: Deck; clearance: DeckClearance; onLinked: () => void };
 
@@ -38,6 +39,7 @@ export function PieceReview({ deck, clearance, onLinked }: Props) {
 
     if (!clearance.linked) {
         const open = (pieces.data ?? []).filter(({ status }) => status !== "ARCHIVED");
+        const notes = tellApart(open);
         return (
             <section className="vm-stack" aria-labelledby="revision-titulo">
                 <h3 id="revision-titulo">Revisión</h3>
@@ -51,7 +53,10 @@ export function PieceReview({ deck, clearance, onLinked }: Props) {
                         label="Pieza a la que pertenece"
                         ref={catchFocus}
                         placeholder="Ninguna (mazo suelto)"
-                        options={open.map(({ id, title }) => ({ value: id, label: title }))}
+                        options={open.map(({ id, title }) => ({
+                            value: id,
+                            label: `${title} (${notes.get(id)})`,
+                        }))}
                         value={chosen}
                         onChange={({ target }) => setChosen(target.value)}
                     />

@@ -15,6 +15,13 @@ const title = (text = "Tos", more = {}): ElementContent => ({
     text,
     style: { ...style, ...more },
 });
+const box: ElementContent = {
+    type: "SHAPE",
+    shape: "RECTANGLE",
+    fill: "#ffffff",
+    stroke: null,
+    stroke_width: 0,
+};
 const quote = (source: string): ElementContent => ({
     type: "QUOTE",
     text: "Cita",
@@ -71,6 +78,11 @@ test.each<[string, string[], string[]]>([
                 /^E overflow 1: El texto de «título» no cabe en su caja \(sobran \d+ px\)\.$/,
             ) as never,
         ],
+    ],
+    [
+        "a text below a shape, and none above one",
+        found(deckOf([box, title(), [box, { y: 0.12, h: 0.2 }]])),
+        ["W structure 1: «forma» tapa el texto de «título»."],
     ],
     [
         "letters that no font has",

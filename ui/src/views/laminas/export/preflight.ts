@@ -1,4 +1,11 @@
-import type { Deck, PreflightOutcome, PreflightSummary, Slide, SourceRecord } from "../../../api/contracts";
+import type {
+    Deck,
+    ElementContent,
+    PreflightOutcome,
+    PreflightSummary,
+    Slide,
+    SourceRecord,
+} from "../../../api/contracts";
 import { hasData } from "../../../features/slides/chart";
 import { contrastRatio } from "../../../features/slides/colours";
 import type { DeckPlace } from "../../../features/slides/contents";
@@ -127,6 +134,38 @@ function ofIssue(slide: Slide, { kind, detail, elementId }: SlideIssue): Finding
         case "SHRUNK":
             return null;
     }
+}
+
+// Filled, so that nothing below them can be read.
+const isSolid = ({ type }: ElementContent) => ["FIGURE", "CHART", "TABLE", "CALLOUT", "SHAPE"].includes(type);
+const MUCH = 0.1;
+
+type Box = { x: number; y: number; w: number; h: number };
+
+function shareCovered(text: Box, by: Box) {
+    const width = Math.min(text.x + text.w, by.x + by.w) - Math.max(text.x, by.x);
+    const height = Math.min(text.y + text.h, by.y + by.h) - Math.max(text.y, by.y);
+    return width > 0 && height > 0 ? (width * height) / (text.w * text.h) : 0;
+}
+
+// What comes later is painted on top.
+function coveredTexts(slide: Slide, { texts, boxes }: LaidOutSlide) {
+    return slide.elements.flatMap((element, place) => {
+        const own = texts.filter(({ elementId }) => elementId === element.id);
+        const cover = slide.elements
+            .slice(place + 1)
+            .find(
+                ({ id, content }) =>
+                    isSolid(content) && own.some(({ area }) => shareCovered(area, boxes[id]) > MUCH),
+            );
+        if (!cover) return [];
+        return warning(
+            "structure",
+            `${quoted(slide, cover.id)} tapa el texto de ${quoted(slide, element.id)}.`,
+            "Sepáralos, o cambia su orden en «Orden de lectura»: lo último se pinta encima.",
+            cover.id,
+        );
+    });
 }
 
 // What was typed into the forms of the deck, of a slide or of a component, and doesn't count.
@@ -372,6 +411,7 @@ export function preflight(
             ...drawn.issues.flatMap((issue) => ofIssue(slide, issue) ?? []),
             ...unknownLetters(drawn, fonts),
             ...weakContrasts(slide, drawn),
+            ...coveredTexts(slide, drawn),
             ...ofElements(slide, deck.format),
             ...ofUnread(slide.id),
             ...slide.elements.flatMap(({ id }) => ofUnread(id, id)),

@@ -2,20 +2,24 @@ import { useState } from "react";
 import type { Deck, DeckTemplateSummary, SlideFormat, SlidePresets } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { applyBrandToTheme, loadSlideBrand } from "../../../features/brand/deckTheme";
+import { makeCarouselDeck } from "../../../features/slides/carousel";
 import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
 import { useKept } from "../../../hooks/useKept";
-import { useMethod } from "../../../hooks/useMethod";
+import { ALL_LISTED, useMethod } from "../../../hooks/useMethod";
+import { Combobox } from "../../../kit/Combobox";
 import { FormDialog, firstFocus } from "../../../kit/Dialog";
 import { Input, Select } from "../../../kit/Field";
 import { count } from "../../../kit/format";
 import { NumberField } from "../../../kit/NumberField";
+import { pieceKinds } from "../../../labels/pieces";
 
 const OWN = "CUSTOM";
 const BRAND = "marca";
+const SCRIPT = "guion";
 const [LEAST, MOST] = [64, 8192];
 
-const empty = { title: "", format: "", width: 1600, height: 1200, template: "", theme: "" };
+const empty = { title: "", format: "", width: 1600, height: 1200, template: "", theme: "", script: "" };
 
 function ownFormat(width: number, height: number): SlideFormat {
     return {
@@ -60,8 +64,37 @@ export function NewDeck({ presets, templates, onCreated, onClose }: Props) {
     const theme = draft.theme || (hasBrand ? BRAND : presets.themes[0].id);
     const template = templates.find(({ id }) => id === draft.template);
 
+    const isOfScript = draft.template === SCRIPT;
+    const scripts = useMethod("store.script_summaries", isOfScript ? { limit: ALL_LISTED } : null, {
+        changes: ["script"],
+    }).data;
+    const spoken = scripts?.filter(({ kind }) => pieceKinds[kind].medium !== "text");
+    const script = spoken?.find(({ id }) => id === draft.script);
+
+    // First the text of a carousel, which is reviewed and signed, and then its slides.
+    async function createOfScript() {
+        if (!script) return;
+        const { piece } = await rpc("editorial.publication_create", {
+            kind: "CAROUSEL",
+            title: draft.title.trim() || script.title,
+            brief: "",
+            origin_kind: "SCRIPT",
+            origin_id: script.id,
+        });
+        const { deck } = await makeCarouselDeck(piece.id, {
+            format_id: format.id,
+            custom_format: format.id === OWN ? format : undefined,
+            theme_id: theme === BRAND ? undefined : theme,
+        });
+        await rpc("editorial.publication_set_deck", { piece_id: piece.id, deck_id: deck.id });
+        set({ title: "", script: "" });
+        notify.ok("Mazo creado con el texto del guion", "Su texto está también en Publicaciones.");
+        onCreated(deck.id);
+    }
+
     const create = useAction(
         async () => {
+            if (isOfScript) return createOfScript();
             const deck = await rpc("slides.deck_create", {
                 title: draft.title,
                 format_id: format.id,
@@ -83,9 +116,11 @@ export function NewDeck({ presets, templates, onCreated, onClose }: Props) {
             title="Nuevo mazo de láminas"
             confirmLabel="Crear mazo"
             busy={create.busy}
+            disabled={isOfScript && !script}
             onSubmit={() => {
-                setHasNoTitle(!draft.title.trim());
-                if (draft.title.trim()) void create.run();
+                const isMissing = !isOfScript && !draft.title.trim();
+                setHasNoTitle(isMissing);
+                if (!isMissing) void create.run();
             }}
             onClose={onClose}
         >
@@ -128,14 +163,30 @@ export function NewDeck({ presets, templates, onCreated, onClose }: Props) {
                 label="Punto de partida"
                 options={[
                     { value: "", label: "Mazo vacío" },
+                    { value: SCRIPT, label: "De un guion" },
                     ...templates.map(({ id, name, slide_count: slides }) => ({
                         value: id,
                         label: `Plantilla: ${name} (${count(slides, "lámina", "láminas")})`,
                     })),
                 ]}
-                value={template?.id ?? ""}
+                value={isOfScript ? SCRIPT : (template?.id ?? "")}
                 onChange={({ target }) => set({ template: target.value })}
             />
+            {isOfScript && (
+                <Combobox
+                    label="Guion"
+                    hint="Su texto se reparte en las láminas de un carrusel, por oraciones completas."
+                    placeholder={
+                        spoken?.length === 0 ? "No tienes guiones en el Escritorio." : "Elige un guion"
+                    }
+                    options={(spoken ?? []).map(({ id, title }) => ({
+                        value: id,
+                        label: title || "Guion sin título",
+                    }))}
+                    value={script?.id ?? null}
+                    onChange={(id) => set({ script: id })}
+                />
+            )}
             {!template && (
                 <Select
                     label="Tema"

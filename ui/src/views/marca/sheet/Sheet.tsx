@@ -13,7 +13,7 @@ const kinds: Record<BrandExportKind, string> = {
     PDF: "Hoja de marca (PDF)",
     SVG: "Logotipo vectorial",
     PNG: "Logotipo en PNG",
-    TOKENS: "Tokens de diseño",
+    TOKENS: "Colores y medidas para programas de diseño",
     MANIFEST: "Manifiesto",
 };
 
@@ -61,7 +61,7 @@ export function Sheet({ state, isChanged }: { state: BrandState; isChanged: bool
     return (
         <Panel
             title="Hoja de marca"
-            description="PDF vectorial con tus tipografías incrustadas, logotipos en SVG y PNG y un archivo tokens.json. Se guarda en la carpeta del proyecto."
+            description="PDF vectorial con tus tipografías incrustadas, logotipos en SVG y PNG y tus colores y medidas en un archivo (tokens.json) para programas de diseño. Se guarda en la carpeta del proyecto."
         >
             <div className="vm-row">
                 <Button

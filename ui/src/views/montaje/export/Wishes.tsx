@@ -5,6 +5,7 @@ import { Input } from "../../../kit/Field";
 import { Panel } from "../../../kit/Page";
 import { Checkbox } from "../../../kit/Toggle";
 import { formats } from "../../../labels/formats";
+import { tellApart } from "../../../labels/pieces";
 import { CutOff } from "./CutOff";
 import type { Files, Wanted } from "./request";
 
@@ -34,6 +35,7 @@ type Props = {
 
 // Which pieces go out, in which formats and with what beside them.
 export function Wishes({ pieces, current, reviewStatus, wanted, session, onChange, onPiece }: Props) {
+    const notes = tellApart(pieces);
     return (
         <Panel title="Qué exportar">
             <div className="export-groups">
@@ -42,7 +44,11 @@ export function Wishes({ pieces, current, reviewStatus, wanted, session, onChang
                     {pieces.map(({ id, title }) => (
                         <div key={id} className="export-piece">
                             <Checkbox
-                                label={title}
+                                label={
+                                    <>
+                                        {title} <span className="muted">{notes.get(id)}</span>
+                                    </>
+                                }
                                 checked={wanted.pieces.includes(id)}
                                 onCheckedChange={(isChosen) =>
                                     onChange({ pieces: toggled(wanted.pieces, id, isChosen) })

@@ -96,7 +96,7 @@ export function Export({ onClose, onReview }: Props) {
         let content = new Blob([composed.content]);
         if (format === "docx") {
             const { writePublication } = await import("./word");
-            content = await writePublication(composed, rules.multi_unit);
+            content = await writePublication(composed, rules);
         }
         const saved = await rpc("editorial.publication_export_save", {
             piece_id: piece.id,

@@ -3,6 +3,7 @@ import { rpc } from "../../../api/rpc";
 import { Certainty } from "../../../features/writing/Certainty";
 import { tellMemory } from "../../../features/writing/memory";
 import { UnsupportedFigures } from "../../../features/writing/UnsupportedFigures";
+import { trimmed } from "../../../features/writing/units";
 import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
 import { useMethod } from "../../../hooks/useMethod";
@@ -10,12 +11,14 @@ import { Button } from "../../../kit/Button";
 import { Dialog } from "../../../kit/Dialog";
 import { count } from "../../../kit/format";
 import { Notice } from "../../../kit/Notice";
+import { aiTiers } from "../../../labels/ai";
 import { audiences } from "../../../labels/audiences";
+import { labelOf } from "../../../labels/codes";
 import { Counter } from "../editor/Counter";
 import { engineOf, useDesk } from "../editor/desk";
 import type { Proposal } from "../editor/useAiHelp";
 import { countUnit } from "../text/measure";
-import { limitsOf, trimmed, unitLabel, withPositions } from "../text/units";
+import { limitsOf, unitLabel, withPositions } from "../text/units";
 
 type Of<Type extends Proposal["type"]> = Extract<Proposal, { type: Type }>;
 
@@ -85,8 +88,8 @@ function Frame({ title, model, note, action, busy, disabled, onUse, children }: 
         >
             <div className="vm-stack">
                 <p className="muted">
-                    Propuesta de {engineOf(ai.status)} ({model}). Todavía no se ha aplicado nada: revísala y,
-                    si la usas, edítala después. {note}
+                    Propuesta de {engineOf(ai.status)} ({labelOf(aiTiers, model)}). Todavía no se ha aplicado
+                    nada: revísala y, si la usas, edítala después. {note}
                 </p>
                 {children}
             </div>

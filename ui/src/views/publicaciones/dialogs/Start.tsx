@@ -2,7 +2,7 @@ import { useState } from "react";
 import type { PublicationOriginKind } from "../../../api/contracts";
 import type { RpcError } from "../../../api/rpc";
 import { shortReference } from "../../../features/sources/references";
-import { useMethod } from "../../../hooks/useMethod";
+import { ALL_LISTED, useMethod } from "../../../hooks/useMethod";
 import { Button } from "../../../kit/Button";
 import { FormDialog } from "../../../kit/Dialog";
 import { Select } from "../../../kit/Field";
@@ -58,11 +58,11 @@ type Candidates = { list: Candidate[] | undefined; error: RpcError | null };
 function useCandidates(point: Point): Candidates {
     const on = <Args,>(wanted: Point, args: Args) => (point === wanted ? args : null);
     const sources = useMethod("store.source_summaries", on("SOURCE", {}), { changes: ["source"] });
-    const ideas = useMethod("store.ideas", on("IDEA", { limit: 500 }), { changes: ["idea"] });
-    const scripts = useMethod("store.script_summaries", on("SCRIPT", { limit: 2_000 }), {
+    const ideas = useMethod("store.ideas", on("IDEA", { limit: ALL_LISTED }), { changes: ["idea"] });
+    const scripts = useMethod("store.script_summaries", on("SCRIPT", { limit: ALL_LISTED }), {
         changes: ["script", "piece"],
     });
-    const sessions = useMethod("store.session_summaries", on("TRANSCRIPT", { limit: 500 }), {
+    const sessions = useMethod("store.session_summaries", on("TRANSCRIPT", { limit: ALL_LISTED }), {
         changes: ["session", "transcript"],
     });
     switch (point) {

@@ -3,6 +3,7 @@ import { flushSync } from "react-dom";
 import type { SourceRecord } from "../../../api/contracts";
 import { AddSource } from "../../../features/sources/adding/AddSource";
 import { shortReference } from "../../../features/sources/references";
+import { isEmpty, joinSources } from "../../../features/writing/units";
 import { useCommands } from "../../../hooks/commands";
 import { notify } from "../../../hooks/notify";
 import { useKept } from "../../../hooks/useKept";
@@ -19,17 +20,7 @@ import { Proposals } from "../dialogs/Proposals";
 import { Variant } from "../dialogs/Variant";
 import { Panel, REVIEW_TAB, type TabName } from "../panel/Panel";
 import { measure } from "../text/measure";
-import {
-    addUnit,
-    isEmpty,
-    isMailLine,
-    joinSources,
-    joinUnit,
-    labelsOf,
-    moveUnit,
-    removeUnit,
-    splitUnit,
-} from "../text/units";
+import { addUnit, isMailLine, joinUnit, labelsOf, moveUnit, removeUnit, splitUnit } from "../text/units";
 import { type Desk, DeskContext, isOffered } from "./desk";
 import type { Draft } from "./draft";
 import { Actions, Settings, State, Title } from "./Header";

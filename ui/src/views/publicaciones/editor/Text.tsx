@@ -1,11 +1,12 @@
 import { useState } from "react";
 import type { PublicationRules, PublicationUnit } from "../../../api/contracts";
+import { isEmpty } from "../../../features/writing/units";
 import { useTyped } from "../../../hooks/useTyped";
 import { Button } from "../../../kit/Button";
 import { ConfirmDialog } from "../../../kit/Dialog";
 import { publicationOrigins } from "../../../labels/publications";
 import type { Measured } from "../text/measure";
-import { addMailLine, addUnit, isEmpty, limitsOf, removeUnit, unitLabel, withPositions } from "../text/units";
+import { addMailLine, addUnit, limitsOf, removeUnit, unitLabel, withPositions } from "../text/units";
 import { AiBar } from "./AiBar";
 import { useDesk } from "./desk";
 import { GrowingText } from "./GrowingText";

@@ -1,6 +1,7 @@
 import { Link } from "react-router";
 import { shortReference } from "../../../features/sources/references";
 import { SourceCard } from "../../../features/sources/SourceCard";
+import { joinSources } from "../../../features/writing/units";
 import { useMethod } from "../../../hooks/useMethod";
 import { Button } from "../../../kit/Button";
 import { Notice } from "../../../kit/Notice";
@@ -8,7 +9,7 @@ import { Section } from "../../../kit/Section";
 import { addresses } from "../../../labels/addresses";
 import { publicationOrigins } from "../../../labels/publications";
 import { useDesk } from "../editor/desk";
-import { isMailLine, joinSources } from "../text/units";
+import { isMailLine } from "../text/units";
 import { DisclosureSwitch, ReferencesSwitch } from "./Platform";
 
 const places: Partial<Record<string, (id: string) => string>> = {

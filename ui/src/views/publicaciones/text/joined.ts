@@ -1,5 +1,5 @@
 import type { PublicationUnit } from "../../../api/contracts";
-import { trimmed } from "./units";
+import { trimmed } from "../../../features/writing/units";
 
 const BETWEEN = "\n\n";
 

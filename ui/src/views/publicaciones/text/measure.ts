@@ -1,5 +1,6 @@
 import type { MeasuredBlock, PublicationRules, PublicationUnit } from "../../../api/contracts";
-import { isEmpty, limitsOf, trimmed, unitLabel } from "./units";
+import { isEmpty, trimmed } from "../../../features/writing/units";
+import { limitsOf, unitLabel } from "./units";
 
 // A text as it would go out, counted while somebody writes it. The backend measures in the same way
 // (src/editorial/publications, whose measuring_cases.json holds both to it).

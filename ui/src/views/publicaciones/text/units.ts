@@ -1,17 +1,5 @@
 import type { PieceKind, PublicationRules, PublicationUnit, UnitRole } from "../../../api/contracts";
-
-const BLANK = /\p{White_Space}/u;
-
-// As the backend does it: JavaScript's own trim takes other characters for white space.
-export function trimmed(text: string, { start = true, end = true } = {}) {
-    let from = 0;
-    let to = text.length;
-    while (start && from < to && BLANK.test(text[from])) from++;
-    while (end && to > from && BLANK.test(text[to - 1])) to--;
-    return text.slice(from, to);
-}
-
-export const isEmpty = ({ text, heading }: PublicationUnit) => !trimmed(text) && !trimmed(heading ?? "");
+import { joinSources, trimmed } from "../../../features/writing/units";
 
 // What belongs to a mail itself, not to its text.
 export const isMailLine = ({ role }: { role: UnitRole }) => role === "SUBJECT" || role === "PREHEADER";
@@ -131,10 +119,6 @@ const newUnit = (role: UnitRole, fields: Partial<PublicationUnit> = {}): Publica
     ...(hasHeading(role) && { heading: "" }),
     ...fields,
 });
-
-export function joinSources(...lists: string[][]) {
-    return [...new Set(lists.flat())];
-}
 
 // What an operation makes of the units, and where the author goes on writing. Nothing when it can't be done.
 export type Edited = { units: PublicationUnit[]; id: string; at?: number } | null;

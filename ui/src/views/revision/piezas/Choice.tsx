@@ -1,52 +1,100 @@
+import { useState } from "react";
 import type { ContentPiece, ScriptSummary } from "../../../api/contracts";
 import { StatusChip } from "../../../features/review/StatusChip";
 import { useAddress } from "../../../hooks/useAddress";
 import { formatDate } from "../../../kit/format";
+import { SearchField } from "../../../kit/SearchField";
+import { plainText } from "../../../kit/text";
 import { VirtualList } from "../../../kit/VirtualList";
+import { pieceKinds, tellApart } from "../../../labels/pieces";
 
-type Row =
-    | { id: string; heading: string }
-    | { id: string; piece: ContentPiece }
-    | { id: string; script: ScriptSummary };
+type Entry = { id: string; title: string; note: string; piece?: ContentPiece };
+type Row = { id: string; heading: string } | Entry;
 
-function rowsOf(pieces: ContentPiece[], scripts: ScriptSummary[]): Row[] {
-    const all: Row[] = [];
-    if (pieces.length > 0) all.push({ id: "pieces", heading: "Piezas" });
-    for (const piece of pieces) all.push({ id: piece.id, piece });
-    if (scripts.length > 0) all.push({ id: "scripts", heading: "Guiones" });
-    for (const script of scripts) all.push({ id: script.id, script });
-    return all;
+// The text of a publication is reviewed with it, and is no script.
+function entriesOf({ pieces, scripts }: Props) {
+    const notes = tellApart(pieces);
+    const published = new Set(
+        pieces.filter(({ kind }) => pieceKinds[kind].medium === "text").map((piece) => piece.script_id),
+    );
+    return {
+        Piezas: pieces.map((piece): Entry => {
+            const { id, title } = piece;
+            return { id, title, note: notes.get(id) ?? "", piece };
+        }),
+        Guiones: scripts
+            .filter(({ id }) => !published.has(id))
+            .map(
+                ({ id, title, updated_at: changed }): Entry => ({
+                    id,
+                    title: title || "Guion sin título",
+                    note: `Guion · ${formatDate(changed)}`,
+                }),
+            ),
+    };
 }
 
 type Props = { pieces: ContentPiece[]; scripts: ScriptSummary[] };
 
 // Everything that can be reviewed.
-export function Choice({ pieces, scripts }: Props) {
+export function Choice(props: Props) {
     const { get, put } = useAddress("revision");
+    const [search, setSearch] = useState("");
     const open = get("pieza") ?? get("guion");
-    const choose = (item: { pieza?: string; guion?: string }) =>
-        put({ vista: "revision", pieza: null, guion: null, afirmacion: null, ...item }, { replace: true });
+    const choose = ({ id, piece }: Entry) =>
+        put(
+            {
+                vista: "revision",
+                pieza: null,
+                guion: null,
+                afirmacion: null,
+                [piece ? "pieza" : "guion"]: id,
+            },
+            { replace: true },
+        );
+    const wanted = plainText(search.trim());
+    const rows = Object.entries(entriesOf(props)).flatMap(([heading, entries]): Row[] => {
+        const found = entries.filter(({ title, note }) => plainText(`${title} ${note}`).includes(wanted));
+        return found.length > 0 ? [{ id: heading, heading }, ...found] : [];
+    });
     return (
-        <VirtualList label="Qué revisar" items={rowsOf(pieces, scripts)} height={40} keyOf={({ id }) => id}>
-            {(row) => {
-                if ("heading" in row) return <h2 className="piezas-heading">{row.heading}</h2>;
-                const isPiece = "piece" in row;
-                return (
-                    <button
-                        type="button"
-                        className="piezas-row"
-                        aria-current={row.id === open || undefined}
-                        onClick={() => choose(isPiece ? { pieza: row.id } : { guion: row.id })}
-                    >
-                        <span>{isPiece ? row.piece.title : row.script.title || "Guion sin título"}</span>
-                        {isPiece ? (
-                            <StatusChip compact status={row.piece.review_status} />
+        <div className="piezas-choice">
+            <SearchField
+                label="Buscar una pieza o un guion"
+                placeholder="Buscar por título o tipo…"
+                value={search}
+                onChange={setSearch}
+            />
+            {rows.length === 0 ? (
+                <p className="muted">Nada coincide con «{search.trim()}».</p>
+            ) : (
+                <VirtualList
+                    label="Qué revisar"
+                    items={rows}
+                    height={52}
+                    keyOf={({ id }) => id}
+                    steady={open}
+                >
+                    {(row) =>
+                        "heading" in row ? (
+                            <h2 className="piezas-heading">{row.heading}</h2>
                         ) : (
-                            <small>{formatDate(row.script.updated_at)}</small>
-                        )}
-                    </button>
-                );
-            }}
-        </VirtualList>
+                            <button
+                                type="button"
+                                className="piezas-row"
+                                aria-current={row.id === open || undefined}
+                                onClick={() => choose(row)}
+                            >
+                                <span>
+                                    {row.title}
+                                    <small>{row.note}</small>
+                                </span>
+                                {row.piece && <StatusChip compact status={row.piece.review_status} />}
+                            </button>
+                        )
+                    }
+                </VirtualList>
+            )}
+        </div>
     );
 }

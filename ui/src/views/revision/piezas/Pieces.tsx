@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import { useAddress } from "../../../hooks/useAddress";
-import { useMethod } from "../../../hooks/useMethod";
+import { ALL_LISTED, useMethod } from "../../../hooks/useMethod";
 import { Loaded } from "../../../kit/Loaded";
 import { Empty } from "../../../kit/Page";
 import { SplitPane } from "../../../kit/SplitPane";
@@ -43,11 +43,9 @@ function Chosen() {
     );
 }
 
-const MOST = 2_000;
-
 export function Pieces() {
-    const pieces = useMethod("store.pieces", { limit: MOST }, { changes: ["piece"] });
-    const scripts = useMethod("store.script_summaries", { limit: MOST }, { changes: ["script"] });
+    const pieces = useMethod("store.pieces", { limit: ALL_LISTED }, { changes: ["piece"] });
+    const scripts = useMethod("store.script_summaries", { limit: ALL_LISTED }, { changes: ["script"] });
     const lists = {
         data: pieces.data && scripts.data && { pieces: pieces.data, scripts: scripts.data },
         error: pieces.error ?? scripts.error,

@@ -1,12 +1,15 @@
 import type {
+    DeckCreateArgs,
     ElementContent,
     PublicationUnit,
     Slide,
     SlideElement,
     SlideFormat,
     TextStyle,
-} from "../../../api/contracts";
-import { isEmpty, joinSources, trimmed } from "./units";
+} from "../../api/contracts";
+import { rpc } from "../../api/rpc";
+import { applyBrandToTheme, loadSlideBrand } from "../brand/deckTheme";
+import { isEmpty, joinSources, trimmed } from "../writing/units";
 
 // The part of the safe area that the footer leaves.
 const ABOVE_FOOTER = 0.93;
@@ -77,4 +80,37 @@ export function slidesOf(all: PublicationUnit[], closing: Closing, format: Slide
             }),
         );
     return last.length > 0 ? [...slides, slide("Referencias y conflictos de intereses", last)] : slides;
+}
+
+// A deck of a carousel's text, which it belongs to. What is said of its look comes along.
+export async function makeCarouselDeck(pieceId: string, look: Partial<DeckCreateArgs> = {}) {
+    const text = await rpc("editorial.publication_get", { piece_id: pieceId });
+    const check = text.include_coi && (await rpc("editorial.publication_check", { piece_id: pieceId }));
+    const made = await rpc("slides.deck_create", {
+        title: text.piece.title.trim() || "Carrusel",
+        format_id: "CAROUSEL_4X5",
+        project_id: text.piece.project_id,
+        piece_id: pieceId,
+        ...look,
+    });
+    const closing = {
+        references: text.include_references,
+        disclosure: Boolean(check && check.coi_statements.length > 0),
+    };
+    try {
+        const brand = look.theme_id ? null : await loadSlideBrand();
+        const { theme, notes } = brand?.derived
+            ? await applyBrandToTheme(made, made.theme, brand)
+            : { theme: made.theme, notes: [] };
+        const deck = await rpc("slides.deck_save", {
+            deck: { ...made, theme, slides: slidesOf(text.units, closing, made.format) },
+            snapshot: true,
+            summary: "Generado desde el copy de carrusel (Publicaciones)",
+        });
+        return { deck, notes };
+    } catch (failure) {
+        // Without its slides nobody would know what it is.
+        await rpc("slides.deck_delete", { id: made.id }).catch(() => {});
+        throw failure;
+    }
 }

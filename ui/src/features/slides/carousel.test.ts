@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import type { PublicationUnit, SlideFormat } from "../../../api/contracts";
-import { slidesOf } from "./slides";
+import type { PublicationUnit, SlideFormat } from "../../api/contracts";
+import { slidesOf } from "./carousel";
 
 const format = {
     width: 1080,

@@ -1,0 +1,18 @@
+import type { PublicationUnit } from "../../api/contracts";
+
+const BLANK = /\p{White_Space}/u;
+
+// As the backend does it: JavaScript's own trim takes other characters for white space.
+export function trimmed(text: string, { start = true, end = true } = {}) {
+    let from = 0;
+    let to = text.length;
+    while (start && from < to && BLANK.test(text[from])) from++;
+    while (end && to > from && BLANK.test(text[to - 1])) to--;
+    return text.slice(from, to);
+}
+
+export const isEmpty = ({ text, heading }: PublicationUnit) => !trimmed(text) && !trimmed(heading ?? "");
+
+export function joinSources(...lists: string[][]) {
+    return [...new Set(lists.flat())];
+}
