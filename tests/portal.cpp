@@ -6,7 +6,8 @@
 
 #include <fmt/format.h>
 #include <gio/gunixfdlist.h>
-#include <gst/gst.h>
+#include <pipewire/pipewire.h>
+#include <spa/param/video/format-utils.h>
 #include <sys/socket.h>
 #include <sys/un.h>
 
@@ -22,6 +23,7 @@ using screen::Owned;
 //     refuse, ignore, allow   how it answers from now on when it should share something
 //     stop                    what is shared is no longer
 //     vanish                  the picture's source goes, without a word
+//     shrink                  what is shown gets half as wide
 //
 // Tells each time it asks its user, which it does unless he has allowed the same before. Ends with its input.
 namespace
@@ -48,49 +50,145 @@ void say(const std::string& line)
     std::cout << line << std::endl;
 }
 
-// Gives a picture only when it changes, as desktops do.
+// Gives a picture only when it changes or somebody begins to look, as desktops do.
 class Screen
 {
 public:
     Screen()
     {
-        pipeline = gst_parse_launch(
-            "videotestsrc name=picture is-live=true pattern=solid-color ! "
-            "video/x-raw,format=BGRx,width=640,height=360,framerate=1/1 ! pipewiresink mode=provide "
-            "stream-properties=\"props,media.class=Video/Source,node.name=pantalla\"",
-            nullptr);
-        const Owned<GstElement> picture(gst_bin_get_by_name(GST_BIN(pipeline), "picture"));
-        const Owned<GstPad> exit(gst_element_get_static_pad(picture.get(), "src"));
-        gst_pad_add_probe(exit.get(), GST_PAD_PROBE_TYPE_BUFFER, &paint, nullptr, nullptr);
-        gst_element_set_state(pipeline, GST_STATE_PLAYING);
+        pw_init(nullptr, nullptr);
+        loop = pw_thread_loop_new(nullptr, nullptr);
+        stream = pw_stream_new_simple(pw_thread_loop_get_loop(loop), "pantalla",
+                                      pw_properties_new(PW_KEY_MEDIA_CLASS, "Video/Source", nullptr), &EVENTS,
+                                      this);
+        offer(&pw_stream_connect);
+        pw_thread_loop_start(loop);
+        painter = std::jthread([this](const std::stop_token& stop) {
+            constexpr auto STEP = 40ms;
+            while (!stop.stop_requested()) {
+                const auto now = std::chrono::steady_clock::now().time_since_epoch();
+                // Several times, since one may get lost on its way.
+                if (now % capture::BEAT < 3 * STEP)
+                    pictures_due = std::max(pictures_due.load(), 1);
+                if (pictures_due > 0) {
+                    --pictures_due;
+                    const Lock lock(loop);
+                    if (stream)
+                        pw_stream_trigger_process(stream);
+                }
+                std::this_thread::sleep_until(Deadline((now / STEP + 1) * STEP));
+            }
+        });
     }
 
-    void vanish() { gst_element_set_state(pipeline, GST_STATE_NULL); }
+    // Known once the session's manager has seen it.
+    std::uint32_t node()
+    {
+        while (true) {
+            {
+                const Lock lock(loop);
+                if (const std::uint32_t id = pw_stream_get_node_id(stream); id != SPA_ID_INVALID)
+                    return id;
+            }
+            std::this_thread::sleep_for(20ms);
+        }
+    }
+
+    void shrink()
+    {
+        const Lock lock(loop);
+        size.width /= 2;
+        offer([](pw_stream* stream, auto, auto, auto, const spa_pod** forms, std::uint32_t count) {
+            return pw_stream_update_params(stream, forms, count);
+        });
+    }
+
+    void vanish()
+    {
+        const Lock lock(loop);
+        pw_stream_destroy(std::exchange(stream, nullptr));
+    }
 
 private:
-    static GstPadProbeReturn paint(GstPad*, GstPadProbeInfo* info, gpointer)
+    struct Lock {
+        explicit Lock(pw_thread_loop* loop) : loop(loop) { pw_thread_loop_lock(loop); }
+
+        ~Lock() { pw_thread_loop_unlock(loop); }
+
+        pw_thread_loop* loop;
+    };
+
+    template <class Function>
+    void offer(Function function)
     {
-        GstBuffer* picture = GST_PAD_PROBE_INFO_BUFFER(info);
-        const Deadline beat = capture::next_beat(std::chrono::steady_clock::now());
-        std::this_thread::sleep_until(beat);
-        gst_buffer_memset(picture, 0, capture::is_bright(beat) ? 200 : 40, gst_buffer_get_size(picture));
-        return GST_PAD_PROBE_OK;
+        std::array<std::uint8_t, 1024> memory;
+        spa_pod_builder builder = {.data = memory.data(), .size = memory.size()};
+        const spa_fraction rate = {0, 1};
+        const void* form = spa_pod_builder_add_object(
+            &builder, SPA_TYPE_OBJECT_Format, SPA_PARAM_EnumFormat, SPA_FORMAT_mediaType,
+            SPA_POD_Id(SPA_MEDIA_TYPE_video), SPA_FORMAT_mediaSubtype, SPA_POD_Id(SPA_MEDIA_SUBTYPE_raw),
+            SPA_FORMAT_VIDEO_format, SPA_POD_Id(SPA_VIDEO_FORMAT_BGRx), SPA_FORMAT_VIDEO_size,
+            SPA_POD_Rectangle(&size), SPA_FORMAT_VIDEO_framerate, SPA_POD_Fraction(&rate));
+        const auto* pod = static_cast<const spa_pod*>(form);
+        constexpr auto FLAGS =
+            static_cast<pw_stream_flags>(PW_STREAM_FLAG_DRIVER | PW_STREAM_FLAG_MAP_BUFFERS);
+        function(stream, PW_DIRECTION_OUTPUT, PW_ID_ANY, FLAGS, &pod, 1);
     }
 
-    GstElement* pipeline = nullptr;
+    static void note_viewer(void* data, pw_stream_state, pw_stream_state state, const char*)
+    {
+        if (state == PW_STREAM_STATE_STREAMING)
+            static_cast<Screen*>(data)->pictures_due = 5;
+    }
+
+    static void take_form(void* data, std::uint32_t id, const spa_pod* form)
+    {
+        if (!form || id != SPA_PARAM_Format)
+            return;
+        Screen& screen = *static_cast<Screen*>(data);
+        spa_video_info_raw chosen = {};
+        spa_format_video_raw_parse(form, &chosen);
+        screen.chosen = chosen.size;
+        const int line = static_cast<int>(chosen.size.width) * 4;
+        std::array<std::uint8_t, 1024> memory;
+        spa_pod_builder builder = {.data = memory.data(), .size = memory.size()};
+        const void* buffers = spa_pod_builder_add_object(
+            &builder, SPA_TYPE_OBJECT_ParamBuffers, SPA_PARAM_Buffers, SPA_PARAM_BUFFERS_buffers,
+            SPA_POD_Int(8), SPA_PARAM_BUFFERS_blocks, SPA_POD_Int(1), SPA_PARAM_BUFFERS_size,
+            SPA_POD_Int(line * static_cast<int>(chosen.size.height)), SPA_PARAM_BUFFERS_stride,
+            SPA_POD_Int(line));
+        const auto* pod = static_cast<const spa_pod*>(buffers);
+        pw_stream_update_params(screen.stream, &pod, 1);
+    }
+
+    static void paint(void* data)
+    {
+        const Screen& screen = *static_cast<Screen*>(data);
+        pw_buffer* picture = pw_stream_dequeue_buffer(screen.stream);
+        if (!picture)
+            return;
+        spa_data& pixels = picture->buffer->datas[0];
+        const std::uint32_t line = screen.chosen.width * 4;
+        const std::uint32_t size = line * screen.chosen.height;
+        std::memset(pixels.data, capture::is_bright(std::chrono::steady_clock::now()) ? 200 : 40, size);
+        pixels.chunk->offset = 0;
+        pixels.chunk->size = size;
+        pixels.chunk->stride = static_cast<std::int32_t>(line);
+        pw_stream_queue_buffer(screen.stream, picture);
+    }
+
+    static constexpr pw_stream_events EVENTS = {.version = PW_VERSION_STREAM_EVENTS,
+                                                .state_changed = &note_viewer,
+                                                .param_changed = &take_form,
+                                                .process = &paint};
+
+    spa_rectangle size = {640, 360};
+    spa_rectangle chosen = size;
+    pw_thread_loop* loop = nullptr;
+    pw_stream* stream = nullptr;
+    std::atomic<int> pictures_due = 0;
+    std::jthread painter;
 };
-
-std::uint32_t node_of_screen()
-{
-    while (true) {
-        const auto dump = run_tool({.program = find_tool("pw-dump").value()});
-        const Json objects = dump.succeeded() ? parse_json(dump.output) : parse_json("[]");
-        for (const Json& object : objects.as_array())
-            if (const Json* name = member_at(object, "/info/props/node.name"); name && *name == "pantalla")
-                return static_cast<std::uint32_t>(object.at("id").to_number<std::int64_t>());
-        std::this_thread::sleep_for(50ms);
-    }
-}
 
 struct Portal {
     GDBusConnection* bus = nullptr;
@@ -197,6 +295,8 @@ void obey(const std::string& order, Portal& portal, Screen& screen)
                                       g_variant_new("(a{sv})", nullptr), nullptr);
     else if (order == "vanish")
         screen.vanish();
+    else if (order == "shrink")
+        screen.shrink();
     else
         portal.mood = order;
 }
@@ -218,9 +318,8 @@ int main()
         std::this_thread::sleep_for(20ms);
     const ChildProcess links({.program = find_tool("wireplumber").value()});
 
-    gst_init(nullptr, nullptr);
     Screen screen;
-    Portal portal = {.node = node_of_screen()};
+    Portal portal = {.node = screen.node()};
     appear(portal);
     say(to_json(std::map<std::string, std::string>{{"DBUS_SESSION_BUS_ADDRESS", address},
                                                    {"XDG_RUNTIME_DIR", folder.path()},
@@ -228,7 +327,7 @@ int main()
     std::thread([] { g_main_loop_run(g_main_loop_new(nullptr, FALSE)); }).detach();
     for (std::string order; std::getline(std::cin, order);)
         obey(order, portal, screen);
-    // The folder and what was started go, but nobody waits for GStreamer.
+    // The folder and what was started go, but nobody waits for threads.
     bus.kill();
     std::error_code ignored;
     std::filesystem::remove_all(folder.path(), ignored);

@@ -5,8 +5,7 @@
 namespace vellamor::capture
 {
 
-// Pictures and sounds that are made up for tests change together every second, from dark and quiet to
-// bright and loud and back.
+// A screen that is made up for tests changes every second, from dark to bright and back.
 inline constexpr std::chrono::seconds BEAT{1};
 
 inline bool is_bright(Deadline moment)

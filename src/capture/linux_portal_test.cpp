@@ -1,5 +1,6 @@
 #include "capture/linux_portal.h"
 
+#include "capture/beat_fixture.h"
 #include "capture/microphone_fixture.h"
 #include "capture/portal_fixture.h"
 #include "capture/recorder.h"
@@ -8,7 +9,6 @@
 #include "domain/sessions/session_folder.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace vellamor::capture
 {
@@ -28,28 +28,14 @@ protected:
 
     PreflightReport prepare() { return prepare({SCREEN, SOUND}); }
 
-    // In seconds, the first time that the track gets bright or loud. Each second of it becomes 100 bytes.
-    static double first_beat(const RecordingSession& session, const Track& track)
+    // How bright the track was, a byte for each hundredth of a second.
+    static std::string brightness(const RecordingSession& session, const Track& track)
     {
-        const Segment& segment = track.segments.at(0);
-        const std::string file = sessions::file_in_session(session, track, segment.file);
-        std::vector<std::string> arguments = {"-v", "error", "-i", file};
-        std::ranges::move(
-            is_picture(track.kind)
-                ? std::vector<std::string>{"-vf", "fps=100,scale=1:1,format=gray", "-f", "rawvideo"}
-                : std::vector<std::string>{"-af", "aresample=100", "-ac", "1", "-f", "u8"},
-            std::back_inserter(arguments));
-        arguments.emplace_back("-");
-        const std::string values =
-            run_tool({.program = ffmpeg_path(), .arguments = std::move(arguments)}).output;
-        const auto bright = [&, middle = is_picture(track.kind) ? 120 : 137](char value) {
-            return static_cast<unsigned char>(value) > middle;
-        };
-        const auto dark = std::ranges::find_if_not(values, bright);
-        const auto change = std::find_if(dark, values.end(), bright);
-        EXPECT_NE(change, values.end()) << file;
-        return static_cast<double>(segment.start_ns) * 1e-9 +
-               static_cast<double>(change - values.begin()) / 100;
+        const std::string file = sessions::file_in_session(session, track, track.segments.at(0).file);
+        return run_tool({.program = ffmpeg_path(),
+                         .arguments = {"-v", "error", "-i", file, "-vf", "fps=100,scale=1:1,format=gray",
+                                       "-f", "rawvideo", "-"}})
+            .output;
     }
 
     // Records until something has happened to the screen, and a moment more.
@@ -79,24 +65,38 @@ protected:
 
 }
 
-TEST_F(PortalTest, RecordsAScreenThatSeldomChangesInTimeWithTheSound)
+TEST_F(PortalTest, KeepsRateTimeAndSizeOfAWindowThatSeldomChanges)
 {
-    TrackRequest part = SCREEN;
-    part.region = {100, 50, 321, 200};
-    const auto report = prepare({part, SOUND});
+    const auto report = prepare(
+        {{.kind = TrackKind::SCREEN, .device_id = "portal:window", .region = ScreenRegion{100, 50, 321, 200}},
+         SOUND});
     ASSERT_TRUE(report.ready) << to_json(report.checks);
     recorder.start(report.session->id);
-    std::this_thread::sleep_for(5s);
+    while (recorder.status({}).meters->starting)
+        std::this_thread::sleep_for(50ms);
+    const Deadline marked = std::chrono::steady_clock::now();
+    const std::int64_t marked_ns = recorder.mark({.session_id = report.session->id}).at_ns;
+    std::this_thread::sleep_for(2s);
+    desktop.tell("shrink");
+    std::this_thread::sleep_for(4s);
     const RecordingSession session = recorder.stop(report.session->id);
-    const Track& screen = session.tracks.at(0);
     EXPECT_EQ(to_json(session.incidents), "[]");
+    const Track& screen = session.tracks.at(0);
     EXPECT_EQ(screen.width, 320U);
     EXPECT_EQ(screen.height, 200U);
     EXPECT_GT(static_cast<double>(screen.frames_captured),
               0.9 * 30 * static_cast<double>(session.duration_ns) * 1e-9);
-    const double delay = first_beat(session, screen) - first_beat(session, session.tracks.at(1));
-    // One may have begun just after a beat.
-    EXPECT_NEAR(std::remainder(delay, 2), 0, 0.1);
+
+    constexpr auto STEP = 10ms;
+    const std::string recorded = brightness(session, screen);
+    const Deadline start = marked + std::chrono::nanoseconds(screen.segments.at(0).start_ns - marked_ns);
+    std::chrono::nanoseconds wrong{0};
+    for (std::size_t step = 0; step < recorded.size(); ++step)
+        if ((static_cast<unsigned char>(recorded[step]) > 70) != is_bright(start + step * STEP))
+            wrong += STEP;
+    // A tenth of a second at each beat.
+    EXPECT_LT(wrong, 700ms) << testing::PrintToString(recorded);
+    EXPECT_GT(recorded.size(), 500U);
 }
 
 TEST_F(PortalTest, AsksOnceAndGoesOnWithoutWhatIsRefused)

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "capture/beat_fixture.h"
 #include "capture/devices.h"
 #include "core/files.h"
 
@@ -13,8 +12,8 @@
 namespace vellamor::capture
 {
 
-// A microphone made of a pipe, whose sound changes at each beat, and which gives nothing for a while after it
-// was opened, as wireless ones do, and can be pulled out and put back.
+// A microphone made of a pipe, which gives nothing for a while after it was opened, as wireless ones do, and
+// can be pulled out and put back.
 class MicrophoneFixture
 {
 public:
@@ -78,13 +77,14 @@ private:
     {
         using namespace std::chrono_literals;
         constexpr auto PIECE = 20ms;
+        const std::string sound(48 * PIECE.count() * 2, '\x11');
         try {
             const FileHandle listener(pipe, O_WRONLY | O_NONBLOCK);
             ::fcntl(listener.get(), F_SETFL, 0);
             Deadline next = std::chrono::steady_clock::now() + delay;
             while (!stop.stop_requested()) {
                 std::this_thread::sleep_until(next);
-                listener.write(std::string(48 * PIECE.count() * 2, is_bright(next) ? '\x11' : '\x01'));
+                listener.write(sound);
                 next += PIECE;
             }
         } catch (const std::system_error&) {

@@ -17,16 +17,24 @@ namespace vellamor::screen
 // GStreamer's own way into PipeWire, a package of its own, which not everybody has.
 bool has_reader();
 
-// A part of a picture that was shared, or nothing if it is smaller than that.
+struct Size {
+    std::uint32_t width = 0;
+    std::uint32_t height = 0;
+
+    bool operator==(const Size&) const = default;
+};
+
+// A part of what is shared. Once that has another size than in the beginning, as a window may, it is fitted
+// into the first one.
 class Picture
 {
 public:
-    Picture(GstSample* sample, const SharedPart& part);
+    Picture(GstSample* sample, const Size& size, const SharedPart& part);
     ~Picture();
     Picture(const Picture&) = delete;
     Picture& operator=(const Picture&) = delete;
 
-    // Line by line, four bytes a pixel: blue, green, red and nothing.
+    // Line by line, four bytes a pixel: blue, green, red and nothing. None if the picture can't be read.
     std::string_view bytes() const { return pixels; }
 
 private:
@@ -36,8 +44,7 @@ private:
     std::string_view pixels;
 };
 
-// The newest picture of a stream. One whose size changes, as a window's does, is fitted into that of the
-// first.
+// The newest picture of a stream.
 class Pictures
 {
 public:
@@ -45,11 +52,6 @@ public:
     ~Pictures();
     Pictures(const Pictures&) = delete;
     Pictures& operator=(const Pictures&) = delete;
-
-    struct Size {
-        std::uint32_t width = 0;
-        std::uint32_t height = 0;
-    };
 
     // Nothing before the first picture.
     std::optional<Size> size() const;
@@ -61,11 +63,12 @@ public:
     const std::optional<std::string>& failure() const { return end; }
 
 private:
+    static GstPadProbeReturn look_at_size(GstPad* pad, GstPadProbeInfo* info, gpointer strange_size);
     void read(const std::stop_token& stop);
-    void keep_size(const Size& size) const;
 
     GstElement* pipeline = nullptr;
     guint watch = 0;
+    gsize strange_size = 0;
     std::optional<std::string> end;
 
     mutable std::mutex mutex;
