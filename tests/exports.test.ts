@@ -25,7 +25,7 @@ test("a piece goes out as a checked draft, after a first try that was cancelled"
     });
     const page = await openPage(backend, `/montaje?sesion=${session.id}&pieza=${piece.id}&vista=exportar`);
     const start = page.getByRole("button", { name: "Exportar borrador de trabajo" });
-    await page.getByText("Aún no puede exportarse como versión final").waitFor();
+    await page.getByText("Solo se puede exportar un borrador de trabajo").waitFor();
     expect(await page.getByRole("button", { name: "Exportar versión final" }).isDisabled()).toBe(true);
     await start.click();
     await page.getByText("Renderizando.").waitFor();

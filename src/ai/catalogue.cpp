@@ -109,7 +109,7 @@ ProviderCapabilities capabilities_of(AiProviderKind kind, std::optional<double> 
 
 std::string_view tier_of(AiTask task)
 {
-    return TASKS[static_cast<std::size_t>(task)].tier;
+    return entry_of(TASKS, task).tier;
 }
 
 std::map<std::string, std::string> tiers()

@@ -4,8 +4,10 @@
 #include "ai/service.h"
 #include "core/audit.h"
 #include "core/error.h"
+#include "core/finally.h"
 #include "core/store/store.h"
 #include "core/text.h"
+#include "domain/records/kinds.h"
 #include "domain/records/privacy.h"
 
 #include <boost/algorithm/string/replace.hpp>
@@ -206,7 +208,7 @@ AiResponse Gateway::execute(const std::string& token, const JobHandle& job)
 AiResponse Gateway::send_covered(AiRequest request, const JobHandle& job)
 {
     const auto [token, preview] = prepare(std::move(request));
-    const auto forget = std::shared_ptr<void>(nullptr, [&, token = token](void*) {
+    const Finally forget([&, token = token] {
         try {
             cancel(token);
         } catch (const std::exception&) {

@@ -3,6 +3,7 @@
 #include "core/error.h"
 #include "core/records/events.h"
 #include "domain/records/ai.h"
+#include "domain/records/kinds.h"
 #include "domain/relay.h"
 
 #include <algorithm>

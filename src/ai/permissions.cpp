@@ -4,6 +4,7 @@
 #include "core/audit.h"
 #include "core/error.h"
 #include "core/id.h"
+#include "domain/records/kinds.h"
 #include "domain/services/text_scanner.h"
 
 #include <fmt/format.h>

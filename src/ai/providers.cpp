@@ -7,6 +7,7 @@
 #include "core/records/events.h"
 #include "core/settings.h"
 #include "core/text.h"
+#include "domain/records/kinds.h"
 
 #include <algorithm>
 #include <cmath>

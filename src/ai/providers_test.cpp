@@ -2,6 +2,7 @@
 #include "ai/providers.h"
 #include "core/context_fixture.h"
 #include "core/settings.h"
+#include "domain/records/kinds.h"
 
 namespace vellamor::ai
 {

@@ -11,6 +11,7 @@
 #include "domain/profiles.h"
 #include "domain/projects.h"
 #include "domain/records/assets.h"
+#include "domain/records/kinds.h"
 
 #include <fmt/format.h>
 #include <openssl/evp.h>
@@ -242,7 +243,7 @@ TEST_F(Brand, EachFailingPairIsMendedByItsFix)
         BrandKit fixed = kit;
         std::string* colors[] = {&fixed.palette.primary, &fixed.palette.secondary, &fixed.palette.accent,
                                  &fixed.palette.text, &fixed.palette.background};
-        *colors[static_cast<std::size_t>(check.fix->token)] = check.fix->color;
+        *entry_of(colors, check.fix->token) = check.fix->color;
         const auto checks = derive(fixed).checks;
         EXPECT_TRUE(std::ranges::find(checks, check.id, &ContrastCheck::id)->passes) << check.id;
         ++mended;

@@ -7,6 +7,7 @@
 #include "core/time.h"
 #include "core/whole_picture.h"
 #include "domain/projects.h"
+#include "domain/records/kinds.h"
 
 #include <fmt/format.h>
 

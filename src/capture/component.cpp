@@ -8,6 +8,7 @@
 #include "core/platform.h"
 #include "core/records/arguments.h"
 #include "core/store/store.h"
+#include "domain/records/arguments.h"
 
 namespace vellamor::capture
 {

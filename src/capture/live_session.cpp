@@ -5,6 +5,7 @@
 #include "core/store/store.h"
 #include "core/text.h"
 #include "core/undisturbed_work.h"
+#include "domain/records/kinds.h"
 #include "domain/sessions/session_folder.h"
 #include "domain/sessions/timeline.h"
 

@@ -3,6 +3,7 @@
 #include "core/error.h"
 #include "core/records/events.h"
 #include "core/time.h"
+#include "domain/records/kinds.h"
 
 namespace vellamor::capture
 {

@@ -9,6 +9,7 @@
 #include "core/text.h"
 #include "core/time.h"
 #include "domain/records/events.h"
+#include "domain/records/kinds.h"
 #include "domain/sessions/journal.h"
 #include "domain/sessions/session_folder.h"
 #include "domain/sessions/timeline.h"

@@ -1,6 +1,7 @@
 #include "core/audit.h"
 
 #include "core/context_fixture.h"
+#include "core/kinds_fixture.h"
 
 namespace vellamor
 {
@@ -14,7 +15,7 @@ TEST_F(AuditTest, LongTextsNeverReachTheLog)
         long_text += "ñ";
     const std::string kept = to_json(long_text);
     const auto event = audit::record(
-        context, {.kind = AuditKind::EXPORT_BLOCKED,
+        context, {.kind = AuditKind::SHEARED,
                   .project_id = "p",
                   .detail = {{"kept", long_text}, {"list", {{{"text", long_text + "x"}}, 3, nullptr}}}});
     EXPECT_EQ(to_json(event.detail), R"({"kept":)" + kept + R"(,"list":[{"text":"[omitido:129c]"},3,null]})");
@@ -23,7 +24,7 @@ TEST_F(AuditTest, LongTextsNeverReachTheLog)
     ASSERT_EQ(stored.size(), 1);
     EXPECT_EQ(to_json(stored[0]), to_json(event));
     EXPECT_EQ(stored[0].schema_version, 1);
-    EXPECT_EQ(to_json(audit::record(context, {.kind = AuditKind::BACKUP_CREATED}).detail), "{}");
+    EXPECT_EQ(to_json(audit::record(context, {.kind = AuditKind::SOLD}).detail), "{}");
 }
 
 }

@@ -9,7 +9,7 @@ Clock::Moment Clock::now() const
     return std::chrono::system_clock::now() + ahead;
 }
 
-void Clock::set_on(std::chrono::seconds time)
+void Clock::advance(std::chrono::seconds time)
 {
     const std::lock_guard lock(mutex);
     ahead += time;

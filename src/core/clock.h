@@ -8,14 +8,14 @@
 namespace vellamor
 {
 
-// The time of what the program does by itself. A test sets it on instead of waiting.
+// The time of what the program does by itself. A test advances it instead of waiting.
 class Clock
 {
 public:
     using Moment = std::chrono::sys_time<std::chrono::nanoseconds>;
 
     Moment now() const;
-    void set_on(std::chrono::seconds time);
+    void advance(std::chrono::seconds time);
 
     // A moment for wait_until(), which doesn't come sooner or later when the computer's clock is changed.
     Deadline in(std::chrono::seconds time) const;

@@ -71,13 +71,13 @@ TEST(AppContext, WhatRepeatsItselfKeepsItsTimesAndOutlivesAFailure)
         throw AppError::internal("esta vez no");
     });
 
-    context.clock.set_on(std::chrono::seconds(25));
+    context.clock.advance(std::chrono::seconds(25));
     EXPECT_FALSE(is_done_within(SHORT));
-    context.clock.set_on(std::chrono::seconds(5));
+    context.clock.advance(std::chrono::seconds(5));
     EXPECT_TRUE(is_done_within(LONG));
-    context.clock.set_on(std::chrono::minutes(59));
+    context.clock.advance(std::chrono::minutes(59));
     EXPECT_FALSE(is_done_within(SHORT));
-    context.clock.set_on(std::chrono::minutes(1));
+    context.clock.advance(std::chrono::minutes(1));
     EXPECT_TRUE(is_done_within(LONG));
     do_it();
     EXPECT_TRUE(is_done_within(LONG));

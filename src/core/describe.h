@@ -17,6 +17,12 @@
 // then keeps its initialiser. LEFT_OUT marks an optional that is not written when it holds nothing. A member
 // whose JSON name is a C++ keyword ends in an underscore, which the name leaves out: class_.
 //
+// What core keeps and names, but the floor above lists, is an open choice:
+//
+//     OPEN_CHOICE(EntityKind)                          in core
+//     OPEN_CHOICE_VALUES(EntityKind, SCRIPT, CLAIM)    in a header above, written as for CHOICE
+//     OPEN_CHOICE_TEXTS(EntityKind)                    in the .cpp beside that
+//
 //     VARIANT(Location, "type", (TEXT, TextLocation), (FRAME, FrameLocation))
 //
 // makes Location a std::variant of records whose key "type" names the alternative.
@@ -99,16 +105,34 @@ struct DocumentKind;
 #define VELLAMOR_CHOICE_TEXT_ITEM(choice, item)                                                              \
     VELLAMOR_BY_FORM(VELLAMOR_CHOICE_TEXT, VELLAMOR_CHOICE_TEXT_OF_PAIR, choice, item)
 
+#define VELLAMOR_CHOICE_VALUES(texts, choice, ...)                                                           \
+    enum class choice { VELLAMOR_EACH(VELLAMOR_CHOICE_NAME_ITEM, choice, __VA_ARGS__) };                     \
+    consteval std::size_t count_of(const choice*)                                                            \
+    {                                                                                                        \
+        return std::initializer_list<std::string_view>{                                                      \
+            VELLAMOR_EACH(VELLAMOR_CHOICE_TEXT_ITEM, choice, __VA_ARGS__)}                                   \
+            .size();                                                                                         \
+    }                                                                                                        \
+    inline std::span<const std::string_view> texts(const choice*)                                            \
+    {                                                                                                        \
+        static constexpr std::string_view all[] = {                                                          \
+            VELLAMOR_EACH(VELLAMOR_CHOICE_TEXT_ITEM, choice, __VA_ARGS__)};                                  \
+        return all;                                                                                          \
+    }
+
 // A value whose text is no identifier is written as a pair: (WIDE, "16:9").
 #define CHOICE(choice, ...)                                                                                  \
-    enum class choice { VELLAMOR_EACH(VELLAMOR_CHOICE_NAME_ITEM, choice, __VA_ARGS__) };                     \
+    VELLAMOR_CHOICE_VALUES(choices_of, choice, __VA_ARGS__)                                                  \
+    inline std::string_view name_of(const choice*) { return #choice; }
+
+#define OPEN_CHOICE(choice)                                                                                  \
+    enum class choice;                                                                                       \
     inline std::string_view name_of(const choice*) { return #choice; }                                       \
-    inline std::span<const std::string_view> choices_of(const choice*)                                       \
-    {                                                                                                        \
-        static constexpr std::string_view texts[] = {                                                        \
-            VELLAMOR_EACH(VELLAMOR_CHOICE_TEXT_ITEM, choice, __VA_ARGS__)};                                  \
-        return texts;                                                                                        \
-    }
+    std::span<const std::string_view> choices_of(const choice*);
+
+#define OPEN_CHOICE_VALUES(choice, ...) VELLAMOR_CHOICE_VALUES(texts_of, choice, __VA_ARGS__)
+#define OPEN_CHOICE_TEXTS(choice)                                                                            \
+    std::span<const std::string_view> choices_of(const choice* kind) { return texts_of(kind); }
 
 #define VELLAMOR_ALTERNATIVE_TYPE(variant, tag, type) type
 #define VELLAMOR_ALTERNATIVE_TYPE_ITEM(variant, item)                                                        \

@@ -1,4 +1,5 @@
 #include "core/json.h"
+#include "core/kinds_fixture.h"
 #include "core/records/events.h"
 
 #include <gtest/gtest.h>
@@ -21,11 +22,11 @@ std::string id_of(const std::optional<EventBus::Received>& received)
 TEST(EventBus, EveryListenerHearsWhatComesAfterItInOneOrder)
 {
     EventBus bus;
-    entity_changed(bus, EntityKind::PIECE, "lost");
+    entity_changed(bus, EntityKind::SHEEP, "lost");
     auto first = bus.subscribe();
-    entity_changed(bus, EntityKind::PIECE, "a");
+    entity_changed(bus, EntityKind::SHEEP, "a");
     auto second = bus.subscribe();
-    entity_changed(bus, EntityKind::PIECE, "b");
+    entity_changed(bus, EntityKind::SHEEP, "b");
     for (const auto* id : {"a", "b"})
         EXPECT_EQ(id_of(first.next({})), id);
     EXPECT_EQ(id_of(second.next({})), "b");
@@ -37,7 +38,7 @@ TEST(EventBus, SlowListenerIsToldHowManyEventsItMissed)
     EventBus bus;
     auto slow = bus.subscribe();
     for (int event = 0; event < 1026; ++event)
-        entity_changed(bus, EntityKind::PIECE, std::to_string(event));
+        entity_changed(bus, EntityKind::SHEEP, std::to_string(event));
     const auto received = slow.next({});
     EXPECT_EQ(received->missed, 2);
     EXPECT_EQ(id_of(received), "2");
@@ -55,7 +56,7 @@ TEST(EventBus, WaitingEndsWithAStopAndWithTheBus)
     }
     EXPECT_FALSE(listener.is_closed());
     // What was published before the end is still delivered.
-    entity_changed(*bus, EntityKind::PIECE, "last");
+    entity_changed(*bus, EntityKind::SHEEP, "last");
     const std::jthread program([&] { bus.reset(); });
     EXPECT_EQ(id_of(listener.next({})), "last");
     EXPECT_FALSE(listener.next({}));

@@ -1,6 +1,7 @@
 #include "core/file_batches.h"
 
 #include "core/context.h"
+#include "core/finally.h"
 #include "core/hash.h"
 #include "core/id.h"
 #include "core/taken_name.h"
@@ -67,7 +68,7 @@ BatchFile BatchFolder::add(const NewBatchFile& wanted, const std::string& sha256
     std::filesystem::create_directories(folder);
     const auto arrival =
         context.folders.authorize_path(project / rules.folder) / fmt::format("{}{}", ARRIVING, file.id);
-    const auto tidy_up = std::shared_ptr<void>(nullptr, [&](void*) {
+    const Finally tidy_up([&] {
         std::error_code ignored;
         std::filesystem::remove(arrival, ignored);
     });

@@ -160,6 +160,16 @@ std::string_view to_text(T choice)
     return choices_of(static_cast<const T*>(nullptr))[static_cast<std::size_t>(choice)];
 }
 
+// What a table with one entry for each value of a choice, in its order, has for one of them. A table that
+// lacks one, or has one too many, doesn't compile.
+template <Choice T, class Entry, std::size_t SIZE>
+constexpr Entry& entry_of(Entry (&table)[SIZE], T choice)
+{
+    static_assert(SIZE == count_of(static_cast<const T*>(nullptr)),
+                  "The table needs one entry for each value of the choice, in its order.");
+    return table[static_cast<std::size_t>(choice)];
+}
+
 template <Choice T>
 T choice_from_text(std::string_view text)
 {

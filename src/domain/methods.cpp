@@ -7,7 +7,6 @@
 #include "core/text.h"
 #include "domain/projects.h"
 #include "domain/records/assets.h"
-#include "domain/records/documents.h"
 #include "domain/records/pieces.h"
 #include "domain/records/profiles.h"
 #include "domain/summaries.h"

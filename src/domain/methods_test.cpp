@@ -6,6 +6,7 @@
 #include "core/context_fixture.h"
 #include "core/settings.h"
 #include "domain/records/assets.h"
+#include "domain/records/kinds.h"
 
 namespace vellamor
 {

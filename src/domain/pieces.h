@@ -7,7 +7,7 @@
 namespace vellamor::pieces
 {
 
-// Posts, threads, newsletters: what leaves as a text, and is approved where it is written.
+// Posts, threads, newsletters: what leaves as a text.
 bool is_publication(PieceKind kind);
 // What is watched. All others are read, whatever they were made from.
 bool is_video(PieceKind kind);

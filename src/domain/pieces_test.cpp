@@ -7,6 +7,7 @@
 #include "domain/calendar_date.h"
 #include "domain/pieces.h"
 #include "domain/projects.h"
+#include "domain/records/kinds.h"
 
 namespace vellamor::store
 {

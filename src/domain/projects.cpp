@@ -1,6 +1,7 @@
 #include "domain/projects.h"
 
 #include "core/files.h"
+#include "core/finally.h"
 #include "core/id.h"
 #include "core/settings.h"
 #include "core/store/store.h"
@@ -63,7 +64,7 @@ Project with_folders(AppContext& context, const NewProject& wanted, const Store&
 {
     const Project fresh = make_folders(context, wanted);
     std::optional<Project> stored;
-    const auto tidy_up = std::shared_ptr<void>(nullptr, [&](void*) {
+    const Finally tidy_up([&] {
         if (!stored || stored->id != fresh.id)
             remove_folders(fresh.root_dir);
     });

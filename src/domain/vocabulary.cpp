@@ -3,6 +3,7 @@
 #include "core/id.h"
 #include "core/text.h"
 #include "core/time.h"
+#include "domain/records/kinds.h"
 
 #include <set>
 

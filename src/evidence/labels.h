@@ -10,7 +10,7 @@ namespace vellamor::evidence
 template <class Choice, std::size_t count>
 std::string_view label_of(const std::string_view (&labels)[count], Choice choice)
 {
-    return labels[static_cast<std::size_t>(choice)];
+    return entry_of(labels, choice);
 }
 
 }

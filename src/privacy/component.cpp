@@ -4,6 +4,7 @@
 #include "core/platform.h"
 #include "core/process/tools.h"
 #include "core/settings.h"
+#include "domain/records/arguments.h"
 #include "privacy/decisions.h"
 #include "privacy/diagnostics.h"
 #include "privacy/edit_texts.h"

@@ -4,6 +4,7 @@
 #include "core/store/store.h"
 #include "core/text.h"
 #include "core/time.h"
+#include "domain/records/kinds.h"
 
 namespace vellamor::privacy
 {

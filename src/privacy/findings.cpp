@@ -3,6 +3,7 @@
 #include "core/audit.h"
 #include "core/json.h"
 #include "core/store/store.h"
+#include "domain/records/kinds.h"
 
 #include <algorithm>
 #include <deque>

@@ -15,18 +15,31 @@ struct Replacement {
 
 std::string_view placeholder_of(PrivacyCategory category)
 {
-    static constexpr std::string_view placeholders[] = {"[DNI/NIE]",
-                                                        "[TELÉFONO]",
-                                                        "[CORREO]",
-                                                        "[DIRECCIÓN]",
-                                                        "[NOMBRE]",
-                                                        "[FECHA O EDAD]",
-                                                        "[Nº DE HISTORIA]",
-                                                        "[ID HOSPITALARIO]",
-                                                        "[TARJETA SANITARIA]",
-                                                        "[DATO IDENTIFICATIVO]",
-                                                        "[DATO PERSONAL]"};
-    return placeholders[static_cast<std::size_t>(category)];
+    using enum PrivacyCategory;
+    switch (category) {
+    case NIF_NIE:
+        return "[DNI/NIE]";
+    case PHONE:
+        return "[TELÉFONO]";
+    case EMAIL:
+        return "[CORREO]";
+    case ADDRESS:
+        return "[DIRECCIÓN]";
+    case PERSON_NAME:
+        return "[NOMBRE]";
+    case AGE_OR_DATE:
+        return "[FECHA O EDAD]";
+    case MEDICAL_RECORD_NUMBER:
+        return "[Nº DE HISTORIA]";
+    case HOSPITAL_ID:
+        return "[ID HOSPITALARIO]";
+    case HEALTH_CARD_NUMBER:
+        return "[TARJETA SANITARIA]";
+    case COMBINATION:
+        return "[DATO IDENTIFICATIVO]";
+    case OTHER:
+        return "[DATO PERSONAL]";
+    }
 }
 
 }

@@ -23,18 +23,31 @@ std::string scope_of(const ScanSubject& subject)
 // Part of every stored fingerprint.
 std::string_view hashed_name(PrivacyCategory category)
 {
-    static constexpr std::string_view names[] = {"NifNie",
-                                                 "Phone",
-                                                 "Email",
-                                                 "Address",
-                                                 "PersonName",
-                                                 "AgeOrDate",
-                                                 "MedicalRecordNumber",
-                                                 "HospitalId",
-                                                 "HealthCardNumber",
-                                                 "Combination",
-                                                 "Other"};
-    return names[static_cast<std::size_t>(category)];
+    using enum PrivacyCategory;
+    switch (category) {
+    case NIF_NIE:
+        return "NifNie";
+    case PHONE:
+        return "Phone";
+    case EMAIL:
+        return "Email";
+    case ADDRESS:
+        return "Address";
+    case PERSON_NAME:
+        return "PersonName";
+    case AGE_OR_DATE:
+        return "AgeOrDate";
+    case MEDICAL_RECORD_NUMBER:
+        return "MedicalRecordNumber";
+    case HOSPITAL_ID:
+        return "HospitalId";
+    case HEALTH_CARD_NUMBER:
+        return "HealthCardNumber";
+    case COMBINATION:
+        return "Combination";
+    case OTHER:
+        return "Other";
+    }
 }
 
 }

@@ -1,5 +1,7 @@
 #include "privacy/text_search.h"
 
+#include "core/finally.h"
+
 namespace vellamor::privacy
 {
 
@@ -38,7 +40,7 @@ TextScanReport TextSearch::scan(const ScanTextArgs& args)
         known.fingerprint.clear();
         known.has_overlapped = known.running++ > 0;
     }
-    const auto end = std::shared_ptr<void>(nullptr, [&](void*) {
+    const Finally end([&] {
         const std::lock_guard lock(mutex);
         Last& known = last_of(args);
         --known.running;

@@ -5,6 +5,7 @@
 #include "core/error.h"
 #include "core/store/store.h"
 #include "core/text.h"
+#include "domain/records/arguments.h"
 #include "domain/records/sessions.h"
 #include "domain/services/ai_gateway.h"
 #include "domain/sessions/transcripts.h"

@@ -2,6 +2,7 @@
 
 #include "core/context.h"
 #include "domain/records/ai.h"
+#include "domain/records/arguments.h"
 #include "domain/records/clips.h"
 #include "domain/records/transcripts.h"
 

@@ -7,6 +7,7 @@
 #include "core/store/store.h"
 #include "core/text.h"
 #include "core/time.h"
+#include "domain/records/arguments.h"
 #include "domain/records/sessions.h"
 
 #include <fmt/format.h>

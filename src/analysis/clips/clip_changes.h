@@ -2,6 +2,7 @@
 
 #include "core/context.h"
 #include "domain/records/analysis.h"
+#include "domain/records/arguments.h"
 #include "domain/records/clips.h"
 
 // What becomes of the clips that were proposed for a recording.

@@ -38,6 +38,19 @@ TEST(SpokenCuts, RepetitionsAndBadTakesAreFoundButNoOpposites)
     EXPECT_EQ(found({"La gripe viene.", "La gripe viene."}), "La gripe viene. 0.85");
 }
 
+TEST(SpokenCuts, ThatHarmTheirOwnSentenceAreNotProposed)
+{
+    const auto found = [](const std::string& sentence) {
+        std::vector<std::string> texts;
+        for (const CutSuggestion& cut : find_spoken_cuts(transcript_of({sentence})))
+            texts.push_back(*cut.text);
+        return text::join({texts.begin(), texts.end()}, "|");
+    };
+    EXPECT_EQ(found("Eh, bebe solo agua y nada más."), "Eh,");
+    EXPECT_EQ(found("Lo que cuenta es cómo estás."), "");
+    EXPECT_EQ(found("Y nada, lávate las manos."), "Y nada,");
+}
+
 // Each sentence of ten words lasts five seconds.
 std::vector<std::string> talk(std::size_t sentences)
 {
@@ -64,6 +77,29 @@ TEST(ClipProposals, AreWholeSentencesOfAUsefulLength)
     const auto whole = propose_clips(transcript_of(with_nuance), {});
     ASSERT_EQ(whole.size(), 1);
     EXPECT_EQ(whole[0].transcript_segment_ids.back(), "f10");
+}
+
+TEST(ClipProposals, EndWhereTheSpeakerPausesLongestAndGreetNobody)
+{
+    auto said = talk(16);
+    said[0] = "Hola, soy Ana, y hoy hablamos de la gripe.";
+    TimecodedTranscript transcript = transcript_of(said);
+    // Two more seconds after the sixth sentence.
+    for (std::size_t index = 6; index < transcript.segments.size(); ++index) {
+        TranscriptSegment& segment = transcript.segments[index];
+        segment.start_ns += 4 * WORD;
+        segment.end_ns += 4 * WORD;
+        for (Word& word : segment.words) {
+            word.start_ns += 4 * WORD;
+            word.end_ns += 4 * WORD;
+        }
+    }
+    auto clips = propose_clips(transcript, {});
+    std::ranges::sort(clips, {}, [](const ClipCandidate& clip) { return clip.range.start_ns; });
+    ASSERT_EQ(clips.size(), 2);
+    EXPECT_EQ(clips[0].transcript_segment_ids.front(), "f2");
+    EXPECT_EQ(clips[0].transcript_segment_ids.back(), "f6");
+    EXPECT_EQ(clips[1].transcript_segment_ids.front(), "f7");
 }
 
 TEST(ClipProposals, AreMadeOfWhatTheCutsLeave)

@@ -4,6 +4,7 @@
 #include "analysis/clips/clip_changes.h"
 #include "analysis/clips/clip_evaluation.h"
 #include "domain/records/analysis.h"
+#include "domain/records/arguments.h"
 #include "domain/sessions/session_jobs.h"
 #include "domain/sessions/transcripts.h"
 #include "domain/spoken/sentences.h"

@@ -3,6 +3,7 @@
 #include "analysis/clips/clip_evaluation.h"
 #include "core/store/store.h"
 #include "domain/records/events.h"
+#include "domain/records/kinds.h"
 #include "domain/sessions/transcripts.h"
 #include "domain/time_ranges.h"
 

@@ -7,6 +7,7 @@
 #include "analysis/speech/speech_program.h"
 #include "analysis/speech/transcription.h"
 #include "core/store/store.h"
+#include "domain/records/arguments.h"
 #include "domain/sessions/timeline.h"
 #include "domain/sessions/transcripts.h"
 #include "domain/time_ranges.h"

@@ -2,6 +2,7 @@
 
 #include "core/context.h"
 #include "domain/records/analysis.h"
+#include "domain/records/arguments.h"
 
 namespace vellamor::analysis
 {

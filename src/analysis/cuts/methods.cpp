@@ -3,6 +3,7 @@
 #include "analysis/cuts/cut_changes.h"
 #include "analysis/cuts/cut_detection.h"
 #include "analysis/cuts/cuts.h"
+#include "domain/records/arguments.h"
 #include "domain/sessions/session_jobs.h"
 
 namespace vellamor::analysis

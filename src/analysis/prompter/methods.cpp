@@ -6,6 +6,7 @@
 #include "core/closing.h"
 #include "core/id.h"
 #include "core/store/store.h"
+#include "domain/records/arguments.h"
 #include "domain/records/events.h"
 #include "domain/records/scripts.h"
 #include "domain/vocabulary.h"

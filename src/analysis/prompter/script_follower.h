@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/describe.h"
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -9,7 +10,7 @@
 namespace vellamor::analysis
 {
 
-enum class AlignKind { FOLLOW, JUMP_BACK, JUMP_FORWARD, NO_MATCH, IDLE };
+CHOICE(AlignKind, FOLLOW, JUMP_BACK, JUMP_FORWARD, NO_MATCH, IDLE)
 
 struct AlignStep {
     // What the speaker says next: a place among all that white space separates in the script.

@@ -12,8 +12,7 @@ namespace
 std::string told(const AlignStep& step)
 {
     constexpr std::string_view NAMES[] = {"FOLLOW", "JUMP_BACK", "JUMP_FORWARD", "NO_MATCH", "IDLE"};
-    return fmt::format("{} {} {:.3g}", NAMES[static_cast<std::size_t>(step.kind)], step.word_index,
-                       step.confidence);
+    return fmt::format("{} {} {:.3g}", entry_of(NAMES, step.kind), step.word_index, step.confidence);
 }
 
 // No two of them sound alike: the last syllable depends on all others.

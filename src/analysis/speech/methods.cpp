@@ -7,6 +7,7 @@
 #include "analysis/speech/transcription.h"
 #include "analysis/speech/transcripts.h"
 #include "core/platform.h"
+#include "domain/records/arguments.h"
 #include "domain/sessions/session_jobs.h"
 #include "domain/sessions/transcripts.h"
 #include "domain/vocabulary.h"

@@ -5,6 +5,7 @@
 #include "core/platform.h"
 #include "core/settings.h"
 #include "core/text.h"
+#include "domain/records/kinds.h"
 
 #include <fcntl.h>
 

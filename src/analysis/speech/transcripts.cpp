@@ -7,6 +7,7 @@
 #include "core/store/history.h"
 #include "core/store/store.h"
 #include "core/text.h"
+#include "domain/records/kinds.h"
 
 namespace vellamor::analysis
 {

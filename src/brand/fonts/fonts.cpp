@@ -91,7 +91,7 @@ std::string_view pdf_note(FontEmbedding embedding)
 UsedFont packed(FontFamily family, FontRole role)
 {
     constexpr std::string_view NAMES[] = {"IBM Plex Sans", "IBM Plex Serif", "IBM Plex Mono"};
-    const std::string_view name = NAMES[static_cast<std::size_t>(family)];
+    const std::string_view name = entry_of(NAMES, family);
     const int weight = role == FontRole::HEADING && family != FontFamily::PLEX_MONO ? 600 : 400;
     const auto font = std::ranges::find_if(
         packed_fonts(), [&](const FontFile& file) { return file.family == name && file.weight == weight; });

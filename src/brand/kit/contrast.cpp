@@ -68,7 +68,7 @@ Pair logo_pair(const LogoDesign& design, const Palette& palette)
                 palette.background,
                 ContrastKind::GRAPHIC,
                 Mended::FOREGROUND,
-                TOKENS[static_cast<std::size_t>(design.color)]};
+                entry_of(TOKENS, design.color)};
     return {"logo_initials",
             "Iniciales del logotipo",
             "Iniciales sobre la forma del monograma (el color se elige solo)",

@@ -83,7 +83,7 @@ std::vector<PaletteProposal> propose_palettes(std::string_view seed)
     for (const PaletteScheme scheme : {PaletteScheme::LIGHT, PaletteScheme::DARK})
         for (const Harmony& harmony : HARMONIES) {
             const auto kind = static_cast<PaletteHarmony>(&harmony - HARMONIES);
-            const Scheme& tones = SCHEMES[static_cast<std::size_t>(scheme)];
+            const Scheme& tones = entry_of(SCHEMES, scheme);
             const Palette palette = palette_of(color, harmony, tones);
             const auto is_same = [&](const PaletteProposal& other) {
                 return to_json(other.palette) == to_json(palette);

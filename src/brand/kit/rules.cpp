@@ -126,7 +126,7 @@ SubtitleStyle subtitle_style(const BrandKit& kit, const KitFonts& fonts, const D
 LowerThirdStyle lower_third_style(const BrandKit& kit, const KitFonts& fonts, const DerivedColors& colors)
 {
     const std::string bars[] = {kit.palette.primary, kit.palette.accent, colors.darkest};
-    const std::string& bar = bars[static_cast<std::size_t>(kit.lower_third.bar)];
+    const std::string& bar = entry_of(bars, kit.lower_third.bar);
     return {.font = fonts.heading.shown.family,
             .text_color = readable_on(bar, {kit.palette.background, kit.palette.text}, 4.5),
             .bar_color = bar,

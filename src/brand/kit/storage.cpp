@@ -7,6 +7,7 @@
 #include "domain/merge.h"
 #include "domain/profiles.h"
 #include "domain/projects.h"
+#include "domain/records/kinds.h"
 
 #include <fmt/format.h>
 

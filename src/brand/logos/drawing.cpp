@@ -371,7 +371,7 @@ LogoSet draw_logo(const BrandKit& kit, const LogoDesign& design, const KitFonts&
 std::string logo_name(LogoVariantKind variant)
 {
     constexpr std::string_view NAMES[] = {"color", "monocromo", "negativo"};
-    return fmt::format("logotipo-{}", NAMES[static_cast<std::size_t>(variant)]);
+    return fmt::format("logotipo-{}", entry_of(NAMES, variant));
 }
 
 }

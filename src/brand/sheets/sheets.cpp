@@ -54,7 +54,7 @@ BrandExport add(const OpenSheet& sheet, BrandExportKind kind, std::string title,
     constexpr std::string_view ENDINGS[] = {".pdf", ".svg", ".png", ".json", ".json"};
     BatchFile file = sheet.folder.add(
         NewBatchFile{.title = std::move(title),
-                     .ending = ENDINGS[static_cast<std::size_t>(kind)],
+                     .ending = entry_of(ENDINGS, kind),
                      .own_columns = {{"kit_revision", Json(sheet.revision)}, {"kind", Json(to_text(kind))}}},
         contents);
     return {.id = std::move(file.id),

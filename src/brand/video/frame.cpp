@@ -1,6 +1,7 @@
 #include "brand/video/frame.h"
 
 #include "brand/kit/derivation.h"
+#include "core/finally.h"
 #include "core/fonts.h"
 #include "core/hash.h"
 #include "core/id.h"
@@ -37,7 +38,7 @@ void require_ffmpeg()
 std::string begin_of(AspectPreset aspect)
 {
     constexpr std::string_view LABELS[] = {"9x16", "1x1", "4x5", "16x9"};
-    return fmt::format("fotograma-{}-", LABELS[static_cast<std::size_t>(aspect)]);
+    return fmt::format("fotograma-{}-", entry_of(LABELS, aspect));
 }
 
 // Another font may have the name of one before it.
@@ -95,7 +96,7 @@ VideoFrameImage video_frame(AppContext& context, const FrameArgs& args)
     std::error_code missing;
     if (const auto size = std::filesystem::file_size(place, missing); missing || size == 0) {
         const std::filesystem::path work = folder / fmt::format("{}{}", FRAME_IN_WORK, new_id());
-        const auto tidy_up = std::shared_ptr<void>(nullptr, [&](void*) {
+        const Finally tidy_up([&] {
             std::error_code ignored;
             std::filesystem::remove_all(work, ignored);
         });

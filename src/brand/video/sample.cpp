@@ -21,7 +21,7 @@ constexpr std::string_view SUBTITLE = "¿Sabías que caminar a diario\nreduce la
 Frame frame_of(AspectPreset aspect)
 {
     constexpr Frame FRAMES[] = {{1080, 1920}, {1080, 1080}, {1080, 1350}, {1920, 1080}};
-    return FRAMES[static_cast<std::size_t>(aspect)];
+    return entry_of(FRAMES, aspect);
 }
 
 EditDecisionList sample_list(const VideoFrameLayout& sample)

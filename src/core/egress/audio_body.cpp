@@ -84,12 +84,12 @@ bool is_mp3(std::string_view bytes)
 
 std::string_view extension_of(AudioKind kind)
 {
-    return EXTENSIONS[static_cast<std::size_t>(kind)];
+    return entry_of(EXTENSIONS, kind);
 }
 
 std::string_view content_type_of(AudioKind kind)
 {
-    return CONTENT_TYPES[static_cast<std::size_t>(kind)];
+    return entry_of(CONTENT_TYPES, kind);
 }
 
 std::optional<AudioKind> sniff_audio(std::string_view bytes)

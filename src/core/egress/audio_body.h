@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/describe.h"
 #include <cstddef>
 #include <memory>
 #include <optional>
@@ -9,7 +10,7 @@
 namespace vellamor
 {
 
-enum class AudioKind { OGG, MP3, WAV, FLAC };
+CHOICE(AudioKind, OGG, MP3, WAV, FLAC)
 
 // "ogg" and "audio/ogg".
 std::string_view extension_of(AudioKind kind);

@@ -8,7 +8,7 @@ namespace vellamor
 
 // A kind of job, declared once with what it takes and what it leaves behind:
 //
-//     inline constexpr JobKind<SessionArg, IngestReport> INGEST = {"media.ingest", JobClass::HEAVY};
+//     inline constexpr JobKind<IdArg, Report> CHECK = {"area.check", JobClass::HEAVY};
 //
 // One that other components queue is declared in domain/records, beside its results.
 template <class Payload = NoArgs, class Result = void>

@@ -17,10 +17,10 @@ class AppContext;
 
 // Runs long work in the background, some jobs of each class at a time. A job's row is all that lasts of it.
 //
-//     context.jobs.add(INGEST, [](AppContext& context, const JobHandle& job, const SessionArg& payload) {
-//         return ingest(context, job, payload.session_id);
+//     context.jobs.add(CHECK, [](AppContext& context, const JobHandle& job, const IdArg& payload) {
+//         return check(context, job, payload.id);
 //     });
-//     context.jobs.enqueue(INGEST, {.title = "Comprobar la grabación", .subject = id}, {id});
+//     context.jobs.enqueue(CHECK, {.title = "Comprobar la copia", .subject = id}, {id});
 class JobRunner
 {
 public:

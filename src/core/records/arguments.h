@@ -14,19 +14,9 @@ struct IdArg {
 };
 RECORD(IdArg, id)
 
-struct SessionArg {
-    std::string session_id;
-};
-RECORD(SessionArg, session_id)
-
 struct EnabledArg {
     bool enabled = false;
 };
 RECORD(EnabledArg, enabled)
-
-struct PieceArg {
-    std::string piece_id;
-};
-RECORD(PieceArg, piece_id)
 
 }

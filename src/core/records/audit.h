@@ -5,10 +5,8 @@
 namespace vellamor
 {
 
-CHOICE(AuditKind, SOURCE_VALIDATED, CLAIM_REVIEWED, PRIVACY_BLOCKED, EXPORT_COMPLETED, EXPORT_BLOCKED,
-       RECOVERY_SUCCESS, MODEL_CHANGED, USER_APPROVED, CONSENT_GRANTED, CONSENT_REVOKED, EGRESS_BLOCKED,
-       ORIGINAL_DELETED, PROJECT_DELETED, RECORDING_STARTED, RECORDING_FINALIZED, BACKUP_CREATED,
-       BACKUP_RESTORED)
+// What is worth writing down. The values stand in domain/records/kinds.h.
+OPEN_CHOICE(AuditKind)
 
 // Holds identifiers, counts and hashes only, never what the user works on.
 struct AuditEvent {

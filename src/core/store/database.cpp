@@ -1,6 +1,7 @@
 #include "core/store/database.h"
 
 #include "core/error.h"
+#include "core/finally.h"
 
 #include <SQLiteCpp/Database.h>
 #include <SQLiteCpp/Statement.h>
@@ -144,7 +145,7 @@ public:
                      const std::function<void*()>& next)
     {
         SQLite::Statement& statement = *prepared(sql).statement;
-        const auto reset = std::shared_ptr<void>(nullptr, [&](void*) {
+        const Finally reset([&] {
             statement.tryReset();
             statement.clearBindings();
         });
@@ -300,7 +301,7 @@ void Writer::run_transaction(const std::function<void(Transaction&)>& function)
     std::vector<std::function<void()>> announcements;
     const auto run_it = [&](Connection& connection) {
         const auto* const outer = std::exchange(writing, queue.get());
-        const auto done = std::shared_ptr<void>(nullptr, [&](void*) { writing = outer; });
+        const Finally done([&] { writing = outer; });
         Transaction transaction(connection);
         connection.execute("BEGIN IMMEDIATE");
         try {

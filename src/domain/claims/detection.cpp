@@ -106,7 +106,8 @@ public:
                                                      "en", "con", "quien", "quienes"};
             const bool is_compared =
                 next == "que" && at + 2 < words.size() && is_one_of(words[at + 2], COMPARED);
-            if (((word == "mas" || word == "menos") &&
+            if (((word == "mas" || word == "menos") && !next.empty() && is_health_matter(next)) ||
+                ((word == "mas" || word == "menos") &&
                  (is_compared || (next != "que" && next != "de" && follows("que", 2)))) ||
                 ((word == "mejor" || word == "peor" || word == "mayor" || word == "menor") &&
                  follows("que", 1)) ||
@@ -168,6 +169,12 @@ public:
                                 : health_words == 1 && (is_denied || has_amount);
     }
 
+    // "Tenía catorce años", "Cuece cuarenta minutos": an amount of anything but people's health.
+    bool may_measure_health() const
+    {
+        return std::ranges::none_of(words, is_past) && std::ranges::any_of(words, is_about_health);
+    }
+
 private:
     static bool is_one_of(std::string_view word, Phrases known)
     {
@@ -176,8 +183,8 @@ private:
 
     static bool is_first_person(std::string_view word)
     {
-        constexpr std::string_view ENDINGS[] = {"amos",  "emos",  "imos", "arnos",
-                                                "ernos", "irnos", "aros", "eros"};
+        constexpr std::string_view ENDINGS[] = {"amos",   "emos",   "imos",  "arnos", "vernos",
+                                                "cernos", "nernos", "irnos", "aros",  "eros"};
         constexpr std::string_view OTHERS[] = {"extremos", "ultimos",    "maximos",  "minimos", "proximos",
                                                "tramos",   "enfermeros", "primeros", "caros",   "raros",
                                                "claros",   "generos",    "numeros",  "teneros", "severos",
@@ -237,7 +244,7 @@ private:
     // "Sube los brazos y baja despacio."
     bool is_order(std::size_t at) const
     {
-        constexpr std::string_view ORDERS[] = {"sube", "baja", "mantiene", "controla", "cura"};
+        constexpr std::string_view ORDERS[] = {"sube", "baja", "mantiene", "controla", "cura", "sirve"};
         return std::ranges::find(ORDERS, words[at]) != std::end(ORDERS) &&
                (at == 0 || words[at - 1] == "y" || clauses[at - 1] != clauses[at]);
     }
@@ -299,9 +306,10 @@ std::optional<ClaimKind> classify_sentence(std::string_view sentence)
                               words.speaks_generally(is_headline) ||
                               (!words.is_personal() && folded.has(EFFECT_PHRASES));
     const auto amounts = read_amounts(sentence);
-    const bool has_figure = std::ranges::any_of(amounts, [&](const Amount& amount) {
-        return tells_statistic(amount, is_talk || is_headline || words.is_personal());
-    });
+    const bool is_weak =
+        is_talk || is_headline || words.is_personal() || (!tells_effect && !words.may_measure_health());
+    const bool has_figure =
+        std::ranges::any_of(amounts, [&](const Amount& amount) { return tells_statistic(amount, is_weak); });
     // "me preguntó si la píldora engorda"
     constexpr std::string_view ASKED[] = {"pregunt"};
     if ((is_talk && !tells_effect && !has_figure) || folded.has(ASKED))

@@ -40,7 +40,8 @@ std::set<std::string> drugs_in(std::string_view folded_text)
         "triptan", "meterol",  "butamol",  "setron",   "tadin",    "etformin", "proxen",    "dnison",
         "rtison",  "solon",    "tiazid",   "lucast",   "gatran",   "grel",     "mab",       "tinib",
         "peridol", "azapin",   "talopram", "tralin",   "acetamol", "aminofen", "colchicin", "melatonin",
-        "aspirin", "warfarin", "digoxin",  "levodopa", "insulin"};
+        "aspirin", "warfarin", "digoxin",  "levodopa", "insulin",  "codein",   "gabalin",   "gabapentin",
+        "pramid",  "morfin",   "fentanil", "tramadol"};
     constexpr std::size_t SHORTEST = 6;
     constexpr std::size_t LONGEST_REST = 2;
     std::set<std::string> drugs;

@@ -17,6 +17,8 @@ Meanings meanings_of(std::string_view spanish_word);
 
 // Of a body, a complaint, a treatment or a habit, but not of people and places.
 bool is_about_health(std::string_view spanish_word);
+// The same without parts of the body, which many matters have in common.
+bool is_health_matter(std::string_view spanish_word);
 
 // Of a text in either language, which has blanks around its words, and of the same words each once.
 Meanings meanings_in(std::string_view text, std::string_view words);

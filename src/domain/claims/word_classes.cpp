@@ -24,21 +24,23 @@ constexpr std::string_view VERBS[] = {
     "disminuy", "duplic", "elev", "estimul", "fren", "increment", "inhib", "limit", "multiplic", "pierd",
     "prolong", "ralentiz", "reduc", "reduj", "retien", "retras", "sub", "triplic",
     // What goes by itself, what is needed, what comes of it
-    "abandon", "absorb", "aport", "cambi", "contien", "depend", "desaparec", "desarroll", "desencaden", "dur",
-    "equival", "evit", "gener", "hered", "impid", "influy", "ingres", "necesit", "origin", "produc", "produj",
-    "requier", "tard", "toler", "transmit"};
+    "abandon", "absorb", "aport", "cambi", "contien", "depend", "desgast", "resec", "adormec", "despiert",
+    "desaparec", "desarroll", "desencaden", "dur", "equival", "evit", "gener", "hered", "impid", "influy",
+    "ingres", "necesit", "origin", "produc", "produj", "requier", "tard", "toler", "transmit"};
 
 // Of the third person, and of those that follow another verb: "puede bajar".
 constexpr std::string_view ENDINGS[] = {
-    "a",     "an",    "e",     "en",   "o",    "io",   "aron", "ieron", "ar",   "er",   "ir",   "ando",
-    "iendo", "ara",   "aran",  "era",  "eran", "ira",  "iran", "aba",   "aban", "ia",   "ian",  "arlo",
-    "arla",  "arlos", "arlas", "erlo", "erla", "irlo", "irla", "arse",  "erse", "irse", "arte", ""};
+    "ado",  "ido",   "a",     "an",   "e",    "en",   "o",    "io",   "aron", "ieron", "ar",   "er",  "ir",
+    "ando", "iendo", "ara",   "aran", "era",  "eran", "ira",  "iran", "aba",  "aban",  "ia",   "ian", "arlo",
+    "arla", "arlos", "arlas", "erlo", "erla", "irlo", "irla", "arse", "erse", "irse",  "arte", ""};
 
 // Other words that look like these, or nouns that tell nothing yet.
-constexpr std::string_view NO_VERBS[] = {"bajo",    "caso",    "cure",   "dan",        "duro",     "genero",
-                                         "generar", "ingreso", "mato",   "mejor",      "sub",      "sufre",
-                                         "mate",    "cur",     "seria",  "enfermeria", "limite",   "controlo",
-                                         "duelo",   "control", "sangre", "necesite",   "necesites"};
+constexpr std::string_view NO_VERBS[] = {
+    "durado",   "resfriado", "contenido", "sufrido", "enfermera", "enfermo",    "enferma",
+    "tarde",    "cadera",    "carrera",   "madera",  "bajo",      "caso",       "cure",
+    "dan",      "duro",      "genero",    "generar", "ingreso",   "mato",       "mejor",
+    "sub",      "sufre",     "mate",      "cur",     "seria",     "enfermeria", "limite",
+    "controlo", "duelo",     "control",   "sangre",  "necesite",  "necesites"};
 
 constexpr std::string_view effect_phrases[] = {
     "da sintomas",     "dan sintomas",    "dar sintomas",      "da fiebre",

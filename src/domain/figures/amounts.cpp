@@ -110,7 +110,8 @@ private:
     // "la mitad", "dos tercios", "uno de cada tres", "a quarter of".
     std::optional<Part> part_at(std::size_t at) const
     {
-        if (word(at) == "mitad")
+        // "Dóblalo por la mitad."
+        if (word(at) == "mitad" && word_before(at, 2) != "por")
             return Part{50, 1};
         if (word(at) == "half" && word(at + 1) != "a" && word(at + 1) != "an" && word(at + 1) != "life" &&
             !unit(at + 1))
@@ -130,7 +131,10 @@ private:
                 all && all->value >= number->value)
                 return Part{100 * number->value / all->value, next - at + *whole + all->length};
         const std::size_t name = next + (word(next) == "-" ? 1 : 0);
-        const auto [divisor, length] = divisor_at(name);
+        // "one third had", "fell by a third", but "a third dose"
+        const bool is_part = language == TextLanguage::ENGLISH &&
+                             ((number->in_words && word(at) != "a") || word_before(at) == "by");
+        const auto [divisor, length] = divisor_at(name, is_part);
         return divisor > number->value
                    ? std::optional(Part{100 * number->value / divisor, name + length - at})
                    : std::nullopt;
@@ -146,6 +150,11 @@ private:
         const auto all = number_at(tokens, at + 1, language);
         if (!all)
             return std::nullopt;
+        // "31 of 92 leaflets", but "3 de 2024"
+        const bool is_count =
+            at > 0 && tokens[at - 1].figure && tokens[at + 1].figure && !is_year(at + 1) && all->value > 1;
+        if ((word(at) == "of" || word(at) == "de") && is_count)
+            return 1;
         const bool is_power = all->value >= 100 && std::fmod(std::log10(all->value), 1) == 0;
         if ((word(at) == "per" || word(at) == "por") && is_power && !unit(at))
             return 1;
@@ -157,7 +166,7 @@ private:
     }
 
     // By how much a part divides, and how many words its name has.
-    std::pair<double, std::size_t> divisor_at(std::size_t at) const
+    std::pair<double, std::size_t> divisor_at(std::size_t at, bool is_part) const
     {
         constexpr std::tuple<std::string_view, std::string_view, double> PARTS[] = {
             {"tercer", "third", 3}, {"tercio", "thirds", 3}, {"cuart", "quarter", 4},
@@ -170,7 +179,7 @@ private:
             // "un cuarto de hora" is a time, "a third dose" comes after the second.
             const bool has_whole = word(at + 1) == "of" || (word(at + 1) == "de" && !unit(at + 2)) ||
                                    (word(at + 1) == "de" && is_people(word(at + 2)));
-            if (word(at).starts_with("tercio") || has_whole)
+            if (word(at).starts_with("tercio") || has_whole || is_part)
                 return {divisor, 1};
         }
         return {0, 0};
@@ -528,8 +537,9 @@ private:
                                                "estos",    "estas", "todos", "todas"};
         const bool is_compared =
             word(end) == "de" && !is_one_of(word(end + 1), WHOLES) && !is_people(word(end + 1));
-        const bool is_level =
-            is_compared || word_before(at) == "a" || word_before(at, 2) == "a" || word(end) == "menos";
+        const bool is_level = is_compared ||
+                              (at > 2 && (word_before(at) == "a" || word_before(at, 2) == "a")) ||
+                              word(end) == "menos";
         const AmountKind kind = kind_of_share(at, end);
         Amount& amount = add(at, end,
                              is_level && kind != SHARE ? CHANGE
@@ -592,7 +602,9 @@ bool has_same_value(const Amount& known, const Amount& amount)
     const bool are_long = amount.unit == "día" && one >= WEEK && other >= WEEK;
     const bool are_told_alike =
         std::abs(known.number * amount.value - amount.number * known.value) < TINY * other;
-    const double reach = are_told_alike ? amount.rounding : are_long ? LIKE * other : 0;
+    // Nor does "media hora" mean thirty minutes sharp.
+    const bool is_rough = are_long || (amount.unit == "día" && amount.number == 0.5);
+    const double reach = are_told_alike ? amount.rounding : is_rough ? LIKE * other : 0;
     return std::abs(one - other) <= reach + 1e-3 * other + TINY;
 }
 

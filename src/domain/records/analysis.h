@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/jobs/job_kind.h"
+#include "domain/records/arguments.h"
 
 // What is asked of the analysis of a recording.
 namespace vellamor

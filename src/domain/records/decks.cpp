@@ -2,6 +2,7 @@
 
 #include "core/store/document_kind.h"
 #include "core/text.h"
+#include "domain/records/kinds.h"
 
 namespace vellamor
 {

@@ -1,6 +1,7 @@
 #include "domain/records/lines.h"
 
 #include "core/store/document_kind.h"
+#include "domain/records/kinds.h"
 
 namespace vellamor
 {

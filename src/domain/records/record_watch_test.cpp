@@ -3,6 +3,7 @@
 #include "core/context_fixture.h"
 #include "core/store/store.h"
 #include "domain/records/ideas.h"
+#include "domain/records/kinds.h"
 
 #include <future>
 

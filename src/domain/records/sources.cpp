@@ -1,6 +1,7 @@
 #include "domain/records/sources.h"
 
 #include "core/store/document_kind.h"
+#include "domain/records/kinds.h"
 
 #include <algorithm>
 

@@ -1,5 +1,4 @@
 #include "core/store/store.h"
-#include "domain/records/documents.h"
 
 #include "core/context_fixture.h"
 #include "core/router.h"
@@ -11,6 +10,7 @@
 #include "domain/records/comments.h"
 #include "domain/records/exports.h"
 #include "domain/records/ideas.h"
+#include "domain/records/kinds.h"
 #include "domain/records/privacy.h"
 #include "domain/records/profiles.h"
 #include "domain/records/scripts.h"

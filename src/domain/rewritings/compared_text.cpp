@@ -200,6 +200,9 @@ public:
 private:
     bool stands(std::size_t index, std::string_view phrase, std::size_t& length) const
     {
+        // Most don't begin alike, and there are many of them.
+        if (!phrase.starts_with(words[index]))
+            return false;
         const auto parts = text::split(phrase, ' ');
         length = parts.size();
         return index + length <= words.size() &&

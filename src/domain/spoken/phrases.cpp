@@ -145,14 +145,23 @@ bool announces(std::string_view normalized)
 
 bool warns(std::string_view normalized)
 {
-    constexpr std::string_view WARNINGS[] = {
-        "urgencias",     "ciento doce", "112",           "hospital",   "pide cita",      "consulta",
-        "consultalo",    "consultarlo", "pregunta",      "preguntalo", "pregunta antes", "sin preguntar",
-        "sin consultar", "peligroso",   "peligrosa",     "peligro",    "cuidado",        "ojo",
-        "evita",         "evitalo",     "por tu cuenta", "embarazada", "embarazadas",    "eres alergico",
-        "eres alergica", "no tomes",    "no lo tomes",   "no uses",    "no lo uses",     "no dejes",
-        "no lo dejes",   "no la dejes", "no le des",     "no deben"};
-    return contains_phrase(normalized, WARNINGS);
+    constexpr std::string_view WARNINGS[] = {"urgencias",     "ciento doce",    "112",
+                                             "hospital",      "pide cita",      "consulta",
+                                             "consultalo",    "consultarlo",    "pregunta",
+                                             "preguntalo",    "pregunta antes", "sin preguntar",
+                                             "sin consultar", "sin hablar con", "no empieces",
+                                             "no te pases",   "peligroso",      "peligrosa",
+                                             "peligro",       "cuidado",        "ojo",
+                                             "evita",         "evitalo",        "por tu cuenta",
+                                             "embarazada",    "embarazadas",    "eres alergico",
+                                             "eres alergica", "no tomes",       "no lo tomes",
+                                             "no uses",       "no lo uses",     "no dejes",
+                                             "no lo dejes",   "no la dejes",    "no le des",
+                                             "no deben"};
+    // Whom it concerns, and nobody else.
+    constexpr std::string_view CONCERNED[] = {"si tienes",  "si tomas",      "si eres",     "si estas",
+                                              "si padeces", "si has tenido", "y si tienes", "y si tomas"};
+    return contains_phrase(normalized, WARNINGS) || opening_phrase(normalized, CONCERNED);
 }
 
 bool tells_quantity(std::string_view text, std::string_view normalized)

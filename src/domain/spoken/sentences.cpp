@@ -29,9 +29,11 @@ constexpr std::string_view ANNOUNCEMENTS[] = {
     "hoy vamos",      "hoy hablamos", "hoy toca",    "hoy os",          "hoy quiero",
     "hoy vengo",      "hoy el video", "hoy vamos a", "en este video",   "en el video de hoy",
     "vamos a hablar", "vamos a ver",  "vamos con",   "os voy a hablar", "os quiero hablar"};
-constexpr std::string_view TAKES[] = {"grabando", "se me oye", "se oye",   "se me ve", "probando",
-                                      "corta",    "cortamos",  "repito",   "otra vez", "micro",
-                                      "accion",   "empiezo",   "lo repito"};
+constexpr std::string_view TAKES[] = {"grabando", "se me oye", "me ois",   "me oyes",  "se me ve",
+                                      "probando", "cortamos",  "el micro", "lo repito"};
+// Alone they are said to whoever holds the camera. "Mídela otra vez" isn't.
+constexpr std::string_view ORDERS[] = {"corta",    "corta ahi", "accion", "repito",
+                                       "otra vez", "otra toma", "empiezo"};
 // Wherever they stand. "Buenas" may be news.
 constexpr std::string_view CLEAR_GREETINGS[] = {"hola",       "buenos dias", "buenas tardes", "buenas noches",
                                                 "muy buenas", "bienvenidos", "bienvenidas"};
@@ -44,8 +46,6 @@ constexpr std::string_view FAREWELLS[] = {"gracias por",
                                           "hasta luego",
                                           "hasta pronto",
                                           "hasta aqui",
-                                          "un abrazo",
-                                          "un beso",
                                           "cuidaos",
                                           "cuidate",
                                           "eso es todo",
@@ -62,9 +62,13 @@ constexpr std::string_view FAREWELLS[] = {"gracias por",
                                           "un saludo",
                                           "os leo",
                                           "chao",
-                                          "besos",
                                           "nos despedimos",
                                           "en los comentarios"};
+
+// "Un beso puede contagiar un herpes" is no good-bye.
+constexpr std::string_view KISSES[] = {"un abrazo", "un besazo", "un beso", "abrazos", "besos"};
+
+constexpr std::string_view KISS_ENDS[] = {"y", "a todos", "a todas", "desde", "enorme", "muy grande"};
 
 constexpr std::size_t SHORT = 6;
 
@@ -89,10 +93,13 @@ bool greets(std::string_view text)
     const std::size_t length = rest.size();
     while (const auto greeting = opening_phrase(rest, GREETINGS))
         rest = text::trim(rest.substr(greeting->size()));
-    return rest.empty() || rest.starts_with("aqui ") ||
-           (rest.starts_with("hoy ") && count_words(rest) <= 4) || opening_phrase(rest, INTRODUCTIONS) ||
-           opening_phrase(rest, ANNOUNCEMENTS) ||
-           (rest.size() < length && (count_words(rest) <= SHORT || contains_phrase(rest, INTRODUCTIONS)));
+    const bool is_introduction = rest.starts_with("aqui ") || opening_phrase(rest, INTRODUCTIONS) ||
+                                 opening_phrase(rest, ANNOUNCEMENTS) ||
+                                 (rest.starts_with("hoy ") && count_words(rest) <= SHORT - 2);
+    const bool has_greeted = rest.size() < length;
+    return rest.empty() ||
+           (is_introduction && count_words(rest) <= 3 * SHORT && !tells_quantity(rest, rest)) ||
+           (has_greeted && (count_words(rest) <= SHORT || contains_phrase(rest, INTRODUCTIONS)));
 }
 
 class SmallTalk
@@ -108,7 +115,7 @@ public:
     {
         std::vector<bool> found;
         for (const std::string& text : texts)
-            found.push_back(is_short(text) && contains_phrase(text, TAKES));
+            found.push_back((is_short(text) && contains_phrase(text, TAKES)) || is_one_of(text, ORDERS));
         find_greeting(found);
         find_leave(found);
         return found;
@@ -166,9 +173,12 @@ private:
     {
         const std::string_view rest = without_fillers(text);
         return rest == "esta" || opening_phrase(text, FAREWELLS) ||
-               (opening_phrase(rest, THANKS) && !rest.starts_with("gracias a ")) ||
+               (opening_phrase(rest, THANKS) && !rest.starts_with("gracias a ") &&
+                !rest.starts_with("gracias al ")) ||
+               (opening_phrase(rest, KISSES) &&
+                (count_words(rest) <= 3 || contains_phrase(rest, KISS_ENDS))) ||
                opening_phrase(rest, FAREWELLS) ||
-               (count_words(rest) <= SHORT && contains_phrase(rest, FAREWELLS));
+               (count_words(rest) <= 2 * SHORT - 2 && contains_phrase(rest, FAREWELLS) && !warns(rest));
     }
 
     std::vector<std::string> texts;
@@ -274,7 +284,7 @@ std::string text_of_rest(const std::vector<Word>& words, const std::function<boo
         };
         const std::string_view letter = first_of(text);
         const std::string_view old = first_of(words.front().text);
-        if (!old.empty() && text::lower(old) != old)
+        if (!letter.empty() && !old.empty() && text::lower(old) != old)
             text.replace(static_cast<std::size_t>(letter.data() - text.data()), letter.size(),
                          text::upper(letter));
     }

@@ -133,6 +133,9 @@ TEST(HeardSentences, KnowGreetingsOutakesAndThanks)
     EXPECT_EQ(kept({"¿Se puede tomar?", "Sí.", "Hasta la semana veinte."}),
               "¿Se puede tomar? Sí. Hasta la semana veinte.");
     EXPECT_EQ(kept({"La sal es sodio."}), "La sal es sodio.");
+    for (const std::string_view last : {"Mídela otra vez.", "Corta la uva en cuatro.",
+                                        "Gracias al ejercicio bajó.", "Un beso puede contagiar un herpes."})
+        EXPECT_EQ(kept({"La sal es sodio.", last}), fmt::format("La sal es sodio. {}", last));
 }
 
 TEST(HeardSentences, AreWrittenAnewWithoutWhatWasCut)

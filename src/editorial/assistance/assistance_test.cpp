@@ -6,6 +6,7 @@
 #include "domain/services/ai_gateway_fixture.h"
 #include "editorial/assistance/proposals.h"
 #include "editorial/component.h"
+#include "editorial/documents/references.h"
 
 #include <fmt/ranges.h>
 
@@ -84,6 +85,22 @@ TEST_F(Assistance, QuestionsRestOnSourcesThatStillStand)
         EXPECT_EQ(call<std::vector<HardQuestion>>("editorial.hard_questions", R"({"id": "g"})")[2].support,
                   support);
     }
+
+    // What rests on a retracted work is named, sentence by sentence where they are known.
+    const auto lost = [&] {
+        std::vector<std::string> sentences;
+        for (const auto& [sentence, source] :
+             call<std::vector<LostSupport>>("editorial.lost_support", R"({"id": "g"})"))
+            sentences.push_back(fmt::format("{} ({})", sentence, source));
+        return sentences;
+    };
+    EXPECT_EQ(lost(), std::vector<std::string>{"También protege el riñón. (Estudio retirada)"});
+    claim.text = "protege el riñón";
+    store::save(context, claim);
+    EXPECT_TRUE(lost().empty());
+    claim.links = {{.source_id = "retirada", .relation = EvidenceRelation::SUPPORTS}};
+    store::save(context, claim);
+    EXPECT_EQ(lost(), std::vector<std::string>{"protege el riñón (Estudio retirada)"});
 }
 
 TEST_F(Assistance, CommentsAreAnsweredByTheirKind)

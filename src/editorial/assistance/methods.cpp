@@ -63,6 +63,9 @@ void register_assistance_methods(AppContext& context, Router& router)
     router.add("editorial.adapt", [](AppContext& context, const ScriptAdaptArgs& args) {
         return Adapter(context, store::get<Script>(context, args.script_id), args.platform).adapt();
     });
+    router.add("editorial.lost_support", [](AppContext& context, const IdArg& args) {
+        return lost_support(context, store::get<Script>(context, args.id));
+    });
     router.add("editorial.ai_status", script_ai_status);
     router.add("editorial.ai_prepare", prepare_script_proposal);
     router.add("editorial.ai_run", run_script_proposal);

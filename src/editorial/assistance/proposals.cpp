@@ -77,7 +77,7 @@ constexpr Kind KINDS[] = {
 
 const Kind& kind_of(EditorialAiKind kind)
 {
-    return KINDS[static_cast<std::size_t>(kind)];
+    return entry_of(KINDS, kind);
 }
 
 // The forms of the answers.

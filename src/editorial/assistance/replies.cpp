@@ -118,7 +118,7 @@ CommentReply rule_reply(std::string_view comment, const std::optional<std::vecto
         about_source = fmt::format(" La fuente principal es: {}.", reply.references[0]);
     else if (reply.kind == CommentKind::DISAGREEMENT)
         about_source = " (aún no tengo una fuente enlazada en este guion)";
-    const Template& chosen = TEMPLATES[static_cast<std::size_t>(reply.kind)];
+    const Template& chosen = entry_of(TEMPLATES, reply.kind);
     reply.reply = fmt::format(fmt::runtime(chosen.reply), about_source,
                               person == GrammaticalPerson::FIRST ? "no puedo" : "no podemos",
                               reply.references.empty() ? "" : " y en su fuente",

@@ -2,6 +2,7 @@
 
 #include "core/context.h"
 #include "core/files.h"
+#include "core/finally.h"
 #include "core/id.h"
 #include "core/pattern.h"
 #include "core/process/tools.h"
@@ -27,7 +28,7 @@ std::string run_reader(AppContext& context, const std::filesystem::path& program
     constexpr std::chrono::minutes PATIENCE{1};
 
     const std::filesystem::path file = work_folder(context) / (new_id() + ".pdf");
-    const auto tidy_up = std::shared_ptr<void>(nullptr, [&](void*) {
+    const Finally tidy_up([&] {
         std::error_code ignored;
         std::filesystem::remove(file, ignored);
     });

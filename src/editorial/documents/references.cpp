@@ -6,6 +6,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <map>
 
 namespace vellamor::editorial
 {
@@ -49,12 +50,14 @@ std::vector<SourceRecord> cited_sources(Queries& database, const Script& script)
     return sources;
 }
 
+static bool backs(const ClaimLink& link)
+{
+    return link.relation == EvidenceRelation::SUPPORTS ||
+           link.relation == EvidenceRelation::PARTIALLY_SUPPORTS;
+}
+
 Script with_linked_sources(Queries& database, Script script)
 {
-    const auto backs = [](const ClaimLink& link) {
-        return link.relation == EvidenceRelation::SUPPORTS ||
-               link.relation == EvidenceRelation::PARTIALLY_SUPPORTS;
-    };
     const auto claims = store::list_by<Claim>(database, "script_id", script.id);
     for (Scene& scene : script.scenes)
         for (ScriptBlock& block : scene.blocks)
@@ -65,6 +68,43 @@ Script with_linked_sources(Queries& database, Script script)
                             std::ranges::find(block.source_ids, link.source_id) == block.source_ids.end())
                             block.source_ids.push_back(link.source_id);
     return script;
+}
+
+std::vector<LostSupport> lost_support(Queries& database, const Script& script)
+{
+    constexpr std::size_t LONGEST = 140;
+    std::map<std::string, std::string> withdrawn;
+    const Script whole = with_linked_sources(database, script);
+    for (const SourceRecord& source : cited_sources(database, whole))
+        if (is_withdrawn(source))
+            withdrawn.emplace(source.id, source.title);
+    if (withdrawn.empty())
+        return {};
+    const auto claims = store::list_by<Claim>(database, "script_id", script.id);
+    std::vector<LostSupport> lost;
+    for (const Scene& scene : whole.scenes)
+        for (const ScriptBlock& block : scene.blocks) {
+            if (block.kind == ScriptBlockKind::NOTE)
+                continue;
+            bool has_claims = false;
+            for (const Claim& claim : claims) {
+                // One whose sentence is gone is told by the review.
+                if (claim.script_block_id != block.id || claim.piece_id ||
+                    block.text.find(claim.text) == block.text.npos)
+                    continue;
+                has_claims = true;
+                for (const ClaimLink& link : claim.links)
+                    if (const auto source = withdrawn.find(link.source_id);
+                        backs(link) && source != withdrawn.end())
+                        lost.push_back({claim.text, source->second});
+            }
+            if (!has_claims)
+                for (const std::string& id : block.source_ids)
+                    if (const auto source = withdrawn.find(id); source != withdrawn.end())
+                        lost.push_back(
+                            {std::string(text::first_characters(block.text, LONGEST)), source->second});
+        }
+    return lost;
 }
 
 }

@@ -18,4 +18,14 @@ std::vector<SourceRecord> cited_sources(Queries& database, const Script& script)
 // printed: those are the author's own choice.
 Script with_linked_sources(Queries& database, Script script);
 
+// A sentence that rests on a work which was retracted or taken back.
+struct LostSupport {
+    std::string sentence;
+    std::string source_title;
+};
+RECORD(LostSupport, sentence, source_title)
+
+// Of a paragraph that cites such a work and in which nothing is claimed yet, its beginning.
+std::vector<LostSupport> lost_support(Queries& database, const Script& script);
+
 }

@@ -200,15 +200,14 @@ std::string_view block_name(ScriptBlockKind kind)
                                           "Llamada a la acción",
                                           "Nota",
                                           "Texto"};
-    return NAMES[static_cast<std::size_t>(kind)];
+    return entry_of(NAMES, kind);
 }
 
 ScriptExportText export_text(const Script& script, const std::vector<SourceRecord>& sources,
                              ScriptExportFormat format)
 {
     Citations citations(sources);
-    ScriptExportText result{.file_name =
-                                projects::file_name(script.title, ENDINGS[static_cast<std::size_t>(format)])};
+    ScriptExportText result{.file_name = projects::file_name(script.title, entry_of(ENDINGS, format))};
     switch (format) {
     case ScriptExportFormat::MARKDOWN:
         result.content = markdown(script, citations);

@@ -20,9 +20,9 @@ UntrustedSection source_section(const SourceRecord& source, bool with_abstract)
 {
     constexpr std::string_view AVAILABILITIES[] = {
         "solo metadatos", "título y resumen (el texto completo no se ha leído)", "texto completo"};
-    std::string text = fmt::format("Título: {}\nReferencia: {}\nTexto disponible: {}", source.title,
-                                   format_reference(source),
-                                   AVAILABILITIES[static_cast<std::size_t>(source.text_availability)]);
+    std::string text =
+        fmt::format("Título: {}\nReferencia: {}\nTexto disponible: {}", source.title,
+                    format_reference(source), entry_of(AVAILABILITIES, source.text_availability));
     if (with_abstract)
         text += fmt::format("\nResumen: {}", source.abstract_text.value_or("(sin resumen disponible)"));
     return {fmt::format("source:{}", source.id), std::move(text)};

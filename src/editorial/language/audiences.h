@@ -10,7 +10,7 @@ inline std::string_view audience_name(Audience audience)
 {
     constexpr std::string_view NAMES[] = {"Público general", "Pacientes", "Residentes", "Especialistas",
                                           "Investigadores",  "Prensa",    "Congreso"};
-    return NAMES[static_cast<std::size_t>(audience)];
+    return entry_of(NAMES, audience);
 }
 
 }

@@ -172,7 +172,7 @@ std::vector<HookScore> propose_hooks(std::string_view topic, const std::vector<s
     const std::string_view title = typed.substr(0, typed.find_last_not_of(".!?") + 1);
     if (title.empty())
         return {};
-    const std::string_view opener = OPENERS[static_cast<std::size_t>(audience)];
+    const std::string_view opener = entry_of(OPENERS, audience);
     const bool is_first_person = voice.grammatical_person == GrammaticalPerson::FIRST;
     std::vector<std::string> candidates;
     std::string inner = within_sentence(title);

@@ -7,6 +7,7 @@
 #include "core/time.h"
 #include "domain/feedback.h"
 #include "domain/prose.h"
+#include "domain/records/kinds.h"
 #include "domain/services/text_scanner.h"
 
 #include <fmt/format.h>

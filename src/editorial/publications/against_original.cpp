@@ -6,6 +6,7 @@
 #include "core/text.h"
 #include "core/time.h"
 #include "domain/records/events.h"
+#include "domain/records/kinds.h"
 #include "domain/variant_check.h"
 #include "editorial/publications/units.h"
 #include "editorial/publications/variants.h"

@@ -202,7 +202,7 @@ public:
         asked.audience = args.audience.value_or(publication.audience);
         asked.units = publication.units;
         request.project_id = publication.piece.project_id;
-        request.system = fmt::format("{}Tarea: {}\n", RULES, TASKS[static_cast<std::size_t>(args.kind)]);
+        request.system = fmt::format("{}Tarea: {}\n", RULES, entry_of(TASKS, args.kind));
         request.task = task_of(args.kind, publication.piece.kind);
     }
 

@@ -91,7 +91,7 @@ void put_text(Seed& seed, const PublicationRules& rules, const std::vector<Passa
 {
     seed.units = units_from_text(rules, title, passages);
     if (const std::string rest = take_rest(rules, seed.units); !rest.empty())
-        seed.text = fmt::format("No ha cabido en el texto:\n\n{}", rest);
+        seed.text = rest;
     if (rules.kind != PieceKind::RESEARCH_SUMMARY)
         return;
     std::vector<std::string_view> texts;

@@ -4,6 +4,7 @@
 #include "core/base64.h"
 #include "core/text.h"
 #include "domain/projects.h"
+#include "domain/records/kinds.h"
 #include "editorial/documents/script_export.h"
 #include "editorial/language/audiences.h"
 #include "editorial/publications/review.h"

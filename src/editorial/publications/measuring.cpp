@@ -207,15 +207,6 @@ std::optional<HookScore> score_opening(const Units& units)
     return sentences.empty() ? std::nullopt : std::optional(score_hook(sentences[0].text, "user"));
 }
 
-bool speaks_of_video(std::string_view text)
-{
-    constexpr std::string_view PHRASES[] = {"este vídeo",      "el vídeo de hoy", "en pantalla",
-                                            "en la pantalla",  "como veis aquí",  "como ves aquí",
-                                            "dale a me gusta", "suscríbete"};
-    const prose::PhraseSearch search(text);
-    return std::ranges::any_of(PHRASES, [&](auto phrase) { return !search.find(phrase).empty(); });
-}
-
 // Among them are also those that speak for it.
 std::vector<std::string> misleading_reasons(const HookScore& opening)
 {

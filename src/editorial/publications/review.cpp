@@ -1,6 +1,7 @@
 #include "editorial/publications/review.h"
 
 #include "core/audit.h"
+#include "domain/records/kinds.h"
 #include "domain/records/sources.h"
 #include "domain/services/export_hooks.h"
 #include "editorial/documents/references.h"

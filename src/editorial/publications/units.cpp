@@ -4,6 +4,8 @@
 #include "core/id.h"
 #include "core/text.h"
 #include "domain/prose.h"
+#include "domain/spoken/phrases.h"
+#include "domain/spoken/spoken_text.h"
 
 #include <fmt/format.h>
 
@@ -180,12 +182,12 @@ Units sections_of(const std::vector<Passage>& passages)
     return sections;
 }
 
-Units body_of(const std::vector<Passage>& passages)
+Units body_of(const std::vector<Passage>& passages, bool has_room)
 {
     PublicationUnit body = new_unit(UnitRole::BODY);
     std::vector<std::string_view> texts;
     for (const Passage& passage : passages) {
-        if (!passage.heading.empty())
+        if (has_room && !passage.heading.empty())
             texts.push_back(passage.heading);
         texts.push_back(text::trim(passage.text));
         add_missing(body.source_ids, passage.source_ids);
@@ -382,6 +384,8 @@ void cite(Units& units, const std::vector<std::string>& source_ids)
 Units units_from_text(const PublicationRules& rules, std::string_view title,
                       const std::vector<Passage>& passages)
 {
+    // Headings would take what it has to say.
+    constexpr std::size_t SHORT_POST = 500;
     // What the number of an item needs.
     constexpr std::size_t NUMBER = 7;
     const std::size_t limit = rules.unit_max_chars;
@@ -403,8 +407,17 @@ Units units_from_text(const PublicationRules& rules, std::string_view title,
     case PieceKind::RESEARCH_SUMMARY:
         return default_units(rules.kind);
     default:
-        return body_of(passages);
+        return body_of(passages, rules.max_chars == 0 || rules.max_chars > SHORT_POST);
     }
+}
+
+bool speaks_of_video(std::string_view text)
+{
+    constexpr std::string_view PHRASES[] = {"este vídeo",      "el vídeo de hoy", "en pantalla",
+                                            "en la pantalla",  "como veis aquí",  "como ves aquí",
+                                            "dale a me gusta", "suscríbete"};
+    const prose::PhraseSearch search(text);
+    return std::ranges::any_of(PHRASES, [&](auto phrase) { return !search.find(phrase).empty(); });
 }
 
 std::string take_rest(const PublicationRules& rules, Units& units)
@@ -412,9 +425,28 @@ std::string take_rest(const PublicationRules& rules, Units& units)
     if (units.size() != 1 || units[0].role != UnitRole::BODY || rules.max_chars == 0 ||
         text::length(units[0].text) <= rules.max_chars)
         return {};
-    const auto parts = split_sentences(units[0].text, rules.max_chars);
-    units[0].text = parts.front();
-    return text::join({parts.begin() + 1, parts.end()}, "\n\n");
+    std::string kept;
+    std::string rest;
+    bool is_full = false;
+    bool warns = false;
+    const auto add = [](std::string& to, std::string_view sentence, bool begins_paragraph) {
+        to += fmt::format("{}{}", to.empty() ? "" : begins_paragraph ? "\n\n" : " ", sentence);
+    };
+    for (std::string_view text = units[0].text; !text.empty();) {
+        const std::size_t end = std::min(text.find("\n\n"), text.size());
+        bool begins_paragraph = true;
+        for (const Piece& piece : sentence_pieces(text.substr(0, end))) {
+            const bool fits = text::length(kept) + 2 + text::length(piece.text) <= rules.max_chars;
+            is_full = is_full || (!fits && !kept.empty());
+            const bool stays = !is_full && !speaks_of_video(piece.text);
+            warns = warns || (!stays && spoken::warns(spoken::normalize(piece.text)));
+            add(stays ? kept : rest, piece.text, std::exchange(begins_paragraph, false));
+        }
+        text.remove_prefix(std::min(end + 2, text.size()));
+    }
+    units[0].text = kept;
+    return fmt::format("No ha cabido en el texto{}:\n\n{}", warns ? ", y avisa de algo importante" : "",
+                       rest);
 }
 
 std::vector<std::string> split_sentences(std::string_view text, std::size_t limit, bool parts_long_ones)

@@ -43,7 +43,11 @@ struct Passage {
 Units units_from_text(const PublicationRules& rules, std::string_view title,
                       const std::vector<Passage>& passages);
 
-// Of a post that is too long, the whole sentences that fit stay. Gives the rest, for the author's notes.
+// "Mira este vídeo": whoever reads the text hasn't got it.
+bool speaks_of_video(std::string_view text);
+
+// Of a post that is too long, the first whole sentences that fit stay. Gives the rest, for the author's
+// notes.
 std::string take_rest(const PublicationRules& rules, Units& units);
 
 // Whole sentences, as many as the limit allows. One that is longer stays as it is for the author to shorten,

@@ -46,7 +46,7 @@ void put_in_other_form(NewPublication& variant, const Units& units, const Public
     variant.units = units_from_text(rules, title, passages_of(units));
     if (const std::string rest = take_rest(rules, variant.units); !rest.empty()) {
         std::string& brief = variant.meta.brief;
-        brief += fmt::format("{}No ha cabido en el texto:\n\n{}", brief.empty() ? "" : "\n\n", rest);
+        brief += (brief.empty() ? "" : "\n\n") + rest;
     }
     if (rules.kind != PieceKind::RESEARCH_SUMMARY)
         return;

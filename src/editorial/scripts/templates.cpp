@@ -31,7 +31,7 @@ TemplateScene scene(std::string title, const std::vector<ScriptBlockKind>& kinds
     };
     TemplateScene made{.title = std::move(title), .blocks = {}};
     for (const ScriptBlockKind kind : kinds)
-        made.blocks.push_back({kind, GUIDANCE[static_cast<std::size_t>(kind)]});
+        made.blocks.push_back({kind, entry_of(GUIDANCE, kind)});
     return made;
 }
 

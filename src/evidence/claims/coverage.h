@@ -36,6 +36,9 @@ public:
     bool mentions(const Term& term) const;
     std::size_t count(const std::vector<Term>& terms) const;
 
+    // Whether the dictionary knows any of its words. Of others, nobody can tell that a claim lacks them.
+    bool has_known_words() const { return !meanings.empty(); }
+
 private:
     // Each once: a term never reaches beyond a word.
     std::string words;

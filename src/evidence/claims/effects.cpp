@@ -3,6 +3,7 @@
 #include "core/text.h"
 #include "domain/claims/phrases.h"
 #include "domain/figures/units.h"
+#include "evidence/claims/effect_words.h"
 
 #include <algorithm>
 #include <optional>
@@ -14,84 +15,6 @@ namespace
 {
 
 using claims::Phrases;
-
-// In these lists a blank at the end stands for a whole word; the others tell how one begins.
-constexpr std::string_view LESS[] = {
-    "adelgaz", "weight loss", "lost weight", "pierde ",  "pierden ", "perder ", "perdida de ", "reduc",
-    "reduj",   "disminu",     "descien",     "descend",  "baja ",    "bajan ",  "bajar ",      "bajo un ",
-    "acort",   "previen",     "preven",      "proteg",   "protej",   "evit",    "alivi",       "calma",
-    "quita ",  "quitan ",     "quitar ",     "frena",    "libra ",   "ahorra",  "elimin",      "decreas",
-    "declin",  "diminish",    "lowers ",     "lowered ", "lower ",   "fewer ",  "less ",       "fell ",
-    "fall by", "falls by",    "shorten",     "shorter ", "prevent",  "protect", "halved ",     "relie",
-    "eased ",  "eases ",      "attenuat",    "menor ",   "menores ", "menos ",  "suppress",    "inhibit",
-    "drop",    "descenso",    "bajo ",       "bajaron "};
-constexpr std::string_view MORE[] = {
-    "transmit",  "contagia",  "engord",  "gained ", "weight gain", "gana peso", "ganan ",    "aument",
-    "increment", "sube ",     "suben ",  "subir ",  "subio ",      "eleva",     "mayor ",    "alarga",
-    "prolong",   "provoc",    "causa ",  "causan ", "causar ",     "produce ",  "producen ", "duplica",
-    "triplica",  "multiplic", "mas ",    "caused ", "causes ",     "cause ",    "induce",    "increas",
-    "rais",      "rose ",     "higher ", "more ",   "greater ",    "doubl",     "tripl",     "longer ",
-    "empeor",    "worse",     "impair",  "dana ",   "danan "};
-// Better, worse and useful: of a complaint there is less, of what people want there is more.
-constexpr std::string_view BETTER[] = {"mejor",    "improv",  "better ",  "cura ",  "curan ",
-                                       "curar ",   "cure ",   "cured ",   "cures ", "eficaz",
-                                       "eficaces", "efectiv", "effectiv", "sirve",  "funciona",
-                                       "ayuda ",   "ayudan ", "fortalec", "benefi", "cuida "};
-constexpr std::string_view WORSE[] = {"empeor", "worse", "impair", "dana ", "danan ", "perjudic"};
-constexpr std::string_view FAILS[] = {"ineficaz", "inutil", "ineffective", "useless"};
-// They say something only behind a "no".
-constexpr std::string_view ANY_EFFECT[] = {
-    "significant ", "significativ", "efecto",    "effect ", "effects ", "affect",      "diferencia",
-    "difference",   "differ ",      "differed ", "influy",  "asocia",   "associated ", "evidence "};
-constexpr std::string_view TIED[] = {"associated with ", "linked to "};
-constexpr std::string_view SAME[] = {"similar", "comparable ", "parecid", "unchanged ", "did not change"};
-constexpr std::string_view WANTED[] = {
-    "vida",    "vivir",    "life",    "surviv",    "superviv", "live",   "calidad",  "quality", "sleep",
-    "sueno",   "dorm",     "duerm",   "memor",     "cogni",    "fuerza", "strength", "densid",  "densit",
-    "equilib", "balance",  "funci",   "function",  "animo",    "mood",   "vision",   "vista",   "defensas",
-    "immun",   "movil",    "mobil",   "bienestar", "wellb",    "salud",  "health",   "capacid", "capacity",
-    "reflej",  "concentr", "control", "sensitiv",  "sensib",   "remis"};
-constexpr std::string_view NEGATIONS[] = {"no ",    "ni ",      "tampoco ", "nunca ",   "not ",
-                                          "nor ",   "neither ", "sin ",     "without ", "failed ",
-                                          "ningun", "apenas ",  "cannot ",  "never "};
-constexpr std::string_view NO_NEGATIONS[] = {"no solo ", "not only ", "no more than ", "no obstante "};
-constexpr std::string_view CLAUSES[] = {"but ",     "pero ",     "although ", "aunque ",
-                                        "whereas ", "mientras ", "while ",    "despite "};
-// Of what causes it there is less: "comer con menos sal", "smoking cessation".
-constexpr std::string_view WITHOUT[] = {
-    "dejar de ", "deja de ", "falta de ",   "deficien", "sin ",     "cessation",  "quitting ", "absence ",
-    "lack ",     "restric",  "low ",        "invers",   "reducir ", "reduction ", "reducing ", "bajar ",
-    "menos ",    "less ",    "comer menos", "lower ",   "fewer ",   "poco ",      "poca "};
-// Behind these begins another part of the sentence.
-constexpr std::string_view ENDS[] = {
-    "entre ",   "with ",   "among ", "at ",     "by ",    "compared ", "versus ",   "vs ",
-    "than ",    "over ",   "after ", "during ", "when ",  "from ",     "con ",      "tras ",
-    "durante ", "cuando ", "que ",   "frente ", "hasta ", "desde ",    "respecto ", "in ",
-    "en ",      "and ",    "y ",     "por ",    "was ",   "were ",     "gracias ",  "si ",
-    "mas ",     "mejor ",  "as ",    "to ",     "un ",    "relative "};
-// What is told behind them is what they speak of: "an increase in cancer", "eficaz contra la gripe".
-constexpr std::string_view LEADS[] = {"on ",       "sobre ", "in ",   "of ",   "de ",     "del ",     "en ",
-                                      "a ",        "al ",    "for ",  "para ", "contra ", "against ", "from ",
-                                      "frente a ", "entre ", "with ", "la ",   "los "};
-constexpr std::string_view NOUNS[] = {
-    "increase ", "decrease ", "reduction",  "improvement", "decline ", "rise ",      "difference",
-    "effect ",   "effects ",  "effective ", "efficac",     "aumento ", "reduccion",  "disminucion",
-    "descenso ", "mejora ",   "mejoria ",   "diferencia",  "efecto",   "eficaz ",    "eficaces ",
-    "sirve",     "funciona",  "proteg",     "protect",     "ayuda ",   "ayudan ",    "associated ",
-    "asocia",    "evidence ", "benefi",     "efectiv",     "relief ",  "prevention "};
-constexpr std::string_view PASSIVE[] = {"was", "were", "been", "is", "are", "be", "fue", "fueron", "being"};
-// In "weight gain" and "engorda", the outcome is in the word.
-constexpr std::string_view OF_WEIGHT[] = {
-    "engord",       "adelgaz",     "gained ",      "weight gain",     "weight loss",
-    "lost weight",  "gana peso",   "ganan peso",   "ganan mas peso",  "pierde peso",
-    "pierden peso", "perder peso", "perder kilos", "aumento de peso", "perdida de peso"};
-constexpr std::string_view HEDGES[] = {
-    "no hay prueba", "no hay evidencia", "no esta claro", "no se sabe", "insuficiente",
-    "puede ",        "pueden ",          "may ",          "might ",     "could ",
-    "suggest",       "appear",           "possib",        "potential",  "preliminar",
-    "unclear ",      "podria",           "parece",        "sugier",     "posib",
-    "quiza",         "tal vez ",         "puede que ",    "hypothes",   "apunta a",
-    "exploratori",   "piloto ",          "pilot ",        "indicios"};
 
 class Reader
 {
@@ -156,10 +79,18 @@ public:
                 told = turned(*told);
             if (!hedged)
                 hedged = is_hedged(claims::FoldedSentence(text));
+            // "Rates were 20% and 16%, a difference that was not significant."
+            const bool is_general = outcome.empty();
+            if (is_general)
+                for (const std::string_view word : words)
+                    if (says_something(word))
+                        outcome.append(word).append(" ");
             const bool is_denial = is_denied && *told != Effect::NONE;
             said.push_back({.effect = is_denied ? Effect::NONE : *told,
+                            .is_judged = tells_quality(at),
                             .denied = is_denial ? told : std::nullopt,
                             .outcome = std::move(outcome),
+                            .is_general = is_general,
                             .is_hedged = *hedged});
         }
         return std::move(said);
@@ -184,20 +115,19 @@ private:
 
     std::optional<Effect> read_told(std::size_t at) const
     {
-        constexpr std::string_view NO_AMOUNTS[] = {
-            "menores de ", "mayores de ", "menor de ",     "mayor de ",        "mayores de",
-            "menos de ",   "mas de ",     "less than ",    "more than ",       "lower than ",
-            "lower limit", "mas o menos", "more or less",  "higher education", "mas rapido",
-            "mas tarde",   "mas alla",    "more research", "mas facil",        "low dose"};
         // "quita más días de dolor"
         const bool is_intensive =
             words[at] == "mas" && at > 0 && (begins(at - 1, LESS) || begins(at - 1, BETTER));
         if (begins(at, NO_AMOUNTS) || is_intensive)
             return std::nullopt;
+        // "causa menos molestias"
+        constexpr std::string_view FEWER[] = {"menos ", "less ", "fewer "};
+        if (begins(at, MORE) && begins(at + 1, FEWER))
+            return std::nullopt;
         // "associated with stroke" means more of it, "associated with fewer strokes" speaks for itself.
         if (begins(at, TIED) && !begins(at + 2, LESS) && !begins(at + 2, MORE) && !begins(at + 3, LESS) &&
             !begins(at + 3, MORE))
-            return Effect::WORSE;
+            return at > 0 && words[at - 1] == "inversely" ? Effect::BETTER : Effect::WORSE;
         if (tells_quality(at))
             return begins(at, WORSE) ? Effect::WORSE : Effect::BETTER;
         // Most outcomes are complaints.
@@ -240,9 +170,9 @@ private:
     bool can_do(std::size_t at) const
     {
         constexpr std::string_view HELPERS[] = {
-            "puede", "pueden", "podria", "podrian",  "a",      "logra", "may",  "can",
-            "could", "might",  "to",     "with",     "had",    "has",   "have", "significantly",
-            "a",     "para",   "de",     "tuvieron", "tienen", "tiene", "not",  "no"};
+            "puede", "pueden", "podria",   "podrian", "a",     "logra", "may",  "can",
+            "could", "might",  "to",       "with",    "had",   "has",   "have", "significantly",
+            "para",  "de",     "tuvieron", "tienen",  "tiene", "not",   "no"};
         return std::ranges::find(HELPERS, words[at]) != std::end(HELPERS);
     }
 
@@ -253,11 +183,8 @@ private:
         const auto first =
             static_cast<std::size_t>(std::ranges::find(clauses, clauses[at]) - clauses.begin());
         for (std::size_t before = first; before < std::min(at, first + REACH); ++before)
-            if (begins(before, WITHOUT) && !begins(before, NEGATIONS_ALONE) && is_cause(before, at))
+            if (begins(before, WITHOUT) && is_cause(before, at))
                 return true;
-        constexpr std::string_view POOR[] = {"low sodium", "low-sodium", "low salt",  "low-salt",
-                                             "low fat",    "low-fat",    "low carb",  "low-carb",
-                                             "sin sal",    "dejar de ",  "cessation", "restriction"};
         for (std::size_t behind = at + 1; behind < words.size() && clauses[behind] == clauses[at]; ++behind)
             if (begins(behind, POOR))
                 return true;
@@ -272,8 +199,6 @@ private:
                 return false;
         return is_subject(before) || !told_at(before);
     }
-
-    static constexpr std::string_view NEGATIONS_ALONE[] = {"no "};
 
     bool is_passive(std::size_t at) const
     {
@@ -293,28 +218,8 @@ private:
         return outcome.empty() ? words_before(at) : outcome;
     }
 
-    static constexpr std::string_view QUANTITIES[] = {"less ",    "more ",  "fewer ", "higher ", "lower ",
-                                                      "greater ", "menos ", "mas ",   "mayor ",  "menor "};
-
     static bool says_something(std::string_view word)
     {
-        constexpr std::string_view NOTHING[] = {
-            "outcome",       "outcomes",    "primary",      "secondary",   "endpoint",      "net",
-            "statistically", "any",         "change",       "changes",     "found",         "was",
-            "risk",          "riesgo",      "riesgos",      "significant", "significantly", "difference",
-            "differences",   "effect",      "effects",      "benefit",     "evidence",      "diferencia",
-            "diferencias",   "efecto",      "efectos",      "the",         "los",           "las",
-            "number",        "numero",      "rate",         "rates",       "incidence",     "incidencia",
-            "del",           "sus",         "their",        "relative",    "absolute",      "levels",
-            "niveles",       "posibilidad", "probabilidad", "likely",      "common",        "frecuente",
-            "often",         "frecuentes",  "frequent",     "menudo",      "between",       "groups",
-            "grupos",        "group",       "grupo",        "tasa",        "faster",        "rapido",
-            "for",           "una",         "uno",          "unos",        "unas",          "was",
-            "were",          "did",         "had",          "has",         "all",           "both",
-            "there",         "hubo",        "this",         "that",        "these",         "esta",
-            "este",          "estos",       "more",         "less",        "menos",         "mas",
-            "mayor",         "menor",       "not",          "nor",         "ser",           "son",
-            "muy",           "mucho",       "cantidad",     "and"};
         return word.size() >= 3 && !text::is_digit(word.front()) &&
                std::ranges::find(NOTHING, word) == std::end(NOTHING);
     }
@@ -346,14 +251,14 @@ private:
     std::string words_before(std::size_t at) const
     {
         constexpr std::size_t MOST = 9;
+        std::size_t first = at;
+        while (first > 0 && at - first < MOST && clauses[first - 1] == clauses[at] &&
+               (!told_at(first - 1) || begins(first - 1, NOUNS)))
+            --first;
         std::string outcome;
-        for (std::size_t back = 1; back <= std::min(at, MOST); ++back) {
-            const std::size_t before = at - back;
-            if (clauses[before] != clauses[at] || (told_at(before) && !begins(before, NOUNS)))
-                break;
+        for (std::size_t before = first; before < at; ++before)
             if (says_something(words[before]) && !is_of_quality(before))
                 outcome.append(words[before]).append(" ");
-        }
         return outcome;
     }
 

@@ -16,11 +16,14 @@ enum class Effect { BETTER, WORSE, NONE };
 
 struct SaidEffect {
     Effect effect{};
+    // "mejora", "worse": what is good or bad by itself, and no amount of something.
+    bool is_judged = false;
     // Of an effect that isn't there, what it would have been, if the sentence says so.
     std::optional<Effect> denied;
-    // Of what there is more or less, as folded words: "caidas", "breast cancer". Where there is no effect, it
-    // may be said of everything, and be empty.
+    // Of what there is more or less, as folded words: "caidas", "breast cancer".
     std::string outcome;
+    // "There was no difference": the outcome is whatever the sentence speaks of.
+    bool is_general = false;
     // "may reduce", "podría aliviar"
     bool is_hedged = false;
 };

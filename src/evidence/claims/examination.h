@@ -22,6 +22,8 @@ struct Examination {
     std::vector<const KnownSource*> readable;
     // Every number of the claim stands in one of them.
     bool figures_confirmed = false;
+    // So does what it says in words: "uno de cada tres".
+    bool amounts_confirmed = false;
     // One of them speaks about what is claimed.
     bool shares_terms = false;
     std::vector<ReviewFinding> findings;

@@ -153,51 +153,77 @@ const Amount* find_amount(const Examination& examination, const Test& test)
                : find_in([](const KnownSource& source) -> const auto& { return source.fulltext_amounts(); });
 }
 
+bool is_told(const Examination& examination, const Amount& amount)
+{
+    if (find_amount(examination, [&](const Amount& known) { return bears_out(known, amount); }))
+        return true;
+    const Leeway leeway = leeway_of(examination.claim.text, amount);
+    return find_amount(examination, [&](const Amount& known) { return lies_within(leeway, amount, known); });
+}
+
+// "7.3% and 15.3%" is half as many.
+bool follows_from_pair(const Examination& examination, const Amount& change)
+{
+    constexpr double REACH = 5;
+    return std::ranges::any_of(examination.readable, [&](const KnownSource* source) {
+        const std::vector<Amount>& known = source->amounts;
+        return std::ranges::any_of(known, [&](const Amount& one) {
+            return one.unit == "%" && std::ranges::any_of(known, [&](const Amount& other) {
+                       return other.unit == "%" && other.value > 0 &&
+                              std::abs(std::abs(1 - one.value / other.value) * 100 - change.value) <= REACH;
+                   });
+        });
+    });
+}
+
+// What the source says instead, if that is known.
+void report_untold(Examination& examination, const Amount& amount)
+{
+    using enum AmountKind;
+    constexpr std::string_view RULE = "FIGURE_OF_SOMETHING_ELSE";
+    const KnownSource* const source = examination.readable.front();
+    const bool is_difference = find_amount(examination, [&](const Amount& known) {
+        return known.kind == CHANGE && has_same_value(known, amount);
+    });
+    const bool is_explained =
+        explaining_ratio(examination, {.text = amount.text, .value = amount.value}).has_value();
+    if (amount.kind == SHARE && (is_difference || is_explained)) {
+        examination.report(
+            "DIFFERENCE_AS_SHARE", REVIEW,
+            fmt::format("La fuente da una diferencia entre grupos, y la frase la cuenta como «{}» de "
+                        "las personas.",
+                        amount.text),
+            "Di cuánto cambia el riesgo, o da el porcentaje de personas de la fuente.", source);
+        return;
+    }
+    if (amount.kind == CHANGE && (is_explained || follows_from_pair(examination, amount)))
+        return;
+    const Amount* const other = find_amount(examination, [&](const Amount& known) {
+        return !known.unit.empty() && known.kind != LABEL && std::abs(known.number - amount.number) < 1e-9;
+    });
+    const bool has_digits = amount.text.find_first_of("0123456789") != amount.text.npos;
+    if (amount.kind == MEASURE && other)
+        examination.report(RULE, REVIEW,
+                           fmt::format("La frase dice «{}», y la fuente, «{}».", amount.text, other->text),
+                           "Corrige la cifra o lo que cuenta.", source);
+    // Those with digits are looked for as they stand.
+    else if (!has_digits && amount.kind != COUNT)
+        examination.report(RULE, REVIEW,
+                           fmt::format("La fuente no da ninguna cifra que equivalga a «{}».", amount.text),
+                           "Corrige la cifra para que coincida con la fuente.", source);
+}
+
 // What the figures of the claim count has to be what the source has counted.
 void check_amounts(Examination& examination)
 {
     using enum AmountKind;
-    const std::string& claim = examination.claim.text;
     for (const Amount& amount : examination.reading->amounts) {
-        const bool has_digits = amount.text.find_first_of("0123456789") != amount.text.npos;
-        if (amount.is_loose || amount.kind == LABEL || amount.kind == AGE || amount.unit.empty() ||
-            find_amount(examination, [&](const Amount& known) { return bears_out(known, amount); }))
+        if (amount.is_loose || amount.kind == LABEL || amount.kind == AGE || amount.unit.empty())
             continue;
-        const Leeway leeway = leeway_of(claim, amount);
-        if (find_amount(examination, [&](const Amount& known) { return lies_within(leeway, amount, known); }))
-            continue;
-        const Amount* const difference = find_amount(examination, [&](const Amount& known) {
-            return known.kind == CHANGE && has_same_value(known, amount);
-        });
-        const Figure figure = {.text = amount.text, .value = amount.number, .percent = true};
-        if (amount.kind == SHARE && (difference || explaining_ratio(examination, figure))) {
-            examination.report(
-                "DIFFERENCE_AS_SHARE", REVIEW,
-                fmt::format("La fuente da una diferencia entre grupos, y la frase la cuenta como «{}» de "
-                            "las personas.",
-                            amount.text),
-                "Di cuánto cambia el riesgo, o da el porcentaje de personas de la fuente.",
-                examination.readable.front());
-            continue;
-        }
-        if (amount.kind == CHANGE &&
-            explaining_ratio(examination, {.text = amount.text, .value = amount.value}))
-            continue;
-        const Amount* const other = find_amount(examination, [&](const Amount& known) {
-            return !known.unit.empty() && known.kind != LABEL &&
-                   std::abs(known.number - amount.number) < 1e-9;
-        });
-        if (amount.kind == MEASURE && (other || !has_digits))
-            examination.report(
-                "FIGURE_OF_SOMETHING_ELSE", REVIEW,
-                other ? fmt::format("La frase dice «{}», y la fuente, «{}».", amount.text, other->text)
-                      : fmt::format("La fuente no dice nada de «{}».", amount.text),
-                "Corrige la cifra o lo que cuenta.", examination.readable.front());
-        else if (!has_digits && (amount.kind == SHARE || amount.kind == CHANGE))
-            examination.report(
-                "FIGURE_OF_SOMETHING_ELSE", REVIEW,
-                fmt::format("La fuente no da ninguna cifra que equivalga a «{}».", amount.text),
-                "Corrige la cifra para que coincida con la fuente.", examination.readable.front());
+        if (is_told(examination, amount))
+            examination.amounts_confirmed = true;
+        else
+            report_untold(examination, amount);
     }
 }
 

@@ -56,9 +56,10 @@ constexpr std::string_view PEOPLE[] = {
     "cohorte",   "individuos",    " personas ", "patients",  "participants", "women",   " men ",
     "children",  "adults",        "volunteers", "cohort",    "individuals",  "infants", "subjects with"};
 constexpr std::string_view CHILDREN[] = {
-    " nino",      " nina",  "pediatr",      "lactante", "escolares", "recien nacid", "child",    "pediatric",
-    "paediatric", "infant", "adolescen",    "neonat",   "newborn",   "boys",         "fetal",    "fetus",
-    "foetal",     "foetus", "birth weight", "girls",    "baby",      "babies",       "offspring"};
+    " prematur", " preterm",     "teenage",      " lactantes", " nino",     " nina",      "pediatr",
+    "lactante",  "escolares",    "recien nacid", "child",      "pediatric", "paediatric", "infant",
+    "adolescen", "neonat",       "newborn",      "boys",       "fetal",     "fetus",      "foetal",
+    "foetus",    "birth weight", "girls",        "baby",       "babies",    "offspring"};
 constexpr std::string_view PREGNANCY[] = {"embaraz",   "gestante", "pregnan", "gestation",
                                           "antenatal", "prenatal", "maternal"};
 constexpr std::string_view OLDER_PEOPLE[] = {
@@ -167,8 +168,7 @@ KnownSource::KnownSource(SourceRecord source, SourceTexts source_texts, std::str
     words = only_words(plain);
     passage = Passage(words);
 
-    const std::string abstract_text = texts.abstract_text.value_or("");
-    const std::string summary = texts.title + "\n" + abstract_text;
+    const std::string summary = texts.title + "\n" + texts.abstract_text.value_or("");
     figures.add(summary, language == TextLanguage::ENGLISH);
     amounts = read_amounts(summary, language);
     if (texts.fulltext)
@@ -184,18 +184,7 @@ KnownSource::KnownSource(SourceRecord source, SourceTexts source_texts, std::str
         if (std::ranges::any_of(
                 said, [&](std::string_view phrase) { return sentence.find(phrase) != sentence.npos; }))
             null_results.emplace_back(only_words(sentence));
-    // What a title promises, or an introduction expects, is no result.
-    for (const std::string_view sentence :
-         split_sentences(abstract_text.empty() ? texts.title : abstract_text))
-        for (const SaidEffect& effect : effects_in(sentence))
-            results.push_back({effect, Passage(only_words(effect.outcome))});
-    design = design_of(record, folded(abstract_text));
-    reservation = reservation_of(summary);
-    for (const std::string_view sentence : split_sentences(summary))
-        if (condition.empty() &&
-            (sentence.data() < summary.data() + texts.title.size() || tells_who_was_studied(sentence)))
-            condition = condition_of(sentence);
-    drugs = drugs_in(folded(summary));
+    read_study();
 
     // A title that speaks of mice is believed, whatever the abstract tells of the patients who may profit one
     // day.
@@ -216,6 +205,26 @@ bool KnownSource::contains(SpanLocation location, std::string_view quote) const
         known = quotable_texts.emplace(location, quotable(text_at(texts, location))).first;
     const std::string wanted = quotable(quote);
     return !wanted.empty() && known->second.find(wanted) != std::string::npos;
+}
+
+void KnownSource::read_study()
+{
+    // Of a paper without an abstract, the beginning tells most.
+    constexpr std::size_t BEGINNING = 6000;
+    const std::string told =
+        texts.abstract_text ? *texts.abstract_text
+                            : std::string(text::first_characters(texts.fulltext.value_or(""), BEGINNING));
+    const auto sentences = split_sentences(told);
+    for (const std::string_view sentence : sentences)
+        for (const SaidEffect& effect : effects_in(sentence))
+            results.push_back({effect, Passage(only_words(effect.outcome))});
+    design = design_of(record, folded(told));
+    reservation = reservation_of(texts.title + "\n" + told);
+    condition = condition_of(texts.title);
+    for (const std::string_view sentence : sentences)
+        if (condition.empty() && tells_who_was_studied(sentence))
+            condition = condition_of(sentence);
+    drugs = claims::drugs_in(folded(texts.title + "\n" + told));
 }
 
 const std::vector<Amount>& KnownSource::fulltext_amounts() const

@@ -86,6 +86,8 @@ public:
     std::set<Population> populations;
 
 private:
+    void read_study();
+
     const SourceTexts texts;
     const TextLanguage language;
     mutable std::optional<std::vector<Amount>> amounts_of_fulltext;

@@ -1,6 +1,7 @@
 #include "evidence/claims/examination.h"
 
 #include "core/text.h"
+#include "domain/claims/health_words.h"
 
 #include <algorithm>
 
@@ -16,11 +17,8 @@ constexpr std::string_view EFFECTS[] = {"mejora",  "reduce",   "disminuye", "aum
                                         "eficaz",  "efectiv",  "benefici",  "previene",
                                         "protege", "funciona", "logra",     "consigue"};
 constexpr std::string_view NEGATIONS[] = {"no ", "ni ", "sin ", "ningun"};
-constexpr std::string_view PEOPLE[] = {"paciente", "persona", "humano",  "mujer", "hombre",
-                                       "nino",     "adulto",  "mayores", "gente"};
 constexpr std::string_view PRECLINICAL[] = {"laboratorio", "roedor", "tubo de ensayo", "raton",
                                             "rata",        "animal", "in vitro",       "celula"};
-constexpr std::string_view CELLS[] = {"celula"};
 constexpr std::string_view CHILDREN[] = {"ninos",    "ninas",        "pediatric",
                                          "infantil", "adolescentes", "lactantes"};
 constexpr std::string_view PREGNANCY[] = {"embarazadas", "embarazo", "gestantes"};
@@ -55,6 +53,11 @@ void check_populations(Examination& examination)
                                examination.readable.front());
 }
 
+bool is_known(const std::vector<Term>& outcome)
+{
+    return std::ranges::any_of(outcome, [](const Term& term) { return claims::is_health_matter(term.word); });
+}
+
 // What the sources say of the same outcome.
 struct Answer {
     bool agrees = false;
@@ -78,6 +81,9 @@ Answer answer_to(const Examination& examination, const ClaimedEffect& effect)
                 continue;
             if (bears_out(result.said, claimed))
                 answer.agrees = true;
+            // Whether more of it is good, only a known word tells.
+            else if (result.said.is_judged != claimed.is_judged && !is_null && !is_known(outcome))
+                continue;
             else
                 (is_null ? answer.null_result : answer.opposite) = source;
         }
@@ -132,9 +138,7 @@ void check_meaning(Examination& examination)
     check_effect(examination);
 
     const FoldedSentence& sentence = examination.sentence;
-    if (std::ranges::all_of(examination.readable, &KnownSource::is_preclinical) &&
-        // "células de pacientes" are cells.
-        ((sentence.has(PEOPLE) && !sentence.has(CELLS)) || !sentence.has(PRECLINICAL)))
+    if (std::ranges::all_of(examination.readable, &KnownSource::is_preclinical) && !sentence.has(PRECLINICAL))
         examination.report(
             "EXTRAPOLATION", REVIEW, "La fuente es un estudio en animales o in vitro y la frase no lo dice.",
             "Indica que son datos preclínicos y no los traslades a personas.", examination.readable.front());
@@ -144,7 +148,13 @@ void check_meaning(Examination& examination)
     examination.shares_terms = std::ranges::any_of(examination.readable, [&](const KnownSource* source) {
         return std::ranges::any_of(terms, [&](const Term& term) { return source->passage.mentions(term); });
     });
-    if (!examination.shares_terms && !terms.empty() && !examination.figures_confirmed)
+    constexpr std::size_t MANY_TERMS = 3;
+    // Of a few terms it says something only if their English is known.
+    const bool says_something =
+        terms.size() >= MANY_TERMS ||
+        std::ranges::any_of(terms, [](const Term& term) { return claims::is_health_matter(term.word); });
+    if (!examination.shares_terms && says_something && !examination.figures_confirmed &&
+        !examination.amounts_confirmed)
         examination.report("LOW_CONCORDANCE", REVIEW,
                            "Ningún término clave de la frase aparece en el título o el resumen de la fuente "
                            "(comprobación léxica orientativa).",

@@ -23,7 +23,7 @@ bool is_meta_analysis(std::string_view folded)
 bool is_systematic_review(std::string_view folded)
 {
     static const Pattern review(
-        R"(\b(?:systematic(?:ally)?[ ](?:review|search)|revision[ ]sistematica|we[ ]searched[ ]|we[ ]included[ ]\w+[ ](?:\w+[ ]){0,3}(?:trials|studies)|se[ ]incluyeron[ ]\w+[ ](?:ensayos|estudios)|(?:trials|studies)[ ](?:were[ ]included|met[ ](?:the[ ])?inclusion)|(?:medline|embase|cochrane[ ]library)))");
+        R"(\b(?:systematic(?:ally)?[ ](?:review|search)|(?:\w+[ ]){1,3}(?:trials|comparisons|studies)[ ](?:\(|with[ ]\d|involving|randomi[sz]ed|contributed|compared)|revision[ ]sistematica|we[ ]searched[ ]|we[ ]included[ ]\w+[ ](?:\w+[ ]){0,3}(?:trials|studies)|se[ ]incluyeron[ ]\w+[ ](?:ensayos|estudios)|(?:trials|studies)[ ](?:were[ ]included|met[ ](?:the[ ])?inclusion)|(?:medline|embase|cochrane[ ]library)))");
     return review.occurs_in(folded);
 }
 
@@ -39,7 +39,7 @@ bool is_trial(std::string_view folded)
 bool is_observational(std::string_view folded)
 {
     static const Pattern watched(
-        R"(\b(?:cohort|case-?[ ]?control|cross-?[ ]?sectional|observational|registry|retrospective|prospectively[ ]followed|we[ ](?:surveyed|followed)|mendelian|cohortes?|casos[ ]y[ ]controles|transversal|observacional|encuesta|seguimos[ ]durante))");
+        R"(\b(?:associat|survey|questionnaire|answered|hazard[ ]ratio|registers|adjusted|(?:lower|higher)[ ]risk|se[ ]asocia|asociacion|odds[ ]ratio|correlat|interviewed|cohort|case-?[ ]?control|cross-?[ ]?sectional|observational|registry|retrospective|prospectively[ ]followed|we[ ](?:surveyed|followed)|mendelian|cohortes?|casos[ ]y[ ]controles|transversal|observacional|encuesta|seguimos[ ]durante))");
     return watched.occurs_in(folded);
 }
 
@@ -61,7 +61,7 @@ EvidenceType design_of(const SourceRecord& source, std::string_view folded_abstr
 std::string reservation_of(std::string_view text)
 {
     static const Pattern reservation(
-        R"((?i)\b(?:pilot|post[ -]hoc|preliminary|exploratory|feasibility|proof[ -]of[ -]concept|no[ ]control[ ]group|insufficient[ ]evidence|small[ ]sample|larger[ ](?:trials|studies)[ ]are[ ]needed|very[ ]low[ ](?:quality|certainty)|quality[ ]of[ ]the[ ]evidence[ ]was[ ](?:very[ ])?low|evidencia[ ]insuficiente|open-label|uncontrolled|hypothesis-generating|case[ ](?:reports?|series)|anecdotal|interpreted[ ]with[ ]caution|estudio[ ]piloto|ensayo[ ]piloto|preliminar(?:es)?|exploratori[oa]s?|sin[ ]grupo[ ](?:de[ ])?control)\b(?:[ ](?:study|trial|analysis|data|results|findings))?)");
+        R"((?i)\b(?:pilot|post[ -]hoc|preliminary|exploratory|feasibility|proof[ -]of[ -]concept|no[ ]control[ ]group|insufficient[ ]evidence|small[ ]sample|larger[ ](?:trials|studies)[ ]are[ ]needed|very[ ]low[ ](?:quality|certainty)|quality[ ]of[ ]the[ ]evidence[ ]was[ ](?:very[ ])?low|evidencia[ ]insuficiente|uncontrolled|hypothesis-generating|case[ ](?:reports?|series)|anecdotal|interpreted[ ]with[ ]caution|estudio[ ]piloto|ensayo[ ]piloto|preliminar(?:es)?|exploratori[oa]s?|(?:sin|no[ ]hab[ií]a)[ ]grupo[ ](?:de[ ])?control)\b(?:[ ](?:study|trial|analysis|data|results|findings))?)");
     const auto found = reservation.find(text);
     return found ? std::string(found->front().of(text)) : "";
 }
@@ -76,7 +76,7 @@ bool tells_who_was_studied(std::string_view sentence)
 std::string condition_of(std::string_view text)
 {
     static const Pattern condition(
-        R"((?i)\b(?:patients|people|persons|adults|women|men|children|participants|individuals|subjects|pacientes|personas|adultos|mujeres|hombres|niños)[ ](?:\w+[ ]){0,2}?(?:with|undergoing|con)[ ](?!or[ ]without|valores|values|data|at[ ]least|low|high|normal|no[ ]|available|complete)(?:(?:recurrent|symptomatic|degenerative|established|a|an|the|una?|established|known|mild|severe|moderate|chronic|acute|mildly|newly|diagnosed|type|[\d])[ ]){0,3}[\w-]+(?:[ ](?!who|and|or|to|were|was|received|in|at|on|from|for|aged|taking|que|y|en|se|a|fueron|recibieron)[\w-]+){0,3})");
+        R"((?i)\b(?:patients|people|persons|adults|women|men|children|participants|individuals|subjects|pacientes|personas|adultos|mujeres|hombres|niños)[ ](?:\w+[ ]){0,2}?(?:with|undergoing|con)[ ](?!(?:or[ ]without|valores|values|data|at[ ]least|low|high|normal|no|available|complete)\b)[\w-]+(?:[ ](?!(?:who|were|was|received|to|took|aged|at|on|from|taking|than|using|que|se|fueron|recibieron|a)\b)[\w-]+){0,7})");
     const auto found = condition.find(text);
     return found ? std::string(found->front().of(text)) : "";
 }

@@ -48,7 +48,8 @@ const std::vector<HardOutcome>& hard_outcomes()
           "insuficiencia renal"},
          "diálisis"},
         {{"ingreso", "ingresos ", "ingresar", "ingresan", "hospitaliza"},
-         {"hospital", "admission", "admitted", "inpatient", "ingres"},
+         {"hospital", "admission", "admitted", "inpatient", "length of stay", "hospital stay", "readmi",
+          "ingres"},
          "ingresos"},
         {{"amputa"}, {"amputa"}, "amputaciones"},
         {{"demencia", "alzheimer"}, {"dementia", "alzheimer", "demencia"}, "demencia"},
@@ -81,7 +82,7 @@ const Term* unmentioned(const Examination& examination, const std::vector<Term>&
     std::size_t count = 0;
     std::size_t found = 0;
     for (const Term& term : terms) {
-        if (!claims::is_about_health(term.word))
+        if (!claims::is_health_matter(term.word))
             continue;
         ++count;
         if (std::ranges::any_of(examination.readable,
@@ -96,12 +97,14 @@ const Term* unmentioned(const Examination& examination, const std::vector<Term>&
 // What is claimed to help or to harm, and whom or what: the source has to speak of both.
 void check_subjects(Examination& examination)
 {
-    if (examination.reading->effects.empty())
+    // Who denies an effect may speak of what nobody has studied.
+    if (std::ranges::all_of(examination.reading->effects,
+                            [](const ClaimedEffect& claimed) { return claimed.said.effect == Effect::NONE; }))
         return;
     if (const Term* const missing = unmentioned(examination, examination.reading->terms))
         examination.report(
             "OUTCOME_NOT_STUDIED", REVIEW,
-            fmt::format("La frase habla de «{}», y el texto disponible de la fuente no lo menciona.",
+            fmt::format("La frase habla de «{}», y el texto disponible de la fuente no dice nada de eso.",
                         missing->word),
             "Di lo que la fuente midió, o enlaza una que haya medido lo que afirmas.",
             examination.readable.front());
@@ -116,7 +119,7 @@ void check_outcomes(Examination& examination)
                                  [&](const KnownSource* source) { return source->names(outcome.studied); }))
             examination.report(
                 "OUTCOME_NOT_STUDIED", REVIEW,
-                fmt::format("La frase habla de {}, y el texto disponible de la fuente no los menciona.",
+                fmt::format("La frase habla de {}, y el texto disponible de la fuente no dice nada de eso.",
                             outcome.name),
                 "Di lo que la fuente midió, o enlaza una que haya medido lo que afirmas.",
                 examination.readable.front());
@@ -188,6 +191,13 @@ void check_certainty(Examination& examination)
         report_tentative(examination, "", hedging);
 }
 
+// The claim says nothing of those to whom the study was limited.
+bool leaves_out(const Examination& examination, const std::string& condition)
+{
+    const Passage passage = read_passage(condition);
+    return passage.has_known_words() && passage.count(examination.reading->terms) == 0;
+}
+
 // What harms some may be said of all; what helps them may not.
 bool claims_help(const Examination& examination)
 {
@@ -199,8 +209,7 @@ bool claims_help(const Examination& examination)
 void check_condition(Examination& examination)
 {
     const auto is_narrower = [&](const KnownSource* source) {
-        return !source->condition.empty() &&
-               read_passage(source->condition).count(examination.reading->terms) == 0;
+        return leaves_out(examination, source->condition);
     };
     if (claims_help(examination) && std::ranges::all_of(examination.readable, is_narrower))
         report_narrower(examination, examination.readable.front()->condition, examination.readable.front());
@@ -242,8 +251,7 @@ void check_passage(Examination& examination, const std::string& quote, const Kno
         (!reservation.empty() || is_hedged(FoldedSentence(quote))))
         report_tentative(examination, reservation, &source);
     const std::string condition = condition_of(quote);
-    if (!is_reported(examination, NARROWER) && claims_help(examination) && !condition.empty() &&
-        read_passage(condition).count(terms) == 0)
+    if (!is_reported(examination, NARROWER) && claims_help(examination) && leaves_out(examination, condition))
         report_narrower(examination, condition, &source);
 }
 

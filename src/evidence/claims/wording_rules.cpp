@@ -13,8 +13,9 @@ namespace
 
 using enum ReviewSeverity;
 
-constexpr std::string_view ASSOCIATION[] = {"se asocia",    "se asocian", "asociacion",
-                                            "se relaciona", "relacionad", "correlacion"};
+constexpr std::string_view ASSOCIATION[] = {
+    "quien ",    "quienes ",   "los que ",   "las que ",     "personas que ", "ninos que ", "mujeres que ",
+    "se asocia", "se asocian", "asociacion", "se relaciona", "relacionad",    "correlacion"};
 // They assert a cause whatever else the sentence says.
 constexpr std::string_view STRONG_CAUSES[] = {"causa ", "provoca", "cura ", "previene", "evita "};
 constexpr std::string_view CAUSES[] = {
@@ -25,7 +26,11 @@ constexpr std::string_view CAUSES[] = {
     "mejora ",  "mejoran ",  "empeora",   "alarga",     "acorta",       "engorda",
     "adelgaza", "frena",     "acelera",   "sube ",      "suben ",       "baja ",
     "bajan ",   "alivia",    "salva ",    "salvan ",    "mata ",        "matan "};
-constexpr std::string_view CERTAINTY[] = {"siempre",
+constexpr std::string_view CERTAINTY[] = {"todos los ninos",
+                                          "todo el mundo",
+                                          "a todos ",
+                                          "para siempre",
+                                          "siempre",
                                           "nunca",
                                           "100 %",
                                           "100%",
@@ -71,7 +76,9 @@ void check_cause(Examination& examination)
         return type == GUIDELINE || type == SYSTEMATIC_REVIEW || type == META_ANALYSIS ||
                type == RANDOMIZED_TRIAL ||
                // An experiment, of which another rule says that nobody took part in it.
-               source->is_preclinical;
+               source->is_preclinical ||
+               // Nothing in its abstract speaks of mere observation.
+               (type == UNKNOWN && source->has_text);
     };
     const FoldedSentence& sentence = examination.sentence;
     // Who says that something has no effect speaks of no cause.
@@ -95,7 +102,8 @@ void check_wording(Examination& examination)
 {
     check_cause(examination);
     const FoldedSentence& sentence = examination.sentence;
-    if (sentence.has(CERTAINTY))
+    constexpr std::string_view QUALIFIED[] = {"casi siempre", "no siempre", "casi nunca", "casi todos"};
+    if (sentence.has(CERTAINTY) && !sentence.has(QUALIFIED))
         examination.report("OVERCERTAINTY", REVIEW,
                            "La frase expresa una certeza absoluta que la evidencia clínica rara vez permite.",
                            "Matiza con el grado de certeza real (p. ej. «en este estudio», «en promedio»).");

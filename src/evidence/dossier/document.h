@@ -1,12 +1,13 @@
 #pragma once
 
+#include "core/describe.h"
 #include "evidence/review/reviewing.h"
 
 // The text of a dossier, and the two forms in which it is handed on.
 namespace vellamor::evidence
 {
 
-enum class BlockKind { TITLE, HEADING, BODY, NOTE, QUOTE };
+CHOICE(BlockKind, TITLE, HEADING, BODY, NOTE, QUOTE)
 
 // A paragraph, without line breaks.
 struct DossierBlock {

@@ -29,7 +29,7 @@ const Style& style_of(BlockKind kind)
                                        {.size = 20, .before = 60},
                                        {.size = 17, .indent = 240, .before = 20},
                                        {.size = 18, .look = "w:i", .indent = 480, .before = 20}};
-    return STYLES[static_cast<std::size_t>(kind)];
+    return entry_of(STYLES, kind);
 }
 
 // Without what XML can't hold, and what no reader sees.

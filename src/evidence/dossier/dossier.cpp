@@ -38,7 +38,7 @@ std::string_view file_name(DossierFormat format)
 {
     constexpr std::string_view NAMES[] = {"dossier.pdf", "dossier.docx", "referencias.ris",
                                           "referencias.bib"};
-    return NAMES[static_cast<std::size_t>(format)];
+    return entry_of(NAMES, format);
 }
 
 }

@@ -41,7 +41,7 @@ const Style& style_of(BlockKind kind)
                                        {.size = 10, .before = 3, .after = 1},
                                        {.size = 8.5, .indent = 12, .before = 1, .after = 1},
                                        {.size = 9, .indent = 24, .before = 1, .after = 2}};
-    return STYLES[static_cast<std::size_t>(kind)];
+    return entry_of(STYLES, kind);
 }
 
 struct Release {

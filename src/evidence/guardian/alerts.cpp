@@ -4,6 +4,7 @@
 #include "core/text.h"
 #include "core/time.h"
 #include "domain/records/events.h"
+#include "domain/records/kinds.h"
 
 namespace vellamor::evidence
 {

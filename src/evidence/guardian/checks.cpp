@@ -47,7 +47,7 @@ constexpr NoticeWords NOTICES[] = {
 std::string_view label_of(SourceProvider provider)
 {
     constexpr std::string_view LABELS[] = {"PubMed", "Crossref", "OpenAlex", "ORCID", "Manual"};
-    return LABELS[static_cast<std::size_t>(provider)];
+    return entry_of(LABELS, provider);
 }
 
 // What relies on a source, the last changed first.

@@ -155,7 +155,7 @@ TEST_F(GuardianTest, ChecksItselfFromTheMomentItIsWanted)
         }
         return false;
     };
-    context.clock.set_on(std::chrono::hours(1));
+    context.clock.advance(std::chrono::hours(1));
     call("evidence.guardian_settings_set", R"({"auto_check":true,"interval_hours":720})");
     EXPECT_TRUE(has_been_queued());
     EXPECT_EQ(failure_of([&] {

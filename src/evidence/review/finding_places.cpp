@@ -1,5 +1,6 @@
 #include "evidence/review/finding_places.h"
 
+#include "domain/records/arguments.h"
 #include "domain/records/profiles.h"
 #include "domain/records/sources.h"
 #include "evidence/claims/runs.h"

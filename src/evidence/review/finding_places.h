@@ -2,6 +2,7 @@
 
 #include "core/context.h"
 #include "core/records/arguments.h"
+#include "domain/records/arguments.h"
 #include "evidence/review/content.h"
 
 namespace vellamor::evidence

@@ -1,5 +1,6 @@
 #include "evidence/review/methods.h"
 
+#include "domain/records/arguments.h"
 #include "domain/services/export_hooks.h"
 #include "evidence/dossier/dossier.h"
 #include "evidence/references/references.h"

@@ -1,5 +1,6 @@
 #include "evidence/review/review.h"
 
+#include "domain/records/arguments.h"
 #include "evidence/review/piece_findings.h"
 #include "evidence/review/reviewing.h"
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/records/arguments.h"
+#include "domain/records/arguments.h"
 #include "domain/records/claims.h"
 #include "evidence/review/signature.h"
 

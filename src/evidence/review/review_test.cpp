@@ -13,6 +13,8 @@
 #include "evidence/review/signing.h"
 #include "evidence/sources/rules.h"
 
+#include <thread>
+
 namespace vellamor::evidence
 {
 
@@ -52,8 +54,10 @@ public:
     std::vector<DeckText> decks_of_piece(const std::string& piece_id) override
     {
         const auto read = piece_id == "p" ? decks : std::vector<DeckText>();
-        if (const auto change = std::exchange(after_reading, {}))
-            change();
+        // Not for the watch, which reviews too.
+        if (std::this_thread::get_id() == tester)
+            if (const auto change = std::exchange(after_reading, {}))
+                change();
         return read;
     }
 
@@ -62,6 +66,7 @@ public:
     std::vector<DeckText> decks;
     // What somebody does meanwhile, once.
     std::function<void()> after_reading;
+    const std::thread::id tester = std::this_thread::get_id();
 };
 
 }
@@ -269,6 +274,16 @@ TEST_F(Reviews, SearchNoMoreClaimsInWhatIsSigned)
     write("La píldora no engorda. Tampoco adelgaza a nadie.");
     EXPECT_FALSE(review().human_approved);
     EXPECT_EQ(review().claims.size(), 2);
+}
+
+TEST_F(Reviews, ApproveEveryKindOfPieceWithTheSignature)
+{
+    store::update<ContentPiece>(context, "p", [](ContentPiece& piece) { piece.kind = PieceKind::THREAD; });
+    sign();
+    EXPECT_EQ(stored().status, WorkflowStatus::APPROVED);
+    write("Otra cosa.");
+    review();
+    EXPECT_EQ(stored().status, WorkflowStatus::REVIEW);
 }
 
 TEST_F(Reviews, EndAnApprovalInTheArchiveToo)

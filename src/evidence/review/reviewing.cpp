@@ -25,7 +25,7 @@ using enum ReviewStatus;
 int rank(ReviewStatus status)
 {
     constexpr int RANKS[] = {1, 0, 2, 3, 4};
-    return RANKS[static_cast<std::size_t>(status)];
+    return entry_of(RANKS, status);
 }
 
 ReviewStatus worse(ReviewStatus one, ReviewStatus other)
@@ -367,8 +367,8 @@ void decide(Reviewed& reviewed, const ReviewEvent& event)
     result.human_approved = event.decision == ReviewDecision::APPROVED;
     result.status = with_decision(reviewed.evidence_status, reviewed.last_event, result.human_approved);
     ContentPiece& piece = reviewed.content.piece;
-    if (result.human_approved && !pieces::is_publication(piece.kind) &&
-        piece.status != WorkflowStatus::EXPORTED && piece.status != WorkflowStatus::ARCHIVED)
+    if (result.human_approved && piece.status != WorkflowStatus::EXPORTED &&
+        piece.status != WorkflowStatus::ARCHIVED)
         piece.status = WorkflowStatus::APPROVED;
 }
 

@@ -35,7 +35,7 @@ std::optional<std::string> key_in_file(const AppContext& context)
 std::string_view signed_name(ReviewDecision decision)
 {
     constexpr std::string_view NAMES[] = {"Approved", "ChangesRequested", "Excluded"};
-    return NAMES[static_cast<std::size_t>(decision)];
+    return entry_of(NAMES, decision);
 }
 
 }

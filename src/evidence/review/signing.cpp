@@ -4,6 +4,8 @@
 #include "core/id.h"
 #include "core/text.h"
 #include "core/time.h"
+#include "domain/records/arguments.h"
+#include "domain/records/kinds.h"
 #include "evidence/claims/runs.h"
 #include "evidence/guardian/watches.h"
 #include "evidence/review/reviewing.h"

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/records/arguments.h"
+#include "domain/records/arguments.h"
 #include "domain/records/reviews.h"
 #include "evidence/review/signature.h"
 

@@ -1,9 +1,11 @@
 #include "evidence/review/watching.h"
+#include "core/describe.h"
 
 #include "core/store/record_watch.h"
 #include "core/time.h"
 #include "domain/records/decks.h"
 #include "domain/records/events.h"
+#include "domain/records/kinds.h"
 #include "domain/records/transcripts.h"
 #include "evidence/claims/runs.h"
 #include "evidence/review/reviewing.h"
@@ -17,7 +19,7 @@ namespace
 {
 
 // Those first that say most.
-enum class Reason { SCRIPT, EDIT, TRANSCRIPT, DECK_LINK, DECK, SOURCE, INTERESTS, OTHER };
+CHOICE(Reason, SCRIPT, EDIT, TRANSCRIPT, DECK_LINK, DECK, SOURCE, INTERESTS, OTHER)
 
 std::string_view sentence_of(Reason reason)
 {
@@ -30,7 +32,7 @@ std::string_view sentence_of(Reason reason)
         "Ha cambiado una fuente enlazada (metadatos, avisos o texto disponible).",
         "Ha cambiado lo que declaras sobre tus intereses.",
         "Ha cambiado una dependencia de la pieza."};
-    return SENTENCES[static_cast<std::size_t>(reason)];
+    return entry_of(SENTENCES, reason);
 }
 
 using Ids = std::vector<std::string>;

@@ -3,6 +3,7 @@
 #include "core/audit.h"
 #include "core/store/store.h"
 #include "core/time.h"
+#include "domain/records/kinds.h"
 #include "evidence/sources/rules.h"
 
 #include <algorithm>

@@ -29,12 +29,13 @@ std::vector<std::string> key_terms(std::string_view folded)
 {
     constexpr std::size_t SHORTEST = 5;
     constexpr std::string_view STOP_WORDS[] = {
-        "sobre",    "entre",   "desde",  "hasta",   "durante", "mediante", "segun",  "cuando",
-        "donde",    "porque",  "aunque", "tambien", "ademas",  "puede",    "pueden", "tiene",
-        "tienen",   "estan",   "estos",  "estas",   "estudio", "estudios", "veces",  "pacientes",
-        "personas", "riesgo",  "mayor",  "menor",   "menos",   "todos",    "todas",  "otros",
-        "otras",    "their",   "which",  "there",   "these",   "those",    "study",  "patients",
-        "among",    "between", "after",  "before",  "during",  "using",    "based"};
+        "sobre",    "entre",  "desde",   "hasta",    "durante", "mediante",  "segun",    "cuando", "donde",
+        "porque",   "aunque", "tambien", "ademas",   "puede",   "pueden",    "tiene",    "tienen", "estan",
+        "estos",    "estas",  "estudio", "estudios", "veces",   "pacientes", "personas", "riesgo", "mayor",
+        "menor",    "menos",  "todos",   "todas",    "otros",   "otras",     "their",    "which",  "there",
+        "these",    "those",  "study",   "patients", "quienes", "menudo",    "dicen",    "siente", "sienten",
+        "sentirse", "hacen",  "hacer",   "mucho",    "muchos",  "muchas",    "algunos",  "among",  "between",
+        "after",    "before", "during",  "using",    "based"};
     std::vector<std::string> terms;
     for (const std::string_view word : text::runs_of(folded, text::is_letter))
         if (text::length(word) >= SHORTEST && std::ranges::find(STOP_WORDS, word) == std::end(STOP_WORDS))

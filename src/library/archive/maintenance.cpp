@@ -7,6 +7,7 @@
 #include "core/time.h"
 #include "core/undisturbed_work.h"
 #include "domain/projects.h"
+#include "domain/records/kinds.h"
 #include "domain/records/sessions.h"
 #include "library/archive/project_folders.h"
 

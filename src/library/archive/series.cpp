@@ -5,6 +5,7 @@
 #include "core/store/store.h"
 #include "core/text.h"
 #include "core/time.h"
+#include "domain/records/kinds.h"
 #include "domain/records/lines.h"
 
 namespace vellamor::library

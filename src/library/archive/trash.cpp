@@ -8,6 +8,7 @@
 #include "core/undisturbed_work.h"
 #include "core/unfinished_folder.h"
 #include "domain/projects.h"
+#include "domain/records/kinds.h"
 #include "library/archive/project_folders.h"
 
 namespace vellamor::library

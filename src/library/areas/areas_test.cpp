@@ -360,7 +360,7 @@ TEST_F(AreasTest, TheLastAnswerIsGivenOnlyWhileItHolds)
     expect_current("another term");
     context.egress.set_offline(true);
     expect_current("no connection");
-    context.clock.set_on(std::chrono::hours(24));
+    context.clock.advance(std::chrono::hours(24));
     expect_current("another day");
 }
 

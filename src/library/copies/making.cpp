@@ -10,6 +10,7 @@
 #include "core/unfinished_folder.h"
 #include "core/version.h"
 #include "domain/projects.h"
+#include "domain/records/kinds.h"
 #include "library/archive/project_folders.h"
 
 #include <fcntl.h>

@@ -2,6 +2,7 @@
 
 #include "core/records/events.h"
 #include "core/unfinished_folder.h"
+#include "domain/records/kinds.h"
 #include "library/copies/restored_files.h"
 
 #include <fmt/format.h>

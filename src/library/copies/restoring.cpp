@@ -3,6 +3,7 @@
 #include "core/audit.h"
 #include "core/text.h"
 #include "core/undisturbed_work.h"
+#include "domain/records/kinds.h"
 #include "library/copies/checking.h"
 #include "library/copies/making.h"
 #include "library/copies/restored_files.h"

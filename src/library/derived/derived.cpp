@@ -10,6 +10,7 @@
 #include "domain/platforms.h"
 #include "domain/projects.h"
 #include "domain/publication_units.h"
+#include "domain/records/arguments.h"
 #include "domain/scripts.h"
 #include "domain/sessions/transcripts.h"
 #include "domain/spoken/sentences.h"

@@ -2,6 +2,7 @@
 
 #include "core/context.h"
 #include "core/records/arguments.h"
+#include "domain/records/arguments.h"
 #include "domain/records/pieces.h"
 #include "library/derived/proposals.h"
 

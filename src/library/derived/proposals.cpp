@@ -18,7 +18,6 @@
 
 #include <algorithm>
 #include <map>
-#include <numeric>
 #include <ranges>
 
 namespace vellamor::library
@@ -582,13 +581,13 @@ private:
                     statements.back().text = std::move(statement.text);
                 }
         // Warnings and figures first; then whatever is left of the subject.
-        std::vector<std::size_t> order(statements.size());
-        std::iota(order.begin(), order.end(), 0);
-        std::ranges::stable_sort(order, std::greater(),
-                                 [&](std::size_t index) { return weight(statements[index].text); });
+        std::vector<std::pair<int, std::size_t>> order;
+        for (std::size_t index = 0; index < statements.size(); ++index)
+            order.emplace_back(weight(statements[index].text), index);
+        std::ranges::stable_sort(order, std::greater(), &std::pair<int, std::size_t>::first);
         // In the order in which they were said: beside another one, a sentence could speak of something else.
         std::map<std::size_t, std::string> chosen;
-        for (const std::size_t index : order) {
+        for (const std::size_t index : order | std::views::values) {
             const std::string& text = statements[index].text;
             const std::size_t length = text::length(text);
             if (chosen.size() < MOST && length >= SHORTEST && length <= LONGEST &&

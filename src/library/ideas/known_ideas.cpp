@@ -125,7 +125,7 @@ Idea idea_about(const SourceRecord& source, std::string identity_id)
               .line_id = {},
               .title = source.title,
               .summary = fmt::format("{}. {}", brief_citation(source.authors, source.journal, source.year),
-                                     READ[static_cast<std::size_t>(source.text_availability)]),
+                                     entry_of(READ, source.text_availability)),
               .origin_ref = source.canonical_url,
               .origin_date = source.retrieved_at,
               .audience = {},
@@ -139,7 +139,7 @@ Idea idea_about(const SourceRecord& source, std::string identity_id)
               .created_at = now,
               .updated_at = now};
     for (const SourceNotice notice : source.notices)
-        idea.tags.emplace_back(NOTICE_TAGS[static_cast<std::size_t>(notice)]);
+        idea.tags.emplace_back(entry_of(NOTICE_TAGS, notice));
     return idea;
 }
 

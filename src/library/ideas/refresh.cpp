@@ -8,6 +8,7 @@
 #include "core/time.h"
 #include "domain/calendar_date.h"
 #include "domain/projects.h"
+#include "domain/records/kinds.h"
 #include "domain/records/lines.h"
 #include "domain/services/bibliography.h"
 #include "library/backoff.h"

@@ -84,7 +84,7 @@ TEST_F(Novelties, TheLatestAnswerComesFirst)
     const std::size_t searches = areas_state(context).areas[0].strategies.size();
     EXPECT_EQ(refresh().new_items, 2);
     EXPECT_EQ(refresh().new_items, 0);
-    context.clock.set_on(std::chrono::hours(24));
+    context.clock.advance(std::chrono::hours(24));
     shelf->answer.works = {work("3", "Asma y deporte")};
     EXPECT_EQ(refresh().ok, searches);
     EXPECT_EQ(titles(), (std::vector<std::string>{"Asma y deporte", "Asma en mayores", "Asma en niños"}));

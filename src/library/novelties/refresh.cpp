@@ -4,6 +4,7 @@
 #include "core/settings.h"
 #include "core/store/store.h"
 #include "core/time.h"
+#include "domain/records/kinds.h"
 #include "library/areas/areas.h"
 #include "library/strategy_runs.h"
 

@@ -2,6 +2,7 @@
 
 #include "core/error.h"
 #include "core/store/store.h"
+#include "domain/records/arguments.h"
 #include "domain/records/sessions.h"
 #include "domain/sessions/click_log.h"
 #include "domain/sessions/transcripts.h"

@@ -3,6 +3,7 @@
 #include "core/store/history.h"
 #include "core/store/store.h"
 #include "core/time.h"
+#include "domain/records/kinds.h"
 #include "domain/records/sessions.h"
 #include "domain/timeline/reading.h"
 #include "media/edls/merge.h"

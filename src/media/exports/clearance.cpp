@@ -1,6 +1,7 @@
 #include "media/exports/clearance.h"
 
 #include "core/audit.h"
+#include "domain/records/kinds.h"
 #include "domain/timeline/reading.h"
 
 #include <fmt/format.h>

@@ -10,6 +10,7 @@
 #include "domain/projects.h"
 #include "domain/records/assets.h"
 #include "domain/records/export_scans.h"
+#include "domain/records/kinds.h"
 #include "domain/records/pieces.h"
 #include "media/edls/side_texts.h"
 #include "media/exports/batches.h"

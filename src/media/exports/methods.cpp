@@ -2,6 +2,7 @@
 
 #include "core/platform.h"
 #include "core/store/store.h"
+#include "domain/records/arguments.h"
 #include "domain/records/pieces.h"
 #include "media/edls/storage.h"
 #include "media/exports/batches.h"

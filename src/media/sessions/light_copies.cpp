@@ -6,6 +6,7 @@
 #include "core/process/probed_file.h"
 #include "core/records/events.h"
 #include "core/store/store.h"
+#include "domain/records/kinds.h"
 #include "domain/sessions/session_jobs.h"
 #include "domain/sessions/timeline.h"
 #include "media/sessions/clock_drift.h"

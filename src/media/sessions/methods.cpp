@@ -1,6 +1,7 @@
 #include "media/sessions/methods.h"
 
 #include "core/store/store.h"
+#include "domain/records/arguments.h"
 #include "domain/sessions/session_jobs.h"
 #include "media/sessions/light_copies.h"
 #include "media/sessions/originals_check.h"

@@ -3,6 +3,8 @@
 #include "core/records/events.h"
 #include "core/store/store.h"
 #include "domain/records/analysis.h"
+#include "domain/records/arguments.h"
+#include "domain/records/kinds.h"
 #include "domain/sessions/session_jobs.h"
 #include "media/sessions/session_media.h"
 #include "media/sessions/session_state.h"

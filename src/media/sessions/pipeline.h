@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/context.h"
+#include "domain/records/arguments.h"
 #include "domain/records/session_media.h"
 
 namespace vellamor::media

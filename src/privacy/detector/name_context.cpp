@@ -38,7 +38,9 @@ bool names_a_thing(std::string_view text, const Span& name)
           (?: \ (?: de | del | la | el | los | las | nacional | general | clínico | universitari[oa] | virgen ) ){0,3}
           (?: \ (?: dra?\. | doctora? | profesora? | general | padre | madre | sor ) )?
         ) \s* $ )");
-    return thing.occurs_in(before(text, name.start, 48));
+    // "Felipe II"
+    static const Pattern ruler(R"( ^ \h (?: I{2,3} | IV | VI{0,3} | IX | XI{0,3} | XIV | XV | XVI ) \b )");
+    return thing.occurs_in(before(text, name.start, 48)) || ruler.occurs_in(after(text, name.end, 6));
 }
 
 namespace
@@ -107,7 +109,7 @@ bool has_public_role(std::string_view text, const Span& name)
         # "Guion: Eva Gil y Luis Mora", "presenta Eva Gil"
         | \b (?: gui[oó]n | c[aá]mara | m[uú]sica | montaje | edici[oó]n | fotograf[ií]as? | fotos? | producci[oó]n | realizaci[oó]n
             | direcci[oó]n | sonido | textos? | ilustraci[oó]n(?:es)? | diseño | locuci[oó]n | voz | voces | jurado | colabora(?:n|dores)?
-            | presentan? | modera | imparten? | asisten(?:tes)? | participan | invitad[oa]s? | autor(?:a|es|as)? | ponentes? | monitor(?:a|es)?
+            | presentan? | conducen? | modera | imparten? | asisten(?:tes)? | participan | invitad[oa]s? | autor(?:a|es|as)? | ponentes? | monitor(?:a|es)?
             | reparto | cr[eé]ditos | agradecimientos ) \h*+ : (?: [\h,]++ (?: \p{Lu} [\p{L}.'-]*+ | de | del | la | y | e ) )*+
         | \b (?: presentan? | modera | imparten? | dirige | entrevist(?:a|amos) | charla | taller | conferencia | a\ cargo | de\ la\ mano
             | (?<! \b me\  | \b le\  | \b te\  | \b nos\  ) escribe | firma | ilustra | (?: canci[oó]n | disco | texto | cuadro ) ) (?: \ de | \ a | \ con | \ por | , )?

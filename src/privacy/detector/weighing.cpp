@@ -47,7 +47,7 @@ bool is_of_office(std::string_view address)
 {
     static const Pattern office(
         R"( (?i) ^ (?: secretar | info | dp[do]\b | rrhh | personal\b | aten | contacto
-        | citas? | admi[ns] | gerencia | direcci | formaci | docencia | congreso | jornadas | prensa
+        | citas? | admi[ns] | gerencia | direcci | formaci | docencia | congreso | jornadas | prensa | casting
         | comunicaci | soporte | farmacia | urgencias | consulta | hola\b | buzon | registro | calidad
         | biblioteca | investiga | comite | ceic? | ensayos | inscrip | cursos? | reservas | sac\b | oficina
         | servicio | unidad | \p{L}+logia\b | pediatria | vigilancia | canal | segundaopinion | selecci | empleo | bolsa | correo | web | marketing | eventos
@@ -72,6 +72,15 @@ bool follows_institution(std::string_view text, const Span& find)
             | madre | padre | espos[oa] | marido | mujer | herman[oa] | vecin[oa] | cuidador\p{L}* | familia\p{L}* | casa
             | domicilio | m[ií] | interesad[oa] ) \b ) (?s: . ) )*+ $ )");
     return institution.occurs_in(before(text, find.start, 160));
+}
+
+// "Hola, Sergi:", "Gracias, don Aurelio"
+bool is_greeted(std::string_view text, const Span& name)
+{
+    static const Pattern greeting(
+        R"( (?i) \b (?: hola | buen[oa]s \s (?: d[ií]as | tardes | noches ) | querid[oa]s? | estimad[oa]s? | gracias
+        | saludos? | abrazos? | besos ) ,? \s (?: (?: a | para | don | doña ) \s )? $ )");
+    return greeting.occurs_in(before(text, name.start, 32));
 }
 
 class Weighing
@@ -121,7 +130,8 @@ public:
             const bool is_contact = category == PrivacyCategory::EMAIL ||
                                     category == PrivacyCategory::PHONE ||
                                     category == PrivacyCategory::ADDRESS;
-            return is_contact && match.is_doubted && passage < SOME_PATIENT;
+            return is_contact && match.is_doubted && match.rule != &rules::PHONE_ES_LABELLED &&
+                   passage < SOME_PATIENT;
         });
         find_at.assign(text.size(), 0);
         for (std::size_t find = 0; find < found.size(); ++find)
@@ -159,13 +169,13 @@ public:
             const Span name{words[first].span.start, words[word].span.end};
             const double odds = odds_of_name(name);
             const double passage = odds_of_passage(name.start);
-            // Who presents, writes or signs is no patient, unless the passage is about one.
-            const bool has_role = has_public_role(text, name);
+            // Who presents, writes, signs or is greeted is no patient, unless the passage is about one.
+            const bool has_role = passage <= SURE_PASSAGE && has_public_role(text, name);
             const bool is_sure = odds > SURE_WORD && odds + passage > SURE_NAME && !is_any_word(first, word);
             const bool is_place = first == word && !words[word].known.is_given_name && is_home(text, name);
             if (!is_place && !is_public_person(name.of(text)) && !names_a_thing(text, name) &&
                 (passage > 0 || (!has_role && !is_cited(text, name))))
-                add_name(name, is_sure && (!has_role || passage > SURE_PASSAGE));
+                add_name(name, is_sure && !has_role && (passage > SURE_PASSAGE || !is_greeted(text, name)));
         }
     }
 
@@ -208,6 +218,11 @@ private:
                (match.rule->category == PrivacyCategory::PERSON_NAME && is_public_person(data));
     }
 
+    bool is_mobile(const DetectorMatch& match) const
+    {
+        return text[match.span.start] == '6' || text[match.span.start] == '7';
+    }
+
     // Only what has neither a label nor a form of its own may be doubted. But a labelled telephone may be
     // that of an institution which is named before it, and a clinical word nearby tells of somebody, not of a
     // patient.
@@ -219,7 +234,7 @@ private:
         constexpr double NEVER = std::numeric_limits<double>::lowest();
         if (match.rule == &rules::ADDRESS_ES && is_home(text, match.span))
             return NEVER;
-        if (match.rule == &rules::PHONE_ES_LABELLED)
+        if (match.rule == &rules::PHONE_ES_LABELLED && !is_mobile(match))
             return follows_institution(text, match.span) ? SURE_FIND : NEVER;
         if (match.rule == &rules::NAME_GIVEN_SURNAME_CLINICAL)
             return SURE_OWNER;

@@ -5,6 +5,7 @@
 #include "core/process/probed_file.h"
 #include "core/text.h"
 #include "core/time.h"
+#include "domain/records/kinds.h"
 #include "privacy/findings.h"
 #include "privacy/pictures/burned_texts.h"
 #include "privacy/pictures/picture_scan.h"

@@ -1,4 +1,5 @@
 #include "core/audit.h"
+#include "domain/records/kinds.h"
 #include "privacy/findings.h"
 #include "privacy/pictures/mask_proposals.h"
 #include "privacy/pictures/scan_fixture.h"

@@ -9,6 +9,7 @@
 #include "core/text.h"
 #include "core/time.h"
 #include "domain/projects.h"
+#include "domain/records/kinds.h"
 #include "domain/records/pieces.h"
 #include "slides/decks/catalogue.h"
 #include "slides/decks/contents.h"

@@ -8,6 +8,7 @@
 #include "core/store/store.h"
 #include "core/text.h"
 #include "domain/projects.h"
+#include "domain/records/kinds.h"
 #include "domain/services/text_scanner.h"
 #include "slides/decks/contents.h"
 #include "slides/decks/patient_data.h"
@@ -157,7 +158,7 @@ const FormatRule& rule_of(ExportFormat format)
 {
     static constexpr FormatRule rules[] = {
         {".png", "\x89PNG\r\n\x1A\n"sv}, {".pdf", "%PDF-"sv}, {".pptx", "PK\x03\x04"sv}, {".json", "{"sv}};
-    return rules[static_cast<std::size_t>(format)];
+    return entry_of(rules, format);
 }
 
 void check_format(const ReceivedFile& file, ExportFormat format)
@@ -268,6 +269,39 @@ AuditEvent completion(const ExportManifest& manifest, const std::string& manifes
                        {"preflight_acknowledged", manifest.preflight.acknowledged}}};
 }
 
+void remove_files(AppContext& context, const DeckExport& batch, const std::vector<DeckExportFile>& files)
+{
+    std::error_code ignored;
+    for (const DeckExportFile& file : files)
+        std::filesystem::remove(file.path, ignored);
+    // Only when nobody has put anything else there.
+    std::filesystem::remove(batch.folder.path, ignored);
+    context.database.execute("DELETE FROM deck_exports WHERE batch_id = ?", batch.folder.id);
+}
+
+// Drawing the slides took its time. What may not leave like this any more doesn't stay.
+void ask_again(AppContext& context, const DeckExport& batch, const std::vector<DeckExportFile>& files)
+{
+    try {
+        const Deck deck = store::get<Deck>(context, batch.deck.id);
+        require_revision(deck.revision, batch.deck.revision);
+        check_privacy(context, deck);
+        check_review(context, deck, !batch.decision.draft);
+    } catch (const AppError&) {
+        remove_files(context, batch, files);
+        throw;
+    }
+}
+
+void mark_as_exported(AppContext& context, Transaction& transaction, const std::string& piece_id)
+{
+    auto piece = store::find<ContentPiece>(transaction, piece_id);
+    if (!piece || piece->status != WorkflowStatus::APPROVED)
+        return;
+    piece->status = WorkflowStatus::EXPORTED;
+    store::save(context, transaction, *piece);
+}
+
 ExportFinishResult finish(AppContext& context, const DeckExport& batch, const PreflightSummary& preflight)
 {
     auto files = list(context, "batch_id", batch.folder.id, "file_name");
@@ -278,10 +312,13 @@ ExportFinishResult finish(AppContext& context, const DeckExport& batch, const Pr
         throw AppError(ErrorCode::INTEGRITY,
                        "Falta en disco un archivo del lote; la exportación no se da por válida.")
             .with_detail(missing->file_name);
+    ask_again(context, batch, files);
     const ExportManifest manifest = manifest_of(context, batch, std::move(files), preflight);
     NewBatchFile wanted = new_file(batch, ExportFormat::MANIFEST, "manifiesto");
     wanted.also = [&](Transaction& transaction, const BatchFile& file) {
         audit::record(transaction, completion(manifest, file.sha256));
+        if (!manifest.draft && manifest.review)
+            mark_as_exported(context, transaction, manifest.review->piece_id);
     };
     BatchFile file = batch.folder.add(wanted, to_indented_json(manifest));
     entity_changed(context.events, EntityKind::DECK_EXPORT, batch.deck.id);

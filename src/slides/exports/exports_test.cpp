@@ -4,6 +4,7 @@
 #include "core/store/history.h"
 #include "core/store/store.h"
 #include "domain/projects.h"
+#include "domain/records/kinds.h"
 #include "domain/records/sources.h"
 #include "domain/services/export_hooks.h"
 #include "domain/services/text_scanner.h"
@@ -33,12 +34,13 @@ struct Scanner final : TextScanner {
     void keep_findings(const ScanSubject& subject, std::string_view) override
     {
         for (const std::string id : {"1", "2"})
-            store::save(context, PrivacyFinding{.id = id,
-                                                .subject_type = subject.type,
-                                                .subject_id = subject.id,
-                                                .severity = PrivacySeverity::CRITICAL,
-                                                .resolution = finds ? FindingResolution::PENDING
-                                                                    : FindingResolution::REDACTED});
+            if (finds)
+                store::save(context, PrivacyFinding{.id = id,
+                                                    .subject_type = subject.type,
+                                                    .subject_id = subject.id,
+                                                    .severity = PrivacySeverity::CRITICAL});
+            else if (store::find<PrivacyFinding>(context, id))
+                store::remove<PrivacyFinding>(context, id);
     }
 
     AppContext& context;
@@ -237,6 +239,30 @@ TEST_F(ExportsTest, ThePieceAnswersForItsDeck)
 
     review->clearance.blocking = {"Una", "Otra"};
     EXPECT_EQ(failure_of([&] { begin(); }).detail, "Una · Otra");
+}
+
+TEST_F(ExportsTest, WhatMayNotLeaveAtTheEndStaysNowhere)
+{
+    link_to_piece();
+    const auto review = std::make_shared<Review>();
+    context.services.provide<EvidenceExportHooks>(review);
+    const auto status = [&] { return store::get<ContentPiece>(context, "p").status; };
+    store::update<ContentPiece>(context, "p",
+                                [](ContentPiece& piece) { piece.status = WorkflowStatus::APPROVED; });
+    // Its approval ends while the slides are drawn.
+    const Json refused = begin(true);
+    const std::filesystem::path sent = send(id_of(refused), "Portada").path;
+    EXPECT_TRUE(std::filesystem::exists(sent));
+    review->clearance.human_approved = false;
+    EXPECT_EQ(failure_of([&] { finish(id_of(refused)); }).code, ErrorCode::REVIEW_REQUIRED);
+    EXPECT_FALSE(std::filesystem::exists(sent.parent_path()));
+    EXPECT_EQ(status(), WorkflowStatus::APPROVED);
+
+    review->clearance.human_approved = true;
+    const Json final_batch = begin(true);
+    send(id_of(final_batch), "Portada");
+    finish(id_of(final_batch));
+    EXPECT_EQ(status(), WorkflowStatus::EXPORTED);
 }
 
 TEST_F(ExportsTest, ADeckThatNoSignatureCoversLeavesAsADraft)

@@ -1,6 +1,7 @@
 #include "slides/images/images.h"
 
 #include "core/context.h"
+#include "core/finally.h"
 #include "core/id.h"
 #include "core/router.h"
 #include "core/store/store.h"
@@ -166,7 +167,7 @@ DeckImage import_image(AppContext& context, const ReceivedFile& file)
                        .created_at = now_rfc3339()};
     image.path = add_file(context, *origin, image, bytes);
     std::string kept;
-    const auto tidy_up = std::shared_ptr<void>(nullptr, [&](void*) {
+    const Finally tidy_up([&] {
         std::error_code ignored;
         if (kept != image.path)
             std::filesystem::remove(image.path, ignored);

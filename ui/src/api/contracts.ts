@@ -2823,6 +2823,11 @@ export type LongSentence = {
     char_end: number;
 };
 
+export type LostSupport = {
+    sentence: string;
+    source_title: string;
+};
+
 export type LowerThirdOptions = {
     bar: BarColor;
     show_logo: boolean;
@@ -5688,6 +5693,7 @@ export type Methods = {
     "editorial.line_save": { args: EditorialLineInput; result: EditorialLine };
     "editorial.logo": { args: Record<string, never>; result: LogoRef | null };
     "editorial.logo_import": { args: LogoImportArgs; result: LogoRef };
+    "editorial.lost_support": { args: IdArg; result: LostSupport[] };
     "editorial.memory_delete": { args: IdArg; result: null };
     "editorial.memory_feedback": { args: EditorialMemoryFeedbackArgs; result: EditorialMemoryItem | null };
     "editorial.memory_reset": { args: EditorialMemoryResetArgs; result: number };

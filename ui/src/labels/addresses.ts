@@ -1,11 +1,14 @@
-// What each view reads from its address (hooks/useAddress), and so all that a link can ask of it.
+// The views, each with what it reads from its address (hooks/useAddress), and so all that a link can ask of it.
 export type AddressKeys = {
     ajustes: "seccion";
     archivo: "vista" | "proyecto" | "pieza";
+    bienvenida: never;
     escritorio: "guion" | "nuevo" | "fuente";
     ideas: "idea";
+    inicio: never;
     kit: "archivo";
     laminas: "mazo";
+    marca: never;
     montaje: "sesion" | "pieza" | "vista" | "momento";
     novedades: "area";
     perfil: "seccion";
@@ -21,7 +24,8 @@ export function viewAddress<View extends ViewName>(
     asked: { [Key in AddressKeys[View]]?: string } = {},
 ) {
     const search = new URLSearchParams(asked as Record<string, string>).toString();
-    return search ? `/${view}?${search}` : `/${view}`;
+    const path = view === "inicio" ? "/" : `/${view}`;
+    return search ? `${path}?${search}` : path;
 }
 
 // The places that one can link to.

@@ -3,6 +3,7 @@ import { flushSync } from "react-dom";
 import type { ScriptStatus } from "../../api/contracts";
 import { FindingList } from "../../features/privacy/FindingList";
 import type { BoundCommand } from "../../hooks/commands";
+import { useMethod } from "../../hooks/useMethod";
 import { useTyped } from "../../hooks/useTyped";
 import { Badge } from "../../kit/Badge";
 import { Button } from "../../kit/Button";
@@ -74,6 +75,9 @@ export function HeaderActions({ actions, commands }: ActionsProps) {
     const { to, label } = next[script.status];
     const { critical, wayTo } = useFoundData();
     const [isAsking, setIsAsking] = useState(false);
+    const lost = useMethod("editorial.lost_support", isAsking ? { id: script.id } : null, {
+        changes: ["script", "claim", "source"],
+    });
     const close = () => setIsAsking(false);
     return (
         <>
@@ -89,7 +93,11 @@ export function HeaderActions({ actions, commands }: ActionsProps) {
             </Button>
             <ConfirmDialog
                 open={isAsking}
-                title="¿Aprobar el guion con posibles datos personales?"
+                title={
+                    critical.length > 0
+                        ? "¿Aprobar el guion con posibles datos personales?"
+                        : "¿Aprobar el guion aunque cita un estudio retractado?"
+                }
                 confirmLabel="Aprobar"
                 onConfirm={() => {
                     close();
@@ -97,6 +105,11 @@ export function HeaderActions({ actions, commands }: ActionsProps) {
                 }}
                 onClose={close}
             >
+                {lost.data?.map(({ sentence, source_title: source }) => (
+                    <p key={`${sentence} ${source}`}>
+                        «{sentence}» se apoya en «{source}», retractado o retirado.
+                    </p>
+                ))}
                 <FindingList
                     findings={critical}
                     canAcceptRisk

@@ -33,13 +33,15 @@ export function useScriptActions(
         notify.ok(done[next]);
     });
 
-    // Asks first where the text says something of a patient. What was typed last counts too.
+    // Asks first where the text says something of a patient, or rests on a retracted study. What was typed last counts
+    // too.
     const approve = useAction(async (ask: () => void) => {
         await flush();
         const { text } = spokenText(await rpc("store.script", { id }));
         const subject = { subject_type: "script", subject_id: id };
         const found = text && (await rpc("privacy.scan_text", { ...subject, text, persist: true }));
-        if (found && found.critical_pending > 0) ask();
+        const lost = await rpc("editorial.lost_support", { id });
+        if ((found && found.critical_pending > 0) || lost.length > 0) ask();
         else await setStatus.run("APPROVED");
     });
 

@@ -1,7 +1,8 @@
 import { useState } from "react";
-import type { PlatformAdaptation } from "../../../api/contracts";
+import type { LostSupport, PlatformAdaptation } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { copyText } from "../../../features/files/copy";
+import { FindingList } from "../../../features/privacy/FindingList";
 import { Certainty } from "../../../features/writing/Certainty";
 import { useAction } from "../../../hooks/useAction";
 import { useKept } from "../../../hooks/useKept";
@@ -12,6 +13,8 @@ import { Icon } from "../../../kit/Icon";
 import { Notice } from "../../../kit/Notice";
 import { Section } from "../../../kit/Section";
 import { useDesk } from "../desk";
+import { useFoundData } from "../useFoundData";
+import { type Made, useSaid } from "../useSaid";
 import { type Answer, useDecisions, useScriptAi } from "../useScriptAi";
 import { Limits } from "./Limits";
 
@@ -66,6 +69,7 @@ function Adapted({ adaptation, ...rest }: AdaptedProps) {
                     <h3>Referencias, para una respuesta o el enlace</h3>
                     <ul className="desk-entries" aria-label="Referencias aparte">
                         <OutgoingText
+                            disabled={rest.disabled}
                             text={references
                                 .map((reference, index) => `${index + 1}. ${reference}`)
                                 .join("\n")}
@@ -77,9 +81,57 @@ function Adapted({ adaptation, ...rest }: AdaptedProps) {
     );
 }
 
-type ProposalProps = { proposal: Answer<"ADAPTATION">; onClose: () => void };
+// What must be settled before the text goes out. It is named above it.
+function Dangers({ lost, found }: { lost: LostSupport[]; found: ReturnType<typeof useFoundData> }) {
+    return (
+        <>
+            {lost.length > 0 && (
+                <Notice
+                    tone="block"
+                    role="status"
+                    title="Hay frases que se apoyan en un estudio retractado"
+                    body={lost.map(({ sentence, source_title: source }) => (
+                        <p key={`${sentence} ${source}`}>
+                            «{sentence}»: {source}
+                        </p>
+                    ))}
+                    recovery="Cambia la frase, dale otra fuente o quítala del guion para poder copiar el texto."
+                />
+            )}
+            {found.critical.length > 0 && (
+                <>
+                    <Notice
+                        tone="block"
+                        role="status"
+                        title="El texto puede decir quién es un paciente"
+                        recovery="Corrígelo o decide cada dato para poder copiar el texto."
+                    />
+                    <FindingList findings={found.critical} canAcceptRisk wayTo={found.wayTo} />
+                </>
+            )}
+        </>
+    );
+}
 
-function Proposal({ proposal: { text, check, adaptation }, onClose }: ProposalProps) {
+function Outdated({ busy, onRenew }: { busy: boolean; onRenew: () => void }) {
+    return (
+        <Notice
+            tone="warn"
+            role="status"
+            title="El guion ha cambiado desde que se hizo este texto"
+            body="Puede decir lo que ya has corregido, así que no se puede copiar."
+            action={
+                <Button size="sm" busy={busy} onClick={onRenew}>
+                    Volver a adaptar
+                </Button>
+            }
+        />
+    );
+}
+
+type ProposalProps = { proposal: Answer<"ADAPTATION">; disabled: boolean; onClose: () => void };
+
+function Proposal({ proposal: { text, check, adaptation }, disabled, onClose }: ProposalProps) {
     const decide = useDecisions();
     return (
         <>
@@ -87,7 +139,7 @@ function Proposal({ proposal: { text, check, adaptation }, onClose }: ProposalPr
             <Certainty {...check} />
             <Adapted
                 adaptation={adaptation}
-                disabled={!check.preserved}
+                disabled={disabled || !check.preserved}
                 onCopy={() => decide({ accepted: true, type: "adaptation", before: text })}
             />
             <Button
@@ -110,12 +162,26 @@ export function Adaptation() {
     const ai = useScriptAi("ADAPTATION", desk);
     const specs = useMethod("editorial.platform_specs", {}, { changes: [], isFleeting: true });
     const [platform, setPlatform] = useKept("plataforma", "linkedin");
-    const [adapted, setAdapted] = useKept<PlatformAdaptation | null>(`adaptado ${script.id}`, null);
-    const [proposal, setProposal] = useKept<Answer<"ADAPTATION"> | null>(`redactado ${script.id}`, null);
+    const [adapted, setAdapted] = useKept<Made<PlatformAdaptation> | null>(`adaptado ${script.id}`, null);
+    const [proposal, setProposal] = useKept<Made<Answer<"ADAPTATION">> | null>(
+        `redactado ${script.id}`,
+        null,
+    );
+    const { said, newest } = useSaid();
+    const found = useFoundData();
+    const lost = useMethod(
+        "editorial.lost_support",
+        { id: script.id },
+        { changes: ["script", "claim", "source"] },
+    );
+    const isSettled = lost.data?.length === 0 && found.critical.length === 0;
+    const isOld = [adapted, proposal].some((made) => made && made.from !== said);
     const [isSettingLimits, setIsSettingLimits] = useState(false);
     const adapt = useAction(async () => {
         await flush();
-        setAdapted(await rpc("editorial.adapt", { script_id: script.id, platform }));
+        const from = newest();
+        setAdapted({ value: await rpc("editorial.adapt", { script_id: script.id, platform }), from });
+        setProposal((last) => (last?.from === from ? last : null));
     });
     return (
         <Section
@@ -151,16 +217,25 @@ export function Adaptation() {
                     <Button
                         busy={ai.busy}
                         onClick={async () => {
-                            const answer = await ai.ask({ platform });
-                            if (answer) setProposal(answer);
+                            const from = newest();
+                            const value = await ai.ask({ platform });
+                            if (value) setProposal({ value, from });
                         }}
                     >
                         Proponer redacción con IA
                     </Button>
                 )}
             </div>
-            {proposal && <Proposal proposal={proposal} onClose={() => setProposal(null)} />}
-            {adapted && <Adapted adaptation={adapted} />}
+            {(adapted || proposal) && <Dangers lost={lost.data ?? []} found={found} />}
+            {isOld && <Outdated busy={adapt.busy} onRenew={() => adapt.run()} />}
+            {proposal && (
+                <Proposal
+                    proposal={proposal.value}
+                    disabled={!isSettled || proposal.from !== said}
+                    onClose={() => setProposal(null)}
+                />
+            )}
+            {adapted && <Adapted adaptation={adapted.value} disabled={!isSettled || adapted.from !== said} />}
             {isSettingLimits && specs.data && (
                 <Limits
                     specs={specs.data}

@@ -11,6 +11,7 @@ import { Notice } from "../../../kit/Notice";
 import { Section } from "../../../kit/Section";
 import { originOf } from "../../../labels/proposals";
 import { useDesk } from "../desk";
+import { type Made, useSaid } from "../useSaid";
 import { useDecisions, useScriptAi } from "../useScriptAi";
 
 const blocksOf = ({ scenes }: ReturnType<typeof useDesk>["script"]) => scenes.flatMap(({ blocks }) => blocks);
@@ -34,9 +35,9 @@ function usePlaceHook() {
     };
 }
 
-type ItemProps = { hook: HookScore; onUse: () => void; onDiscard: () => void };
+type ItemProps = { hook: HookScore; isOld?: boolean; onUse: () => void; onDiscard: () => void };
 
-function Hook({ hook, onUse, onDiscard }: ItemProps) {
+function Hook({ hook, isOld, onUse, onDiscard }: ItemProps) {
     const { isReadOnly } = useDesk();
     return (
         <li>
@@ -62,7 +63,7 @@ function Hook({ hook, onUse, onDiscard }: ItemProps) {
             <div className="vm-row">
                 <Button
                     size="sm"
-                    disabled={isReadOnly || hook.misleading}
+                    disabled={isReadOnly || hook.misleading || isOld}
                     onClick={({ currentTarget }) => {
                         focusNextEntry(currentTarget);
                         onUse();
@@ -92,7 +93,9 @@ export function Hooks() {
     const decide = useDecisions();
     const place = usePlaceHook();
     const [typed, setTyped] = useKept<string | null>(`tema ${script.id}`, null);
-    const [hooks, setHooks] = useKept<HookScore[]>(`ganchos ${script.id}`, []);
+    const [hooks, setHooks] = useKept<Made<HookScore>[]>(`ganchos ${script.id}`, []);
+    const { said, newest } = useSaid();
+    const isOld = hooks.some(({ from }) => from !== said);
     const topic = typed ?? script.title;
     const generate = useAction(async () => {
         await flush();
@@ -104,10 +107,22 @@ export function Hooks() {
             opening,
             audience: script.audience,
         });
-        // What an AI has proposed waits until the author decides.
-        setHooks((last) => [...last.filter(({ origin }) => origin !== "template"), ...found]);
+        const from = newest();
+        // What an AI has proposed waits until the author decides, unless the script has changed.
+        setHooks((last) => [
+            ...last.filter((made) => made.value.origin !== "template" && made.from === from),
+            ...found.map((value) => ({ value, from })),
+        ]);
     });
-    const drop = (text: string) => setHooks((last) => last.filter((hook) => hook.text !== text));
+    const drop = (text: string) => setHooks((last) => last.filter(({ value }) => value.text !== text));
+    function use(text: string) {
+        const before = newest();
+        place(text);
+        const after = newest();
+        // That another hook stands there now makes the rest no older.
+        setHooks((last) => last.map((made) => (made.from === before ? { ...made, from: after } : made)));
+        drop(text);
+    }
     return (
         <Section
             title="Ganchos alternativos"
@@ -127,8 +142,10 @@ export function Hooks() {
                     <Button
                         busy={ai.busy}
                         onClick={async () => {
+                            const from = newest();
                             const answer = await ai.ask({ topic });
-                            if (answer) setHooks((last) => [...answer.hooks, ...last]);
+                            const proposed = answer?.hooks.map((value) => ({ value, from })) ?? [];
+                            setHooks((last) => [...proposed, ...last]);
                         }}
                     >
                         Proponer con IA
@@ -136,16 +153,27 @@ export function Hooks() {
                 )}
             </div>
             {ai.note && <p className="vm-section__help">{ai.note}</p>}
+            {isOld && (
+                <Notice
+                    tone="warn"
+                    role="status"
+                    title="El guion ha cambiado desde que se hicieron estos ganchos"
+                    body="Pueden decir lo que ya has corregido, así que no se pueden usar."
+                    action={
+                        <Button size="sm" busy={generate.busy} onClick={() => generate.run()}>
+                            Volver a generarlos
+                        </Button>
+                    }
+                />
+            )}
             {hooks.length > 0 && (
                 <ul className="desk-entries" aria-label="Ganchos propuestos">
-                    {hooks.map((hook) => (
+                    {hooks.map(({ value: hook, from }) => (
                         <Hook
                             key={`${hook.origin} ${hook.text}`}
                             hook={hook}
-                            onUse={() => {
-                                place(hook.text);
-                                drop(hook.text);
-                            }}
+                            isOld={from !== said}
+                            onUse={() => use(hook.text)}
                             onDiscard={() => {
                                 decide({ accepted: false, type: "hook", before: hook.text });
                                 drop(hook.text);

@@ -77,9 +77,8 @@ function Signing({ id, isSaved, onSigned }: SigningProps) {
     const { replace } = useDesk();
     const review = usePieceReview(id);
     async function approve() {
-        await replace("Cambiar el estado", () =>
-            rpc("editorial.publication_set_status", { piece_id: id, status: "APPROVED" }),
-        );
+        // The signature has changed its state.
+        await replace("Firmar", () => rpc("editorial.publication_get", { piece_id: id }));
         notify.ok("Revisión firmada", "La publicación queda aprobada para este texto.");
         onSigned();
     }

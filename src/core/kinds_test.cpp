@@ -1,0 +1,9 @@
+#include "core/kinds_fixture.h"
+
+namespace vellamor
+{
+
+OPEN_CHOICE_TEXTS(EntityKind)
+OPEN_CHOICE_TEXTS(AuditKind)
+
+}
