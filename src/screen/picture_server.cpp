@@ -60,8 +60,8 @@ void give_pictures(const FileHandle& listener, const Pictures& pictures, const S
                                       interval * static_cast<double>(count));
         std::this_thread::sleep_until(time);
         const auto picture = pictures.newest();
-        listener.write(picture_start(picture->size(), time.time_since_epoch()));
-        listener.write(*picture);
+        listener.write(picture_start(picture->bytes().size(), time.time_since_epoch()));
+        listener.write(picture->bytes());
     }
 }
 

@@ -44,7 +44,7 @@ SharingCheck check()
     return check;
 }
 
-Pictures::Size wait_for_size(const Pictures& pictures, const Portal& portal)
+Size wait_for_size(const Pictures& pictures, const Portal& portal)
 {
     const Deadline until = std::chrono::steady_clock::now() + PATIENCE_WITH_PICTURES;
     while (std::chrono::steady_clock::now() < until && !pictures.failure() && !portal.is_closed()) {
