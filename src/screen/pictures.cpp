@@ -14,6 +14,7 @@ namespace
 
 constexpr std::string_view FORM = "video/x-raw,format={BGRx,BGRA}";
 constexpr std::size_t BYTES_PER_PIXEL = 4;
+constexpr std::size_t MOST_BYTES = 100 << 20;
 
 struct Unref {
     void operator()(GstSample* sample) const { gst_sample_unref(sample); }
@@ -166,10 +167,22 @@ void Pictures::choose(const SharedPart& wanted)
     part = wanted;
 }
 
-std::shared_ptr<const Picture> Pictures::newest() const
+std::shared_ptr<const Picture> Pictures::at(Deadline moment) const
 {
     const std::lock_guard lock(mutex);
-    return picture;
+    for (auto shown = last.rbegin(); shown != last.rend(); ++shown)
+        if (shown->since <= moment)
+            return shown->picture;
+    return last.empty() ? nullptr : last.front().picture;
+}
+
+void Pictures::add(std::shared_ptr<const Picture> picture)
+{
+    const Deadline now = std::chrono::steady_clock::now();
+    const std::size_t most = std::max<std::size_t>(MOST_BYTES / picture->bytes().size(), 1);
+    last.push_back({now, std::move(picture)});
+    while (last.size() > most || (last.size() > 1 && last[1].since < now - KEPT))
+        last.pop_front();
 }
 
 // Some versions of the source don't tell when the pictures get another size. Asked to begin anew, they do.
@@ -212,7 +225,7 @@ void Pictures::read(const std::stop_token& stop)
             if (auto next =
                     std::make_shared<const Picture>(std::exchange(newest, nullptr).get(), *first_size, *part);
                 !next->bytes().empty())
-                picture = std::move(next);
+                add(std::move(next));
     }
 }
 

@@ -7,6 +7,7 @@
 #include <gst/gst.h>
 #include <gst/video/video.h>
 
+#include <deque>
 #include <memory>
 #include <mutex>
 #include <thread>
@@ -44,7 +45,10 @@ private:
     std::string_view pixels;
 };
 
-// The newest picture of a stream.
+// For so long a picture is kept that was followed by others, unless they are very large.
+inline constexpr std::chrono::milliseconds KEPT{400};
+
+// The last pictures of a stream.
 class Pictures
 {
 public:
@@ -56,8 +60,8 @@ public:
     // Nothing before the first picture.
     std::optional<Size> size() const;
     void choose(const SharedPart& wanted);
-    // Null before the part was chosen.
-    std::shared_ptr<const Picture> newest() const;
+    // What was shown at that moment. Null before the part was chosen.
+    std::shared_ptr<const Picture> at(Deadline moment) const;
 
     // Why no more pictures come, if so. Known once the main context has run.
     const std::optional<std::string>& failure() const { return end; }
@@ -65,6 +69,7 @@ public:
 private:
     static GstPadProbeReturn look_at_size(GstPad* pad, GstPadProbeInfo* info, gpointer strange_size);
     void read(const std::stop_token& stop);
+    void add(std::shared_ptr<const Picture> picture);
 
     GstElement* pipeline = nullptr;
     guint watch = 0;
@@ -74,7 +79,13 @@ private:
     mutable std::mutex mutex;
     std::optional<Size> first_size;
     std::optional<SharedPart> part;
-    std::shared_ptr<const Picture> picture;
+
+    struct Shown {
+        Deadline since;
+        std::shared_ptr<const Picture> picture;
+    };
+
+    std::deque<Shown> last;
     std::jthread reader;
 };
 
