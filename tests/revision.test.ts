@@ -45,8 +45,8 @@ test("a passage gets its source by keyboard, and the guardian tells when it is r
     await page.getByText("Nunca", { exact: true }).waitFor();
     await literature.add({ ...salt, is_retracted: true });
     await button("Comprobar ahora").press("Enter");
-    await page.getByText("1 alerta(s) nueva(s)").waitFor();
-    await page.getByText("«Sal y presión» está retractado o retirado").waitFor();
+    await page.getByText("1 alerta nueva").waitFor();
+    await page.getByRole("heading", { name: "«Sal y presión» está retractado o retirado" }).waitFor();
     await tab("Guardian (1)").waitFor();
     await expectAccessible(page);
     await button(/^Revisar «Sal/).click();

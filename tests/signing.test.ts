@@ -32,6 +32,61 @@ async function sign() {
     await text("Aprobada").waitFor();
 }
 
+test("each sentence takes its own passage to whatever is made of its script", async () => {
+    const effects = [
+        ["Caminar a diario reduce la tensión arterial.", "Walking every day lowered blood pressure."],
+        ["El tabaco aumenta el riesgo de infarto.", "Smoking increased the risk of infarction."],
+        ["La fruta entera reduce el riesgo de ictus.", "Whole fruit reduced the risk of stroke."],
+    ];
+    const script = storeScript(
+        backend.dataDir,
+        "Hábitos",
+        effects.map(([sentence]) => [sentence]),
+    );
+    const expected: string[] = [];
+    for (const claim of await backend.call("evidence.claims_extract", { script_id: script.id })) {
+        const quote = effects.find(([sentence]) => sentence === claim.text)?.[1] ?? "";
+        const study = await keepWork({
+            title: `Randomized trial: ${quote}`,
+            doi: `10.1000/${quote.slice(0, 5).trim().toLowerCase()}`,
+            abstract_text: quote,
+        });
+        const [link] = (
+            await backend.call("evidence.claim_link", {
+                claim_id: claim.id,
+                source_id: study.id,
+                relation: "SUPPORTS",
+                quote,
+            })
+        ).links;
+        expected.push([claim.text, study.id, link.evidence_span_id].join(" "));
+    }
+    for (const kind of ["NEWSLETTER", "POST_LINKEDIN", "THREAD", "CAROUSEL"] as const) {
+        const { piece } = await backend.call("editorial.publication_create", {
+            kind,
+            origin_kind: "SCRIPT",
+            origin_id: script.id,
+        });
+        const { claims } = await backend.call("evidence.review_piece", { piece_id: piece.id });
+        const found = claims.map(({ text, links }) =>
+            [text, ...links.flatMap((link) => [link.source_id, link.evidence_span_id])].join(" "),
+        );
+        expect(found.sort(), kind).toEqual([...expected].sort());
+        for (const { id } of claims)
+            await backend.call("evidence.claim_confirm", {
+                claim_id: id,
+                confirmed: true,
+                reviewer_name: "Dra. Gil",
+            });
+        await backend.call("evidence.sign", {
+            piece_id: piece.id,
+            decision: "APPROVED",
+            reviewer_name: "Dra. Gil",
+        });
+        expect((await backend.call("store.piece", { id: piece.id })).status).toBe("APPROVED");
+    }
+});
+
 test("a thread for patients leaves as it was signed, and is a draft after one changed word", {
     timeout: 120_000,
 }, async () => {

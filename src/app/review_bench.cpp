@@ -9,6 +9,8 @@
 #include "domain/spoken/transcript_fixture.h"
 #include "domain/timeline/edits.h"
 
+#include <ctime>
+
 namespace vellamor::app
 {
 
@@ -90,6 +92,46 @@ const Bench review_bench("review: an hour's talk with 300 claims, in which nothi
     compare(
         "beside the run over its claims alone", [&] { call("evidence.review_piece"); },
         [&] { call("evidence.claims_extract"); }, 1.5);
+});
+
+// Each is cited by a script of its own, and all of them change at once, as after a check.
+double seconds_after_all_change(int count)
+{
+    const TemporaryFolder folder;
+    Backend backend({.data_dir = folder.path(), .secrets = std::make_shared<MemoryStore>()});
+    AppContext& context = backend.context;
+    auto events = context.events.subscribe();
+    const auto settle = [&] {
+        while (events.next({}, std::chrono::seconds(1)))
+            ;
+    };
+    const auto change_all = [&](std::uint32_t version) {
+        context.database.write([&](Transaction& transaction) {
+            for (int number = 0; number < count; ++number) {
+                const std::string id = fmt::format("fuente-{}", number);
+                if (version == 1)
+                    store::save(
+                        context, transaction,
+                        Script{.id = "guion-" + id,
+                               .title = "Sal",
+                               .scenes = {{.blocks = {{.id = "b", .text = "Hola.", .source_ids = {id}}}}}});
+                store::save(context, transaction,
+                            SourceRecord{.id = id, .title = "Sal y presión arterial", .version = version});
+            }
+        });
+    };
+    change_all(1);
+    settle();
+    const std::clock_t before = std::clock();
+    change_all(2);
+    settle();
+    return static_cast<double>(std::clock() - before) / CLOCKS_PER_SEC;
+}
+
+const Bench many_sources_bench("review: all sources change at once", [] {
+    const double few = seconds_after_all_change(1'000);
+    report("processor for 1,000", few, "s");
+    report("processor for 4,000, beside that", seconds_after_all_change(4'000) / few, "times");
 });
 
 }

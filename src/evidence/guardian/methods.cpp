@@ -59,10 +59,33 @@ std::optional<GuardianCheckSummary> last_run(Queries& database)
     }
 }
 
-GuardianOverview overview(AppContext& context)
+struct GuardianOverviewArgs {
+    // There may be thousands, which whoever lists them reads by themselves.
+    bool without_watches = false;
+};
+RECORD(GuardianOverviewArgs, DEFAULTED(without_watches))
+
+struct GuardianWatchesArgs {
+    // Without them, all.
+    std::optional<std::vector<std::string>> ids;
+};
+RECORD(GuardianWatchesArgs, ids)
+
+std::vector<GuardianWatch> list_watches(AppContext& context, const GuardianWatchesArgs& args)
+{
+    if (!args.ids)
+        return store::list_all<GuardianWatch>(context);
+    std::vector<GuardianWatch> watches;
+    for (const std::string& id : *args.ids)
+        if (auto watch = store::find<GuardianWatch>(context, id))
+            watches.push_back(*std::move(watch));
+    return watches;
+}
+
+GuardianOverview overview(AppContext& context, const GuardianOverviewArgs& args)
 {
     return {.settings = settings::get_or_default(context, SETTINGS, GuardianSettings()),
-            .watches = store::list_all<GuardianWatch>(context),
+            .watches = args.without_watches ? std::vector<GuardianWatch>() : list_watches(context, {}),
             .alerts = recent_alerts(context),
             .last_run = last_run(context),
             .offline_notice =
@@ -116,6 +139,7 @@ void register_guardian(AppContext& context, Router& router, const std::shared_pt
     const auto look = context.repeat(30s, 10min, Schedule());
 
     router.add("evidence.guardian_overview", overview);
+    router.add("evidence.guardian_watches", list_watches);
     router.add("evidence.guardian_standing", standing);
     router.add("evidence.guardian_settings_set", [look](AppContext& context, const GuardianSettings& args) {
         const GuardianSettings settings = set_settings(context, args);

@@ -1,6 +1,7 @@
 #include "evidence/review/watching.h"
 #include "core/describe.h"
 
+#include "core/settings.h"
 #include "core/store/record_watch.h"
 #include "core/time.h"
 #include "domain/records/decks.h"
@@ -11,6 +12,8 @@
 #include "evidence/review/reviewing.h"
 
 #include <spdlog/spdlog.h>
+
+#include <unordered_set>
 
 namespace vellamor::evidence
 {
@@ -61,28 +64,87 @@ Ids pieces_of_deck(AppContext& context, const std::string& deck_id)
     return piece ? Ids{*piece} : Ids();
 }
 
-// Whatever of it does so: a claim, a passage, a title in the video or a slide.
-Ids pieces_citing(Queries& database, const std::string& source_id)
+// What cites any of some sources: a claim, a passage, a title in the video or a slide. Every stored text is
+// read once for all of them, since thousands may change at the same time.
+class Citing
 {
-    return database.query<std::string>(
-        "SELECT piece_id FROM claims WHERE piece_id IS NOT NULL AND instr(data, ?1) "
-        "UNION SELECT piece_id FROM edls WHERE instr(data, ?1) "
-        "UNION SELECT piece_id FROM decks WHERE piece_id IS NOT NULL AND instr(data, ?1) "
-        "UNION SELECT id FROM content_pieces WHERE script_id IN "
-        "(SELECT id FROM scripts WHERE instr(data, ?1) "
-        "UNION SELECT script_id FROM claims WHERE script_id IS NOT NULL AND instr(data, ?1))",
-        source_id);
-}
+public:
+    Citing(AppContext& context, const std::vector<std::string>& source_ids)
+        : context(context), wanted(source_ids.begin(), source_ids.end())
+    {
+        read("claims", "piece_id, script_id", [&](const Row& row) {
+            if (row.piece_id)
+                pieces.insert(*row.piece_id);
+            else if (row.script_id)
+                claimed_scripts.insert(*row.script_id);
+        });
+        const auto add_piece = [&](const Row& row) {
+            if (row.piece_id)
+                pieces.insert(*row.piece_id);
+        };
+        read("edls", "piece_id, NULL AS script_id", add_piece);
+        read("decks", "piece_id, NULL AS script_id", add_piece);
+        std::set<std::string> scripts = claimed_scripts;
+        read("scripts", "NULL AS piece_id, id AS script_id",
+             [&](const Row& row) { scripts.insert(*row.script_id); });
+        for (const Row& piece : context.database.query<Row>("SELECT id, id AS piece_id, script_id, '' AS "
+                                                            "data FROM content_pieces WHERE script_id IS NOT "
+                                                            "NULL")) {
+            if (scripts.contains(*piece.script_id))
+                pieces.insert(piece.id);
+            claimed_scripts.erase(*piece.script_id);
+        }
+    }
 
-// In a claim, whose confirmation may have ended.
-Ids scripts_alone_citing(Queries& database, const std::string& source_id)
-{
-    return database.query<std::string>(
-        "SELECT DISTINCT script_id FROM claims WHERE piece_id IS NULL AND script_id IS NOT NULL AND "
-        "instr(data, ?) AND script_id NOT IN "
-        "(SELECT script_id FROM content_pieces WHERE script_id IS NOT NULL)",
-        source_id);
-}
+    std::set<std::string> pieces;
+    // Of which no piece is made, so that no review looks at their claims.
+    std::set<std::string> claimed_scripts;
+
+    struct Row {
+        std::string id;
+        std::optional<std::string> piece_id;
+        std::optional<std::string> script_id;
+        std::string data;
+    };
+
+private:
+    template <class Use>
+    void read(std::string_view table, std::string_view owners, Use use)
+    {
+        constexpr int AT_ONCE = 100;
+        const std::string sql = fmt::format("SELECT id, {}, data FROM {} WHERE id > ? ORDER BY id LIMIT {}",
+                                            owners, table, AT_ONCE);
+        std::string last;
+        while (!context.closing.stop_requested()) {
+            const auto rows = context.database.query<Row>(sql, last);
+            for (const Row& row : rows)
+                if (is_cited_in(row.data))
+                    use(row);
+            if (rows.size() < AT_ONCE)
+                return;
+            last = rows.back().id;
+        }
+        throw AppError::cancelled();
+    }
+
+    // In a stored text, an id stands between quotation marks.
+    bool is_cited_in(std::string_view data) const
+    {
+        for (std::size_t start = data.find('"'); start != data.npos;) {
+            const std::size_t end = data.find('"', start + 1);
+            if (end == data.npos)
+                return false;
+            if (wanted.contains(data.substr(start + 1, end - start - 1)))
+                return true;
+            start = end;
+        }
+        return false;
+    }
+
+    AppContext& context;
+    const std::unordered_set<std::string_view> wanted;
+};
+RECORD(Citing::Row, id, piece_id, script_id, data)
 
 Ids pieces_with_finding(AppContext& context, const std::string& finding_id)
 {
@@ -107,34 +169,91 @@ public:
 
     void run()
     {
+        const auto unfinished = settings::get_or_default(context, UNFINISHED, Pieces());
+        const bool has_unfinished = !unfinished.empty();
+        for (const auto& [piece, reason] : unfinished)
+            add(static_cast<Reason>(reason), {piece});
         for (const auto& [kind, id] : changes)
-            guard(fmt::format("{} {}", to_text(kind), id), [&] { note(kind, id); });
-        std::map<Reason, Ids> ended;
-        for (const auto& [piece, reason] : pieces)
-            guard("piece " + piece, [&] {
-                if (has_ended(piece))
-                    ended[reason].push_back(piece);
-            });
-        for (const auto& [reason, ids] : ended)
-            publish(context.events, ReviewInvalidated{ids, std::string(sentence_of(reason))});
+            if (!context.closing.stop_requested())
+                guard(fmt::format("{} {}", to_text(kind), id), [&] { note(kind, id); });
+        if (!changed_sources.empty())
+            guard("fuentes", [&] { note_citing(); });
+        if (context.closing.stop_requested())
+            return;
+        // Many pieces take their time, in which the program may end: it goes on with those that are left.
+        const bool is_long = pieces.size() > FEW && !has_failed;
+        if (is_long) {
+            remember_unfinished();
+            remember_sources();
+        }
+        review_pieces(is_long);
+        if (is_long || has_unfinished)
+            remember_unfinished();
         if (!has_failed)
             remember_sources();
     }
 
 private:
-    // Of many pieces one may be gone by now, or fail. The others are looked at all the same.
-    void guard(const std::string& subject, const std::function<void()>& work)
+    using Pieces = std::map<std::string, int>;
+
+    static inline const std::string UNFINISHED = "evidence.reviews.unfinished";
+    // These are soon looked at again.
+    static constexpr std::size_t FEW = 20;
+
+    void review_pieces(bool is_long)
+    {
+        std::map<Reason, Ids> ended;
+        std::size_t count = 0;
+        for (auto piece = pieces.begin(); piece != pieces.end() && !context.closing.stop_requested();) {
+            const bool is_done = guard("piece " + piece->first, [&] {
+                if (has_ended(piece->first))
+                    ended[piece->second].push_back(piece->first);
+            });
+            piece = is_done ? pieces.erase(piece) : std::next(piece);
+            if (is_long && ++count % FEW == 0)
+                remember_unfinished();
+        }
+        has_failed |= context.closing.stop_requested();
+        for (const auto& [reason, ids] : ended)
+            publish(context.events, ReviewInvalidated{ids, std::string(sentence_of(reason))});
+    }
+
+    void remember_unfinished()
+    {
+        Pieces unfinished;
+        for (const auto& [piece, reason] : pieces)
+            unfinished.emplace(piece, static_cast<int>(reason));
+        if (unfinished.empty())
+            settings::remove(context, UNFINISHED);
+        else
+            settings::set(context, UNFINISHED, unfinished);
+    }
+
+    void note_citing()
+    {
+        const Citing citing(context, changed_sources);
+        add(Reason::SOURCE, {citing.pieces.begin(), citing.pieces.end()});
+        for (const std::string& script : citing.claimed_scripts)
+            if (!context.closing.stop_requested())
+                update_claims_alone(script);
+    }
+
+    // Of many pieces one may be gone by now, or fail. The others are looked at all the same. Says whether the
+    // work is done.
+    bool guard(const std::string& subject, const std::function<void()>& work)
     {
         try {
             work();
+            return true;
         } catch (const std::exception& failure) {
             const AppError error = to_app_error(failure);
             if (error.code == ErrorCode::NOT_FOUND)
-                return;
+                return true;
             has_failed = true;
             if (!context.closing.stop_requested())
                 spdlog::warn("no se pudo reevaluar tras un cambio de dependencia: {}: {}", subject,
                              error.text());
+            return false;
         }
     }
 
@@ -213,9 +332,7 @@ private:
                     "SELECT 1 FROM sources WHERE id = ? AND created_at = updated_at", id))
                 return;
         }
-        add(Reason::SOURCE, pieces_citing(context, id));
-        for (const std::string& script : scripts_alone_citing(context, id))
-            update_claims_alone(script);
+        changed_sources.push_back(id);
     }
 
     void remember_sources()
@@ -250,6 +367,7 @@ private:
     const std::vector<EntityChanged>& changes;
     std::map<std::string, Reason> pieces;
     std::map<std::string, std::uint32_t> sources;
+    Ids changed_sources;
     bool has_failed = false;
 };
 

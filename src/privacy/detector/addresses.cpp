@@ -81,7 +81,7 @@ void find_spanish(std::string_view text, Matches& matches)
         (?: (?<= v[ií]a ) | (?<= v[ií]a\ ) | )" +
                                  IN_NAME + R"( {2,48}? | (?<=\ ) )" + IN_NAME + R"( {1,47}? | (?<=\ \ ) )
         ,? \s*+ (?: n\.?[ºo°]?\s* | núm\.?\s* | numero\s+ | número\s+ )? (?: \d{1,4} | s/n\b ) (?: \s? (?: bis | [A-D] ) \b )?
-        (?: ,? \s* (?: \d{1,2} \s? \.? [ºª°] (?: \s? (?: iz(?:q|da)\.? (?= , ) | d(?:ch|r)a\.? (?= , ) | izquierda | derecha | [A-Z] ) \b )? | piso\s+\d{1,2} | portal\s+\d{1,2}
+        (?: ,? \s* (?: \d{1,2} \s? \.? [ºª°] (?: \s? (?: iz(?:q|da)\.? (?= , ) | d(?:ch|r)a\.? (?= , ) | izquierda | derecha | interior | exterior | [A-Z] ) \b )? | piso\s+\d{1,2} | portal\s+\d{1,2}
                      | esc(?:alera)?\.?\s*\w{1,3} | puerta\s+\w{1,3} | (?: pta | blq?\.? | bloque | local
             | km )\.? \s? \d{1,3} | \d{1,2} \s? - \s? \d{1,2} \b | bajo\s?[A-D]? | ático | \d{1,2} (?: n
             | r | a | è )\b | )" +
@@ -114,7 +114,7 @@ void find_spanish(std::string_view text, Matches& matches)
 // "Cra 43A # 31 Sur-20, apto 502", "Calle 127 Bis No. 19-63": where streets have numbers, as in Colombia.
 const std::string UNIT =
     R"( (?: (?: ap(?: to | artamento | t )? | int(?:erior)? | torre | casa | piso | bloque | bl | oficina | local | m(?: an )?z(?: ana | a )?
-    | l(?: o )?te? | d(?: e )?pto | villa | etapa | sector | edificio | edif | barrio | manzana | bungalow | chalet ) \b \.? \h? (?: n?[º°o]\.? \h? )? [\p{L}\d-]{1,12} ) )";
+    | l(?: o )?te? | d(?: e )?pto | villa | etapa | sector | edificio | edif | barrio | manzana | bungalow | chalet | calle | cuadra ) \b \.? \h? (?: n?[º°o]\.? \h? )? [\p{L}\d-]{1,12} ) )";
 
 void find_on_grid(std::string_view text, Matches& matches)
 {
@@ -138,12 +138,12 @@ void find_american(std::string_view text, Matches& matches)
     static const std::string STREET =
         R"( (?: calle | privada | jr\. | jir[oó]n | cdla\.? | ciudadela | colonia | col\. | cerrada | calzada | calz\. | blvd?\. | boulevard
         | andador | retorno | circuito | prolongaci[oó]n | prol\. | poblaci[oó]n | pobl?\. | villa | fracc\. | fraccionamiento | residencial | res\. | reparto
-        | vereda | sector | conjunto | urb\. | barrio | pasaje | psje\. | pje\. | avenida | av\. | aldea | finca | diagonal | diag\. ) )";
+        | vereda | sector | conjunto | urb\. | barrio | pasaje | psje\. | pje\. | avenida | av\. | aldea | finca | bo\. | diagonal | diag\. ) )";
     static const std::string NAME =
         R"( (?: \h (?: de | del | la | las | los | el | y ) ){0,3} \h (?-i: \p{Lu} ) \p{L}* (?: \h (?: (?: de | del | la | las | los ) \h ){0,2} (?-i: \p{Lu} ) \p{L}+ ){0,3} )";
     static const Pattern pattern(
         R"( (?i) (?: \b )" + STREET + NAME + R"( (?: [,\h]{1,3} (?:
-          (?: \# | n\.?[ºo°]\.? | nro\.? )? \h* (?: [A-Z]{1,2} )?\d{1,5} (?: - \d{1,4} )? \b | )" +
+          (?: \# | n\.?[ºo°]\.? | nro\.? )? \h* (?: [A-Z]{1,2} )?\d{1,5} (?: - \d{1,4} )? \b (?: \h (?: calle | avenida ) \b )? | )" +
         UNIT + " | (?: (?: esq\\.? | entre ) )" + NAME + " | " + STREET + NAME +
         R"( ) ){1,5} | \b m(?: an )?z(?: ana | a )? \.? \h? [\p{L}\d]{1,3} ,? \h l(?: o )?te? \.? \h? \d{1,3} (?: , \h (?: A\.H\. | AA\.HH\. | )" +
         STREET + ")?" + NAME + "){0,2} )");
@@ -160,7 +160,7 @@ void find_labelled(std::string_view text, Matches& matches)
 {
     static const Pattern pattern(
         R"( (?i) \b (?: domicilio | direcci[oó]n | residencia ) (?: \s (?: de\sresidencia | conocido | particular | actual | habitual
-        | completa | familiar ) )? \h*+ : \h*+ ( (?: (?! \h \p{L}{1,15} \h* : ) (?: [^\n.:;] | (?<= \b av | \b res | \b urb | \b col | \b jr | \b mz | \b lt | \b no | \b n | \b tte | \b cnel | \b gral | \b avda | \b pje | \b esq
+        | completa | familiar ) )? \h*+ : \h*+ ( (?: (?! \h \p{L}{1,15} \h* : ) (?: [^\n.:;] | (?<= \b av | \b res | \b urb | \b col | \b jr | \b mz | \b lt | \b no | \b n | \b tte | \b cnel | \b gral | \b avda | \b pje | \b esq | \b bo
         | \b nº | \b apto | \b int | \b dpto | \b a | \b h | \b psje | \b sta | \b dr | \b cdla | \b c ) \. ) ){6,110}+ ) )");
     static const Pattern number(R"( \d | \b s/n \b )");
     for (const Match& match : pattern.find_all(text))

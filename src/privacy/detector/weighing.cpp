@@ -21,7 +21,7 @@ constexpr double NUMBER = -0.5;
 constexpr double SURE_BIRTH_DATE = 1;
 // From here on a name is surely a patient's: what the word, and what word and passage together must have.
 constexpr double SURE_WORD = -2;
-constexpr double SURE_NAME = 0.5;
+constexpr double SURE_NAME = 0;
 // Who has a public role is a patient only where the passage leaves no doubt: "Juan Gil, periodista, VIH
 // negativo".
 constexpr double SURE_PASSAGE = 1;

@@ -2275,6 +2275,10 @@ export type GuardianOverview = {
     offline_notice: string;
 };
 
+export type GuardianOverviewArgs = {
+    without_watches?: boolean;
+};
+
 export type GuardianSettings = {
     auto_check: boolean;
     interval_hours: number;
@@ -2296,6 +2300,10 @@ export type GuardianWatch = {
     last_checked_at: string | null;
     last_outcome: string | null;
     created_at: string;
+};
+
+export type GuardianWatchesArgs = {
+    ids?: string[] | null;
 };
 
 export type HardQuestion = {
@@ -5766,9 +5774,10 @@ export type Methods = {
     "evidence.export_clearance": { args: PieceArg; result: ExportClearance };
     "evidence.finding_places": { args: PieceArg; result: FindingPlace[] };
     "evidence.guardian_check": { args: GuardianCheckArgs; result: Job };
-    "evidence.guardian_overview": { args: Record<string, never>; result: GuardianOverview };
+    "evidence.guardian_overview": { args: GuardianOverviewArgs; result: GuardianOverview };
     "evidence.guardian_settings_set": { args: GuardianSettings; result: GuardianSettings };
     "evidence.guardian_standing": { args: Record<string, never>; result: GuardianStanding };
+    "evidence.guardian_watches": { args: GuardianWatchesArgs; result: GuardianWatch[] };
     "evidence.orcid_fetch": { args: OrcidArg; result: OrcidImport };
     "evidence.piece_decks": { args: PieceArg; result: PieceDeckRow[] };
     "evidence.piece_finding_resolve": { args: PieceFindingResolveArgs; result: PieceReview };

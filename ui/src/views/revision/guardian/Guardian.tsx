@@ -12,7 +12,7 @@ import { Notice } from "../../../kit/Notice";
 import { Panel } from "../../../kit/Page";
 import { Switch } from "../../../kit/Toggle";
 import { AlertCard } from "./AlertCard";
-import { useOverview } from "./overview";
+import { useOverview, useWatches } from "./overview";
 import { Watches } from "./Watches";
 import "./guardian.css";
 
@@ -45,7 +45,8 @@ function tellSummary({ checked, partial, offline, new_alerts: alerts }: Guardian
 
 type Props = { overview: GuardianOverview; refresh: () => unknown };
 
-function CheckNow({ overview: { watches, last_run: last }, refresh }: Props) {
+function CheckNow({ overview: { last_run: last }, refresh }: Props) {
+    const watches = useWatches();
     const isChecking = useIsRunning("evidence.guardian_check");
     const check = useAction(async () => {
         try {
@@ -61,7 +62,7 @@ function CheckNow({ overview: { watches, last_run: last }, refresh }: Props) {
                 variant="primary"
                 icon="refresh"
                 busy={check.busy || isChecking}
-                disabled={watches.length === 0}
+                disabled={watches.data?.length === 0}
                 onClick={check.run}
             >
                 Comprobar ahora
@@ -152,7 +153,7 @@ export function Guardian() {
                             <CheckNow {...props} />
                             <Automatic {...props} />
                             <Alerts {...props} />
-                            <Watches overview={overview} />
+                            <Watches alerts={overview.alerts} />
                         </>
                     );
                 }}

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import type { GuardianOverview, GuardianWatch, WatchKind } from "../../../api/contracts";
+import type { GuardianAlert, GuardianWatch, WatchKind } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { useAction } from "../../../hooks/useAction";
 import { useKept } from "../../../hooks/useKept";
@@ -8,10 +8,11 @@ import { ConfirmDialog } from "../../../kit/Dialog";
 import { Input, Select } from "../../../kit/Field";
 import { count, formatDate } from "../../../kit/format";
 import { Empty, Panel } from "../../../kit/Page";
-import { Table } from "../../../kit/Table";
 import { Switch } from "../../../kit/Toggle";
+import { VirtualList } from "../../../kit/VirtualList";
 import { optionsOf } from "../../../labels/codes";
 import { watchKinds, watchOutcome } from "../../../labels/guardian";
+import { useWatches } from "./overview";
 
 const SHORTEST = 3;
 
@@ -62,27 +63,29 @@ function Row({ watch, onDelete }: RowProps) {
     const { id, kind, target, enabled } = watch;
     const toggle = useAction((wanted: boolean) => rpc("evidence.watch_toggle", { id, enabled: wanted }));
     return (
-        <tr>
-            <td>{watchKinds[kind]}</td>
-            <td className="mono guardian-what">{target}</td>
-            <td>{watch.last_checked_at ? formatDate(watch.last_checked_at, { time: true }) : "Nunca"}</td>
-            <td>{watchOutcome(watch.last_outcome)}</td>
-            <td>
-                <Switch
-                    label={<span className="sr-only">Vigilancia activa de {target}</span>}
-                    checked={enabled}
-                    disabled={toggle.busy}
-                    onCheckedChange={toggle.run}
-                />
-            </td>
-            <td>
-                <IconButton size="sm" icon="trash" label={`Dejar de vigilar ${target}`} onClick={onDelete} />
-            </td>
-        </tr>
+        <div className="guardian-watch">
+            <span>{watchKinds[kind]}</span>
+            <span className="mono guardian-what">{target}</span>
+            <span className="muted">
+                {watch.last_checked_at ? formatDate(watch.last_checked_at, { time: true }) : "Sin comprobar"}
+            </span>
+            <span className="muted">{watchOutcome(watch.last_outcome)}</span>
+            <Switch
+                label={<span className="sr-only">Vigilancia activa de {target}</span>}
+                checked={enabled}
+                disabled={toggle.busy}
+                onCheckedChange={toggle.run}
+            />
+            <IconButton size="sm" icon="trash" label={`Dejar de vigilar ${target}`} onClick={onDelete} />
+        </div>
     );
 }
 
-export function Watches({ overview: { watches, alerts } }: { overview: GuardianOverview }) {
+const ROW = 48;
+const MOST_ROWS = 8;
+
+export function Watches({ alerts }: { alerts: GuardianAlert[] }) {
+    const watches = useWatches().data ?? [];
     const [leaving, setLeaving] = useState<GuardianWatch | null>(null);
     const notesOf = ({ id }: GuardianWatch) =>
         alerts.filter(({ watch_id: watch, human_note: note }) => watch === id && note).length;
@@ -100,26 +103,21 @@ export function Watches({ overview: { watches, alerts } }: { overview: GuardianO
                     body="Las fuentes que enlaces a una afirmación se añaden solas. También puedes vigilar una consulta de PubMed para enterarte de artículos nuevos."
                 />
             ) : (
-                <Table
-                    columns={[
-                        "Tipo",
-                        "Qué",
-                        "Último control",
-                        "Resultado",
-                        "Activa",
-                        <span key="actions" className="sr-only">
-                            Acciones
-                        </span>,
-                    ]}
+                <div
+                    className="guardian-watches"
+                    style={{ height: Math.min(watches.length, MOST_ROWS) * ROW }}
                 >
-                    {watches.map((watch) => (
-                        <Row
-                            key={watch.id}
-                            watch={watch}
-                            onDelete={() => (notesOf(watch) > 0 ? setLeaving(watch) : void remove.run(watch))}
-                        />
-                    ))}
-                </Table>
+                    <VirtualList label="Lo que se vigila" items={watches} height={ROW} keyOf={({ id }) => id}>
+                        {(watch) => (
+                            <Row
+                                watch={watch}
+                                onDelete={() =>
+                                    notesOf(watch) > 0 ? setLeaving(watch) : void remove.run(watch)
+                                }
+                            />
+                        )}
+                    </VirtualList>
+                </div>
             )}
             {leaving && (
                 <ConfirmDialog
