@@ -203,7 +203,9 @@ private:
                 return at + 1;
             }
         const bool is_half = word(at) == "medio" || word(at) == "media" || word(at) == "half";
-        const std::size_t counted = at + (is_half ? 1 : 0) + (word(at) == "half" ? 1 : 0);
+        // "half an hour", "every half hour"
+        const bool has_article = word(at) == "half" && (word(at + 1) == "an" || word(at + 1) == "a");
+        const std::size_t counted = at + (is_half ? 1 : 0) + (has_article ? 1 : 0);
         const auto found = unit(counted);
         if (!found || found->kind == UnitKind::PEOPLE || found->kind == UnitKind::PERCENT)
             return at;
@@ -539,7 +541,7 @@ private:
             word(end) == "de" && !is_one_of(word(end + 1), WHOLES) && !is_people(word(end + 1));
         const bool is_level = is_compared ||
                               (at > 2 && (word_before(at) == "a" || word_before(at, 2) == "a")) ||
-                              word(end) == "menos";
+                              word(end) == "menos" || word(end) == "as";
         const AmountKind kind = kind_of_share(at, end);
         Amount& amount = add(at, end,
                              is_level && kind != SHARE ? CHANGE

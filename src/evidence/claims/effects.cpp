@@ -75,7 +75,8 @@ public:
                 continue;
             if (*told != Effect::NONE && !tells_quality(at) && is_wanted(outcome))
                 told = turned(*told);
-            if (*told != Effect::NONE && has_less_of_cause(at))
+            const bool is_inverted = *told != Effect::NONE && has_less_of_cause(at);
+            if (is_inverted)
                 told = turned(*told);
             if (!hedged)
                 hedged = is_hedged(claims::FoldedSentence(text));
@@ -88,6 +89,7 @@ public:
             const bool is_denial = is_denied && *told != Effect::NONE;
             said.push_back({.effect = is_denied ? Effect::NONE : *told,
                             .is_judged = tells_quality(at),
+                            .is_inverted = is_inverted,
                             .denied = is_denial ? told : std::nullopt,
                             .outcome = std::move(outcome),
                             .is_general = is_general,
@@ -118,7 +120,10 @@ private:
         // "quita más días de dolor"
         const bool is_intensive =
             words[at] == "mas" && at > 0 && (begins(at - 1, LESS) || begins(at - 1, BETTER));
-        if (begins(at, NO_AMOUNTS) || is_intensive)
+        const bool is_bound = begins(at, BOUNDS) && at + 2 < words.size() &&
+                              (text::is_digit(words[at + 2].front()) || words[at + 2].starts_with("un") ||
+                               words[at + 2] == "la" || words[at + 2] == "half" || words[at + 2] == "a");
+        if (begins(at, NO_AMOUNTS) || is_bound || is_intensive)
             return std::nullopt;
         // "causa menos molestias"
         constexpr std::string_view FEWER[] = {"menos ", "less ", "fewer "};
@@ -155,9 +160,9 @@ private:
     // "Reducir la sal baja la tensión": the first of them only says of what there is less.
     bool is_subject(std::size_t at) const
     {
-        constexpr std::string_view CAUSES[] = {"reducir ", "reducing ", "reduction ", "bajar ",
-                                               "menos ",   "less ",     "lower ",     "fewer ",
-                                               "restric",  "aumentar ", "increasing "};
+        constexpr std::string_view CAUSES[] = {
+            "mas ",   "more ", "higher ", "longer ", "reducir ", "reducing ", "reduction ", "bajar ",
+            "menos ", "less ", "lower ",  "fewer ",  "restric",  "aumentar ", "increasing "};
         if (!begins(at, CAUSES) || (at > 0 && clauses[at - 1] == clauses[at] && can_do(at - 1)))
             return false;
         for (std::size_t next = at + 1; next < words.size() && clauses[next] == clauses[at]; ++next)
