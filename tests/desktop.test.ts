@@ -446,6 +446,11 @@ test("checks the tools of an installation", () => {
                 VELLAMOR_FFMPEG: tool("ffmpeg", ffmpegOutput),
                 VELLAMOR_FFPROBE: tool("ffprobe", "ffprobe 5"),
                 VELLAMOR_VELLAMOR_ASR: tool("vellamor-asr", "vellamor-asr 1"),
+                XDG_SESSION_TYPE: "wayland",
+                VELLAMOR_VELLAMOR_SCREEN: tool(
+                    "vellamor-screen",
+                    String.raw`{\"has_reader\": false, \"kinds\": [\"SCREEN\"]}`,
+                ),
             },
         });
 
@@ -455,6 +460,7 @@ test("checks the tools of an installation", () => {
         ok: true,
         ffmpeg: { bundled: false, libx264: true },
         ffprobe: { path: join(folder, "ffprobe"), version: "ffprobe 5" },
+        screen: { way: null, missing: ["gstreamer1.0-pipewire"] },
         tesseract: { path: null, version: null, optional: true },
     });
 

@@ -1438,6 +1438,10 @@ export type DevFixtureArgs = {
     tutorial?: boolean;
 };
 
+export type DeviceArg = {
+    device_id: string;
+};
+
 export type DeviceKind = "CAMERA" | "MICROPHONE" | "AUDIO_OUTPUT" | "SCREEN" | "WINDOW";
 
 export type DevicesArgs = {
@@ -5669,6 +5673,7 @@ export type Methods = {
     "brand.upload_chunk": { args: UploadChunkArgs; result: number };
     "brand.video_frame": { args: FrameArgs; result: VideoFrameImage };
     "capture.cancel": { args: SessionArg; result: null };
+    "capture.choose_again": { args: DeviceArg; result: null };
     "capture.devices": { args: DevicesArgs; result: CaptureDevice[] };
     "capture.marker": { args: MarkerArgs; result: SessionMarker };
     "capture.notes_get": { args: SessionArg; result: SessionNotes };
