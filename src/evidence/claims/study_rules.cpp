@@ -94,7 +94,7 @@ Mentions count_mentions(const Examination& examination, const std::vector<Term>&
 {
     Mentions mentions;
     for (const Term& term : terms) {
-        if (!claims::is_health_matter(term.word))
+        if (!term.is_health_matter)
             continue;
         ++mentions.known;
         if (std::ranges::any_of(examination.readable,
