@@ -60,8 +60,14 @@ test("plays recordings", async () => {
         const video = document.createElement("video");
         video.src = `${data.local_base_url}/media/${data.local_token}?path=${encodeURIComponent(path)}`;
         const end = new Promise((end) => video.addEventListener("ended", end));
+        // Now and then the engine stops fetching a file after its first pictures. The program's players begin anew then.
+        const again = setInterval(() => {
+            video.load();
+            void video.play();
+        }, 10_000);
         await video.play();
         await end;
+        clearInterval(again);
         return video.currentTime;
     }, path);
     expect(seconds).toBeCloseTo(1, 0);

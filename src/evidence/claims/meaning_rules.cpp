@@ -18,8 +18,9 @@ constexpr std::string_view EFFECTS[] = {"mejora",  "reduce",   "disminuye", "aum
                                         "eficaz",  "efectiv",  "benefici",  "previene",
                                         "protege", "funciona", "logra",     "consigue"};
 constexpr std::string_view NEGATIONS[] = {"no ", "ni ", "sin ", "ningun"};
-constexpr std::string_view PRECLINICAL[] = {"laboratorio", "roedor", "tubo de ensayo", "raton",
-                                            "rata",        "animal", "in vitro",       "celula"};
+constexpr std::string_view PRECLINICAL[] = {"peces", "cobaya",      "moscas",   "gusanos",        "cerdos",
+                                            "monos", "laboratorio", "roedor",   "tubo de ensayo", "raton",
+                                            "rata",  "animal",      "in vitro", "celula"};
 constexpr std::string_view ASSOCIATION[] = {"se asocia", "se relaciona"};
 constexpr std::string_view CHILDREN[] = {"ninos",    "ninas",        "pediatric",
                                          "infantil", "adolescentes", "lactantes"};
@@ -85,7 +86,7 @@ Answer answer_to(const Examination& examination, const ClaimedEffect& effect)
                 answer.agrees = true;
             // Whether more of it is good, only a known word tells; and who speaks of too little and who of
             // enough may both be right.
-            else if (!is_null && ((result.said.is_judged != claimed.is_judged && !is_known(outcome)) ||
+            else if (!is_null && ((!is_known(outcome) && !(result.said.is_judged && claimed.is_judged)) ||
                                   result.said.is_inverted != claimed.is_inverted))
                 continue;
             else

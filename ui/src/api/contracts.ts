@@ -3266,6 +3266,12 @@ export type PieceFindingResolveArgs = {
 
 export type PieceKind = "SHORT_VIDEO_VERTICAL" | "LONG_VIDEO_HORIZONTAL" | "SCREEN_TUTORIAL" | "POST_LINKEDIN" | "POST_INSTAGRAM" | "POST_X" | "POST_FACEBOOK" | "THREAD" | "NEWSLETTER" | "CAROUSEL" | "SLIDE_DECK" | "RESEARCH_SUMMARY" | "VIDEO_CAPTION" | "SCRIPT";
 
+export type PieceLine = {
+    part: PieceTextPart;
+    at_ns: number;
+    text: string;
+};
+
 export type PiecePatch = {
     title?: string | null;
     status?: WorkflowStatus | null;
@@ -3296,6 +3302,14 @@ export type PieceReviewInfo = {
     human_approved: boolean;
     draft_reasons: string[];
 };
+
+export type PieceText = {
+    title: string;
+    lines: PieceLine[];
+    companion: string;
+};
+
+export type PieceTextPart = "SPEECH" | "SUBTITLE" | "TITLE" | "CITATION";
 
 export type PieceUpdateArgs = {
     id: string;
@@ -5901,6 +5915,7 @@ export type Methods = {
     "media.export_batch": { args: BatchRequest; result: ExportBatchResult };
     "media.export_clearance": { args: PieceArg; result: ExportClearance };
     "media.ingest": { args: SessionArg; result: Job };
+    "media.leaving_text": { args: PieceArg; result: PieceText | null };
     "media.pipeline_cancel": { args: SessionArg; result: PipelineStatus };
     "media.pipeline_start": { args: SessionArg; result: Job };
     "media.pipeline_status": { args: SessionArg; result: PipelineStatus };

@@ -56,11 +56,12 @@ function SharedByDesktop({ deviceId, disabled }: { deviceId: string; disabled: b
 function Screen({ devices, form, disabled, onChange }: Props) {
     const screen = useCapability("capture.screen");
     const clicks = useCapability("capture.clicks");
+    const hasWindows = devices.some(({ kind }) => kind === "WINDOW");
     const canRecordClicks = clicks?.availability === "AVAILABLE";
     return (
         <>
             <Select
-                label="Pantalla o ventana"
+                label={hasWindows ? "Pantalla o ventana" : "Pantalla"}
                 hint={screen?.availability === "AVAILABLE" ? undefined : screen?.note}
                 disabled={disabled}
                 value={form.screenId}
