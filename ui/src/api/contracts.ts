@@ -2561,6 +2561,7 @@ export type ImportDocumentArgs = {
 export type ImportDocumentResult = {
     script: Script;
     warnings: string[];
+    serious: string[];
     paragraphs: number;
     privacy_critical: number | null;
 };
@@ -3348,6 +3349,7 @@ export type PlatformAdaptation = {
     limit: number;
     over_limit: boolean;
     warnings: string[];
+    serious: string[];
     references: string[];
     coi_statements: string[];
     source_block_ids: string[];
