@@ -174,7 +174,7 @@ void TrackRecorder::replace_broken_run()
     is_disk_full = is_disk_full || failure.kind == IncidentKind::DISK_FULL;
     if (is_disk_full || end)
         retry_at = NEVER;
-    else if (gave_something)
+    else if (gave_something && std::chrono::steady_clock::now() - tried_at > BETWEEN_ATTEMPTS)
         try_again();
     else
         retry_at = std::chrono::steady_clock::now() + BETWEEN_ATTEMPTS;
@@ -186,6 +186,7 @@ void TrackRecorder::replace_broken_run()
 
 void TrackRecorder::try_again()
 {
+    tried_at = std::chrono::steady_clock::now();
     try {
         // A run in which nothing came leaves its number to the next.
         const bool is_new = record.starts.tracks.contains({run_number, track_plan.track_id});
@@ -295,8 +296,7 @@ void TrackRecorder::tell_missing(const TimeRange& stretch)
                 : fmt::format("A la pista de {} le falta de {} a {}.", spanish_name(track_plan.kind),
                               record.shown_time(gap.start_ns), record.shown_time(gap.end_ns)),
             "El equipo no ha dado abasto para guardarlo. El resto se conserva. Antes de volver a grabar, "
-            "cierra "
-            "otros programas.",
+            "cierra otros programas.",
             gap.start_ns);
 }
 

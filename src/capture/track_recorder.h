@@ -89,6 +89,7 @@ private:
     std::unique_ptr<TrackRun> run;
     std::uint32_t run_number = 0;
     Deadline retry_at = NEVER;
+    Deadline tried_at{};
     Deadline last_data = Deadline::min();
     bool is_disk_full = false;
     std::vector<Interruption> interruptions;

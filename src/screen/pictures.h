@@ -5,8 +5,8 @@
 #include "domain/records/shared_screen.h"
 
 #include <gst/gst.h>
-#include <gst/video/video.h>
 
+#include <deque>
 #include <memory>
 #include <mutex>
 #include <thread>
@@ -34,17 +34,24 @@ public:
     Picture(const Picture&) = delete;
     Picture& operator=(const Picture&) = delete;
 
-    // Line by line, four bytes a pixel: blue, green, red and nothing. None if the picture can't be read.
-    std::string_view bytes() const { return pixels; }
+    // As encoders want it: the brightness of each pixel, then both colours of every four. It is made when
+    // somebody first asks for it, since many pictures are followed by the next before that.
+    const std::string& bytes() const;
 
 private:
-    GstVideoFrame frame = {};
-    // Where its lines don't follow each other.
-    std::string joined;
-    std::string_view pixels;
+    std::string convert() const;
+
+    GstSample* const sample;
+    const Size size;
+    const SharedPart part;
+    mutable std::once_flag is_converted;
+    mutable std::string converted;
 };
 
-// The newest picture of a stream.
+// For so long a picture is kept that was followed by others, unless they are very large.
+inline constexpr std::chrono::milliseconds KEPT{400};
+
+// The last pictures of a stream.
 class Pictures
 {
 public:
@@ -56,8 +63,8 @@ public:
     // Nothing before the first picture.
     std::optional<Size> size() const;
     void choose(const SharedPart& wanted);
-    // Null before the part was chosen.
-    std::shared_ptr<const Picture> newest() const;
+    // What was shown at that moment. Null before the part was chosen.
+    std::shared_ptr<const Picture> at(Deadline moment) const;
 
     // Why no more pictures come, if so. Known once the main context has run.
     const std::optional<std::string>& failure() const { return end; }
@@ -65,6 +72,7 @@ public:
 private:
     static GstPadProbeReturn look_at_size(GstPad* pad, GstPadProbeInfo* info, gpointer strange_size);
     void read(const std::stop_token& stop);
+    void add(std::shared_ptr<const Picture> picture);
 
     GstElement* pipeline = nullptr;
     guint watch = 0;
@@ -74,7 +82,13 @@ private:
     mutable std::mutex mutex;
     std::optional<Size> first_size;
     std::optional<SharedPart> part;
-    std::shared_ptr<const Picture> picture;
+
+    struct Shown {
+        Deadline since;
+        std::shared_ptr<const Picture> picture;
+    };
+
+    std::deque<Shown> last;
     std::jthread reader;
 };
 

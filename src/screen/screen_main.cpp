@@ -75,7 +75,7 @@ Size wait_for_size(const Pictures& pictures, const Portal& portal)
 
     const auto part = read_line<SharedPart>();
     pictures.choose(part);
-    while (!pictures.newest())
+    while (!pictures.at(NEVER))
         std::this_thread::sleep_for(10ms);
     std::thread([&] { serve_pictures(listener, pictures, part, wanted.fps); }).detach();
     while (!portal.is_closed() && !pictures.failure())
