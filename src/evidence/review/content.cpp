@@ -7,6 +7,7 @@
 #include "domain/spoken_words.h"
 #include "domain/timeline/reading.h"
 #include "domain/timeline/texts.h"
+#include "evidence/claims/scopes.h"
 #include "evidence/review/interests.h"
 
 namespace vellamor::evidence
@@ -17,10 +18,7 @@ static constexpr std::int64_t LAST = std::numeric_limits<std::int64_t>::max() / 
 
 PieceContent read_content(Queries& database, const std::string& piece_id)
 {
-    auto piece = store::find<ContentPiece>(database, piece_id);
-    if (!piece)
-        throw AppError::not_found("pieza");
-    PieceContent content = {.piece = *std::move(piece), .script = {}, .edl = {}};
+    PieceContent content = {.piece = store::get<ContentPiece>(database, piece_id), .script = {}, .edl = {}};
     if (content.piece.script_id)
         content.script = store::find<Script>(database, *content.piece.script_id);
     if (content.piece.edl_id)
@@ -60,8 +58,7 @@ static LeavingText side_texts(Queries& database, const PieceContent& content,
     const ContentPiece& piece = content.piece;
     Parts parts({"piece", piece.id});
     parts.add(piece.title, {.part = LeavingPart::TITLE});
-    for (const std::string& id :
-         sources_of_piece(content, store::list_by<Claim>(database, "piece_id", piece.id), decks))
+    for (const std::string& id : sources_of_piece(content, claims_of_piece(database, piece), decks))
         if (const auto source = store::find<SourceRecord>(database, id);
             source && source->provider == SourceProvider::MANUAL)
             parts.add(fmt::format("{}\n{}", source->title, source->journal.value_or("")),

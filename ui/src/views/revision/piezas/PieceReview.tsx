@@ -15,6 +15,7 @@ import { Decks } from "./Decks";
 import { Dossier } from "./Dossier";
 import { Gone } from "./Gone";
 import { HumanReview } from "./HumanReview";
+import { LeavingText } from "./LeavingText";
 import { PersonalData } from "./PersonalData";
 import { Summary } from "./Summary";
 import { useOpenClaim } from "./useOpenClaim";
@@ -42,7 +43,7 @@ export function PieceReview({ id }: { id: string }) {
     const way = useWay();
     const { sign } = useCommands(commands, { sign: () => way.toEntry("sign") });
     const endReason = useEndReason(id);
-    if (review.error?.code === "NOT_FOUND") return <Gone title="Esta pieza ya no está" />;
+    if (review.error?.isGone) return <Gone title="Esta pieza ya no está" />;
     return (
         <Loaded from={review} label="Revisando la pieza…">
             {(known) => (
@@ -73,6 +74,7 @@ export function PieceReview({ id }: { id: string }) {
                         {piece.data && (
                             <PersonalData piece={piece.data} review={known} decks={decks.data ?? []} />
                         )}
+                        {piece.data?.edl_id && <LeavingText piece={id} />}
                         <Panel title="Afirmaciones y evidencia">
                             <ClaimsPanel scope={{ piece_id: id }} open={claim} onOpen={openClaim} />
                         </Panel>
