@@ -23,8 +23,8 @@ namespace
 constexpr const char* SCHEME = "vellamor";
 constexpr const char* PAGE_ADDRESS = "vellamor://localhost/";
 // What shows until the page is painted: first the window's, then the view's.
-// PAGE_BACKGROUND is the page's own colour.
-constexpr const char* WINDOW_STYLE = "window { background: " PAGE_BACKGROUND "; }";
+constexpr const char* BACKGROUND = "#" PAGE_BACKGROUND;
+constexpr const char* WINDOW_STYLE = "window { background: #" PAGE_BACKGROUND "; }";
 
 // Comes before every script of the page; ui/src/api/connection.ts says what it expects.
 constexpr const char* BRIDGE = R"(
@@ -362,7 +362,7 @@ void Window::Parts::make_view()
     view = WEBKIT_WEB_VIEW(g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", context, "user-content-manager",
                                         content, "website-policies", policies, nullptr));
     GdkRGBA background{};
-    gdk_rgba_parse(&background, PAGE_BACKGROUND);
+    gdk_rgba_parse(&background, BACKGROUND);
     webkit_web_view_set_background_color(view, &background);
     if (!has_graphics_card())
         webkit_settings_set_hardware_acceleration_policy(webkit_web_view_get_settings(view),

@@ -2,6 +2,7 @@
 
 #include "core/text.h"
 #include "core/version.h"
+#include "domain/sessions/timeline.h"
 #include "evidence/claims/exclusions.h"
 #include "evidence/labels.h"
 #include "evidence/references/references.h"
