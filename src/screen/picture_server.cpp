@@ -14,8 +14,6 @@ namespace
 
 using namespace std::chrono_literals;
 
-// Somebody who was held up for a moment gets what he has missed, so that the rate stays even.
-constexpr std::int64_t MOST_MISSED = 3;
 constexpr int SENDING_BYTES = 4 << 20;
 
 std::string number(std::uint64_t value, int bytes)
@@ -54,14 +52,15 @@ void give_pictures(const FileHandle& listener, const Pictures& pictures, const S
     const auto start = std::chrono::steady_clock::now();
     for (std::int64_t count = 0;; ++count) {
         const auto passed = std::chrono::steady_clock::now() - start;
-        if (const auto due = static_cast<std::int64_t>(passed / interval); due > count + MOST_MISSED)
-            count = due;
+        // Somebody who was held up for a moment gets what he has missed, so that the rate stays even.
+        if (passed - count * interval > KEPT)
+            count = static_cast<std::int64_t>(passed / interval);
         const auto time = start + std::chrono::duration_cast<std::chrono::nanoseconds>(
                                       interval * static_cast<double>(count));
         std::this_thread::sleep_until(time);
-        const auto picture = pictures.newest();
-        listener.write(picture_start(picture->size(), time.time_since_epoch()));
-        listener.write(*picture);
+        const auto picture = pictures.at(time);
+        listener.write(picture_start(picture->bytes().size(), time.time_since_epoch()));
+        listener.write(picture->bytes());
     }
 }
 
@@ -73,7 +72,7 @@ std::string stream_start(const SharedPart& part, double fps)
     constexpr std::uint64_t MILLISECOND = 1'000'000;
     const std::string kind = element(0x4282, "matroska") + element(0x4287, 4) + element(0x4285, 2);
     const std::string picture =
-        element(0xb0, part.width) + element(0xba, part.height) + element(0x2eb524, std::string("BGR\0", 4));
+        element(0xb0, part.width) + element(0xba, part.height) + element(0x2eb524, "I420");
     const std::string track =
         element(0xd7, 1) + element(0x73c5, 1) + element(0x83, VIDEO) + element(0x86, "V_UNCOMPRESSED") +
         element(0x23e383, static_cast<std::uint64_t>(std::llround(1e9 / fps))) + element(0xe0, picture);

@@ -549,8 +549,8 @@ private:
                                                        : kind,
                              part.percent, {UnitKind::PERCENT, "%"});
         // Who says "uno de cada tres" counts roughly.
-        constexpr double ROUGH = 0.08;
-        constexpr double MOST = 2.5;
+        constexpr double ROUGH = 0.1;
+        constexpr double MOST = 3.5;
         amount.rounding = std::min(MOST, part.percent * ROUGH);
         return end;
     }
@@ -605,8 +605,12 @@ bool has_same_value(const Amount& known, const Amount& amount)
     const bool are_told_alike =
         std::abs(known.number * amount.value - amount.number * known.value) < TINY * other;
     // Nor does "media hora" mean thirty minutes sharp.
-    const bool is_rough = are_long || (amount.unit == "día" && amount.number == 0.5);
-    const double reach = are_told_alike ? amount.rounding : is_rough ? LIKE * other : 0;
+    constexpr double HALF = 0.15;
+    const bool is_half = amount.unit == "día" && amount.number == 0.5;
+    const double reach = are_told_alike ? amount.rounding
+                         : is_half      ? HALF * other
+                         : are_long     ? LIKE * other
+                                        : 0;
     return std::abs(one - other) <= reach + 1e-3 * other + TINY;
 }
 

@@ -191,20 +191,6 @@ void append(TranscriptSegment& sentence, const TranscriptSegment& rest)
     sentence.words.insert(sentence.words.end(), rest.words.begin(), rest.words.end());
 }
 
-TranscriptSegment part_of(const TranscriptSegment& sentence, std::size_t first, std::size_t end)
-{
-    TranscriptSegment part = sentence;
-    part.words.assign(sentence.words.begin() + static_cast<std::ptrdiff_t>(first),
-                      sentence.words.begin() + static_cast<std::ptrdiff_t>(end));
-    part.start_ns = part.words.front().start_ns;
-    part.end_ns = part.words.back().end_ns;
-    std::vector<std::string_view> texts;
-    for (const Word& word : part.words)
-        texts.push_back(word.text);
-    part.text = text::join(texts, " ");
-    return part;
-}
-
 // After "hola soy Ana", many go on with hardly a pause.
 std::size_t end_of_greeting(const TranscriptSegment& sentence)
 {

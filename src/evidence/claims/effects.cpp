@@ -62,7 +62,7 @@ public:
             auto told = told_at(at);
             if (is_denied && !told && begins(at, ANY_EFFECT))
                 told = Effect::NONE;
-            if (begins(at, SAME) || begins(at, FAILS))
+            if ((begins(at, SAME) && !compares_effects(at)) || begins(at, FAILS))
                 told = Effect::NONE;
             if (!told || is_subject(at))
                 continue;
@@ -115,6 +115,25 @@ private:
 
     std::optional<Effect> told_at(std::size_t at) const { return told_by_word[at]; }
 
+    // "The effects were similar in women" finds one in both.
+    bool compares_effects(std::size_t at) const
+    {
+        constexpr std::string_view EFFECTS[] = {"effect",    "benefit", "efecto",
+                                                "beneficio", "result",  "reduction"};
+        return (at > 1 && begins(at - 2, EFFECTS)) || (at > 0 && begins(at - 1, EFFECTS));
+    }
+
+    // "a 23% lower risk", "fewer strokes"
+    bool speaks_for_itself(std::size_t from) const
+    {
+        constexpr std::size_t REACH = 5;
+        for (std::size_t at = from; at < std::min(from + REACH, words.size()) && clauses[at] == clauses[from];
+             ++at)
+            if (begins(at, LESS) || begins(at, MORE))
+                return true;
+        return false;
+    }
+
     std::optional<Effect> read_told(std::size_t at) const
     {
         // "quita más días de dolor"
@@ -130,8 +149,7 @@ private:
         if (begins(at, MORE) && begins(at + 1, FEWER))
             return std::nullopt;
         // "associated with stroke" means more of it, "associated with fewer strokes" speaks for itself.
-        if (begins(at, TIED) && !begins(at + 2, LESS) && !begins(at + 2, MORE) && !begins(at + 3, LESS) &&
-            !begins(at + 3, MORE))
+        if (begins(at, TIED) && !speaks_for_itself(at + 2))
             return at > 0 && words[at - 1] == "inversely" ? Effect::BETTER : Effect::WORSE;
         if (tells_quality(at))
             return begins(at, WORSE) ? Effect::WORSE : Effect::BETTER;

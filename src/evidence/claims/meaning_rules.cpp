@@ -1,7 +1,6 @@
 #include "evidence/claims/examination.h"
 
 #include "core/text.h"
-#include "domain/claims/health_words.h"
 
 #include <algorithm>
 #include <ranges>
@@ -18,8 +17,9 @@ constexpr std::string_view EFFECTS[] = {"mejora",  "reduce",   "disminuye", "aum
                                         "eficaz",  "efectiv",  "benefici",  "previene",
                                         "protege", "funciona", "logra",     "consigue"};
 constexpr std::string_view NEGATIONS[] = {"no ", "ni ", "sin ", "ningun"};
-constexpr std::string_view PRECLINICAL[] = {"laboratorio", "roedor", "tubo de ensayo", "raton",
-                                            "rata",        "animal", "in vitro",       "celula"};
+constexpr std::string_view PRECLINICAL[] = {"peces", "cobaya",      "moscas",   "gusanos",        "cerdos",
+                                            "monos", "laboratorio", "roedor",   "tubo de ensayo", "raton",
+                                            "rata",  "animal",      "in vitro", "celula"};
 constexpr std::string_view ASSOCIATION[] = {"se asocia", "se relaciona"};
 constexpr std::string_view CHILDREN[] = {"ninos",    "ninas",        "pediatric",
                                          "infantil", "adolescentes", "lactantes"};
@@ -57,7 +57,7 @@ void check_populations(Examination& examination)
 
 bool is_known(const std::vector<Term>& outcome)
 {
-    return std::ranges::any_of(outcome, [](const Term& term) { return claims::is_health_matter(term.word); });
+    return std::ranges::any_of(outcome, [](const Term& term) { return term.is_health_matter; });
 }
 
 // What the sources say of the same outcome.
@@ -85,7 +85,7 @@ Answer answer_to(const Examination& examination, const ClaimedEffect& effect)
                 answer.agrees = true;
             // Whether more of it is good, only a known word tells; and who speaks of too little and who of
             // enough may both be right.
-            else if (!is_null && ((result.said.is_judged != claimed.is_judged && !is_known(outcome)) ||
+            else if (!is_null && ((!is_known(outcome) && !(result.said.is_judged && claimed.is_judged)) ||
                                   result.said.is_inverted != claimed.is_inverted))
                 continue;
             else
@@ -166,7 +166,7 @@ void check_meaning(Examination& examination)
     // That a word is missing tells nothing if nobody knows what English calls it.
     constexpr std::size_t MANY_TERMS = 3;
     const auto is_translated = [](const Term& term) { return !term.meanings.empty(); };
-    const auto is_matter = [](const Term& term) { return claims::is_health_matter(term.word); };
+    const auto is_matter = [](const Term& term) { return term.is_health_matter; };
     const bool says_something = terms.size() >= MANY_TERMS ? std::ranges::any_of(terms, is_translated)
                                                            : std::ranges::any_of(terms, is_matter);
     if (!examination.shares_terms && says_something && !examination.figures_confirmed &&
