@@ -5,6 +5,7 @@
 #include "core/time.h"
 #include "domain/records/events.h"
 #include "domain/records/kinds.h"
+#include "domain/records/pieces.h"
 
 namespace vellamor::evidence
 {
