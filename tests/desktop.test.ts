@@ -60,8 +60,14 @@ test("plays recordings", async () => {
         const video = document.createElement("video");
         video.src = `${data.local_base_url}/media/${data.local_token}?path=${encodeURIComponent(path)}`;
         const end = new Promise((end) => video.addEventListener("ended", end));
+        // Now and then the engine stops fetching a file after its first pictures. The program's players begin anew then.
+        const again = setInterval(() => {
+            video.load();
+            void video.play();
+        }, 10_000);
         await video.play();
         await end;
+        clearInterval(again);
         return video.currentTime;
     }, path);
     expect(seconds).toBeCloseTo(1, 0);
@@ -440,6 +446,11 @@ test("checks the tools of an installation", () => {
                 VELLAMOR_FFMPEG: tool("ffmpeg", ffmpegOutput),
                 VELLAMOR_FFPROBE: tool("ffprobe", "ffprobe 5"),
                 VELLAMOR_VELLAMOR_ASR: tool("vellamor-asr", "vellamor-asr 1"),
+                XDG_SESSION_TYPE: "wayland",
+                VELLAMOR_VELLAMOR_SCREEN: tool(
+                    "vellamor-screen",
+                    String.raw`{\"has_reader\": false, \"kinds\": [\"SCREEN\"]}`,
+                ),
             },
         });
 
@@ -449,6 +460,7 @@ test("checks the tools of an installation", () => {
         ok: true,
         ffmpeg: { bundled: false, libx264: true },
         ffprobe: { path: join(folder, "ffprobe"), version: "ffprobe 5" },
+        screen: { way: null, missing: ["gstreamer1.0-pipewire"] },
         tesseract: { path: null, version: null, optional: true },
     });
 

@@ -194,6 +194,24 @@ test("a player moves by frames, marks a stretch and plays it", async () => {
     await player.getByRole("button", { name: "Reproducir" }).waitFor();
 });
 
+test("notices cover nothing that can be pressed", async () => {
+    await open("Avisos y estados");
+    for (const name of ["Hecho", "Atención", "Bloqueo"])
+        await page.getByRole("button", { name, exact: true }).click();
+    await page.getByRole("region", { name: "Avisos", exact: true }).getByText("Envío detenido").waitFor();
+    const covered = await page.evaluate(() =>
+        [...document.querySelectorAll<HTMLElement>("main button, header button, .status button, nav a")]
+            .filter((control) => {
+                control.scrollIntoView({ block: "nearest" });
+                const { left, top, width, height } = control.getBoundingClientRect();
+                const above = document.elementFromPoint(left + width / 2, top + height / 2);
+                return above?.closest(".vm-toast");
+            })
+            .map((control) => control.textContent),
+    );
+    expect(covered).toEqual([]);
+});
+
 test("a job that fails while nobody looks is told, and marked until somebody does", async () => {
     await backend.request("dev.pause", { title: "Exportar vídeo", seconds: 4, fails: true });
     await page.getByText("Exportar vídeo: no se ha podido terminar").waitFor();

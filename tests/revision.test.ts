@@ -42,7 +42,7 @@ test("a passage gets its source by keyboard, and the guardian tells when it is r
     await page.getByRole("combobox", { name: "Tipo" }).selectOption("DOI");
     await field("DOI").fill("10.1000/sal");
     await press("Enter");
-    await page.getByText("Nunca", { exact: true }).waitFor();
+    await page.getByText("Sin comprobar", { exact: true }).waitFor();
     await literature.add({ ...salt, is_retracted: true });
     await button("Comprobar ahora").press("Enter");
     await page.getByText("1 alerta nueva").waitFor();

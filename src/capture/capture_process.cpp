@@ -66,6 +66,11 @@ bool CaptureProcess::has_ended()
     return process.wait({}, std::chrono::steady_clock::now()).has_value();
 }
 
+bool CaptureProcess::was_killed()
+{
+    return process.wait({}, std::chrono::steady_clock::now()).value_or(0) < 0;
+}
+
 std::vector<std::string> CaptureProcess::take_lines()
 {
     const std::lock_guard lock(mutex);

@@ -54,6 +54,8 @@ public:
     std::uint64_t pictures() const { return picture_count; }
 
     bool has_ended();
+    // One whose device has gone ends by itself.
+    bool was_killed();
     // What it has said since the last call. Whatever nobody fetches is dropped at some point.
     std::vector<std::string> take_lines();
     // Several that are to end together are all asked before any of them is waited for.

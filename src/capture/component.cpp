@@ -54,6 +54,8 @@ void register_component(AppContext& context, Router& router)
     router.add("capture.devices", [adapters](AppContext&, const DevicesArgs& args) {
         return list_devices(*adapters, args.kind);
     });
+    router.add("capture.choose_again",
+               [](AppContext& context, const DeviceArg& args) { forget_permission(context, args); });
     const auto recorder = std::make_shared<Recorder>(context, adapters);
     context.services.provide(
         std::make_shared<FinishWork>([recorder = std::weak_ptr(recorder)](Deadline until) {

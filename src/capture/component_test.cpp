@@ -212,6 +212,7 @@ TEST_F(CaptureTest, RecordsBesideAMicrophoneThatBeginsLateDiesAndComesBack)
     std::string outcomes;
     for (const CaptureIncident& incident : session.incidents) {
         EXPECT_EQ(incident.track_id, session.tracks[1].id) << incident.message;
+        EXPECT_EQ(incident.kind, IncidentKind::DEVICE_DISCONNECTED) << incident.message;
         outcomes += incident.outcome + "|";
     }
     EXPECT_EQ(outcomes,

@@ -38,9 +38,10 @@ constexpr SharedDevice DEVICES[] = {
      "capture.window", "Ventana concreta", "la ventana"},
 };
 
-std::string kept_permission(const SharedDevice& device)
+// The setting that holds what the user has allowed.
+std::string permission_for(std::string_view device_id)
 {
-    return fmt::format("capture.permission.{}", device.id.substr(device.id.find(':') + 1));
+    return fmt::format("capture.permission.{}", device_id);
 }
 
 std::optional<SharingCheck> check_sharing()
@@ -135,7 +136,8 @@ public:
     std::optional<CaptureFailure> end() override
     {
         if (!told_end)
-            if (const auto news = read({}, std::chrono::steady_clock::now()))
+            // Whoever reads the pictures may notice it first.
+            if (const auto news = read({}, std::chrono::steady_clock::now() + std::chrono::milliseconds(200)))
                 told_end = std::get<SharingEnded>(*news);
         if (!told_end)
             return std::nullopt;
@@ -167,6 +169,12 @@ private:
     ChildProcess process;
 };
 
+}
+
+void forget_permission(AppContext& context, const DeviceArg& device)
+{
+    context.database.write(
+        [&](Transaction& transaction) { settings::remove(transaction, permission_for(device.device_id)); });
 }
 
 ScreenWay screen_way()
@@ -224,12 +232,13 @@ DeviceInput LinuxPortal::input(const TrackRequest& track) const
     const auto program = find_tool(PROGRAM);
     if (track.kind != TrackKind::SCREEN || device == std::end(DEVICES) || !program)
         throw wrong_device(track.device_id);
-    const std::string permission = kept_permission(*device);
+    const std::string permission = permission_for(device->id);
     const auto screen = std::make_shared<SharedScreen>(*program, *device);
     const SharingBegun shared =
         screen->begin({.kind = device->shared,
                        .with_cursor = track.capture_cursor,
                        .fps = track.video_mode.value_or(VideoMode()).fps,
+                       .patience_s = patience.count(),
                        .restore_token = settings::get_or_default<std::optional<std::string>>(context.database,
                                                                                              permission, {})},
                       context.closing);

@@ -12,7 +12,11 @@ namespace vellamor::capture
 class LinuxPortal final : public DeviceAdapter
 {
 public:
-    explicit LinuxPortal(AppContext& context) : context(context) {}
+    // The user has to find his screen among others.
+    explicit LinuxPortal(AppContext& context, std::chrono::seconds patience = std::chrono::seconds(90))
+        : context(context), patience(patience)
+    {
+    }
 
     CaptureBackend backend() const override { return CaptureBackend::LINUX_PORTAL; }
 
@@ -25,7 +29,16 @@ public:
 
 private:
     AppContext& context;
+    const std::chrono::seconds patience;
 };
+
+struct DeviceArg {
+    std::string device_id;
+};
+RECORD(DeviceArg, device_id)
+
+// The desktop asks again the next time.
+void forget_permission(AppContext& context, const DeviceArg& device);
 
 // By which way this computer's screen is recorded, and the packages without which there is none.
 struct ScreenWay {

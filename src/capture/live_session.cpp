@@ -358,8 +358,8 @@ void LiveSession::tell_missing_sound(const std::map<std::string, double>& missin
         if (seconds > LONGEST_MISSING_SOUND_S)
             record.add_incident(
                 IncidentKind::DROPPED_FRAMES, track_id,
-                fmt::format("A la pista de {} le faltan {:.1f} s de sonido, repartidos por la grabación.",
-                            spanish_name(record.track(track_id).kind), seconds),
+                fmt::format("A la pista de {} le faltan {} de sonido, repartidos por la grabación.",
+                            spanish_name(record.track(track_id).kind), sessions::length_text(seconds)),
                 "El equipo o el dispositivo no los han entregado. El resto está en su sitio.");
 }
 

@@ -413,8 +413,7 @@ void Recorder::check_devices(PreflightReport& report, const RecordingConfig& con
             return Signs{session.preview_failure(), session.has_pictures(), session.has_sound()};
         });
         if (signs.failure) {
-            check.message =
-                fmt::format("{} ({})", signs.failure->message, code_name(to_text(signs.failure->kind)));
+            check.message = signs.failure->message;
             check.recovery = signs.failure->recovery;
         } else if (signs.has_picture && signs.has_sound) {
             check.outcome = CheckOutcome::OK;

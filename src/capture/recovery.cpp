@@ -215,8 +215,9 @@ void Recovery::add_incident()
         total() == 0
             ? "No había ningún segmento legible que recuperar."
             : fmt::format("Sesión recuperada: {} segmentos sellados verificados y {} incorporados del tramo "
-                          "sin sellar ({:.1f} s en la pista más larga). No se ha modificado ningún original.",
-                          report.segments_verified, report.segments_recovered, report.recovered_ms / 1000);
+                          "sin sellar ({} en la pista más larga). No se ha modificado ningún original.",
+                          report.segments_verified, report.segments_recovered,
+                          sessions::length_text(report.recovered_ms / 1000));
     const CaptureIncident incident = {.at_ns = sessions::media_end_ns(report.session),
                                       .wallclock = now_rfc3339(),
                                       .kind = IncidentKind::PROCESS_CRASHED,

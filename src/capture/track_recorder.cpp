@@ -8,6 +8,7 @@
 #include <spdlog/spdlog.h>
 
 #include <algorithm>
+#include <cmath>
 
 namespace vellamor::capture
 {
@@ -38,6 +39,12 @@ bool is_due(Deadline& moment, std::chrono::nanoseconds interval)
         return false;
     moment = now + interval;
     return true;
+}
+
+std::string last_seconds(const TimeRange& gap)
+{
+    const auto seconds = std::llround(static_cast<double>(ranges::length(gap)) * 1e-9);
+    return seconds == 1 ? "falta el último segundo" : fmt::format("faltan los últimos {} s", seconds);
 }
 
 std::string_view contents(TrackKind kind)
@@ -157,15 +164,17 @@ void TrackRecorder::replace_broken_run()
     const auto end = end_of_source();
     const CaptureFailure failure =
         (end ? end : classify_failure({lines.begin(), lines.end()}))
-            .value_or(CaptureFailure{IncidentKind::PROCESS_CRASHED,
-                                     "El proceso de captura se ha detenido de forma inesperada.",
-                                     {}});
+            .value_or(run->was_killed()
+                          ? CaptureFailure{IncidentKind::PROCESS_CRASHED,
+                                           "El proceso de captura se ha detenido de forma inesperada.",
+                                           {}}
+                          : CaptureFailure{IncidentKind::DEVICE_DISCONNECTED, silent_text(), {}});
     const auto broken = std::exchange(run, nullptr);
     const bool gave_something = broken->first_data().has_value();
     is_disk_full = is_disk_full || failure.kind == IncidentKind::DISK_FULL;
     if (is_disk_full || end)
         retry_at = NEVER;
-    else if (gave_something)
+    else if (gave_something && std::chrono::steady_clock::now() - tried_at > BETWEEN_ATTEMPTS)
         try_again();
     else
         retry_at = std::chrono::steady_clock::now() + BETWEEN_ATTEMPTS;
@@ -177,6 +186,7 @@ void TrackRecorder::replace_broken_run()
 
 void TrackRecorder::try_again()
 {
+    tried_at = std::chrono::steady_clock::now();
     try {
         // A run in which nothing came leaves its number to the next.
         const bool is_new = record.starts.tracks.contains({run_number, track_plan.track_id});
@@ -196,9 +206,13 @@ void TrackRecorder::note_silence(bool is_starting)
     if (is_interrupted() && run && run->progress().length_ns > 0 && silence() < MOMENT)
         go_on();
     else if (!is_interrupted() && silence() > LONGEST_SILENCE)
-        interrupt(IncidentKind::DEVICE_DISCONNECTED,
-                  fmt::format("La pista de {} ha dejado de recibir datos (¿dispositivo desconectado?).",
-                              spanish_name(track_plan.kind)));
+        interrupt(IncidentKind::DEVICE_DISCONNECTED, silent_text());
+}
+
+std::string TrackRecorder::silent_text() const
+{
+    return fmt::format("La pista de {} ha dejado de recibir datos (¿dispositivo desconectado?).",
+                       spanish_name(track_plan.kind));
 }
 
 std::optional<CaptureFailure> TrackRecorder::end_of_source() const
@@ -278,13 +292,11 @@ void TrackRecorder::tell_missing(const TimeRange& stretch)
         record.add_incident(
             IncidentKind::ENCODER_OVERLOAD, track_plan.track_id,
             gap.end_ns == stretch.end_ns
-                ? fmt::format("A la pista de {} le faltan los últimos {:.0f} s.",
-                              spanish_name(track_plan.kind), static_cast<double>(ranges::length(gap)) * 1e-9)
+                ? fmt::format("A la pista de {} le {}.", spanish_name(track_plan.kind), last_seconds(gap))
                 : fmt::format("A la pista de {} le falta de {} a {}.", spanish_name(track_plan.kind),
                               record.shown_time(gap.start_ns), record.shown_time(gap.end_ns)),
             "El equipo no ha dado abasto para guardarlo. El resto se conserva. Antes de volver a grabar, "
-            "cierra "
-            "otros programas.",
+            "cierra otros programas.",
             gap.start_ns);
 }
 

@@ -77,6 +77,7 @@ private:
     void go_on();
     void watch_pictures();
     TrackHealth judge(bool is_starting) const;
+    std::string silent_text() const;
     std::string lacks(const TimeRange& time, bool is_to_the_end) const;
 
     AppContext& context;
@@ -88,6 +89,7 @@ private:
     std::unique_ptr<TrackRun> run;
     std::uint32_t run_number = 0;
     Deadline retry_at = NEVER;
+    Deadline tried_at{};
     Deadline last_data = Deadline::min();
     bool is_disk_full = false;
     std::vector<Interruption> interruptions;

@@ -38,6 +38,8 @@ public:
 
     bool has_ended() { return process.has_ended(); }
 
+    bool was_killed() { return process.was_killed(); }
+
     // What the process has said since the last call.
     std::vector<std::string> read_lines();
     // Takes up the segments that are complete, once the session has begun.

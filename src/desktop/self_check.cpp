@@ -1,5 +1,6 @@
 #include "desktop/self_check.h"
 
+#include "capture/linux_portal.h"
 #include "core/json.h"
 #include "core/platform.h"
 #include "core/process/tools.h"
@@ -35,10 +36,12 @@ struct InstallationReport {
     bool ok = false;
     std::string os = "linux";
     ToolCheck pdftotext;
+    capture::ScreenWay screen;
     ToolCheck tesseract;
     ToolCheck vellamor_asr;
 };
-RECORD(InstallationReport, app_version, arch, ffmpeg, ffprobe, ok, os, pdftotext, tesseract, vellamor_asr)
+RECORD(InstallationReport, app_version, arch, ffmpeg, ffprobe, ok, os, pdftotext, screen, tesseract,
+       vellamor_asr)
 
 std::optional<std::string> version_of(const std::filesystem::path& tool, std::vector<std::string> arguments)
 {
@@ -81,6 +84,7 @@ InstallationReport check_installation()
         .ffmpeg = check_tool("ffmpeg", {"-hide_banner", "-version"}),
         .ffprobe = check_tool("ffprobe", {"-hide_banner", "-version"}),
         .pdftotext = check_optional_tool("pdftotext", {"-v"}),
+        .screen = capture::screen_way(),
         .tesseract = check_optional_tool("tesseract", {"--version"}),
         .vellamor_asr = check_tool("vellamor-asr", {"--version"}),
     };

@@ -14,8 +14,6 @@ namespace
 
 using namespace std::chrono_literals;
 
-// Somebody who was held up for a moment gets what he has missed, so that the rate stays even.
-constexpr std::int64_t MOST_MISSED = 3;
 constexpr int SENDING_BYTES = 4 << 20;
 
 std::string number(std::uint64_t value, int bytes)
@@ -54,14 +52,15 @@ void give_pictures(const FileHandle& listener, const Pictures& pictures, const S
     const auto start = std::chrono::steady_clock::now();
     for (std::int64_t count = 0;; ++count) {
         const auto passed = std::chrono::steady_clock::now() - start;
-        if (const auto due = static_cast<std::int64_t>(passed / interval); due > count + MOST_MISSED)
-            count = due;
+        // Somebody who was held up for a moment gets what he has missed, so that the rate stays even.
+        if (passed - count * interval > KEPT)
+            count = static_cast<std::int64_t>(passed / interval);
         const auto time = start + std::chrono::duration_cast<std::chrono::nanoseconds>(
                                       interval * static_cast<double>(count));
         std::this_thread::sleep_until(time);
-        const auto picture = pictures.newest();
-        listener.write(picture_start(picture->size(), time.time_since_epoch()));
-        listener.write(*picture);
+        const auto picture = pictures.at(time);
+        listener.write(picture_start(picture->bytes().size(), time.time_since_epoch()));
+        listener.write(picture->bytes());
     }
 }
 

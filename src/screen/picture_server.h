@@ -9,9 +9,8 @@ namespace vellamor::screen
 // Where programs get the pictures. Made before anybody is told of it, so that none comes too early.
 FileHandle listen_at(const std::string& socket);
 
-// Gives everybody who connects the newest picture again and again, at an even rate, whether or not it has
-// changed. Never returns. Each picture bears its time since the computer's start; one that somebody is too
-// slow for is left out.
+// Gives everybody who connects what is shown, at an even rate, whether or not it has changed. Never returns.
+// Each picture bears its time since the computer's start; one that somebody is too slow for is left out.
 [[noreturn]] void serve_pictures(const FileHandle& listener, const Pictures& pictures, const SharedPart& part,
                                  double fps);
 

@@ -5,7 +5,6 @@
 
 #include <fmt/format.h>
 #include <gst/app/gstappsink.h>
-#include <gst/video/video.h>
 
 namespace vellamor::screen
 {
@@ -15,14 +14,50 @@ namespace
 
 constexpr std::string_view FORM = "video/x-raw,format={BGRx,BGRA}";
 constexpr std::size_t BYTES_PER_PIXEL = 4;
+constexpr std::size_t MOST_BYTES = 100 << 20;
 
 struct Unref {
     void operator()(GstSample* sample) const { gst_sample_unref(sample); }
 
     void operator()(GstCaps* form) const { gst_caps_unref(form); }
 
-    void operator()(GstMessage* message) const { gst_message_unref(message); }
+    void operator()(GstBuffer* buffer) const { gst_buffer_unref(buffer); }
 };
+
+Size size_of(const GstVideoInfo& info)
+{
+    return {static_cast<std::uint32_t>(info.width), static_cast<std::uint32_t>(info.height)};
+}
+
+// The whole picture in the middle of one of that size, which the info describes from now on.
+GstBuffer* fit(GstSample* sample, GstVideoInfo& info, const Size& size)
+{
+    const GstVideoInfo given = info;
+    const auto width = static_cast<int>(size.width);
+    const auto height = static_cast<int>(size.height);
+    gst_video_info_set_format(&info, GST_VIDEO_INFO_FORMAT(&given), size.width, size.height);
+    const double scale = std::min(double(width) / given.width, double(height) / given.height);
+    const int inner_width = std::clamp(static_cast<int>(given.width * scale), 1, width);
+    const int inner_height = std::clamp(static_cast<int>(given.height * scale), 1, height);
+    GstVideoConverter* converter = gst_video_converter_new(
+        &given, &info,
+        gst_structure_new("fit", GST_VIDEO_CONVERTER_OPT_DEST_X, G_TYPE_INT, (width - inner_width) / 2,
+                          GST_VIDEO_CONVERTER_OPT_DEST_Y, G_TYPE_INT, (height - inner_height) / 2,
+                          GST_VIDEO_CONVERTER_OPT_DEST_WIDTH, G_TYPE_INT, inner_width,
+                          GST_VIDEO_CONVERTER_OPT_DEST_HEIGHT, G_TYPE_INT, inner_height, nullptr));
+    GstBuffer* fitted = gst_buffer_new_allocate(nullptr, info.size, nullptr);
+    GstVideoFrame from;
+    GstVideoFrame to;
+    if (gst_video_frame_map(&from, &given, gst_sample_get_buffer(sample), GST_MAP_READ)) {
+        if (gst_video_frame_map(&to, &info, fitted, GST_MAP_WRITE)) {
+            gst_video_converter_frame(converter, &from, &to);
+            gst_video_frame_unmap(&to);
+        }
+        gst_video_frame_unmap(&from);
+    }
+    gst_video_converter_free(converter);
+    return fitted;
+}
 
 Owned<GstElement> part_named(GstElement* pipeline, const char* name)
 {
@@ -55,15 +90,43 @@ bool has_reader()
     return factory != nullptr;
 }
 
+Picture::Picture(GstSample* sample, const Size& size, const SharedPart& part)
+{
+    GstVideoInfo info;
+    if (!gst_video_info_from_caps(&info, gst_sample_get_caps(sample)))
+        return;
+    const bool is_first_size = size_of(info) == size;
+    const std::unique_ptr<GstBuffer, Unref> fitted(is_first_size ? nullptr : fit(sample, info, size));
+    if (!gst_video_frame_map(&frame, &info, is_first_size ? gst_sample_get_buffer(sample) : fitted.get(),
+                             GST_MAP_READ))
+        return;
+    const std::size_t stride = GST_VIDEO_FRAME_PLANE_STRIDE(&frame, 0);
+    const std::size_t line = part.width * BYTES_PER_PIXEL;
+    const auto* first = static_cast<const char*>(GST_VIDEO_FRAME_PLANE_DATA(&frame, 0)) + stride * part.y +
+                        part.x * BYTES_PER_PIXEL;
+    if (stride != line) {
+        for (std::uint32_t row = 0; row < part.height; ++row)
+            joined.append(first + stride * row, line);
+        first = joined.data();
+    }
+    pixels = {first, line * part.height};
+}
+
+Picture::~Picture()
+{
+    if (frame.buffer)
+        gst_video_frame_unmap(&frame);
+}
+
 Pictures::Pictures(const FileHandle& remote, std::uint32_t node)
 {
-    // Whoever shares gives a picture only when something has changed, so nothing here may wait for the next.
-    // When what is shared has gone, PipeWire would go on with another source, such as the camera.
-    const std::string description = fmt::format(
-        "pipewiresrc name=start fd={} path={} stream-properties=\"props,node.dont-reconnect=true\" ! "
-        "videoconvert ! videoscale add-borders=true ! "
-        "capsfilter name=form caps={} ! appsink name=end sync=false max-buffers=1 drop=true",
-        remote.get(), node, FORM);
+    // When what is shared has gone, PipeWire would go on with another source, such as the camera. A picture
+    // that was not copied would lose its memory when the size changes.
+    const std::string description =
+        fmt::format("pipewiresrc name=start fd={} path={} always-copy=true "
+                    "stream-properties=\"props,node.dont-reconnect=true\" ! "
+                    "videoconvert ! {} ! appsink name=end sync=false max-buffers=1 drop=true",
+                    remote.get(), node, FORM);
     GError* failure = nullptr;
     pipeline = gst_parse_launch(description.c_str(), &failure);
     if (failure)
@@ -78,6 +141,8 @@ Pictures::Pictures(const FileHandle& remote, std::uint32_t node)
             return G_SOURCE_CONTINUE;
         },
         &end);
+    const Owned<GstPad> exit(gst_element_get_static_pad(part_named(pipeline, "start").get(), "src"));
+    gst_pad_add_probe(exit.get(), GST_PAD_PROBE_TYPE_BUFFER, &look_at_size, &strange_size, nullptr);
     gst_element_set_state(pipeline, GST_STATE_PLAYING);
     reader = std::jthread([this](const std::stop_token& stop) { read(stop); });
 }
@@ -90,7 +155,7 @@ Pictures::~Pictures()
     gst_object_unref(pipeline);
 }
 
-std::optional<Pictures::Size> Pictures::size() const
+std::optional<Size> Pictures::size() const
 {
     const std::lock_guard lock(mutex);
     return first_size;
@@ -102,10 +167,39 @@ void Pictures::choose(const SharedPart& wanted)
     part = wanted;
 }
 
-std::shared_ptr<const std::string> Pictures::newest() const
+std::shared_ptr<const Picture> Pictures::at(Deadline moment) const
 {
     const std::lock_guard lock(mutex);
-    return picture;
+    for (auto shown = last.rbegin(); shown != last.rend(); ++shown)
+        if (shown->since <= moment)
+            return shown->picture;
+    return last.empty() ? nullptr : last.front().picture;
+}
+
+void Pictures::add(std::shared_ptr<const Picture> picture)
+{
+    const Deadline now = std::chrono::steady_clock::now();
+    const std::size_t most = std::max<std::size_t>(MOST_BYTES / picture->bytes().size(), 1);
+    last.push_back({now, std::move(picture)});
+    while (last.size() > most || (last.size() > 1 && last[1].since < now - KEPT))
+        last.pop_front();
+}
+
+// Some versions of the source don't tell when the pictures get another size. Asked to begin anew, they do.
+GstPadProbeReturn Pictures::look_at_size(GstPad* pad, GstPadProbeInfo* probe, gpointer data)
+{
+    gsize& strange_size = *static_cast<gsize*>(data);
+    GstBuffer* buffer = GST_PAD_PROBE_INFO_BUFFER(probe);
+    const std::unique_ptr<GstCaps, Unref> form(gst_pad_get_current_caps(pad));
+    GstVideoInfo info;
+    const gsize size = gst_buffer_get_size(buffer);
+    const bool is_as_told = gst_buffer_get_video_meta(buffer) || !form ||
+                            !gst_video_info_from_caps(&info, form.get()) || info.size == size;
+    // One that stays strange is taken as it is.
+    if (std::exchange(strange_size, is_as_told ? 0 : size) == size || is_as_told)
+        return GST_PAD_PROBE_OK;
+    gst_pad_mark_reconfigure(pad);
+    return GST_PAD_PROBE_DROP;
 }
 
 void Pictures::read(const std::stop_token& stop)
@@ -123,53 +217,16 @@ void Pictures::read(const std::stop_token& stop)
             gst_bus_post(messages.get(), gst_message_new_eos(nullptr));
             return;
         }
-        if (newest && !size()) {
-            GstVideoInfo info;
-            gst_video_info_from_caps(&info, gst_sample_get_caps(newest.get()));
-            const Size size = {static_cast<std::uint32_t>(info.width),
-                               static_cast<std::uint32_t>(info.height)};
-            keep_size(size);
-            const std::lock_guard lock(mutex);
-            first_size = size;
-        }
-        const bool is_part_known = [&] {
-            const std::lock_guard lock(mutex);
-            return part.has_value();
-        }();
-        if (newest && is_part_known)
-            copy(std::exchange(newest, nullptr).get());
+        const std::lock_guard lock(mutex);
+        GstVideoInfo info;
+        if (newest && !first_size && gst_video_info_from_caps(&info, gst_sample_get_caps(newest.get())))
+            first_size = size_of(info);
+        if (newest && part)
+            if (auto next =
+                    std::make_shared<const Picture>(std::exchange(newest, nullptr).get(), *first_size, *part);
+                !next->bytes().empty())
+                add(std::move(next));
     }
-}
-
-void Pictures::keep_size(const Size& size) const
-{
-    const std::string form = fmt::format("{},width={},height={}", FORM, size.width, size.height);
-    const std::unique_ptr<GstCaps, Unref> wanted(gst_caps_from_string(form.c_str()));
-    g_object_set(part_named(pipeline, "form").get(), "caps", wanted.get(), nullptr);
-}
-
-void Pictures::copy(GstSample* sample)
-{
-    GstVideoInfo info;
-    GstVideoFrame frame;
-    if (!gst_video_info_from_caps(&info, gst_sample_get_caps(sample)) ||
-        !gst_video_frame_map(&frame, &info, gst_sample_get_buffer(sample), GST_MAP_READ))
-        return;
-    // One that is being written to somebody stays as it is.
-    std::shared_ptr<std::string> next = spare.use_count() == 1 ? spare : std::make_shared<std::string>();
-    const std::size_t line = part->width * BYTES_PER_PIXEL;
-    next->resize(line * part->height);
-    if (part->x + part->width <= static_cast<std::uint32_t>(info.width) &&
-        part->y + part->height <= static_cast<std::uint32_t>(info.height))
-        for (std::uint32_t row = 0; row < part->height; ++row) {
-            const auto* from = static_cast<const char*>(GST_VIDEO_FRAME_PLANE_DATA(&frame, 0)) +
-                               std::size_t(GST_VIDEO_FRAME_PLANE_STRIDE(&frame, 0)) * (part->y + row) +
-                               part->x * BYTES_PER_PIXEL;
-            std::memcpy(next->data() + line * row, from, line);
-        }
-    gst_video_frame_unmap(&frame);
-    const std::lock_guard lock(mutex);
-    spare = std::exchange(picture, std::move(next));
 }
 
 }

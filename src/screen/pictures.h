@@ -5,7 +5,9 @@
 #include "domain/records/shared_screen.h"
 
 #include <gst/gst.h>
+#include <gst/video/video.h>
 
+#include <deque>
 #include <memory>
 #include <mutex>
 #include <thread>
@@ -16,8 +18,37 @@ namespace vellamor::screen
 // GStreamer's own way into PipeWire, a package of its own, which not everybody has.
 bool has_reader();
 
-// The newest picture of a stream. One whose size changes, as a window's does, is fitted into that of the
-// first.
+struct Size {
+    std::uint32_t width = 0;
+    std::uint32_t height = 0;
+
+    bool operator==(const Size&) const = default;
+};
+
+// A part of what is shared. Once that has another size than in the beginning, as a window may, it is fitted
+// into the first one.
+class Picture
+{
+public:
+    Picture(GstSample* sample, const Size& size, const SharedPart& part);
+    ~Picture();
+    Picture(const Picture&) = delete;
+    Picture& operator=(const Picture&) = delete;
+
+    // Line by line, four bytes a pixel: blue, green, red and nothing. None if the picture can't be read.
+    std::string_view bytes() const { return pixels; }
+
+private:
+    GstVideoFrame frame = {};
+    // Where its lines don't follow each other.
+    std::string joined;
+    std::string_view pixels;
+};
+
+// For so long a picture is kept that was followed by others, unless they are very large.
+inline constexpr std::chrono::milliseconds KEPT{400};
+
+// The last pictures of a stream.
 class Pictures
 {
 public:
@@ -26,34 +57,35 @@ public:
     Pictures(const Pictures&) = delete;
     Pictures& operator=(const Pictures&) = delete;
 
-    struct Size {
-        std::uint32_t width = 0;
-        std::uint32_t height = 0;
-    };
-
     // Nothing before the first picture.
     std::optional<Size> size() const;
     void choose(const SharedPart& wanted);
-    // Four bytes a pixel: blue, green, red and nothing. Null before the part was chosen.
-    std::shared_ptr<const std::string> newest() const;
+    // What was shown at that moment. Null before the part was chosen.
+    std::shared_ptr<const Picture> at(Deadline moment) const;
 
     // Why no more pictures come, if so. Known once the main context has run.
     const std::optional<std::string>& failure() const { return end; }
 
 private:
+    static GstPadProbeReturn look_at_size(GstPad* pad, GstPadProbeInfo* info, gpointer strange_size);
     void read(const std::stop_token& stop);
-    void keep_size(const Size& size) const;
-    void copy(GstSample* sample);
+    void add(std::shared_ptr<const Picture> picture);
 
     GstElement* pipeline = nullptr;
     guint watch = 0;
+    gsize strange_size = 0;
     std::optional<std::string> end;
 
     mutable std::mutex mutex;
     std::optional<Size> first_size;
     std::optional<SharedPart> part;
-    std::shared_ptr<std::string> picture;
-    std::shared_ptr<std::string> spare;
+
+    struct Shown {
+        Deadline since;
+        std::shared_ptr<const Picture> picture;
+    };
+
+    std::deque<Shown> last;
     std::jthread reader;
 };
 

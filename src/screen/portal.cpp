@@ -18,8 +18,6 @@ constexpr auto SCREEN_CAST = "org.freedesktop.portal.ScreenCast";
 constexpr auto NO_FLAGS = G_DBUS_SIGNAL_FLAGS_NONE;
 
 constexpr std::chrono::milliseconds PATIENCE = 10s;
-// The user has to find his screen among others.
-constexpr auto PATIENCE_WITH_USER = 90s;
 
 constexpr std::pair<SharedKind, std::uint32_t> KINDS[] = {{SharedKind::SCREEN, 1}, {SharedKind::WINDOW, 2}};
 constexpr std::uint32_t HIDDEN_CURSOR = 1;
@@ -78,6 +76,8 @@ Portal::Portal()
     bus.reset(g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, &failure));
     if (!bus)
         throw SharingFailure(SharingEnd::LOST, Owned<GError>(failure)->message);
+    // Else this program would be killed with the bus. What is shared may outlive that.
+    g_dbus_connection_set_exit_on_close(bus.get(), FALSE);
 }
 
 Owned<GVariant> Portal::call(const char* interface, const char* method, GVariant* arguments,
@@ -183,7 +183,7 @@ Portal::Stream Portal::share(const SharingRequest& wanted)
     const auto started = ask("Start",
                              g_variant_new("(os@a{sv})", session.c_str(), "",
                                            Options().add("handle_token", token("compartir")).end()),
-                             PATIENCE_WITH_USER);
+                             std::chrono::seconds(wanted.patience_s));
     const Owned<GVariant> streams(
         g_variant_lookup_value(started.get(), "streams", G_VARIANT_TYPE("a(ua{sv})")));
     if (!streams || g_variant_n_children(streams.get()) == 0)

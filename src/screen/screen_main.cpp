@@ -44,7 +44,7 @@ SharingCheck check()
     return check;
 }
 
-Pictures::Size wait_for_size(const Pictures& pictures, const Portal& portal)
+Size wait_for_size(const Pictures& pictures, const Portal& portal)
 {
     const Deadline until = std::chrono::steady_clock::now() + PATIENCE_WITH_PICTURES;
     while (std::chrono::steady_clock::now() < until && !pictures.failure() && !portal.is_closed()) {
@@ -75,7 +75,7 @@ Pictures::Size wait_for_size(const Pictures& pictures, const Portal& portal)
 
     const auto part = read_line<SharedPart>();
     pictures.choose(part);
-    while (!pictures.newest())
+    while (!pictures.at(NEVER))
         std::this_thread::sleep_for(10ms);
     std::thread([&] { serve_pictures(listener, pictures, part, wanted.fps); }).detach();
     while (!portal.is_closed() && !pictures.failure())

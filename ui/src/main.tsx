@@ -17,6 +17,7 @@ import "./kit/base.css";
 import "./kit/layout.css";
 import { App } from "./App";
 import { watchApprovals } from "./features/review/endedApprovals";
+import { guardLongWork } from "./hooks/longWork";
 import { guardRecording } from "./hooks/program";
 import { guardUnsaved } from "./hooks/saver";
 import { settingsPlaces } from "./labels/addresses";
@@ -38,6 +39,7 @@ keepFieldSteps();
 keepFocus();
 guardUnsaved();
 guardRecording();
+guardLongWork();
 watchApprovals();
 enlargeByKeys();
 

@@ -201,12 +201,13 @@ private:
 
         std::vector<Keyword> keywords;
         std::unordered_map<std::string, std::size_t> places;
-        for (const std::string& word : spoken::folded_words(result.source_text)) {
+        for (const std::string_view said : text::words(result.source_text)) {
+            const std::string word = spoken::fold(said);
             if (text::length(word) < 4 || spoken::is_stop_word(word))
                 continue;
             const auto [place, is_new] = places.try_emplace(word, keywords.size());
             if (is_new)
-                keywords.push_back({word});
+                keywords.push_back({text::lower(said)});
             ++keywords[place->second].count;
         }
         std::ranges::stable_sort(keywords, std::greater(), &Keyword::count);

@@ -36,7 +36,13 @@ ClipEvaluation check_safety(AppContext& context, const SafetyCheckArgs& args)
 std::vector<TranscriptSegment> list_sentences(AppContext& context, const SessionArg& args)
 {
     const auto transcript = sessions::latest_transcript(context, args.session_id);
-    return transcript ? spoken::heard_sentences(transcript->segments) : std::vector<TranscriptSegment>();
+    if (!transcript)
+        return {};
+    auto sentences = spoken::heard_sentences(transcript->segments);
+    // The page needs none, and of hours they are many.
+    for (TranscriptSegment& sentence : sentences)
+        sentence.words.clear();
+    return sentences;
 }
 
 }

@@ -75,10 +75,10 @@ bool is_version_due(Queries& database, const DocumentKind& kind, const std::stri
 void keep_replaced(Transaction& transaction, const DocumentKind& kind, const std::string& id,
                    std::string_view summary)
 {
+    // As texts: to look into them takes many times as long.
     const auto is_newest = transaction.query_first<std::int64_t>(
-        fmt::format("SELECT {0} ->> 'updated_at' IS (SELECT snapshot ->> 'updated_at' FROM entity_history "
-                    "WHERE entity_type = ? AND entity_id = {1}.id ORDER BY version DESC LIMIT 1) "
-                    "FROM {1} WHERE id = ?",
+        fmt::format("SELECT {0} IS (SELECT snapshot FROM entity_history WHERE entity_type = ? AND "
+                    "entity_id = {1}.id ORDER BY version DESC LIMIT 1) FROM {1} WHERE id = ?",
                     kind.body, kind.table),
         to_text(kind.entity), id);
     if (is_newest.value_or(0) == 0)

@@ -1,4 +1,5 @@
 #include "domain/claims/detection.h"
+#include "domain/claims/drugs.h"
 #include "domain/claims/sentences.h"
 
 #include <gtest/gtest.h>
@@ -20,6 +21,15 @@ TEST(Claims, EndWhereTheyAreSaid)
     };
     for (const auto& [text, sentences] : cases)
         EXPECT_EQ(split_sentences(text), sentences) << text;
+}
+
+TEST(Claims, NameDrugsAlikeInBothLanguages)
+{
+    EXPECT_EQ(drugs_in("la amoxicilina y el omeprazol"), drugs_in("amoxicillin and omeprazole"));
+    EXPECT_EQ(drugs_in("el colesterol sube en abril"), std::set<std::string>());
+    const std::set<std::string> known = drugs_in("atorvastatin 10 mg");
+    for (const auto& [said, is_it] : {std::pair("las estatinas", true), {"la pravastatina", false}})
+        EXPECT_EQ(is_among(*drugs_in(said).begin(), known), is_it) << said;
 }
 
 TEST(Claims, AreSentencesThatNeedEvidence)

@@ -64,8 +64,11 @@ bool is_among(const std::string& drug, const std::set<std::string>& drugs)
 {
     // "estatinas" and "atorvastatin"
     const std::string_view name = drug.starts_with("est") ? std::string_view(drug).substr(1) : drug;
-    return std::ranges::any_of(
-        drugs, [&](std::string_view known) { return known.ends_with(name) || name.ends_with(known); });
+    return std::ranges::any_of(drugs, [&](std::string_view known) {
+        // Those of low weight are heparins too.
+        return (name == "heparin" && known.ends_with("parin")) || known.ends_with(name) ||
+               name.ends_with(known);
+    });
 }
 
 }

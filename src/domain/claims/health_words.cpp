@@ -42,7 +42,7 @@ constexpr std::pair<std::string_view, std::string_view> WORDS[] = {
     {"desnutricion", "malnutrition|undernutrition"},
     {"destete", "weaning"},
     {"diabetes", "diabet|glyce|glyca"},
-    {"digestion", "digesti|gastr"},
+    {"digestion", "digesti|gastr|dyspep|indigestion"},
     {"edulcorante", "sweetener"},
     {"embolia", "embol"},
     {"empacho", "indigestion|dyspep"},
@@ -112,9 +112,10 @@ constexpr std::pair<std::string_view, std::string_view> WORDS[] = {
     {"magnesio", "magnesium"},
     {"calcio", "calcium"},
     {"zinc", "zinc"},
+    {"colon", "colon|colectomy|colorectal|bowel"},
+    {"sutura", "suture|sutured|stitch"},
     {"epoc", "copd|chronic obstructive|pulmonary disease"},
     {"digestiv", "digestive|gastro"},
-    {"recupera", "recover|function"},
     {"convulsi", "seizure|convulsi"},
     {"neumonia", "pneumonia"},
     {"agujetas", "soreness"},
@@ -160,18 +161,17 @@ constexpr std::pair<std::string_view, std::string_view> WORDS[] = {
     {"contagi", "transmi|infect|spread|contag"},
     {"desmay", "syncop|faint"},
     {"diarrea", "diarrh"},
-    {"dolor", "headache|migraine|pain|ache|aches|analges"},
-    {"duele", "headache|pain|ache"},
+    {"dolor", "headache|migraine|pain|ache|aches|analges|sore"},
+    {"duele", "headache|pain|ache|sore"},
     {"duelen", "pain|ache"},
     {"duelo", "grief|bereave"},
     {"escoz", "burning|irritat"},
     {"estrenimiento", "constipation"},
     {"fiebre", "fever|febrile|temperature"},
-    {"gota", "gout"},
     {"gripe", "influenza|flu"},
     {"herida", "wound|injur|lacerat"},
-    {"hemorragi", "bleed|haemorrh|hemorrh"},
-    {"sangra", "bleed|haemorrh|hemorrh"},
+    {"hemorragi", "bleed|haemorrh|hemorrh|nosebleed"},
+    {"sangra", "bleed|haemorrh|hemorrh|nosebleed|epistaxis"},
     {"hincha", "bloat|bloating|swell|edema|oedema"},
     {"ictus", "stroke|cerebrovascular"},
     {"infarto", "infarct|heart attack|coronary event|vascular event|cardiovascular event"},
@@ -209,7 +209,7 @@ constexpr std::pair<std::string_view, std::string_view> WORDS[] = {
     {"vomit", "vomit|emesis"},
     // What is measured
     {"arteria", "arter|vascular"},
-    {"azucar", "sugar|gluco|glyce|glyca"},
+    {"azucar", "sugar|gluco|glyce|glyca|sucrose"},
     {"colesterol", "cholesterol|lipid|ldl"},
     {"defensas", "immun"},
     {"densidad", "density"},
@@ -229,9 +229,9 @@ constexpr std::pair<std::string_view, std::string_view> WORDS[] = {
     {"recaida", "relapse|recurren"},
     {"reflejos", "reaction|reflex"},
     {"sueno", "sleep|insomnia"},
-    {"duerm", "sleep|asleep|slept|insomnia"},
+    {"duerm", "sleep|asleep|slept|insomnia|napped|nap"},
     {"dorm", "sleep|asleep|slept|insomnia"},
-    {"siesta", "nap|naps|napping"},
+    {"siesta", "nap|naps|napping|napped"},
     {"supervivencia", "surviv|mortality"},
     {"supervivient", "surviv"},
     {"tension", "blood pressure|hypertens|systolic"},
@@ -288,7 +288,7 @@ constexpr std::pair<std::string_view, std::string_view> WORDS[] = {
     {"frutos secos", "nut"},
     {"fuma", "smoke|smoki|tobacco|cigar"},
     {"fumar", "smoke|smoki|tobacco|cigar"},
-    {"grasa", "fat"},
+    {"grasa", "fat|oil|lipid"},
     {"huevo", "egg"},
     {"lactancia", "breastfe|lactat"},
     {"leche", "milk|dairy|breastfe"},
@@ -312,6 +312,31 @@ constexpr std::pair<std::string_view, std::string_view> WORDS[] = {
 
 // Parts of the body, and what many matters have in common.
 constexpr std::pair<std::string_view, std::string_view> COMMON[] = {
+    {"gota", "gout|drops|droplets"},
+    {"hombro", "shoulder|rotator"},
+    {"codo", "elbow"},
+    {"muneca", "wrist|carpal"},
+    {"tobillo", "ankle"},
+    {"pie", "foot|feet"},
+    {"pies", "foot|feet"},
+    {"cuello", "neck|cervical"},
+    {"mano", "hand|hands"},
+    {"manos", "hand|hands"},
+    {"dedo", "finger|toe"},
+    {"nariz", "nose|nasal|nosebleed"},
+    {"ombligo", "umbilic|navel"},
+    {"axila", "underarm|axill"},
+    {"vesicula", "gallbladder|gallstone"},
+    {"unas", "nail|nails"},
+    {"cardiac", "heart|cardiac"},
+    {"insuficiencia", "failure|insufficien"},
+    {"recupera", "recover|function"},
+    {"cama", "bed|beds"},
+    {"mece", "rocking|rock"},
+    {"ropa", "clothes|clothing"},
+    {"ecologic", "organic"},
+    {"movimiento", "motion|movement|mobility"},
+    {"mover", "motion|movement|mobility"},
     {"durm", "sleep|slept|asleep|insomnia"},
     {"gusto", "taste"},
     {"saliva", "saliva"},
@@ -658,9 +683,13 @@ bool covers(std::string_view known, std::string_view word)
 {
     if (known.size() > SHORT)
         return word.starts_with(known);
-    return word == known ||
-           (word.size() == known.size() + 1 && word.ends_with('s') && word.starts_with(known)) ||
-           (word.size() == known.size() + 2 && word.ends_with("es") && word.starts_with(known));
+    constexpr std::string_view ENDINGS[] = {"", "s", "es"};
+    constexpr std::string_view OF_VERBS[] = {"ed", "ing"};
+    if (!word.starts_with(known))
+        return false;
+    const std::string_view rest = word.substr(known.size());
+    return std::ranges::find(ENDINGS, rest) != std::end(ENDINGS) ||
+           (known.size() == SHORT && std::ranges::find(OF_VERBS, rest) != std::end(OF_VERBS));
 }
 
 template <std::size_t count>
@@ -744,7 +773,14 @@ bool is_about_health(std::string_view spanish_word)
 
 bool is_health_matter(std::string_view spanish_word)
 {
-    return stands_in(WORDS, spanish_word);
+    // As diseases end, which both languages call alike.
+    constexpr std::string_view ENDINGS[] = {"itis",  "osis",  "emia",  "oma",
+                                            "patia", "algia", "penia", "plejia"};
+    constexpr std::size_t SHORTEST = 7;
+    return stands_in(WORDS, spanish_word) ||
+           (spanish_word.size() >= SHORTEST && std::ranges::any_of(ENDINGS, [&](std::string_view ending) {
+                return spanish_word.ends_with(ending);
+            }));
 }
 
 Meanings meanings_in(std::string_view text, std::string_view words)

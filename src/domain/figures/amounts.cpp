@@ -203,7 +203,9 @@ private:
                 return at + 1;
             }
         const bool is_half = word(at) == "medio" || word(at) == "media" || word(at) == "half";
-        const std::size_t counted = at + (is_half ? 1 : 0) + (word(at) == "half" ? 1 : 0);
+        // "half an hour", "every half hour"
+        const bool has_article = word(at) == "half" && (word(at + 1) == "an" || word(at + 1) == "a");
+        const std::size_t counted = at + (is_half ? 1 : 0) + (has_article ? 1 : 0);
         const auto found = unit(counted);
         if (!found || found->kind == UnitKind::PEOPLE || found->kind == UnitKind::PERCENT)
             return at;
@@ -539,7 +541,7 @@ private:
             word(end) == "de" && !is_one_of(word(end + 1), WHOLES) && !is_people(word(end + 1));
         const bool is_level = is_compared ||
                               (at > 2 && (word_before(at) == "a" || word_before(at, 2) == "a")) ||
-                              word(end) == "menos";
+                              word(end) == "menos" || word(end) == "as";
         const AmountKind kind = kind_of_share(at, end);
         Amount& amount = add(at, end,
                              is_level && kind != SHARE ? CHANGE
@@ -547,8 +549,8 @@ private:
                                                        : kind,
                              part.percent, {UnitKind::PERCENT, "%"});
         // Who says "uno de cada tres" counts roughly.
-        constexpr double ROUGH = 0.08;
-        constexpr double MOST = 2.5;
+        constexpr double ROUGH = 0.1;
+        constexpr double MOST = 3.5;
         amount.rounding = std::min(MOST, part.percent * ROUGH);
         return end;
     }
@@ -603,8 +605,12 @@ bool has_same_value(const Amount& known, const Amount& amount)
     const bool are_told_alike =
         std::abs(known.number * amount.value - amount.number * known.value) < TINY * other;
     // Nor does "media hora" mean thirty minutes sharp.
-    const bool is_rough = are_long || (amount.unit == "día" && amount.number == 0.5);
-    const double reach = are_told_alike ? amount.rounding : is_rough ? LIKE * other : 0;
+    constexpr double HALF = 0.15;
+    const bool is_half = amount.unit == "día" && amount.number == 0.5;
+    const double reach = are_told_alike ? amount.rounding
+                         : is_half      ? HALF * other
+                         : are_long     ? LIKE * other
+                                        : 0;
     return std::abs(one - other) <= reach + 1e-3 * other + TINY;
 }
 

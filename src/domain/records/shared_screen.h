@@ -22,10 +22,12 @@ struct SharingRequest {
     bool with_cursor = false;
     double fps = 30;
     std::string socket;
+    // For how long the user may think it over.
+    std::int64_t patience_s = 0;
     // With it the desktop gives the same again, and doesn't ask the user if he has allowed that.
     std::optional<std::string> restore_token;
 };
-RECORD(SharingRequest, kind, with_cursor, fps, socket, restore_token)
+RECORD(SharingRequest, kind, with_cursor, fps, socket, patience_s, restore_token)
 
 struct SharingBegun {
     std::uint32_t width = 0;

@@ -33,6 +33,13 @@ std::string clock_text(std::int64_t time_ns)
                           : fmt::format("{}:{:02}:{:02}", seconds / 3600, seconds / 60 % 60, seconds % 60);
 }
 
+std::string length_text(double seconds)
+{
+    std::string text = fmt::format("{:.1f} s", seconds);
+    std::ranges::replace(text, '.', ',');
+    return text;
+}
+
 std::int64_t media_end_ns(const RecordingSession& session)
 {
     std::int64_t end = 0;

@@ -9,6 +9,8 @@ namespace vellamor::sessions
 
 // When something comes in a film, or how long that is: "03:05", "1:02:03".
 std::string clock_text(std::int64_t time_ns);
+// "1,3 s"
+std::string length_text(double seconds);
 
 // Where picture and sound end. The click log has no say in it.
 std::int64_t media_end_ns(const RecordingSession& session);

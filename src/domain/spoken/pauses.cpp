@@ -29,6 +29,13 @@ bool has_full_stop(const TranscriptSegment& segment)
     return std::ranges::any_of(segment.words, [](const Word& word) { return ends_sentence(word.text); });
 }
 
+}
+
+bool leads_on(std::string_view word)
+{
+    return is_one_of(fold(word), LEADING_ON);
+}
+
 TranscriptSegment part_of(const TranscriptSegment& segment, std::size_t first, std::size_t end)
 {
     TranscriptSegment part = {.id = segment.id,
@@ -44,13 +51,6 @@ TranscriptSegment part_of(const TranscriptSegment& segment, std::size_t first, s
         texts.push_back(text::trim(word.text));
     part.text = text::join(texts, " ");
     return part;
-}
-
-}
-
-bool leads_on(std::string_view word)
-{
-    return is_one_of(fold(word), LEADING_ON);
 }
 
 std::vector<TranscriptSegment> divide_at_pauses(const TranscriptSegment& segment)

@@ -10,6 +10,9 @@ namespace vellamor::spoken
 // of their own. No part ends within a phrase ("la | vitamina D"), nor is it shorter than a short sentence.
 std::vector<TranscriptSegment> divide_at_pauses(const TranscriptSegment& segment);
 
+// The words from the first up to but not including the end, as a segment with times and a text of its own.
+TranscriptSegment part_of(const TranscriptSegment& segment, std::size_t first, std::size_t end);
+
 // Whether whoever pauses after this word only looks for the next one.
 bool leads_on(std::string_view word);
 

@@ -145,18 +145,19 @@ bool announces(std::string_view normalized)
 
 bool warns(std::string_view normalized)
 {
-    constexpr std::string_view WARNINGS[] = {"urgencias",     "ciento doce",    "112",
-                                             "hospital",      "pide cita",      "consulta",
-                                             "consultalo",    "consultarlo",    "pregunta",
-                                             "preguntalo",    "pregunta antes", "sin preguntar",
-                                             "sin consultar", "sin hablar con", "no empieces",
-                                             "no te pases",   "peligroso",      "peligrosa",
-                                             "peligro",       "cuidado",        "ojo",
-                                             "evita",         "evitalo",        "por tu cuenta",
-                                             "embarazada",    "embarazadas",    "eres alergico",
-                                             "eres alergica", "no tomes",       "no lo tomes",
-                                             "no uses",       "no lo uses",     "no dejes",
-                                             "no lo dejes",   "no la dejes",    "no le des",
+    constexpr std::string_view WARNINGS[] = {"urgencias",      "ciento doce",     "112",
+                                             "hospital",       "pide cita",       "consulta",
+                                             "consultalo",     "consultarlo",     "pregunta",
+                                             "preguntalo",     "pregunta antes",  "preguntar antes",
+                                             "debe preguntar", "deben preguntar", "sin preguntar",
+                                             "sin consultar",  "sin hablar con",  "no empieces",
+                                             "no te pases",    "peligroso",       "peligrosa",
+                                             "peligro",        "cuidado",         "ojo",
+                                             "evita",          "evitalo",         "por tu cuenta",
+                                             "embarazada",     "embarazadas",     "eres alergico",
+                                             "eres alergica",  "no tomes",        "no lo tomes",
+                                             "no uses",        "no lo uses",      "no dejes",
+                                             "no lo dejes",    "no la dejes",     "no le des",
                                              "no deben"};
     // Whom it concerns, and nobody else.
     constexpr std::string_view CONCERNED[] = {"si tienes",  "si tomas",      "si eres",     "si estas",

@@ -277,7 +277,13 @@ private:
             return;
         const std::string text = normalize(next->text);
         const TranscriptSegment& last = *touched.back().segment;
-        if (asks(last.text) && touched.back().is_whole)
+        if (const auto marker = opening_phrase(text, NUANCE_OPENINGS))
+            add(CONDITION, range_of(*next), true,
+                fmt::format(
+                    "La frase siguiente matiza lo dicho («{}…») y queda fuera del clip: {}. Inclúyela para "
+                    "no cambiar el mensaje.",
+                    *marker, quote(next->text)));
+        else if (asks(last.text) && touched.back().is_whole)
             add("UNFINISHED_ENDING", range_of(last), false,
                 fmt::format("El clip termina con una pregunta y deja fuera lo que la contesta: {}.",
                             quote(next->text)));
@@ -290,12 +296,6 @@ private:
             add(CONDITION, range_of(*next), false,
                 fmt::format("La frase siguiente queda fuera del clip: {}. Léela: ¿niega o limita lo dicho?",
                             quote(next->text)));
-        if (const auto marker = opening_phrase(text, NUANCE_OPENINGS))
-            add(CONDITION, range_of(*next), true,
-                fmt::format(
-                    "La frase siguiente matiza lo dicho («{}…») y queda fuera del clip: {}. Inclúyela para "
-                    "no cambiar el mensaje.",
-                    *marker, quote(next->text)));
         if (contains_phrase(said, RELATIVE_EFFECTS) && contains_phrase(text, ABSOLUTE_DATA))
             add(RISK, range_of(*next), true,
                 fmt::format("El clip da un efecto relativo y deja fuera la frase con el dato absoluto o su "
@@ -333,7 +333,6 @@ private:
                 fmt::format(
                     "El clip empieza remitiendo a algo anterior («{}…»): {}. Comprueba que se entienda solo.",
                     *reference, quote(start->text)));
-
         else if (start->start_ns - previous->end_ns < NEAR && touched.front().is_whole) {
             if (asks(previous->text))
                 add("ORPHAN_REFERENCE", range_of(*start), false,
@@ -395,7 +394,7 @@ private:
     // The next one in that direction that stays.
     const TranscriptSegment* neighbour(const TouchedSegment& sentence, std::ptrdiff_t step) const
     {
-        auto index = static_cast<std::ptrdiff_t>(sentence.index - touched.front().index) + step;
+        auto index = &sentence - touched.data() + step;
         for (; index >= 0 && index < std::ssize(touched); index += step)
             if (const TouchedSegment& other = touched[static_cast<std::size_t>(index)];
                 !ShownSentence(*other.segment, clip, removed).goes_whole())

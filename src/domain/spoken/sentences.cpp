@@ -191,20 +191,6 @@ void append(TranscriptSegment& sentence, const TranscriptSegment& rest)
     sentence.words.insert(sentence.words.end(), rest.words.begin(), rest.words.end());
 }
 
-TranscriptSegment part_of(const TranscriptSegment& sentence, std::size_t first, std::size_t end)
-{
-    TranscriptSegment part = sentence;
-    part.words.assign(sentence.words.begin() + static_cast<std::ptrdiff_t>(first),
-                      sentence.words.begin() + static_cast<std::ptrdiff_t>(end));
-    part.start_ns = part.words.front().start_ns;
-    part.end_ns = part.words.back().end_ns;
-    std::vector<std::string_view> texts;
-    for (const Word& word : part.words)
-        texts.push_back(word.text);
-    part.text = text::join(texts, " ");
-    return part;
-}
-
 // After "hola soy Ana", many go on with hardly a pause.
 std::size_t end_of_greeting(const TranscriptSegment& sentence)
 {
@@ -223,6 +209,22 @@ bool goes_on(const TranscriptSegment& segment, const TranscriptSegment& next)
 {
     return segment.words.size() >= CLOSED_BY_LENGTH && !next.words.empty() && !ends_sentence(segment.text) &&
            next.start_ns - segment.end_ns < PAUSE;
+}
+
+// Whether somebody or something has written where sentences end.
+bool has_marks(const std::vector<TranscriptSegment>& sentences)
+{
+    return std::ranges::any_of(sentences, [](const TranscriptSegment& sentence) {
+        return sentence.text.find_first_of(".?!") != sentence.text.npos ||
+               sentence.text.find("…") != sentence.text.npos;
+    });
+}
+
+bool pauses_behind(const std::vector<TranscriptSegment>& sentences, std::size_t index)
+{
+    const TranscriptSegment& sentence = sentences[index];
+    return !sentence.words.empty() && !leads_on(sentence.words.back().text) &&
+           (index + 1 == sentences.size() || sentences[index + 1].start_ns - sentence.end_ns >= PAUSE);
 }
 
 }
@@ -301,15 +303,7 @@ std::string text_of_rest(const std::vector<Word>& words, const std::function<boo
 
 bool is_closed(const std::vector<TranscriptSegment>& sentences, std::size_t index)
 {
-    constexpr std::string_view MARKS = ".?!…";
-    const TranscriptSegment& sentence = sentences[index];
-    const auto has_mark = [&](const TranscriptSegment& other) {
-        return other.text.find_first_of(MARKS) != std::string::npos;
-    };
-    if (ends_sentence(sentence.text) || std::ranges::any_of(sentences, has_mark))
-        return ends_sentence(sentence.text);
-    return !sentence.words.empty() && !leads_on(sentence.words.back().text) &&
-           (index + 1 == sentences.size() || sentences[index + 1].start_ns - sentence.end_ns >= PAUSE);
+    return ends_sentence(sentences[index].text) || (!has_marks(sentences) && pauses_behind(sentences, index));
 }
 
 bool asks(std::string_view sentence)
@@ -364,12 +358,13 @@ std::vector<TranscriptSegment> told_sentences(const std::vector<TranscriptSegmen
         texts.push_back(sentence.text);
     const auto small_talk = find_small_talk(texts);
     const bool is_all = std::ranges::find(small_talk, false) == small_talk.end();
+    const bool is_written = has_marks(heard);
     std::vector<TranscriptSegment> told;
     for (std::size_t index = 0; index < heard.size(); ++index) {
         if (small_talk[index] && !is_all)
             continue;
         TranscriptSegment sentence = heard[index];
-        const bool is_marked = ends_sentence(sentence.text) || !is_closed(heard, index);
+        const bool is_marked = is_written || !pauses_behind(heard, index);
         std::string_view previous;
         const auto tells = [&](const Word& word) {
             return !is_hesitation(word.text, std::exchange(previous, word.text));

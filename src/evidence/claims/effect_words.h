@@ -8,27 +8,28 @@ namespace vellamor::evidence
 {
 
 inline constexpr std::string_view LESS[] = {
-    "aceler",      "hasten",   "adelgaz", "weight loss", "lost weight", "pierde ",  "pierden ", "perder ",
-    "perdida de ", "reduc",    "reduj",   "disminu",     "descien",     "descend",  "baja ",    "bajan ",
-    "bajar ",      "bajo un ", "acort",   "previen",     "preven",      "proteg",   "protej",   "evit",
-    "alivi",       "calma",    "quita ",  "quitan ",     "quitar ",     "frena",    "libra ",   "ahorra",
-    "elimin",      "decreas",  "declin",  "diminish",    "lowers ",     "lowered ", "lower ",   "fewer ",
-    "less ",       "fell ",    "fall by", "falls by",    "shorten",     "shorter ", "prevent",  "protect",
-    "halved ",     "relie",    "eased ",  "eases ",      "attenuat",    "menor ",   "menores ", "menos ",
-    "suppress",    "inhibit",  "drop",    "descenso",    "bajo ",       "bajaron "};
+    "adelgaz", "weight loss", "lost weight", "pierde ",  "pierden ", "perder ", "perdida de ", "reduc",
+    "reduj",   "disminu",     "descien",     "descend",  "baja ",    "bajan ",  "bajar ",      "bajo un ",
+    "acort",   "previen",     "preven",      "proteg",   "protej",   "evit",    "alivi",       "calma",
+    "quita ",  "quitan ",     "quitar ",     "frena",    "libra ",   "ahorra",  "elimin",      "decreas",
+    "declin",  "diminish",    "lowers ",     "lowered ", "lower ",   "fewer ",  "less ",       "fell ",
+    "fall by", "falls by",    "shorten",     "shorter ", "prevent",  "protect", "halved ",     "relie",
+    "eased ",  "eases ",      "attenuat",    "menor ",   "menores ", "menos ",  "suppress",    "inhibit",
+    "drop",    "descenso",    "bajo ",       "bajaron "};
 inline constexpr std::string_view MORE[] = {
-    "retras",    "delay",   "transmit",  "contagia",  "engord",  "gained ", "weight gain", "gana peso",
-    "ganan ",    "aument",  "increment", "sube ",     "suben ",  "subir ",  "subio ",      "eleva",
-    "mayor ",    "alarga",  "prolong",   "provoc",    "causa ",  "causan ", "causar ",     "produce ",
-    "producen ", "duplica", "triplica",  "multiplic", "mas ",    "caused ", "causes ",     "cause ",
-    "induce",    "increas", "rais",      "rose ",     "higher ", "more ",   "greater ",    "doubl",
-    "tripl",     "longer ", "empeor",    "worse",     "impair",  "dana ",   "danan "};
+    "transmit",  "contagia",  "engord",  "gained ", "weight gain", "gana peso", "ganan ",    "aument",
+    "increment", "sube ",     "suben ",  "subir ",  "subio ",      "eleva",     "mayor ",    "alarga",
+    "prolong",   "provoc",    "causa ",  "causan ", "causar ",     "produce ",  "producen ", "duplica",
+    "triplica",  "multiplic", "mas ",    "caused ", "causes ",     "cause ",    "induce",    "increas",
+    "rais",      "rose ",     "higher ", "more ",   "greater ",    "doubl",     "tripl",     "longer ",
+    "empeor",    "worse",     "impair",  "dana ",   "danan "};
 // Better, worse and useful: of a complaint there is less, of what people want there is more.
-inline constexpr std::string_view BETTER[] = {"mejor",    "improv",  "better ",  "cura ",  "curan ",
-                                              "curar ",   "cure ",   "cured ",   "cures ", "eficaz",
-                                              "eficaces", "efectiv", "effectiv", "sirve",  "funciona",
-                                              "ayuda ",   "ayudan ", "fortalec", "benefi", "cuida "};
-inline constexpr std::string_view WORSE[] = {"empeor", "worse", "impair", "dana ", "danan ", "perjudic"};
+inline constexpr std::string_view BETTER[] = {
+    "aceler",   "hasten", "mejor",   "improv",   "better ",  "cura ",   "curan ",   "curar ",
+    "cure ",    "cured ", "cures ",  "eficaz",   "eficaces", "efectiv", "effectiv", "sirve",
+    "funciona", "ayuda ", "ayudan ", "fortalec", "benefi",   "cuida "};
+inline constexpr std::string_view WORSE[] = {"retras", "delay", "empeor", "worse",
+                                             "impair", "dana ", "danan ", "perjudic"};
 inline constexpr std::string_view FAILS[] = {"ineficaz", "inutil", "ineffective", "useless"};
 // They say something only behind a "no".
 inline constexpr std::string_view ANY_EFFECT[] = {"different ", "distint",    "significant ", "significativ",
@@ -36,14 +37,16 @@ inline constexpr std::string_view ANY_EFFECT[] = {"different ", "distint",    "s
                                                   "diferencia", "difference", "differ ",      "differed ",
                                                   "influy",     "asocia",     "associated ",  "evidence "};
 inline constexpr std::string_view TIED[] = {"associated with ", "linked to "};
-inline constexpr std::string_view SAME[] = {"similar", "comparable ", "parecid", "unchanged ",
-                                            "did not change"};
+inline constexpr std::string_view SAME[] = {"same ",       "equal ",  "unrelated ", "similar",
+                                            "comparable ", "parecid", "unchanged ", "did not change"};
 inline constexpr std::string_view WANTED[] = {
-    "vida",    "vivir",    "life",    "surviv",    "superviv", "live",   "calidad",  "quality", "sleep",
-    "sueno",   "dorm",     "duerm",   "memor",     "cogni",    "fuerza", "strength", "densid",  "densit",
-    "equilib", "balance",  "funci",   "function",  "animo",    "mood",   "vision",   "vista",   "defensas",
-    "immun",   "movil",    "mobil",   "bienestar", "wellb",    "salud",  "health",   "capacid", "capacity",
-    "reflej",  "concentr", "control", "sensitiv",  "sensib",   "remis"};
+    "slept",     "asleep",    "relief",   "improvement", "reduction", "recover",  "alivio", "mejoria",
+    "reduccion", "attention", "atencion", "satisf",      "vida",      "vivir",    "life",   "surviv",
+    "superviv",  "lived",     "lives",    "living",      "calidad",   "quality",  "sleep",  "sueno",
+    "dorm",      "duerm",     "memor",    "cogni",       "fuerza",    "strength", "densid", "densit",
+    "equilib",   "balance",   "funci",    "function",    "animo",     "mood",     "vision", "vista",
+    "defensas",  "immun",     "movil",    "mobil",       "bienestar", "wellb",    "salud",  "health",
+    "capacid",   "capacity",  "reflej",   "concentr",    "control",   "sensitiv", "sensib", "remis"};
 inline constexpr std::string_view NEGATIONS[] = {"no ",    "ni ",      "tampoco ", "nunca ",   "not ",
                                                  "nor ",   "neither ", "sin ",     "without ", "failed ",
                                                  "ningun", "apenas ",  "cannot ",  "never "};
@@ -90,10 +93,11 @@ inline constexpr std::string_view HEDGES[] = {
 
 // They only look like an amount of something.
 inline constexpr std::string_view NO_AMOUNTS[] = {
-    "menores de ", "mayores de ", "menor de ",     "mayor de ",        "mayores de",
-    "menos de ",   "mas de ",     "less than ",    "more than ",       "lower than ",
-    "lower limit", "mas o menos", "more or less",  "higher education", "mas rapido",
-    "mas tarde",   "mas alla",    "more research", "mas facil",        "low dose"};
+    "menores de ", "mayores de ",   "menor de ",    "mayor de ",        "mayores de", "lower than ",
+    "lower limit", "mas o menos",   "more or less", "higher education", "mas rapido", "mas tarde",
+    "mas alla",    "more research", "mas facil",    "low dose"};
+// Of a number: "más de 20", but "un 20 % más de riesgo".
+inline constexpr std::string_view BOUNDS[] = {"menos de ", "mas de ", "less than ", "more than "};
 // They name no outcome.
 inline constexpr std::string_view NOTHING[] = {
     "outcome",       "outcomes",    "primary",      "secondary",   "endpoint",      "net",

@@ -62,7 +62,7 @@ public:
             auto told = told_at(at);
             if (is_denied && !told && begins(at, ANY_EFFECT))
                 told = Effect::NONE;
-            if (begins(at, SAME) || begins(at, FAILS))
+            if ((begins(at, SAME) && !compares_effects(at)) || begins(at, FAILS))
                 told = Effect::NONE;
             if (!told || is_subject(at))
                 continue;
@@ -75,7 +75,8 @@ public:
                 continue;
             if (*told != Effect::NONE && !tells_quality(at) && is_wanted(outcome))
                 told = turned(*told);
-            if (*told != Effect::NONE && has_less_of_cause(at))
+            const bool is_inverted = *told != Effect::NONE && has_less_of_cause(at);
+            if (is_inverted)
                 told = turned(*told);
             if (!hedged)
                 hedged = is_hedged(claims::FoldedSentence(text));
@@ -88,6 +89,7 @@ public:
             const bool is_denial = is_denied && *told != Effect::NONE;
             said.push_back({.effect = is_denied ? Effect::NONE : *told,
                             .is_judged = tells_quality(at),
+                            .is_inverted = is_inverted,
                             .denied = is_denial ? told : std::nullopt,
                             .outcome = std::move(outcome),
                             .is_general = is_general,
@@ -113,20 +115,41 @@ private:
 
     std::optional<Effect> told_at(std::size_t at) const { return told_by_word[at]; }
 
+    // "The effects were similar in women" finds one in both.
+    bool compares_effects(std::size_t at) const
+    {
+        constexpr std::string_view EFFECTS[] = {"effect",    "benefit", "efecto",
+                                                "beneficio", "result",  "reduction"};
+        return (at > 1 && begins(at - 2, EFFECTS)) || (at > 0 && begins(at - 1, EFFECTS));
+    }
+
+    // "a 23% lower risk", "fewer strokes"
+    bool speaks_for_itself(std::size_t from) const
+    {
+        constexpr std::size_t REACH = 5;
+        for (std::size_t at = from; at < std::min(from + REACH, words.size()) && clauses[at] == clauses[from];
+             ++at)
+            if (begins(at, LESS) || begins(at, MORE))
+                return true;
+        return false;
+    }
+
     std::optional<Effect> read_told(std::size_t at) const
     {
         // "quita más días de dolor"
         const bool is_intensive =
             words[at] == "mas" && at > 0 && (begins(at - 1, LESS) || begins(at - 1, BETTER));
-        if (begins(at, NO_AMOUNTS) || is_intensive)
+        const bool is_bound = begins(at, BOUNDS) && at + 2 < words.size() &&
+                              (text::is_digit(words[at + 2].front()) || words[at + 2].starts_with("un") ||
+                               words[at + 2] == "la" || words[at + 2] == "half" || words[at + 2] == "a");
+        if (begins(at, NO_AMOUNTS) || is_bound || is_intensive)
             return std::nullopt;
         // "causa menos molestias"
         constexpr std::string_view FEWER[] = {"menos ", "less ", "fewer "};
         if (begins(at, MORE) && begins(at + 1, FEWER))
             return std::nullopt;
         // "associated with stroke" means more of it, "associated with fewer strokes" speaks for itself.
-        if (begins(at, TIED) && !begins(at + 2, LESS) && !begins(at + 2, MORE) && !begins(at + 3, LESS) &&
-            !begins(at + 3, MORE))
+        if (begins(at, TIED) && !speaks_for_itself(at + 2))
             return at > 0 && words[at - 1] == "inversely" ? Effect::BETTER : Effect::WORSE;
         if (tells_quality(at))
             return begins(at, WORSE) ? Effect::WORSE : Effect::BETTER;
@@ -155,9 +178,9 @@ private:
     // "Reducir la sal baja la tensión": the first of them only says of what there is less.
     bool is_subject(std::size_t at) const
     {
-        constexpr std::string_view CAUSES[] = {"reducir ", "reducing ", "reduction ", "bajar ",
-                                               "menos ",   "less ",     "lower ",     "fewer ",
-                                               "restric",  "aumentar ", "increasing "};
+        constexpr std::string_view CAUSES[] = {
+            "mas ",   "more ", "higher ", "longer ", "reducir ", "reducing ", "reduction ", "bajar ",
+            "menos ", "less ", "lower ",  "fewer ",  "restric",  "aumentar ", "increasing "};
         if (!begins(at, CAUSES) || (at > 0 && clauses[at - 1] == clauses[at] && can_do(at - 1)))
             return false;
         for (std::size_t next = at + 1; next < words.size() && clauses[next] == clauses[at]; ++next)

@@ -18,6 +18,8 @@ struct SaidEffect {
     Effect effect{};
     // "mejora", "worse": what is good or bad by itself, and no amount of something.
     bool is_judged = false;
+    // Told of less of its cause: "comer con menos sal".
+    bool is_inverted = false;
     // Of an effect that isn't there, what it would have been, if the sentence says so.
     std::optional<Effect> denied;
     // Of what there is more or less, as folded words: "caidas", "breast cancer".

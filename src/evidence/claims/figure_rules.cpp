@@ -107,7 +107,7 @@ struct Leeway {
 
 Leeway leeway_of(std::string_view claim, const Amount& amount)
 {
-    constexpr std::string_view ABOVE[] = {"mas de", "mas de la", "mas de un", "al menos"};
+    constexpr std::string_view ABOVE[] = {"mas del", "mas de", "mas de la", "mas de un", "al menos"};
     constexpr std::string_view BELOW[] = {"menos de", "menos de la", "menos de un",
                                           "casi",     "casi la",     "casi un"};
     constexpr std::string_view AROUND[] = {"unos",          "unas",        "alrededor de", "en torno a",
@@ -161,17 +161,20 @@ bool is_told(const Examination& examination, const Amount& amount)
     return find_amount(examination, [&](const Amount& known) { return lies_within(leeway, amount, known); });
 }
 
-// "7.3% and 15.3%" is half as many.
+// "7.3% and 15.3%" is half as many, and eighteen days are twice nine.
 bool follows_from_pair(const Examination& examination, const Amount& change)
 {
-    constexpr double REACH = 5;
+    constexpr double REACH = 8;
+    const Leeway leeway = leeway_of(examination.claim.text, change);
+    const double least = change.value * (1 - leeway.less) - REACH;
+    const double most = change.value * (1 + leeway.more) + REACH;
     return std::ranges::any_of(examination.readable, [&](const KnownSource* source) {
         const std::vector<Amount>& known = source->amounts;
         return std::ranges::any_of(known, [&](const Amount& one) {
-            return one.unit == "%" && std::ranges::any_of(known, [&](const Amount& other) {
-                       return other.unit == "%" && other.value > 0 &&
-                              std::abs(std::abs(1 - one.value / other.value) * 100 - change.value) <= REACH;
-                   });
+            return std::ranges::any_of(known, [&](const Amount& other) {
+                const double difference = other.value > 0 ? std::abs(1 - one.value / other.value) * 100 : 0;
+                return one.unit == other.unit && difference > 0 && difference >= least && difference <= most;
+            });
         });
     });
 }

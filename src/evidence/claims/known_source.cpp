@@ -56,10 +56,10 @@ constexpr std::string_view PEOPLE[] = {
     "cohorte",   "individuos",    " personas ", "patients",  "participants", "women",   " men ",
     "children",  "adults",        "volunteers", "cohort",    "individuals",  "infants", "subjects with"};
 constexpr std::string_view CHILDREN[] = {
-    " prematur", " preterm",     "teenage",      " lactantes", " nino",     " nina",      "pediatr",
-    "lactante",  "escolares",    "recien nacid", "child",      "pediatric", "paediatric", "infant",
-    "adolescen", "neonat",       "newborn",      "boys",       "fetal",     "fetus",      "foetal",
-    "foetus",    "birth weight", "girls",        "baby",       "babies",    "offspring"};
+    "toddler",      "pupils",   " prematur", " preterm",     "teenage",  " lactantes", " nino",      " nina",
+    "pediatr",      "lactante", "escolares", "recien nacid", "child",    "pediatric",  "paediatric", "infant",
+    "adolescen",    "neonat",   "newborn",   "boys",         "fetal",    "fetus",      "foetal",     "foetus",
+    "birth weight", "girls",    "baby",      "babies",       "offspring"};
 constexpr std::string_view PREGNANCY[] = {"embaraz",   "gestante", "pregnan", "gestation",
                                           "antenatal", "prenatal", "maternal"};
 constexpr std::string_view OLDER_PEOPLE[] = {

@@ -4,6 +4,7 @@
 #include "domain/claims/health_words.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace vellamor::evidence
 {
@@ -17,8 +18,10 @@ constexpr std::string_view EFFECTS[] = {"mejora",  "reduce",   "disminuye", "aum
                                         "eficaz",  "efectiv",  "benefici",  "previene",
                                         "protege", "funciona", "logra",     "consigue"};
 constexpr std::string_view NEGATIONS[] = {"no ", "ni ", "sin ", "ningun"};
-constexpr std::string_view PRECLINICAL[] = {"laboratorio", "roedor", "tubo de ensayo", "raton",
-                                            "rata",        "animal", "in vitro",       "celula"};
+constexpr std::string_view PRECLINICAL[] = {"peces", "cobaya",      "moscas",   "gusanos",        "cerdos",
+                                            "monos", "laboratorio", "roedor",   "tubo de ensayo", "raton",
+                                            "rata",  "animal",      "in vitro", "celula"};
+constexpr std::string_view ASSOCIATION[] = {"se asocia", "se relaciona"};
 constexpr std::string_view CHILDREN[] = {"ninos",    "ninas",        "pediatric",
                                          "infantil", "adolescentes", "lactantes"};
 constexpr std::string_view PREGNANCY[] = {"embarazadas", "embarazo", "gestantes"};
@@ -76,19 +79,32 @@ Answer answer_to(const Examination& examination, const ClaimedEffect& effect)
         });
         for (const KnownSource::Result& result : source->results) {
             const bool is_null = result.said.effect == Effect::NONE;
-            const bool is_general = is_null && !has_effects;
+            const bool is_general = is_null && result.said.is_general && !has_effects;
             if (result.outcome.count(outcome) == 0 && !is_general)
                 continue;
             if (bears_out(result.said, claimed))
                 answer.agrees = true;
-            // Whether more of it is good, only a known word tells.
-            else if (result.said.is_judged != claimed.is_judged && !is_null && !is_known(outcome))
+            // Whether more of it is good, only a known word tells; and who speaks of too little and who of
+            // enough may both be right.
+            else if (!is_null && ((!is_known(outcome) && !(result.said.is_judged && claimed.is_judged)) ||
+                                  result.said.is_inverted != claimed.is_inverted))
                 continue;
             else
                 (is_null ? answer.null_result : answer.opposite) = source;
         }
     }
     return answer;
+}
+
+// "Quienes duermen de lado", "los bebés que comparten habitación": the source may have told it of the others.
+bool compares_groups(const Examination& examination)
+{
+    const auto words = text::words(examination.reading->folded_text);
+    constexpr std::size_t REACH = 4;
+    return !words.empty() && (words[0].starts_with("quien") ||
+                              std::ranges::find(words | std::views::take(REACH), std::string_view("que")) !=
+                                  (words | std::views::take(REACH)).end() ||
+                              examination.sentence.has(ASSOCIATION));
 }
 
 void check_effect(Examination& examination)
@@ -120,7 +136,7 @@ void check_effect(Examination& examination)
             "La fuente describe un resultado sin diferencias significativas relacionado con esta frase.",
             "Comprueba que no presentas como efecto un resultado no significativo.",
             examination.readable.front());
-    if (opposite)
+    if (opposite && !compares_groups(examination))
         examination.report("OPPOSITE_EFFECT", REVIEW,
                            "La fuente parece describir el efecto contrario al que afirma la frase.",
                            "Comprueba en la fuente en qué sentido va el efecto y corrige la frase si hace "
@@ -148,11 +164,12 @@ void check_meaning(Examination& examination)
     examination.shares_terms = std::ranges::any_of(examination.readable, [&](const KnownSource* source) {
         return std::ranges::any_of(terms, [&](const Term& term) { return source->passage.mentions(term); });
     });
+    // That a word is missing tells nothing if nobody knows what English calls it.
     constexpr std::size_t MANY_TERMS = 3;
-    // Of a few terms it says something only if their English is known.
-    const bool says_something =
-        terms.size() >= MANY_TERMS ||
-        std::ranges::any_of(terms, [](const Term& term) { return claims::is_health_matter(term.word); });
+    const auto is_translated = [](const Term& term) { return !term.meanings.empty(); };
+    const auto is_matter = [](const Term& term) { return claims::is_health_matter(term.word); };
+    const bool says_something = terms.size() >= MANY_TERMS ? std::ranges::any_of(terms, is_translated)
+                                                           : std::ranges::any_of(terms, is_matter);
     if (!examination.shares_terms && says_something && !examination.figures_confirmed &&
         !examination.amounts_confirmed)
         examination.report("LOW_CONCORDANCE", REVIEW,

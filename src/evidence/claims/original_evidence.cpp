@@ -2,6 +2,7 @@
 
 #include "core/store/store.h"
 #include "domain/pieces.h"
+#include "evidence/claims/decisions.h"
 #include "evidence/claims/scopes.h"
 #include "evidence/claims/sentences.h"
 
@@ -22,11 +23,11 @@ static std::string words_of(std::string_view sentence)
     return words;
 }
 
-void OriginalEvidence::add(const Claim& claim)
+void OriginalEvidence::add(const Claim& claim, std::set<std::string> removed)
 {
     Entry& entry = entries[words_of(claim.text)];
     if (entry.links.empty())
-        entry = {claim.kind, claim.links};
+        entry = {claim.kind, claim.links, std::move(removed)};
 }
 
 void OriginalEvidence::add(const Statement& statement)
@@ -44,7 +45,7 @@ void OriginalEvidence::add_script(Queries& database, const std::string& script_i
     if (!script)
         return;
     for (const Claim& claim : claims_of_script(database, script_id))
-        add(claim);
+        add(claim, removed_links(database, claim.id));
     for (const Statement& statement : written_statements(*script))
         add(statement);
 }
@@ -52,7 +53,7 @@ void OriginalEvidence::add_script(Queries& database, const std::string& script_i
 void OriginalEvidence::add_recording(Queries& database, const std::string& session_id)
 {
     for (const Claim& claim : store::list_by<Claim>(database, "session_id", session_id))
-        add(claim);
+        add(claim, removed_links(database, claim.id));
     for (const ContentPiece& piece : store::list_by<ContentPiece>(database, "session_id", session_id))
         if (piece.script_id && pieces::is_video(piece.kind))
             add_script(database, *piece.script_id);

@@ -3,6 +3,7 @@
 #include "evidence/claims/statements.h"
 
 #include <map>
+#include <set>
 
 namespace vellamor::evidence
 {
@@ -14,10 +15,12 @@ public:
     struct Entry {
         std::optional<ClaimKind> kind;
         std::vector<ClaimLink> links;
+        // Somebody has taken these off.
+        std::set<std::string> removed;
     };
 
     // Of several claims with the same words, the first that rests on anything counts.
-    void add(const Claim& claim);
+    void add(const Claim& claim, std::set<std::string> removed = {});
     // What no claim was made of yet rests on what its own paragraph cites.
     void add(const Statement& statement);
     // The claims of a script, and what it says besides.

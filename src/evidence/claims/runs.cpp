@@ -185,6 +185,10 @@ private:
 
     std::vector<Claim> update(Origin origin)
     {
+        // The page takes what was made later for the sentences that are new
+        // (ui/src/features/claims/Wording.tsx).
+        std::vector<std::string> ids_of_gone(origin.known.size());
+        std::ranges::generate(ids_of_gone, new_id);
         std::vector<Claim> claims;
         for (const Statement& statement : origin.statements) {
             std::optional<Claim> claim = take(origin.known, statement);
@@ -201,9 +205,11 @@ private:
             judge.settle(*claim, stored);
             claims.push_back(*std::move(claim));
         }
-        for (auto& [key, left] : origin.known)
-            if (auto claim = keep_left_over(std::move(left), origin))
+        for (auto& [key, left] : origin.known) {
+            if (auto claim = keep_left_over(std::move(left), origin, ids_of_gone.back()))
                 claims.push_back(*std::move(claim));
+            ids_of_gone.pop_back();
+        }
         return claims;
     }
 
@@ -290,6 +296,9 @@ private:
                 settle_link(transaction, claim.id, source->record.id);
                 ensure_source_watch(context, transaction, source->record);
             }
+        // A retracted study is no less lost to a sentence in another text.
+        for (const std::string& id : known->removed)
+            remove_link(transaction, claim.id, id);
         return true;
     }
 
@@ -323,7 +332,7 @@ private:
     }
 
     // Goes with its sentence unless it holds somebody's work, or no run has ever seen its sentence.
-    std::optional<Claim> keep_left_over(Claim claim, const Origin& origin)
+    std::optional<Claim> keep_left_over(Claim claim, const Origin& origin, const std::string& id)
     {
         const std::string stored = to_json(claim);
         if (!unfound.contains(claim.id)) {
@@ -332,7 +341,7 @@ private:
                 return std::nullopt;
             }
             if (std::ranges::none_of(claim.findings, is_text_change))
-                claim.findings.push_back({.id = new_id(),
+                claim.findings.push_back({.id = id,
                                           .rule = std::string(TEXT_CHANGED),
                                           .severity = ReviewSeverity::REVIEW,
                                           .message = std::string(origin.gone),

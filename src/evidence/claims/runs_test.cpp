@@ -6,6 +6,8 @@
 #include "domain/services/deck_source.h"
 #include "domain/spoken/transcript_fixture.h"
 #include "evidence/claims/claims_fixture.h"
+#include "evidence/claims/decisions.h"
+#include "evidence/claims/rules.h"
 #include "evidence/claims/scopes.h"
 
 #include <thread>
@@ -152,6 +154,10 @@ TEST_F(ClaimRunsTest, TypingLeavesNothingBehindAndLosesNoEvidence)
     EXPECT_EQ(claims[0].status, ReviewStatus::REVISAR);
     EXPECT_TRUE(claims[0].needs_rereview);
     EXPECT_EQ(failure_of([&] { confirm(claims[0]); }).code, ErrorCode::REVIEW_REQUIRED);
+    // By this the page knows which sentence is new.
+    const auto change = std::ranges::find_if(claims[0].findings, is_text_change);
+    EXPECT_GT(claims[1].id, change->id);
+    EXPECT_LT(kept.id, change->id);
 
     // It is given the new wording, and the one that was found in the meantime gives way.
     ask<Claim>("evidence.claim_update", {{"id", kept.id}, {"patch", {{"text", claims[1].text}}}});
@@ -286,6 +292,8 @@ TEST_F(ClaimRunsTest, EachSentenceTakesItsOwnEvidenceAlong)
     link(claims[1], sources[2], "PARTIALLY_SUPPORTS");
     Script newer = copy(section);
     EXPECT_EQ(links(extract(newer)), (Texts{"", "Sleep SUPPORTS Dance PARTIALLY_SUPPORTS ", all}));
+    // What was taken off there is no proposal here.
+    EXPECT_EQ(removed_links(context, extract(newer)[0].id), std::set{sources[0].id});
     // What it took along is no work that somebody would miss.
     say(newer, 0, "Nada.");
     EXPECT_TRUE(extract(newer).empty());

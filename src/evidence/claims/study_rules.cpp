@@ -59,7 +59,7 @@ const std::vector<HardOutcome>& hard_outcomes()
          "cáncer"},
         {{"suicid"}, {"suicid"}, "suicidios"},
         {{"cura ", "curan ", "curar ", "cura definitiva"},
-         {"cure ", "cured ", "cures ", "curative", "remission", "eradicat", "resolution", "clearance",
+         {"cure ", "cured ", "cures ", "curative", "remission", "heal", "eradicat", "resolution", "clearance",
           "curacion", "curo ", "curaron ", "remision", "erradic", "recover"},
          "curaciones"},
     };
@@ -74,40 +74,52 @@ bool denies_cure(const Examination& examination, const HardOutcome& outcome)
     return outcome.name == "curaciones" && examination.sentence.contains(DENIED);
 }
 
-// Of words for which the dictionary knows the English ones, their absence tells something. Returns the first
-// that is missing, unless so many are there that the source speaks of the matter.
-const Term* unmentioned(const Examination& examination, const std::vector<Term>& terms)
-{
-    const Term* missing = nullptr;
-    std::size_t count = 0;
+// Of words for which the dictionary knows the English ones, their absence tells something.
+struct Mentions {
+    std::size_t known = 0;
     std::size_t found = 0;
+    const Term* missing = nullptr;
+};
+
+Mentions count_mentions(const Examination& examination, const std::vector<Term>& terms)
+{
+    Mentions mentions;
     for (const Term& term : terms) {
         if (!claims::is_health_matter(term.word))
             continue;
-        ++count;
+        ++mentions.known;
         if (std::ranges::any_of(examination.readable,
                                 [&](const KnownSource* source) { return source->passage.mentions(term); }))
-            ++found;
-        else if (!missing)
-            missing = &term;
+            ++mentions.found;
+        else if (!mentions.missing)
+            mentions.missing = &term;
     }
-    return found * 2 > count ? nullptr : missing;
+    return mentions;
 }
 
-// What is claimed to help or to harm, and whom or what: the source has to speak of both.
+// What is claimed to help or to harm, and whom or what: the source has to speak of the one, and of most of
+// all.
 void check_subjects(Examination& examination)
 {
-    // Who denies an effect may speak of what nobody has studied.
-    if (std::ranges::all_of(examination.reading->effects,
-                            [](const ClaimedEffect& claimed) { return claimed.said.effect == Effect::NONE; }))
-        return;
-    if (const Term* const missing = unmentioned(examination, examination.reading->terms))
+    for (const auto& [said, outcome] : examination.reading->effects) {
+        // Who denies an effect may speak of what nobody has studied.
+        if (said.effect == Effect::NONE)
+            continue;
+        const Mentions promised = count_mentions(examination, outcome);
+        const Mentions all = count_mentions(examination, examination.reading->terms);
+        const Term* const missing = promised.found == 0 && promised.missing ? promised.missing
+                                    : all.found * 2 <= all.known            ? all.missing
+                                                                            : nullptr;
+        if (!missing)
+            continue;
         examination.report(
             "OUTCOME_NOT_STUDIED", REVIEW,
             fmt::format("La frase habla de «{}», y el texto disponible de la fuente no dice nada de eso.",
                         missing->word),
             "Di lo que la fuente midió, o enlaza una que haya medido lo que afirmas.",
             examination.readable.front());
+        return;
+    }
 }
 
 void check_outcomes(Examination& examination)
@@ -198,12 +210,22 @@ bool leaves_out(const Examination& examination, const std::string& condition)
     return passage.has_known_words() && passage.count(examination.reading->terms) == 0;
 }
 
-// What harms some may be said of all; what helps them may not.
-bool claims_help(const Examination& examination)
+// "Mejoró el sueño", "bajaron los ingresos"
+bool tells_past(std::string_view claim)
 {
-    return std::ranges::any_of(examination.reading->effects, [](const ClaimedEffect& claimed) {
-        return claimed.said.effect == Effect::BETTER;
+    return std::ranges::any_of(text::words(claim), [](std::string_view word) {
+        return word.ends_with("ó") || word.ends_with("aron") || word.ends_with("ieron") || word == "redujo";
     });
+}
+
+// What harms some may be said of all; what helps them may not. Who gives figures, or says what was, tells of
+// a study and not of everybody.
+bool promises_help(const Examination& examination)
+{
+    return examination.reading->amounts.empty() && !tells_past(examination.claim.text) &&
+           std::ranges::any_of(examination.reading->effects, [](const ClaimedEffect& claimed) {
+               return claimed.said.effect == Effect::BETTER;
+           });
 }
 
 void check_condition(Examination& examination)
@@ -211,7 +233,7 @@ void check_condition(Examination& examination)
     const auto is_narrower = [&](const KnownSource* source) {
         return leaves_out(examination, source->condition);
     };
-    if (claims_help(examination) && std::ranges::all_of(examination.readable, is_narrower))
+    if (promises_help(examination) && std::ranges::all_of(examination.readable, is_narrower))
         report_narrower(examination, examination.readable.front()->condition, examination.readable.front());
 }
 
@@ -251,7 +273,8 @@ void check_passage(Examination& examination, const std::string& quote, const Kno
         (!reservation.empty() || is_hedged(FoldedSentence(quote))))
         report_tentative(examination, reservation, &source);
     const std::string condition = condition_of(quote);
-    if (!is_reported(examination, NARROWER) && claims_help(examination) && leaves_out(examination, condition))
+    if (!is_reported(examination, NARROWER) && promises_help(examination) &&
+        leaves_out(examination, condition))
         report_narrower(examination, condition, &source);
 }
 

@@ -7,6 +7,7 @@
 #include "domain/spoken_words.h"
 #include "domain/timeline/reading.h"
 #include "domain/timeline/texts.h"
+#include "evidence/claims/scopes.h"
 #include "evidence/review/interests.h"
 
 namespace vellamor::evidence
@@ -57,8 +58,7 @@ static LeavingText side_texts(Queries& database, const PieceContent& content,
     const ContentPiece& piece = content.piece;
     Parts parts({"piece", piece.id});
     parts.add(piece.title, {.part = LeavingPart::TITLE});
-    for (const std::string& id :
-         sources_of_piece(content, store::list_by<Claim>(database, "piece_id", piece.id), decks))
+    for (const std::string& id : sources_of_piece(content, claims_of_piece(database, piece), decks))
         if (const auto source = store::find<SourceRecord>(database, id);
             source && source->provider == SourceProvider::MANUAL)
             parts.add(fmt::format("{}\n{}", source->title, source->journal.value_or("")),

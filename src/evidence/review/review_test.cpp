@@ -276,6 +276,22 @@ TEST_F(Reviews, SearchNoMoreClaimsInWhatIsSigned)
     EXPECT_EQ(review().claims.size(), 2);
 }
 
+TEST_F(Reviews, HandOnNoDossierThatNamesAPatient)
+{
+    const auto write_dossier = [&] {
+        call("evidence.dossier_export", R"({"piece_id":"p","formats":["RIS"]})");
+    };
+    // What else is found is what a dossier tells.
+    cite({.id = "f", .title = "Sal", .notices = {SourceNotice::RETRACTED}});
+    write_dossier();
+    write("Su número es 12345678Z.");
+    EXPECT_EQ(failure_of(write_dossier).code, ErrorCode::PRIVACY_BLOCKED);
+    store::update<PrivacyFinding>(context, "script:s", [](PrivacyFinding& finding) {
+        finding.resolution = FindingResolution::DISMISSED_FALSE_POSITIVE;
+    });
+    write_dossier();
+}
+
 TEST_F(Reviews, ApproveEveryKindOfPieceWithTheSignature)
 {
     store::update<ContentPiece>(context, "p", [](ContentPiece& piece) { piece.kind = PieceKind::THREAD; });

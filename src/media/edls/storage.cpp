@@ -31,16 +31,21 @@ struct StoredList {
     std::string session_id;
     std::uint32_t revision = 0;
     std::string created_at;
+    std::string updated_at;
 };
-RECORD(StoredList, piece_id, session_id, revision, created_at)
 
 std::optional<StoredList> find_stored(Transaction& transaction, const std::string& id)
 {
-    return transaction.query_first<StoredList>(
-        fmt::format("SELECT piece_id, session_id, data ->> 'revision' AS revision, data ->> 'created_at' AS "
-                    "created_at FROM edls WHERE id = ? AND {}",
+    // Each look into a list of thousands takes longer than its saving, so there is one for all members.
+    const auto stored = transaction.query_first<Json>(
+        fmt::format("SELECT json_extract(data, '$.piece_id', '$.session_id', '$.revision', '$.created_at', "
+                    "'$.updated_at') FROM edls WHERE id = ? AND {}",
                     store::shown<EditDecisionList>()),
         id);
+    if (!stored)
+        return std::nullopt;
+    const auto text = [&](std::size_t index) { return from_value<std::string>(stored->at(index)); };
+    return StoredList{text(0), text(1), from_value<std::uint32_t>(stored->at(2)), text(3), text(4)};
 }
 
 // Whoever edited an older revision than the stored one takes nothing back that others have changed since.
@@ -70,7 +75,7 @@ EditDecisionList put(AppContext& context, Transaction& transaction, EditDecision
                 "No se puede cambiar la pieza ni la sesión de una edición que ya existe.");
         edl.revision = stored->revision + 1;
         edl.created_at = stored->created_at;
-        store::remember_replaced(transaction, lists(), edl.id);
+        store::remember_replaced(transaction, lists(), edl.id, stored->updated_at);
     }
     // An older version knows an older title, which nobody has reviewed.
     if (auto title = transaction.query_first<std::string>("SELECT title FROM content_pieces WHERE id = ?",
@@ -86,7 +91,7 @@ EditDecisionList put(AppContext& context, Transaction& transaction, EditDecision
 EditDecisionList store_list(AppContext& context, Transaction& transaction, EditDecisionList edl,
                             std::string_view summary)
 {
-    if (find_stored(transaction, edl.id))
+    if (transaction.query_first<std::string>("SELECT id FROM edls WHERE id = ?", edl.id))
         store::keep_replaced(transaction, lists(), edl.id, EDITED);
     edl = put(context, transaction, std::move(edl));
     store::keep_version(transaction, lists(), edl.id, summary);

@@ -81,7 +81,8 @@ void find_spanish(std::string_view text, Matches& matches)
         (?: (?<= v[ií]a ) | (?<= v[ií]a\ ) | )" +
                                  IN_NAME + R"( {2,48}? | (?<=\ ) )" + IN_NAME + R"( {1,47}? | (?<=\ \ ) )
         ,? \s*+ (?: n\.?[ºo°]?\s* | núm\.?\s* | numero\s+ | número\s+ )? (?: \d{1,4} | s/n\b ) (?: \s? (?: bis | [A-D] ) \b )?
-        (?: ,? \s* (?: \d{1,2} \s? \.? [ºª°] (?: \s? (?: iz(?:q|da)\.? (?= , ) | d(?:ch|r)a\.? (?= , ) | izquierda | derecha | [A-Z] ) \b )? | piso\s+\d{1,2} | portal\s+\d{1,2}
+        (?: ,? \s* (?: \d{1,2} \s? \.? [ºª°] (?: \s? (?: iz(?:q|da)\.? (?= , ) | d(?:ch|r)a\.? (?= , )
+            | izquierda | derecha | interior | exterior | [A-Z] ) \b )? | piso\s+\d{1,2} | portal\s+\d{1,2}
                      | esc(?:alera)?\.?\s*\w{1,3} | puerta\s+\w{1,3} | (?: pta | blq?\.? | bloque | local
             | km )\.? \s? \d{1,3} | \d{1,2} \s? - \s? \d{1,2} \b | bajo\s?[A-D]? | ático | \d{1,2} (?: n
             | r | a | è )\b | )" +
@@ -111,17 +112,22 @@ void find_spanish(std::string_view text, Matches& matches)
             matches.push_back({&rules::ADDRESS_ES, match[0]});
 }
 
-// "Cra 43A # 31 Sur-20, apto 502", "Calle 127 Bis No. 19-63": where streets have numbers, as in Colombia.
+// "apto 502", "villa 9", "Lt. 12"
 const std::string UNIT =
-    R"( (?: (?: ap(?: to | artamento | t )? | int(?:erior)? | torre | casa | piso | bloque | bl | oficina | local | m(?: an )?z(?: ana | a )?
-    | l(?: o )?te? | d(?: e )?pto | villa | etapa | sector | edificio | edif | barrio | manzana | bungalow | chalet ) \b \.? \h? (?: n?[º°o]\.? \h? )? [\p{L}\d-]{1,12} ) )";
+    R"( (?: (?: ap(?: to | artamento | t )? | int(?:erior)? | torre | casa | piso | bloque | bl | oficina
+        | local | m(?: an )?z(?: ana | a )?
+    | l(?: o )?te? | d(?: e )?pto | villa | etapa | sector | edificio | edif | barrio | manzana | bungalow
+        | chalet | calle | cuadra ) \b \.? \h? (?: n?[º°o]\.? \h? )? [\p{L}\d-]{1,12} ) )";
 
+// "Cra 43A # 31 Sur-20, apto 502", "Calle 127 Bis No. 19-63": where streets have numbers, as in Colombia.
 void find_on_grid(std::string_view text, Matches& matches)
 {
     static const std::string PLACE =
-        R"( \d{1,3} \h? (?: [A-Z]{1,2} \b )? (?: \h? (?: bis | sur | norte | este | oeste ) \b (?: \h [A-Z] \b )? )? )";
+        R"( \d{1,3} \h? (?: [A-Z]{1,2} \b )? (?: \h? (?: bis | sur | norte | este
+            | oeste ) \b (?: \h [A-Z] \b )? )? )";
     static const Pattern pattern(
-        R"( (?i) \b (?: calle | cll?\.? | carrera | [ck]ra?\.? | transv(?:ersal)?\.? | trv?\.? | tv\.? | diag(?:onal)?\.? | dg\.?
+        R"( (?i) \b (?: calle | cll?\.? | carrera | [ck]ra?\.? | transv(?:ersal)?\.? | trv?\.? | tv\.?
+            | diag(?:onal)?\.? | dg\.?
         | avenida | av\.? | autopista | circular ) \h )" +
         PLACE + R"( \h* (?: (?: \# | n\.?[ºo°]\.? | nro\.? )? \h* )" + PLACE +
         R"( \h? [–-] \h? \d{1,3} | (?: \# | n\.?[ºo°]\.? | nro\.? ) \h* \d{3,5} ) \b (?: [,\h]{1,3} )" +
@@ -136,17 +142,23 @@ void find_on_grid(std::string_view text, Matches& matches)
 void find_american(std::string_view text, Matches& matches)
 {
     static const std::string STREET =
-        R"( (?: calle | privada | jr\. | jir[oó]n | cdla\.? | ciudadela | colonia | col\. | cerrada | calzada | calz\. | blvd?\. | boulevard
-        | andador | retorno | circuito | prolongaci[oó]n | prol\. | poblaci[oó]n | pobl?\. | villa | fracc\. | fraccionamiento | residencial | res\. | reparto
-        | vereda | sector | conjunto | urb\. | barrio | pasaje | psje\. | pje\. | avenida | av\. | aldea | finca | diagonal | diag\. ) )";
+        R"( (?: calle | privada | jr\. | jir[oó]n | cdla\.? | ciudadela | colonia | col\. | cerrada | calzada
+            | calz\. | blvd?\. | boulevard
+        | andador | retorno | circuito | prolongaci[oó]n | prol\. | poblaci[oó]n | pobl?\. | villa | fracc\.
+            | fraccionamiento | residencial | res\. | reparto
+        | vereda | sector | conjunto | urb\. | barrio | pasaje | psje\. | pje\. | avenida | av\. | aldea
+            | finca | bo\. | diagonal | diag\. ) )";
     static const std::string NAME =
-        R"( (?: \h (?: de | del | la | las | los | el | y ) ){0,3} \h (?-i: \p{Lu} ) \p{L}* (?: \h (?: (?: de | del | la | las | los ) \h ){0,2} (?-i: \p{Lu} ) \p{L}+ ){0,3} )";
-    static const Pattern pattern(
-        R"( (?i) (?: \b )" + STREET + NAME + R"( (?: [,\h]{1,3} (?:
-          (?: \# | n\.?[ºo°]\.? | nro\.? )? \h* (?: [A-Z]{1,2} )?\d{1,5} (?: - \d{1,4} )? \b | )" +
-        UNIT + " | (?: (?: esq\\.? | entre ) )" + NAME + " | " + STREET + NAME +
-        R"( ) ){1,5} | \b m(?: an )?z(?: ana | a )? \.? \h? [\p{L}\d]{1,3} ,? \h l(?: o )?te? \.? \h? \d{1,3} (?: , \h (?: A\.H\. | AA\.HH\. | )" +
-        STREET + ")?" + NAME + "){0,2} )");
+        R"( (?: \h (?: de | del | la | las | los | el | y ) ){0,3} \h (?-i: \p{Lu} ) \p{L}* (?: \h (?: (?: de
+            | del | la | las | los ) \h ){0,2} (?-i: \p{Lu} ) \p{L}+ ){0,3} )";
+    static const Pattern pattern(R"( (?i) (?: \b )" + STREET + NAME + R"( (?: [,\h]{1,3} (?:
+          (?: \# | n\.?[ºo°]\.? | nro\.? )? \h* (?: [A-Z]{1,2} )?\d{1,5} (?: - \d{1,4} )? \b (?: \h (?: calle
+              | avenida ) \b )? | )" +
+                                 UNIT + " | (?: (?: esq\\.? | entre ) )" + NAME + " | " + STREET + NAME +
+                                 R"( ) ){1,5} | \b m(?: an )?z(?: ana
+            | a )? \.? \h? [\p{L}\d]{1,3} ,? \h l(?: o )?te? \.? \h? \d{1,3} (?: , \h (?: A\.H\. | AA\.HH\.
+            | )" + STREET + ")?" +
+                                 NAME + "){0,2} )");
     // Most numbers count what follows them.
     static const Pattern mark(
         R"( (?<! 19\d | 20\d ) [0-9] \b (?! \h \p{Ll}{2} | [.,]\d ) | \b (?i: vereda | finca | esq ) \b )");
@@ -159,9 +171,13 @@ void find_american(std::string_view text, Matches& matches)
 void find_labelled(std::string_view text, Matches& matches)
 {
     static const Pattern pattern(
-        R"( (?i) \b (?: domicilio | direcci[oó]n | residencia ) (?: \s (?: de\sresidencia | conocido | particular | actual | habitual
-        | completa | familiar ) )? \h*+ : \h*+ ( (?: (?! \h \p{L}{1,15} \h* : ) (?: [^\n.:;] | (?<= \b av | \b res | \b urb | \b col | \b jr | \b mz | \b lt | \b no | \b n | \b tte | \b cnel | \b gral | \b avda | \b pje | \b esq
-        | \b nº | \b apto | \b int | \b dpto | \b a | \b h | \b psje | \b sta | \b dr | \b cdla | \b c ) \. ) ){6,110}+ ) )");
+        R"( (?i) \b (?: domicilio | direcci[oó]n | residencia ) (?: \s (?: de\sresidencia | conocido
+            | particular | actual | habitual
+        | completa | familiar ) )? \h*+ : \h*+ ( (?: (?! \h \p{L}{1,15} \h* : ) (?: [^\n.:;] | (?<= \b av
+            | \b res | \b urb | \b col | \b jr | \b mz | \b lt | \b no | \b n | \b tte | \b cnel | \b gral
+            | \b avda | \b pje | \b esq | \b bo
+        | \b nº | \b apto | \b int | \b dpto | \b a | \b h | \b psje | \b sta | \b dr | \b cdla
+            | \b c ) \. ) ){6,110}+ ) )");
     static const Pattern number(R"( \d | \b s/n \b )");
     for (const Match& match : pattern.find_all(text))
         if (number.occurs_in(match[1].of(text)) && !is_public_place(text, match[1].start))
@@ -183,7 +199,8 @@ void find_homes(std::string_view text, Matches& matches)
 void find_by_distance(std::string_view text, Matches& matches)
 {
     static const Pattern pattern(
-        R"( (?i) (?<! \d ) [0-9]{2,3} \h (?: metros | mts?\.? | m ) \h (?: al \h )? (?: norte | sur | este | oeste ) \h del? \h [^.,;\n]{3,40}+
+        R"( (?i) (?<! \d ) [0-9]{2,3} \h (?: metros | mts?\.? | m ) \h (?: al \h )? (?: norte | sur | este
+            | oeste ) \h del? \h [^.,;\n]{3,40}+
         (?: , \h (?: casa | port[oó]n | mano | contiguo | frente ) \h [^.,;\n]{2,30}+ )* )");
     for (const Match& match : pattern.find_all(text))
         matches.push_back({&rules::ADDRESS_ES, match[0]});

@@ -70,7 +70,8 @@ bool stands_behind_name(std::string_view text, const Span& date)
 void find_numeric(std::string_view text, Matches& matches)
 {
     static const Pattern pattern(R"( \b ( \d{1,2} ) (?: [/.-] ( \d{1,2} ) [/.-]
-          | [/.\h-] (?i: ene | feb | mar | abr | may | jun | jul | ago | sep | set | oct | nov | dic ) \.? [/.\h-] )
+          | [/.\h-] (?i: ene | feb | mar | abr | may | jun | jul | ago | sep | set | oct | nov
+              | dic ) \.? [/.\h-] )
           (?: \d{4} | \d{2} ) \b
         | \b (?: 19 | 20 ) \d{2} ( [-./] ) \d{2} \g3 \d{2} \b )");
     for (const Match& match : pattern.find_all(text)) {

@@ -109,10 +109,10 @@ public:
     void print(const std::string& title) const
     {
         fmt::print("  {}\n", title);
-        silent_texts.print("texts with data and no critical finding", 22);
-        readable_texts.print("texts with data that keep some readable", 15);
+        silent_texts.print("texts with data and no critical finding", 12);
+        readable_texts.print("texts with data that keep some readable", 9);
         alarming_texts.print("innocent texts with a critical finding", 5);
-        changed_texts.print("innocent texts changed by hiding", 30);
+        changed_texts.print("innocent texts changed by hiding", 18);
         for (const auto& [kind, tally] : readable)
             tally.print("readable: " + kind);
         for (const auto& [what, count] : false_reports)

@@ -82,6 +82,24 @@ Matches without_overlaps(Matches matches)
     return result;
 }
 
+// "Calle Ana López 5": whom a street is named after is nobody's name, and would end the address before its
+// number.
+void drop_names_of_streets(std::string_view text, Matches& matches)
+{
+    std::vector<Span> addresses;
+    for (const DetectorMatch& match : matches)
+        if (match.rule->category == PrivacyCategory::ADDRESS)
+            addresses.push_back(match.span);
+    std::ranges::sort(addresses);
+    std::erase_if(matches, [&](const DetectorMatch& match) {
+        if (match.rule->category != PrivacyCategory::PERSON_NAME)
+            return false;
+        const auto next = std::ranges::upper_bound(addresses, match.span.start, {}, &Span::start);
+        return next != addresses.begin() && std::prev(next)->contains(match.span) &&
+               std::ranges::any_of(Span{match.span.end, std::prev(next)->end}.of(text), text::is_digit);
+    });
+}
+
 // Paco "el Churrero"
 void take_in_nicknames(std::string_view text, Matches& kept)
 {
@@ -98,6 +116,7 @@ Matches detect_composed(std::string_view text, const std::vector<std::string>& o
     Matches found = find_by_rules(reader);
     weigh(reader, found);
     drop_own_names(text, own_names, found);
+    drop_names_of_streets(text, found);
     separate(text, found);
 
     Matches kept = without_overlaps(std::move(found));

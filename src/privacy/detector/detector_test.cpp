@@ -263,6 +263,7 @@ TEST(Detector, KnowsOtherCountries)
         {"Cra 12 # 24-51, apto 502", "ADDRESS_ES «Cra 12 # 24-51, apto 502»"},
         {"Privada Jacarandas 118", "ADDRESS_ES «Privada Jacarandas 118»"},
         {"Mz. F Lt. 12", "ADDRESS_ES «Mz. F Lt. 12»"},
+        {"Vive en la calle Ana López 5", "ADDRESS_ES «calle Ana López 5»"},
         {"Vive en Los Aromos 455", "ADDRESS_ES «Los Aromos 455»"},
 
         {"Cédula profesional 8841207", ""},
@@ -371,7 +372,7 @@ TEST(Detector, ReadsEverySpelling)
         {"1 2 3 4 5 6 7 8 y 9", ""},
         {"9 8 7 6 5 4 3 2 1, ¡despegue!", ""},
         {"Puntuaciones: 7 8 9 6 5 7 8 9 6", ""},
-        {"Ana\t7\t8\t9\t6\t5\t7\t8\t9\t6", ""},
+        {"Café\t7\t8\t9\t6\t5\t7\t8\t9\t6", ""},
         {"Antes 7 8 9 6 5 7 8 9 6\nLuego 8 8 9 7 6 8 8 9 7", ""},
         {"1. Pan\n2. Leche\n3. Huevos\n4. 6 manzanas\n5. 7 peras", ""},
         {"Ganó 6-4 7-5 3-6 6-2 y 6-1 7-6 6-3 6-4", ""},

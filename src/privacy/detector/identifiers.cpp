@@ -18,7 +18,8 @@ const std::string NUMBER_SIGN = R"( (?: n\.?[ºo°]\.? | n[uú]m(?:ero|\.)? | nr
 const std::string COLON = R"( \s*+ (?: )" + NUMBER_SIGN + R"( \s*+ )?+ (?: [:#=(|–-] \s*+ )?+ )";
 const std::string RECORD_NUMBER =
     COLON +
-    R"( [A-Z]{0,3} [-/]? (?: \d{1,4} [-/\h] \d{4,8} | \d{3} - \d{3} | \d{4,6} - \d\d | \d{2,4} - \d{2,4} - \d{2,4} | \d{4,12} | \d{1,3} (?: \.\d{3} ){1,3} ) \b )";
+    R"( [A-Z]{0,3} [-/]? (?: \d{1,4} [-/\h] \d{4,8} | \d{3} - \d{3} | \d{4,6} - \d\d
+        | \d{2,4} - \d{2,4} - \d{2,4} | \d{4,12} | \d{1,3} (?: \.\d{3} ){1,3} ) \b )";
 
 // "2021/2022", "1936-39"
 const std::string TWO_YEARS = R"( (?: 19 | 20 ) \d\d [/-] (?: (?: 19 | 20 ) \d )? \d \b )";
@@ -56,7 +57,8 @@ private:
     static const Pattern& mark()
     {
         static const Pattern mark(
-            R"( [0-9] (?: [\h./·_–-]{0,3} \d ){2} | \b (?i: cama | habitaci[oó]n | box | room | bed ) \h* (?: n\S{1,2} \h* )? \d )");
+            R"( [0-9] (?: [\h./·_–-]{0,3} \d ){2} | \b (?i: cama | habitaci[oó]n | box | room
+                | bed ) \h* (?: n\S{1,2} \h* )? \d )");
         return mark;
     }
 
@@ -116,7 +118,8 @@ void find_plain(const Numbers& numbers, Matches& matches)
             | expediente | reclamaci[oó]n | n\.?[ºo°]\s*(?:de\s+)?expediente | localizador
             | caso | historia ) )" +
              COLON + R"( (?! )" + TWO_YEARS +
-             R"( ) (?: \d{1,3}\.\d{3}/\d{2,4} | (?= [A-Z\d/-]* \d{4} ) (?: \d? [A-Z]{1,3} -? )? \d{2,8} (?: [/-] \d{1,8} )? )
+             R"( ) (?: \d{1,3}\.\d{3}/\d{2,4}
+                 | (?= [A-Z\d/-]* \d{4} ) (?: \d? [A-Z]{1,3} -? )? \d{2,8} (?: [/-] \d{1,8} )? )
             (?<! caso\ \d{4} | historia\ \d{4} ) \b )")},
         {rules::PROFESSIONAL_LICENSE, Pattern(R"( (?i) \b (?:
               n\.?[ºo°]?\s*(?:de\s+)?colegiad[oa]
@@ -156,7 +159,8 @@ void find_plain(const Numbers& numbers, Matches& matches)
         // Of the insurances of other countries
         {rules::HEALTH_CARD,
          Pattern(
-             R"( (?i) \b (?: afiliad[oa] | asegurad[oa] | derechohabiente | p[oó]liza | seguro | matr[ií]cula \s del \s seguro
+             R"( (?i) \b (?: afiliad[oa] | asegurad[oa] | derechohabiente | p[oó]liza | seguro
+                 | matr[ií]cula \s del \s seguro
               | N\.?S\.?S\.? )
             (?: \h (?-i: \p{Lu} ) \p{L}{1,11} )? (?= \h* (?: [:#\d] | n ) ) )" +
              COLON + R"( (?= (?: [\h./-]? \d ){7} ) \d++ (?: [\h./-] \d++ ){0,5} )")},
@@ -230,7 +234,8 @@ void find_national_ids(const Numbers& numbers, Matches& matches)
 {
     static const Pattern pattern(
         R"( (?i) \b (?:
-          (?: c[eé]dula (?! \s+ profesional ) | R\.?U\.?[TN]\.? | D\.?U\.?I\.? | carn[eé]t? (?= \s de ) | identidad
+          (?: c[eé]dula (?! \s+ profesional ) | R\.?U\.?[TN]\.? | D\.?U\.?I\.? | carn[eé]t? (?= \s de )
+              | identidad
             | identificaci[oó]n | identificad[oa] | documento )
           (?: \s (?-i: \p{Ll}{1,12} ) (?! \p{L} ) ){0,5}?
         | C\.?\h?[CIE]\.? | T\.?I\.? | C\.?U\.?I\.? | D\.?P\.?I\.? | C\.?U\.?R\.?P\.? | I\.?N\.?E\.? ) )" +

@@ -178,15 +178,18 @@ bool is_of_thing(std::string_view text, const Span& number)
     static const Pattern form(R"( ^ (?: (?: TA | PA | FC | FR ) \h? )? (?:
           [5-9]\d / [3-6]\d | [12]\d\d / \d{2,3} | \d{2,3} [-] \d{2,3}
         | (?: 19 | 20 ) \d\d [-/] (?: (?: 19 | 20 ) \d\d | \d\d )
-        ) $ | ^ (?: PMC | NCT | ISRCTN | CRD | ACTRN | EUCTR | ISBN | ISSN | PMID | DOI | REF | LOTE? | INC | HEM | FC | NOM | ISO | UNE ) [\d\h.-] )");
+        ) $ | ^ (?: PMC | NCT | ISRCTN | CRD | ACTRN | EUCTR | ISBN | ISSN | PMID | DOI | REF | LOTE? | INC
+            | HEM | FC | NOM | ISO | UNE ) [\d\h.-] )");
     static const Pattern amount(R"( ^ \d{1,3} (?: [. ] \d{3} )+ (?: [-/] \d{1,3} (?: [. ] \d{3} )* )? $ )");
     static const Pattern identifier_before(
-        R"( (?i) \b (?: c[eé]dula | identi\p{L}+ | documento | historia | ficha | expediente | H\.?C | [CT]\.?[CI] | RU[TN]
+        R"( (?i) \b (?: c[eé]dula | identi\p{L}+ | documento | historia | ficha | expediente | H\.?C
+            | [CT]\.?[CI] | RU[TN]
         | DNI | afiliad[oa] | asegurad[oa] | seguro | paciente ) \b [^\n\d;]{0,16} $ )");
     static const Pattern said_before(R"( (?i) (?:
           \b (?: pmid | pmcid | issn | isbn (?: -1[03] )? | doi | nct | eudract | euct | ctis | prospero | isrctn | registro
             | ref\. | ref | referencia | lotes? | serie | modelo | inventario | versi[oó]n | error | parte | incidencia | pedido | factura
-            | art[ií]culos? | leyes | ley | decreto | reglamento | directiva | orden | sentencia | instrucci[oó]n | norma | BOE
+            | art[ií]culos? | leyes | ley | decreto | reglamento | directiva | orden | sentencia
+                | instrucci[oó]n | norma | BOE
             | resoluci[oó]n | c[eé]dula\sprofesional | M\.?[NP]\. | (?-i: M[NP] ) )
           (?: \h (?: org[aá]nica | real | legislativo | ministerial | \(\p{L}+\) | n\.? [ºo°]\.? | n[uú]m\.? | de | del | la | en
             | cat[aá]logo ) ){0,3} \h? [:\#º.]? \h?

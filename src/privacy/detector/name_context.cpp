@@ -57,14 +57,19 @@ bool is_in_clinical_context(std::string_view text, const Span& name)
             | ward
         | derivad[oa] | derivo | remitid[oa] | atendid[oa] | atend[ií]\p{L}* | falleci\p{L}* | [eé]xitus
         | operamos | operaron | ingresamos | lista\ de\ espera | caso\ de | dolor | lesi[oó]n | fiebre | alergia | gestante | embarazad[oa] | enferm[oa]
-        | melanoma | fractura | operaci[oó]n | quimio(?:terapia)? | diálisis | TAC | TC | RMN? | ECG | EKG | EEG | EMG | PET | Rx | eco | Holter | ecograf[ií]a
-        | ecocardio\p{L}* | electro\p{L}* | espirometr[ií]a | endoscopia | colonoscopia | gastroscopia | mamograf[ií]a | citolog[ií]a
+        | melanoma | fractura | operaci[oó]n | quimio(?:terapia)? | diálisis | TAC | TC | RMN? | ECG | EKG
+            | EEG | EMG | PET | Rx | eco | Holter | ecograf[ií]a
+        | ecocardio\p{L}* | electro\p{L}* | espirometr[ií]a | endoscopia | colonoscopia | gastroscopia
+            | mamograf[ií]a | citolog[ií]a
         | densitometr[ií]a | gammagraf[ií]a | resonancia | radiograf[ií]a | sonda
         | tumor | ictus | infarto | le\ (?: quit | oper | diagnostic )\p{L}+ | s[ií]ntomas? | antibi[oó]tico | padece | sufr[ei]\p{L}* | medicaci[oó]n | receta | biopsia | quirófano | planta | informe
             | anal[ií]tica | UCI | box
-        | c[aá]ncer | diabetes | insulina | di[aá]lisis | ambulancia | cirug[ií]a | trasplant\p{L}* | vacuna | cicatriz | laboratorio\ de | parto
-        | prematur[oa] | aguas | beb[eé] | embarazo | terapia | ansiedad | depresi[oó]n | epilepsia | convulsi[oó]n | p[aá]rkinson | alzh[eé]imer
-        | demencia | alcohol | silla\ de\ ruedas | marcapasos | pastillas? | tensi[oó]n | az[uú]car | coraz[oó]n | ri[ñn][oó]n | pulm[oó]n | pierna
+        | c[aá]ncer | diabetes | insulina | di[aá]lisis | ambulancia | cirug[ií]a | trasplant\p{L}* | vacuna
+            | cicatriz | laboratorio\ de | parto
+        | prematur[oa] | aguas | beb[eé] | embarazo | terapia | ansiedad | depresi[oó]n | epilepsia
+            | convulsi[oó]n | p[aá]rkinson | alzh[eé]imer
+        | demencia | alcohol | silla\ de\ ruedas | marcapasos | pastillas? | tensi[oó]n | az[uú]car
+            | coraz[oó]n | ri[ñn][oó]n | pulm[oó]n | pierna
         | cita | acude | acudi[oó] | refiere | visit[eé] ) \b )");
     return clinical.occurs_in(before(text, name.start, 70)) || clinical.occurs_in(after(text, name.end, 70));
 }
@@ -96,7 +101,8 @@ bool has_public_role(std::string_view text, const Span& name)
         | concejala? | rectora? | vocal | presentadora? | supervisora? | matrona | divulgadora? | cociner[oa] de | compañer[oa]
         | inform[aá]tic[oa] | t[eé]cnic[oa] | monitora? | comunicaci[oó]n | artista | m[uú]sic[oa] | fot[oó]graf[oa]
         | entrenadora? | residente\ de | celadora? | internista | urgencista | intensivista
-        | anestesista | dentista | especialista | profe | maestr[oa] | fisio | R[1-5] | delegad[oa] | comercial | abogad[oa] | voluntari[oa] | becari[oa] | TCAE | FEA | adjunt[oa] | investigador
+        | anestesista | dentista | especialista | profe | maestr[oa] | fisio | R[1-5] | delegad[oa]
+            | comercial | abogad[oa] | voluntari[oa] | becari[oa] | TCAE | FEA | adjunt[oa] | investigador
         | \p{L}+[oó]log[oa] | m[eé]dic[oa]s? | psiquiatra | pediatra | nobel | coordinadora? | jef[ea]
             | decan[oa]
         | portavoz | alcalde(?:sa)? | juez[a]? | gerente ) )";
@@ -109,10 +115,12 @@ bool has_public_role(std::string_view text, const Span& name)
         # "Guion: Eva Gil y Luis Mora", "presenta Eva Gil"
         | \b (?: gui[oó]n | c[aá]mara | m[uú]sica | montaje | edici[oó]n | fotograf[ií]as? | fotos? | producci[oó]n | realizaci[oó]n
             | direcci[oó]n | sonido | textos? | ilustraci[oó]n(?:es)? | diseño | locuci[oó]n | voz | voces | jurado | colabora(?:n|dores)?
-            | presentan? | conducen? | modera | imparten? | asisten(?:tes)? | participan | invitad[oa]s? | autor(?:a|es|as)? | ponentes? | monitor(?:a|es)?
+            | presentan? | conducen? | modera | imparten? | asisten(?:tes)? | participan | invitad[oa]s?
+                | autor(?:a|es|as)? | ponentes? | monitor(?:a|es)?
             | reparto | cr[eé]ditos | agradecimientos ) \h*+ : (?: [\h,]++ (?: \p{Lu} [\p{L}.'-]*+ | de | del | la | y | e ) )*+
         | \b (?: presentan? | modera | imparten? | dirige | entrevist(?:a|amos) | charla | taller | conferencia | a\ cargo | de\ la\ mano
-            | (?<! \b me\  | \b le\  | \b te\  | \b nos\  ) escribe | firma | ilustra | (?: canci[oó]n | disco | texto | cuadro ) ) (?: \ de | \ a | \ con | \ por | , )?
+            | (?<! \b me\  | \b le\  | \b te\  | \b nos\  ) escribe | firma | ilustra | (?: canci[oó]n | disco
+                | texto | cuadro ) ) (?: \ de | \ a | \ con | \ por | , )?
         | [»”"] ,? \ de | dec[ií]a | (?<! nacid[oa]\ ) en\ 1 (?: [5-8]\d | 9[0-6] ) \d ) \s* [:,]? \s* $ )");
     static const Pattern after_name(R"( (?i) ^ (?:
           (?: \s* [,(–-] \s* | \h* \R \h* ) (?: (?: el | la | un | una | actual | ex | nuev[oa] ) \s+ )* )" +
@@ -133,11 +141,15 @@ bool is_told_as_patient(std::string_view text, const Span& name)
         | beb[eé] (?: \ de )? ) (?: \ de\ \d+\ \p{L}+ )? \s* [,:(]? \s* $ )");
     // "ECG de Natividad Lamela", "RM de columna lumbar. Socorro Garmendia."
     static const Pattern examination(
-        R"( (?i) \b (?: ECG | EKG | EEG | EMG | TC | TAC | RMN? | PET | Rx | Holter | MAPA | eco(?: graf[ií]a | cardio\p{L}+ )? | electro\p{L}+ | espirometr[ií]a
-        | (?: colono | gastro | endo | bronco | cisto | colpo | artro | fibro ) scopia | biopsia | mamograf[ií]a | citolog[ií]a | densitometr[ií]a | gammagraf[ií]a | resonancia | radiograf[ií]a | anal[ií]tica )
+        R"( (?i) \b (?: ECG | EKG | EEG | EMG | TC | TAC | RMN? | PET | Rx | Holter | MAPA | eco(?: graf[ií]a
+            | cardio\p{L}+ )? | electro\p{L}+ | espirometr[ií]a
+        | (?: colono | gastro | endo | bronco | cisto | colpo | artro | fibro ) scopia | biopsia
+            | mamograf[ií]a | citolog[ií]a | densitometr[ií]a | gammagraf[ií]a | resonancia | radiograf[ií]a
+            | anal[ií]tica )
         (?: \ (?: de | del | (?-i: [\p{Ll}\d] ) [\p{L}\d]* ) ){0,4} (?: [.:,]? \h | \h de \h ) $ )");
     static const Pattern after_name(
-        R"( (?i) ^ \.? [\s,(]* (?: paciente | (?: var[oó]n | mujer | hombre | masculino | femenin[oa] ) \ de\ \d | ingresad[oa] | nacid[oa] | gestante | embarazada | hab\.? \s? \d
+        R"( (?i) ^ \.? [\s,(]* (?: paciente | (?: var[oó]n | mujer | hombre | masculino
+            | femenin[oa] ) \ de\ \d | ingresad[oa] | nacid[oa] | gestante | embarazada | hab\.? \s? \d
         | (?: de\ )? \d{1,3} \s (?: años | a\. | meses ) ) )");
     return before_name.occurs_in(before(text, name.start, 48)) ||
            examination.occurs_in(before(text, name.start, 48)) ||

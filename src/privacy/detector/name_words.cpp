@@ -236,9 +236,12 @@ KnownWord small_name(std::string_view word)
 bool is_small_name_here(std::string_view text, const Span& word)
 {
     static const Pattern somebody_comes(
-        R"( (?i) \b (?: (?: paciente | señora? | sra? | doña | dña | don | soy | se\sllama(?: ba )? | llamad[oa] | me\sllamo | nombre(?: \ses )?
-        | (?: llam | avis | cit | pas | deriv | ingres | atend | conoc | visit | oper | vist | ve ) \p{L}{0,5}+ \s a ) [.:]? \s $ )
-        | \b (?: paciente | señora? | abuel[oa] | hij[oa] | madre | padre | herman[oa] | niñ[oa] | chic[oa] ) (?: \s [\p{L}\d]+ ){0,3} , \s $ )");
+        R"( (?i) \b (?: (?: paciente | señora? | sra? | doña | dña | don | soy | se\sllama(?: ba )?
+            | llamad[oa] | me\sllamo | nombre(?: \ses )?
+        | (?: llam | avis | cit | pas | deriv | ingres | atend | conoc | visit | oper | vist
+            | ve ) \p{L}{0,5}+ \s a ) [.:]? \s $ )
+        | \b (?: paciente | señora? | abuel[oa] | hij[oa] | madre | padre | herman[oa] | niñ[oa]
+            | chic[oa] ) (?: \s [\p{L}\d]+ ){0,3} , \s $ )");
     static const Pattern goes_on(R"( ^ \s (?: (?: de | del | la | de\sla ) \s )? ( \p{Ll}{4,} ) )");
     const std::string_view rest = after(text, word.end, 32);
     const auto next = goes_on.find(rest);

@@ -60,7 +60,8 @@ void find_labelled(const NameReader& reader, Matches& matches)
         (?: \s*+ [,(] )? \s++ (?: (?i: llamad[oa] | de\s+nombre | named | called ) \s++ )?+ (?: )" +
         ANY_TITLE + R"( )*+ )");
     static const Pattern called(
-        R"( \b (?i: se\s+llama(?:ba)? | me\s+llamo | (?: me | le | lo | la ) \s+ (?: dicen | llaman ) | mi\s+nombre\s+es | llamad[oa] | de\s+nombre | a\s+nombre\s+de | named | called
+        R"( \b (?i: se\s+llama(?:ba)? | me\s+llamo | (?: me | le | lo | la ) \s+ (?: dicen | llaman )
+            | mi\s+nombre\s+es | llamad[oa] | de\s+nombre | a\s+nombre\s+de | named | called
         | apellid(?:o|os|ad[oa]) | my\s+name\s+is | his\s+name\s+is | her\s+name\s+is ) \s++ )");
     static const std::string SEPARATOR =
         R"( (?: \h*+ [:=] \s*+ | \h*+ [\t|] \h*+ | \h*+ \R \h*+ (?! \N{0,40} : ) ) (?: )" + ANY_TITLE + ")*+";

@@ -20,7 +20,8 @@ bool is_offered(std::string_view text, const Span& number)
 {
     static const Pattern offer(
         R"( (?i) \b (?: centralita | cita\ previa | (?: pedir | para )\ citas? | informaci[oó]n | m[aá]s\ info
-        | inscripci[oó]n(?:es)? | reservas? | prensa | agencia | ministerio | l[ií]nea | emergencias | ayuntamiento | asociaci[oó]n | secretar[ií]a | instituto | farmacia | cruz\ roja
+        | inscripci[oó]n(?:es)? | reservas? | prensa | agencia | ministerio | l[ií]nea | emergencias
+            | ayuntamiento | asociaci[oó]n | secretar[ií]a | instituto | farmacia | cruz\ roja
         | oficina | tel[eé]fonos?\ (?: [uú]til(?:es)? | gratuitos? | de\ la\ esperanza ) | servicio\ t[eé]cnico | interesad[oa]s | ll[aá]manos
         | (?: tel[eé]fono | l[ií]nea )\ (?: contra | de\ (?: informaci[oó]n | atenci[oó]n | ayuda | urgencias | citas? | la\ consulta )) | comercial ) \b [^.\n]*+ $ )");
     static const Pattern extension(R"( (?i) ^ [\h,(·]* ext )");
@@ -150,9 +151,11 @@ void find_labelled(std::string_view text, Matches& matches)
 void find_labelled_abroad(std::string_view text, Matches& matches)
 {
     static const Pattern pattern(
-        R"( (?i) \b (?: tel[eé]fonos? | telf? | tfno | cel | celular | fono | whatsapp | wsp | wasap | m[oó]vil | (?: llam\p{L}+ | escrib\p{L}+ ) \s al )
+        R"( (?i) \b (?: tel[eé]fonos? | telf? | tfno | cel | celular | fono | whatsapp | wsp | wasap
+            | m[oó]vil | (?: llam\p{L}+ | escrib\p{L}+ ) \s al )
         \.? (?: \s (?: es | el | nº | de\ contacto ) )?+ [\s.:–-]{0,3}
-        ( \(? (?! (?: \d{1,2} [/.-] ){2} \d{2,4} \b ) \d (?: [\h().-]{0,2} \d ){7,11} ) (?! [\pL\d] | [.,/-] \d ) )");
+        ( \(? (?! (?: \d{1,2} [/.-] ){2} \d{2,4} \b ) \d (?: [\h().-]{0,2} \d ){7,11} ) (?! [\pL\d]
+            | [.,/-] \d ) )");
     for (const Match& match : pattern.find_all(text))
         if (!is_offered(text, match[1]) && !is_service_line(match[1].of(text)))
             matches.push_back({&rules::PHONE_ES_LABELLED, match[1]});

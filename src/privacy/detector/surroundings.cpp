@@ -90,7 +90,8 @@ bool contains_any(std::string_view text, std::span<const std::string_view> words
 bool is_home(std::string_view text, const Span& place)
 {
     static const Pattern home(R"( (?i) \b (?: (?: vecin[oa] | natural | procedente | oriund[oa] ) \s de
-        | (?: nacid[oa] | viv(?: e | o | en | imos | ía ) | resid\p{L}* | domiciliad[oa] ) \s en (?: \s (?: la | el ) )?
+        | (?: nacid[oa] | viv(?: e | o | en | imos | ía ) | resid\p{L}* | domiciliad[oa] ) \s en (?: \s (?: la
+            | el ) )?
         | domicilio (?: \s? : )? | (?: recogida | direcci[oó]n | dir\. | señas )
         (?: \s \p{L}+ ){0,3} \s? : ) \s $ )");
     return home.occurs_in(before(text, place.start, 32));

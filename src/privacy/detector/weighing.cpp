@@ -21,7 +21,7 @@ constexpr double NUMBER = -0.5;
 constexpr double SURE_BIRTH_DATE = 1;
 // From here on a name is surely a patient's: what the word, and what word and passage together must have.
 constexpr double SURE_WORD = -2;
-constexpr double SURE_NAME = 0.5;
+constexpr double SURE_NAME = 0;
 // Who has a public role is a patient only where the passage leaves no doubt: "Juan Gil, periodista, VIH
 // negativo".
 constexpr double SURE_PASSAGE = 1;
@@ -67,7 +67,8 @@ bool follows_institution(std::string_view text, const Span& find)
         | farmacia | servicio | secci[oó]n | unidad | universidad | facultad | colegio | escuela | instituto | fundaci[oó]n
         | asociaci[oó]n | federaci[oó]n | sociedad | ayuntamiento | ministerio | consejer[ií]a | biblioteca | laboratorio
         | empresa | proveedor | estudio | despacho | oficina | secretar[ií]a | inform[aá]tica | citas? | s\.\h?[la]\.
-        | local | sede | catastr\p{L}+ | organizaci[oó]n | programa | radio | emisora | editorial | toxicolog[ií]a ) \b
+        | local | sede | catastr\p{L}+ | organizaci[oó]n | programa | radio | emisora | editorial
+            | toxicolog[ií]a ) \b
         (?: (?! \b (?: pacientes? | usuari[oa] | señora? | sr[a]?\. | d(?: on | oña | ña\. ) | hij[oa] | niet[oa] | sobrin[oa]
             | madre | padre | espos[oa] | marido | mujer | herman[oa] | vecin[oa] | cuidador\p{L}* | familia\p{L}* | casa
             | domicilio | m[ií] | interesad[oa] ) \b ) (?s: . ) )*+ $ )");
@@ -78,7 +79,8 @@ bool follows_institution(std::string_view text, const Span& find)
 bool is_greeted(std::string_view text, const Span& name)
 {
     static const Pattern greeting(
-        R"( (?i) \b (?: hola | buen[oa]s \s (?: d[ií]as | tardes | noches ) | querid[oa]s? | estimad[oa]s? | gracias
+        R"( (?i) \b (?: hola | buen[oa]s \s (?: d[ií]as | tardes | noches ) | querid[oa]s? | estimad[oa]s?
+            | gracias
         | saludos? | abrazos? | besos ) ,? \s (?: (?: a | para | don | doña ) \s )? $ )");
     return greeting.occurs_in(before(text, name.start, 32));
 }

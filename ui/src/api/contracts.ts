@@ -1443,6 +1443,10 @@ export type DevFixtureArgs = {
     tutorial?: boolean;
 };
 
+export type DeviceArg = {
+    device_id: string;
+};
+
 export type DeviceKind = "CAMERA" | "MICROPHONE" | "AUDIO_OUTPUT" | "SCREEN" | "WINDOW";
 
 export type DevicesArgs = {
@@ -3280,6 +3284,12 @@ export type PieceFindingResolveArgs = {
 
 export type PieceKind = "SHORT_VIDEO_VERTICAL" | "LONG_VIDEO_HORIZONTAL" | "SCREEN_TUTORIAL" | "POST_LINKEDIN" | "POST_INSTAGRAM" | "POST_X" | "POST_FACEBOOK" | "THREAD" | "NEWSLETTER" | "CAROUSEL" | "SLIDE_DECK" | "RESEARCH_SUMMARY" | "VIDEO_CAPTION" | "SCRIPT";
 
+export type PieceLine = {
+    part: PieceTextPart;
+    at_ns: number;
+    text: string;
+};
+
 export type PiecePatch = {
     title?: string | null;
     status?: WorkflowStatus | null;
@@ -3310,6 +3320,14 @@ export type PieceReviewInfo = {
     human_approved: boolean;
     draft_reasons: string[];
 };
+
+export type PieceText = {
+    title: string;
+    lines: PieceLine[];
+    companion: string;
+};
+
+export type PieceTextPart = "SPEECH" | "SUBTITLE" | "TITLE" | "CITATION";
 
 export type PieceUpdateArgs = {
     id: string;
@@ -5698,6 +5716,7 @@ export type Methods = {
     "brand.upload_chunk": { args: UploadChunkArgs; result: number };
     "brand.video_frame": { args: FrameArgs; result: VideoFrameImage };
     "capture.cancel": { args: SessionArg; result: null };
+    "capture.choose_again": { args: DeviceArg; result: null };
     "capture.devices": { args: DevicesArgs; result: CaptureDevice[] };
     "capture.marker": { args: MarkerArgs; result: SessionMarker };
     "capture.notes_get": { args: SessionArg; result: SessionNotes };
@@ -5945,6 +5964,7 @@ export type Methods = {
     "media.export_batch": { args: BatchRequest; result: ExportBatchResult };
     "media.export_clearance": { args: PieceArg; result: ExportClearance };
     "media.ingest": { args: SessionArg; result: Job };
+    "media.leaving_text": { args: PieceArg; result: PieceText | null };
     "media.pipeline_cancel": { args: SessionArg; result: PipelineStatus };
     "media.pipeline_start": { args: SessionArg; result: Job };
     "media.pipeline_status": { args: SessionArg; result: PipelineStatus };

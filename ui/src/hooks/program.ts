@@ -1,8 +1,8 @@
 import { useStore } from "zustand";
 import { createStore } from "zustand/vanilla";
-import type { AppEvent, Bootstrap, Job, SessionState } from "../api/contracts";
+import type { AppEvent, Bootstrap, IncidentRecorded, Job, SessionState } from "../api/contracts";
 import { isActive } from "./jobs";
-import { notify } from "./notify";
+import { dismissNotice, notify } from "./notify";
 
 export type ShellState = {
     boot: Bootstrap | null;
@@ -65,6 +65,16 @@ export function guardRecording() {
     });
 }
 
+const toldIncidents = new Map<string, number>();
+
+// What becomes of it later takes the place of what was told first.
+function tellIncident({ session_id: session, incident }: IncidentRecorded) {
+    const name = `${session} ${incident.wallclock} ${incident.message}`;
+    const before = toldIncidents.get(name);
+    if (before !== undefined) dismissNotice(before);
+    toldIncidents.set(name, notify.warn(incident.message, incident.outcome));
+}
+
 const liveStates: SessionState[] = ["PREFLIGHT", "READY", "RECORDING", "PAUSED", "FINALIZING"];
 
 export function applyEvent({ type, payload }: AppEvent) {
@@ -78,7 +88,7 @@ export function applyEvent({ type, payload }: AppEvent) {
             });
         }
         case "CAPTURE_INCIDENT":
-            return notify.warn(payload.incident.message, payload.incident.outcome);
+            return tellIncident(payload);
         case "CONNECTIVITY_CHANGED":
             return shellStore.setState({ offlineMode: !payload.online });
     }

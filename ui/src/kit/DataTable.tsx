@@ -8,11 +8,13 @@ import {
     type RefObject,
     useEffect,
     useId,
+    useLayoutEffect,
     useMemo,
     useRef,
     useState,
 } from "react";
 import { Icon } from "./Icon";
+import { arrangeStops } from "./listStops";
 import { ContextMenu, type MenuItem } from "./Menu";
 import { choose, type Selection } from "./selection";
 import { useKeptScroll } from "./useKeptScroll";
@@ -188,6 +190,23 @@ export function DataTable<Row extends { id: string }>({
     const order = useMemo(() => sorted.map(({ id }) => id), [sorted]);
     const active = selection.active === null ? -1 : order.indexOf(selection.active);
 
+    // With Tab one gets from the table to what can be done with its active row, and from there out of it.
+    useLayoutEffect(() => {
+        const element = area.current;
+        if (!element) return;
+        const arrange = () => {
+            const rows = [...element.querySelectorAll<HTMLElement>("[data-index]")];
+            arrangeStops(
+                rows,
+                rows.find((row) => Number(row.dataset.index) === active),
+            );
+        };
+        arrange();
+        const changes = new MutationObserver(arrange);
+        changes.observe(element, { childList: true, subtree: true });
+        return () => changes.disconnect();
+    }, [active]);
+
     function show(index: number) {
         const element = area.current;
         if (!element) return;
@@ -198,6 +217,9 @@ export function DataTable<Row extends { id: string }>({
     }
 
     function onKeyDown(event: KeyboardEvent) {
+        // A button in a row is pressed, and the row isn't.
+        const isPressed = [" ", "Enter"].includes(event.key);
+        if (isPressed && (event.target as Element).closest("[data-index] :is(a, button)")) return;
         const page = Math.max(1, Math.floor((area.current?.clientHeight ?? 0) / ROW_HEIGHT) - 2);
         const last = order.length - 1;
         const targets: Record<string, number> = {

@@ -18,9 +18,10 @@ import {
     useSortable,
     verticalListSortingStrategy,
 } from "@dnd-kit/sortable";
-import { type ReactNode, useState } from "react";
+import { type ReactNode, useCallback, useState } from "react";
 import { createPortal } from "react-dom";
 import { Icon } from "./Icon";
+import { oneStop } from "./listStops";
 import { useOverlayRoot } from "./overlays";
 import { say } from "./say";
 import "./sortable.css";
@@ -158,6 +159,13 @@ function BoardList<Item extends Sorted>({
 }) {
     const { setNodeRef } = useDroppable({ id: column.id, disabled: column.isClosed });
     const total = column.total ?? column.items.length;
+    const setList = useCallback(
+        (list: HTMLElement | null) => {
+            setNodeRef(list);
+            return oneStop(list);
+        },
+        [setNodeRef],
+    );
     return (
         <section
             className="vm-board__column"
@@ -168,7 +176,7 @@ function BoardList<Item extends Sorted>({
                 {column.title} <span className="muted">{total}</span>
             </h2>
             <SortableContext id={column.id} items={column.items} strategy={verticalListSortingStrategy}>
-                <ul ref={setNodeRef}>
+                <ul ref={setList}>
                     {column.items.map((item) => (
                         <Entry key={item.id} item={item}>
                             {children(item)}

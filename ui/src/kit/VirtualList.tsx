@@ -13,7 +13,7 @@ import {
     useState,
 } from "react";
 import { flushSync } from "react-dom";
-import { arrangeStops, controlsIn } from "./listStops";
+import { arrangeStops, controlsIn, hasOwnArrows, stopAmong } from "./listStops";
 import { useKeptScroll } from "./useKeptScroll";
 import "./data-table.css";
 
@@ -45,9 +45,6 @@ type ContentProps<Item> = { item: Item; index: number; draw: Props<Item>["childr
 const Content = memo(function Content<Item>({ item, index, draw }: ContentProps<Item>) {
     return draw(item, index);
 }) as <Item>(props: ContentProps<Item>) => ReactNode;
-
-// What has the arrow keys for itself.
-const OWN_ARROWS = "input:not([type=checkbox], [type=button]), select, textarea, [role=radio], [role=tab]";
 
 // A list of which only what is in sight exists. It fills the height that it is given. Tab leads to one of its rows, and the
 // arrows, Home, End and the page keys to the others.
@@ -120,7 +117,17 @@ export function VirtualList<Item>({
     useLayoutEffect(() => {
         const element = area.current;
         if (!element) return;
-        const arrange = () => arrangeStops(element, last < 0 ? null : last, hasOwnKeys);
+        const arrange = () => {
+            const rows = [...element.querySelectorAll<HTMLElement>("[data-index]")];
+            const inSight = rows
+                .filter((row) => row.offsetTop >= element.scrollTop)
+                .sort((one, other) => one.offsetTop - other.offsetTop);
+            const visitedRow = rows.find((row) => Number(row.dataset.index) === last);
+            const stop = hasOwnKeys ? undefined : stopAmong([...inSight, ...rows], visitedRow);
+            arrangeStops(rows, stop);
+            // Without the focus, the keys would not scroll what holds nothing else.
+            element.tabIndex = stop ? -1 : 0;
+        };
         arrange();
         const changes = new MutationObserver(arrange);
         changes.observe(element, { childList: true, subtree: true, attributeFilter: ["aria-current"] });
@@ -148,7 +155,7 @@ export function VirtualList<Item>({
         const target = event.target as HTMLElement;
         const at = Number(target.closest<HTMLElement>("[data-index]")?.dataset.index ?? -1);
         const isOther = event.ctrlKey || event.altKey || event.metaKey || event.shiftKey;
-        if (hasOwnKeys || event.defaultPrevented || isOther || target.matches(OWN_ARROWS)) return;
+        if (hasOwnKeys || event.defaultPrevented || isOther || hasOwnArrows(target)) return;
         const page = Math.max(1, Math.floor((area.current?.clientHeight ?? 0) / height) - 1);
         const end = keys.length - 1;
         const next: Record<string, [index: number, step: number]> = {

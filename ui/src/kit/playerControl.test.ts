@@ -4,9 +4,11 @@ import { type Playable, PlayerControl } from "./playerControl";
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-test("a recording that doesn't get going is loaded again and plays from the same place", () => {
-    vi.stubGlobal("requestAnimationFrame", () => 0);
-    vi.stubGlobal("cancelAnimationFrame", () => {});
+test("a recording that stands still is loaded again and plays from the same place", () => {
+    vi.stubGlobal("requestAnimationFrame", (draw: (at: number) => void) =>
+        setTimeout(() => draw(performance.now()), 16),
+    );
+    vi.stubGlobal("cancelAnimationFrame", clearTimeout);
     let isStuck = true;
     const media = Object.assign(new EventTarget(), {
         currentTime: 4,
@@ -19,7 +21,7 @@ test("a recording that doesn't get going is loaded again and plays from the same
         pause: () => {},
         play: async () => {
             media.dispatchEvent(new Event("play"));
-            if (!isStuck) media.currentTime += 0.5;
+            media.currentTime += isStuck ? 0.03 : 0.5;
         },
         load: () => {
             isStuck = false;
@@ -31,6 +33,6 @@ test("a recording that doesn't get going is loaded again and plays from the same
     player.attach(media);
     player.play();
     vi.advanceTimersByTime(10_000);
-    expect(media.currentTime).toBe(4.5);
+    expect(media.currentTime).toBeCloseTo(4.53);
     expect(player.state.isPlaying).toBe(true);
 });

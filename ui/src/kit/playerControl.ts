@@ -5,10 +5,10 @@ const MILLISECOND = 1_000_000;
 const SPEEDS = [1, 2, 4];
 // After so many milliseconds a jump from the end won't arrive any more.
 const PATIENCE = 300;
-// After so many, one that should play but stands where it was is loaded again, which helps in the program's window. On
-// a busy computer it may only be slow, so it gets twice as long each time.
-const LONGEST_START = 3000;
-const MOST_STARTS = 3;
+// After so many, one that should play but stands still is loaded again: now and then, the program's window forgets to
+// fetch the rest of a file. On a busy computer it may only be slow, so it gets twice as long each time.
+const LONGEST_STANDSTILL = 3000;
+const MOST_RELOADS = 3;
 
 export type Range = { start: number; end: number };
 
@@ -57,7 +57,8 @@ export class PlayerControl {
     #drawing = 0;
     #lastDrawn = 0;
     #until: number | null = null;
-    #starts = 0;
+    #reloads = 0;
+    #moved = { to: 0, at: 0 };
     readonly #listeners = new Set<() => void>();
     readonly #followers = new Set<(now: number) => void>();
 
@@ -109,7 +110,7 @@ export class PlayerControl {
     }
 
     play() {
-        this.#starts = 0;
+        this.#reloads = 0;
         this.#play();
     }
 
@@ -222,7 +223,6 @@ export class PlayerControl {
         this.#set({ speed, isPlaying: true });
         if (speed > 0) {
             media.playbackRate = speed;
-            this.#expectToMove(media);
             media.play().catch(() => this.#isLoadedAgain || this.#set({ isPlaying: false }));
         } else {
             // No browser plays backwards: it jumps from picture to picture.
@@ -231,25 +231,22 @@ export class PlayerControl {
         }
     }
 
-    #expectToMove(media: Playable) {
-        const from = media.currentTime;
-        setTimeout(
-            () => {
-                const isStuck = this.#media === media && this.state.isPlaying && media.currentTime === from;
-                if (!isStuck || media.ended || ++this.#starts > MOST_STARTS) return;
-                this.#wanted ??= Math.round(from * SECOND);
-                this.#isLoadedAgain = true;
-                this.#isWaitingToPlay = true;
-                media.load?.();
-            },
-            LONGEST_START * 2 ** this.#starts,
-        );
+    #watch(media: Playable, at: number) {
+        if (media.currentTime !== this.#moved.to) this.#moved = { to: media.currentTime, at };
+        if (at - this.#moved.at < LONGEST_STANDSTILL * 2 ** this.#reloads) return;
+        this.#moved.at = at;
+        if (!media.load || media.ended || ++this.#reloads > MOST_RELOADS) return;
+        this.#wanted ??= this.now;
+        this.#isLoadedAgain = true;
+        this.#isWaitingToPlay = true;
+        media.load();
     }
 
     #start() {
         this.#set({ isPlaying: true });
         cancelAnimationFrame(this.#drawing);
         this.#lastDrawn = performance.now();
+        this.#moved.at = this.#lastDrawn;
         this.#drawing = requestAnimationFrame(this.#draw);
     }
 
@@ -257,6 +254,7 @@ export class PlayerControl {
         const { isPlaying, speed } = this.state;
         if (!isPlaying) return;
         if (speed < 0) this.#goBack(at - this.#lastDrawn);
+        else if (this.#media) this.#watch(this.#media, at);
         this.#lastDrawn = at;
         if (this.#until !== null && this.now >= this.#until) {
             const end = this.#until;

@@ -1,8 +1,27 @@
 import { expect, test } from "vitest";
-import { pieceStatusLabel, visibleTags, whereToOpen } from "./pieces";
+import { pieceStatusLabel, tellApart, visibleTags, whereToOpen } from "./pieces";
 
 const piece = { id: "p", script_id: null, session_id: null };
 const script_id = "g";
+
+test("pieces of one name are told apart by what differs", () => {
+    const made = (id: string, kind: "THREAD" | "POST_X", fields = {}) =>
+        ({ id, kind, title: "Sal", audience: null, created_at: "2026-03-01T09:05:00Z", ...fields }) as const;
+    const pieces = [
+        made("a", "POST_X", { title: "Otra" }),
+        made("b", "POST_X"),
+        made("c", "THREAD", { audience: "PATIENTS" }),
+        made("d", "THREAD", { audience: "PRESS" }),
+        made("e", "THREAD", { audience: "PRESS" }),
+    ];
+    expect([...tellApart(pieces).values()]).toEqual([
+        "Post de X",
+        "Post de X",
+        "Hilo · Pacientes",
+        "Hilo · Prensa · n.º 1",
+        "Hilo · Prensa · n.º 2",
+    ]);
+});
 
 test.each([
     [{ kind: "CAROUSEL", status: "REVIEW", script_id }, "/publicaciones?pieza=p"],

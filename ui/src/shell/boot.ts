@@ -1,6 +1,7 @@
 import { configureConnection } from "../api/connection";
 import { onAppEvent, startEventHub } from "../api/events";
 import { rpc, toRpcError } from "../api/rpc";
+import { tellInterrupted } from "../hooks/longWork";
 import { applyEvent, learnJobs, shellStore } from "../hooks/program";
 import { queries, refreshAfter } from "../hooks/queries";
 import { saverOf } from "../hooks/saver";
@@ -18,6 +19,8 @@ async function readJobs() {
     const listed = await rpc("jobs.list", { only_active: false, limit: 50 });
     const { jobs } = shellStore.getState();
     learnJobs(listed.filter(({ id }) => jobs[id] === before[id]));
+    // Whoever can't be told now still finds them among the jobs.
+    tellInterrupted(listed).catch(() => {});
 }
 
 async function readRecording() {

@@ -34,7 +34,7 @@ function Consequences({ claim, places }: { claim: Claim; places: ClaimPlace[] })
                     </p>
                     <ul>
                         {places.map((place) => (
-                            <li key={place.piece_id}>{place.title}</li>
+                            <li key={place.piece_id}>«{place.title}»</li>
                         ))}
                     </ul>
                 </>

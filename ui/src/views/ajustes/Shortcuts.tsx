@@ -13,6 +13,9 @@ const groups: { title: string; description?: string; shortcuts: [does: string, k
         shortcuts: [
             ["Buscar o ir a cualquier parte", "Ctrl K"],
             ["Cerrar lo que está abierto encima", "Esc"],
+            ["Ampliar la ventana", "Ctrl +"],
+            ["Reducirla", "Ctrl -"],
+            ["Verla a su tamaño", "Ctrl 0"],
         ],
     },
     {
@@ -25,6 +28,14 @@ const groups: { title: string; description?: string; shortcuts: [does: string, k
         shortcuts: [
             ["Elegir la anterior o la siguiente", "← →"],
             ["Elegir la primera o la última", "Inicio Fin"],
+        ],
+    },
+    {
+        title: "En listas y tablas",
+        description: "Tab lleva a la lista y, desde ella, a lo que has abierto.",
+        shortcuts: [
+            ["Ir a la fila anterior o a la siguiente", "↑ ↓"],
+            ["Ir a la primera o a la última", "Inicio Fin"],
         ],
     },
 ];

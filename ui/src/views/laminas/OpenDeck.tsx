@@ -7,6 +7,7 @@ import { useDeckResources } from "../../features/slides/useDeckResources";
 import { useSlideFonts } from "../../features/slides/useSlideFonts";
 import { Mend } from "../../features/trash/Mend";
 import { useCommands } from "../../hooks/commands";
+import { useAction } from "../../hooks/useAction";
 import { useKept } from "../../hooks/useKept";
 import { useStable } from "../../hooks/useStable";
 import { Button, IconButton, ToolButton } from "../../kit/Button";
@@ -23,7 +24,14 @@ import { ValidText } from "../../kit/ValidText";
 import { Workspace } from "../../kit/Workspace";
 import { deckCommands } from "./commands";
 import { NewSlide, Template, Versions } from "./dialogs";
-import { type Editor, EditorContext, type OpenDeck as Open, useDeck, useEditorOf } from "./editing/editor";
+import {
+    type Editor,
+    EditorContext,
+    type OpenDeck as Open,
+    requireUnderstood,
+    useDeck,
+    useEditorOf,
+} from "./editing/editor";
 import { ExportDialog } from "./export/ExportDialog";
 import { ELEMENT_FORM, Panel, type PanelTab } from "./panel/Panel";
 import { Stage } from "./stage/Stage";
@@ -91,7 +99,10 @@ function Working({ open, deck, presets, fonts, onClose }: Props) {
                 base.addSlide(label, added);
                 setTab("lamina");
             });
-            takeFocus(currentSlide());
+            // On the first text of the new slide, where one begins to write.
+            const first = added.elements.find(({ content }) => "text" in content);
+            const box = first && document.querySelector<HTMLElement>(`[data-element="${first.id}"]`);
+            takeFocus(box ?? currentSlide());
         },
         removeElement(id) {
             flushSync(() => base.removeElement(id));
@@ -132,10 +143,14 @@ function Working({ open, deck, presets, fonts, onClose }: Props) {
         if (isAdded) editor.write();
     }
 
+    const save = useAction(async () => {
+        requireUnderstood(deck);
+        await open.flush();
+    });
     const bound = useCommands(deckCommands, {
         undo: open.undo,
         redo: open.redo,
-        save: () => open.flush(),
+        save: save.run,
         previous: index > 0 && (() => base.select(deck.slides[index - 1].id)),
         next: index < deck.slides.length - 1 && (() => base.select(deck.slides[index + 1].id)),
         addSlide: () => setDialog("addSlide"),

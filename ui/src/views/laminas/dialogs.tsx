@@ -8,7 +8,7 @@ import { useAction } from "../../hooks/useAction";
 import { Button } from "../../kit/Button";
 import { Dialog, FormDialog, firstFocus } from "../../kit/Dialog";
 import { Input } from "../../kit/Field";
-import { keepVersion, useEditor } from "./editing/editor";
+import { keepVersion, requireUnderstood, useEditor } from "./editing/editor";
 
 type Props = { onClose: () => void };
 
@@ -40,8 +40,12 @@ export function Versions({ onClose }: Props) {
     const { deck, open, select } = useEditor();
     const { id } = deck;
 
-    const keep = (name: string) =>
-        open.replace("Guardar versión", () => keepVersion(id, name.trim() || "Versión guardada a mano"));
+    async function keep(name: string) {
+        requireUnderstood(deck);
+        await open.replace("Guardar versión", () =>
+            keepVersion(id, name.trim() || "Versión guardada a mano"),
+        );
+    }
 
     async function restore(version: number) {
         await open.replace("Restaurar versión", () => rpc("slides.deck_restore", { id, version }));
@@ -69,6 +73,7 @@ export function Template({ onClose }: Props) {
     const [name, setName] = useState(deck.title);
     const [description, setDescription] = useState("");
     const keep = useAction(async () => {
+        requireUnderstood(deck);
         await open.flush();
         await rpc("slides.template_save", { deck_id: deck.id, name, description });
         notify.ok("Plantilla guardada", "La encontrarás al crear un mazo nuevo.");

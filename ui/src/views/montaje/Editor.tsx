@@ -1,6 +1,6 @@
-import { type MouseEvent, type ReactNode, useEffect, useRef } from "react";
+import { type ReactNode, useEffect, useRef } from "react";
 import type { SessionOverview } from "../../api/contracts";
-import { isTyping, useCommands } from "../../hooks/commands";
+import { useCommands } from "../../hooks/commands";
 import { useAddress } from "../../hooks/useAddress";
 import { useKept } from "../../hooks/useKept";
 import { ToolButton } from "../../kit/Button";
@@ -13,6 +13,7 @@ import { whereLeft } from "./editing/cursor";
 import { editsOf } from "./editing/edits";
 import type { OpenList } from "./editing/openList";
 import { useMeaning } from "./editing/useMeaning";
+import { keepFocus } from "./inspector/handFocus";
 import { Inspector } from "./inspector/Inspector";
 import { MaskWarnings } from "./MaskWarnings";
 import { Picture } from "./player/Picture";
@@ -20,13 +21,6 @@ import { usePiecePlayer } from "./player/usePiecePlayer";
 import type { Board } from "./timeline/board";
 import { Timeline } from "./timeline/Timeline";
 import "./editor.css";
-
-// Whoever clicks on a tool goes on playing and cutting with the keys, and what was typed in a field counts.
-function keepFocus(event: MouseEvent) {
-    if (!(event.target as Element).closest("button")) return;
-    event.preventDefault();
-    if (isTyping()) (document.activeElement as HTMLElement).blur();
-}
 
 type Props = {
     open: OpenList;

@@ -1,9 +1,11 @@
 import { useState } from "react";
+import { Link } from "react-router";
 import type { ContentPiece, SessionOverview } from "../../api/contracts";
-import { Button } from "../../kit/Button";
+import { Button, buttonClass } from "../../kit/Button";
 import { Icon } from "../../kit/Icon";
 import { Loaded } from "../../kit/Loaded";
 import { Menu } from "../../kit/Menu";
+import { addresses } from "../../labels/addresses";
 import { tellApart } from "../../labels/pieces";
 import { CreatePiece, type NewPiece, wholeRecording } from "./CreatePiece";
 import { Editor } from "./Editor";
@@ -72,6 +74,13 @@ export function OpenPiece({ overview, processing, piece, all }: Props) {
                                     ]}
                                 />
                                 <Versions open={open} />
+                                <Link
+                                    to={addresses.pieceReview(piece.id)}
+                                    className={buttonClass({ variant: "ghost" })}
+                                >
+                                    <Icon name="shieldCheck" />
+                                    Revisión
+                                </Link>
                                 <Button icon="download" onClick={() => show({ tab: "exportar" })}>
                                     Exportar
                                 </Button>

@@ -14,6 +14,7 @@ import { Clips } from "./clips/Clips";
 import { saveLists } from "./editing/saveLists";
 import { Exports } from "./export/Exports";
 import { Gone } from "./Gone";
+import { keepFocus } from "./inspector/handFocus";
 import { OpenPiece } from "./OpenPiece";
 import { PieceTab } from "./PieceTab";
 import { ProcessingPanel, RetranscribeQuestion } from "./Processing";
@@ -91,13 +92,16 @@ function Opened({ overview }: { overview: SessionOverview }) {
                 </>
             }
             actions={
-                <Tabs
-                    label="Vistas de la grabación"
-                    idPrefix="montaje"
-                    tabs={[...tabs]}
-                    value={tab}
-                    onChange={(value) => show({ tab: value })}
-                />
+                // biome-ignore lint/a11y/noStaticElementInteractions: its tabs are what is worked with
+                <div onMouseDown={keepFocus}>
+                    <Tabs
+                        label="Vistas de la grabación"
+                        idPrefix="montaje"
+                        tabs={[...tabs]}
+                        value={tab}
+                        onChange={(value) => show({ tab: value })}
+                    />
+                </div>
             }
         >
             <div className="montaje" ref={content} tabIndex={-1}>

@@ -2,6 +2,7 @@ import { Link } from "react-router";
 import { ALL_LISTED, useMethod } from "../../hooks/useMethod";
 import { buttonClass } from "../../kit/Button";
 import { Loaded } from "../../kit/Loaded";
+import { oneStop } from "../../kit/listStops";
 import { Empty, Page } from "../../kit/Page";
 import { viewAddress } from "../../labels/addresses";
 import { ImportTalk } from "./ImportTalk";
@@ -33,7 +34,7 @@ export function Recordings() {
                             }
                         />
                     ) : (
-                        <div className="vm-cards">
+                        <div ref={oneStop} className="vm-cards">
                             <h2 className="sr-only">Grabaciones</h2>
                             {found.map((session) => (
                                 <RecordingCard key={session.id} session={session} />

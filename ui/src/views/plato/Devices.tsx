@@ -1,8 +1,11 @@
 import { isInWebview } from "../../api/connection";
 import type { CaptureDevice, DeviceKind } from "../../api/contracts";
+import { rpc } from "../../api/rpc";
 import { FolderField } from "../../features/files/FolderField";
 import { ProjectField } from "../../features/projects/ProjectField";
+import { notify } from "../../hooks/notify";
 import { useShell } from "../../hooks/program";
+import { useAction } from "../../hooks/useAction";
 import { Button } from "../../kit/Button";
 import { Select } from "../../kit/Field";
 import { Notice } from "../../kit/Notice";
@@ -32,14 +35,35 @@ function useCapability(id: string) {
     return useShell(({ boot }) => boot?.platform.capabilities.find((capability) => capability.id === id));
 }
 
+// Wayland's desktops ask their user themselves, and keep his answer.
+function SharedByDesktop({ deviceId, disabled }: { deviceId: string; disabled: boolean }) {
+    const what = deviceId === "portal:window" ? "ventana" : "pantalla";
+    const chooseAgain = useAction(async () => {
+        await rpc("capture.choose_again", { device_id: deviceId });
+        notify.info(`Al comprobar, tu escritorio volverá a preguntarte qué ${what} quieres compartir.`);
+    });
+    return (
+        <Notice
+            title={`La ${what} la eliges en tu escritorio`}
+            body={`Cuando pulses «Comprobar y preparar», te preguntará qué ${what} quieres compartir. Si ya la elegiste para otra grabación, se usa la misma.`}
+            action={
+                <Button disabled={disabled} busy={chooseAgain.busy} onClick={() => chooseAgain.run()}>
+                    {`Elegir otra ${what}`}
+                </Button>
+            }
+        />
+    );
+}
+
 function Screen({ devices, form, disabled, onChange }: Props) {
     const screen = useCapability("capture.screen");
     const clicks = useCapability("capture.clicks");
+    const hasWindows = devices.some(({ kind }) => kind === "WINDOW");
     const canRecordClicks = clicks?.availability === "AVAILABLE";
     return (
         <>
             <Select
-                label="Pantalla o ventana"
+                label={hasWindows ? "Pantalla o ventana" : "Pantalla"}
                 hint={screen?.availability === "AVAILABLE" ? undefined : screen?.note}
                 disabled={disabled}
                 value={form.screenId}
@@ -54,6 +78,9 @@ function Screen({ devices, form, disabled, onChange }: Props) {
                 ]}
                 onChange={({ target }) => onChange({ screenId: target.value })}
             />
+            {form.screenId.startsWith("portal:") && (
+                <SharedByDesktop deviceId={form.screenId} disabled={disabled} />
+            )}
             {form.screenId && (
                 <>
                     <Switch

@@ -1,11 +1,17 @@
 import { Link } from "react-router";
 import type { DependencyNode } from "../../../api/contracts";
+import { ShowFile } from "../../../features/files/ShowFile";
 import { useMethod } from "../../../hooks/useMethod";
 import { Icon } from "../../../kit/Icon";
 import { Loaded } from "../../../kit/Loaded";
 import { Notice } from "../../../kit/Notice";
 import { Section } from "../../../kit/Section";
 import { entities, statuses } from "../../../labels/entities";
+
+function ExportedFile({ id }: { id: string }) {
+    const { data } = useMethod("store.export", { id }, { changes: ["export"] });
+    return data?.output_file && <ShowFile path={data.output_file} />;
+}
 
 type GroupProps = { title: string; nodes: DependencyNode[] };
 
@@ -30,6 +36,7 @@ function Group({ title, nodes }: GroupProps) {
                                 {relation}
                                 {status && ` · ${statuses[status] ?? status}`}
                             </small>
+                            {type === "export" && <ExportedFile id={id} />}
                         </li>
                     );
                 })}

@@ -2,6 +2,12 @@ import { useMethod } from "../../../hooks/useMethod";
 import { formatDate } from "../../../kit/format";
 import { Loaded } from "../../../kit/Loaded";
 import { Section } from "../../../kit/Section";
+import { labelOf } from "../../../labels/codes";
+import { workflowStatuses } from "../../../labels/pieces";
+
+// Where a step of the piece was stored by its code, it is told by its name.
+const readable = (summary: string) =>
+    summary.replace(/^Estado: (\w+)$/, (_, status) => `Estado: ${labelOf(workflowStatuses, status)}`);
 
 // What has happened to the piece. Nobody goes back to a version of it.
 export function PieceHistory({ id }: { id: string }) {
@@ -18,7 +24,7 @@ export function PieceHistory({ id }: { id: string }) {
                         {versions.map(({ version, summary, created_at: moment }) => (
                             <li key={version}>
                                 <span className="mono muted">v{version}</span>
-                                <span>{summary}</span>
+                                <span>{readable(summary)}</span>
                                 <span className="muted">{formatDate(moment, { time: true })}</span>
                             </li>
                         ))}

@@ -7,6 +7,7 @@ import type { ElementKind } from "../../../features/slides/kinds";
 import { copyOfElement, copyOfSlide, newElement } from "../../../features/slides/parts";
 import type { DeckResources } from "../../../features/slides/useDeckResources";
 import { notify } from "../../../hooks/notify";
+import { requireRead } from "../../../hooks/requireRead";
 import { useDocument } from "../../../hooks/useDocument";
 import { useKept } from "../../../hooks/useKept";
 import { tidyFrame } from "./frames";
@@ -15,6 +16,12 @@ import { tidyFrame } from "./frames";
 export async function keepVersion(id: string, summary: string) {
     const deck = await rpc("slides.deck_get", { id });
     return rpc("slides.deck_save", { deck, snapshot: true, summary });
+}
+
+// Nothing is kept of a deck while something that was typed into its forms has not been understood.
+export function requireUnderstood({ id, slides }: Deck) {
+    const parts = slides.flatMap((slide) => [slide.id, ...slide.elements.map((element) => element.id)]);
+    for (const part of [id, ...parts]) requireRead(part);
 }
 
 export function useDeck(id: string) {

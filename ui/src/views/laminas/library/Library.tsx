@@ -11,6 +11,7 @@ import { ConfirmDialog } from "../../../kit/Dialog";
 import { catchFocus } from "../../../kit/focus";
 import { count, formatDate } from "../../../kit/format";
 import { Loaded } from "../../../kit/Loaded";
+import { oneStop } from "../../../kit/listStops";
 import { Empty, Page, Panel } from "../../../kit/Page";
 import { Switch } from "../../../kit/Toggle";
 import { libraryCommands } from "../commands";
@@ -141,7 +142,7 @@ export function Library({ presets, onOpen }: Props) {
                             />
                         ) : (
                             <Panel flush>
-                                <ul className="vm-list" aria-label="Mazos">
+                                <ul ref={oneStop} className="vm-list" aria-label="Mazos">
                                     {all.map((deck) => (
                                         <Row
                                             key={deck.id}

@@ -53,7 +53,8 @@ function Validation({ found }: { found: ExportValidation }) {
             </li>
             <li>
                 Fotogramas negros: {black === 0 ? "ninguno" : `${black} tramo(s)`}
-                {peak !== null && ` · pico real ${peak.toFixed(1)} dBTP`} · {formatSize(found.size_bytes)}
+                {peak !== null && ` · pico real ${peak.toFixed(1).replace(".", ",")} dBTP`} ·{" "}
+                {formatSize(found.size_bytes)}
             </li>
             <Findings icon="octagon" texts={found.failures} />
             <Findings icon="triangle" texts={found.warnings} />

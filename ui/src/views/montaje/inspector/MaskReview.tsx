@@ -31,7 +31,7 @@ const columns: Column<MaskGroup>[] = [
     {
         key: "parts",
         title: "Tramos",
-        width: "4rem",
+        width: "5rem",
         align: "end",
         cell: (group) => timesOf(group).length,
     },

@@ -9,6 +9,7 @@ import { Switch } from "../../../kit/Toggle";
 import { optionsOf } from "../../../labels/codes";
 import { type Fit, fitNames, fitOfPiece, withFit } from "../list/fit";
 import type { InspectorProps } from "./props";
+import { SubtitleLook } from "./TextControls";
 
 const percent = (value: number) => `${Math.round(value * 100)} %`;
 
@@ -56,6 +57,7 @@ export function PieceControls({ open, overview }: InspectorProps) {
                     edit("Subtítulos en la imagen", (edl) => ({ ...edl, burn_subtitles }))
                 }
             />
+            <SubtitleLook />
             <Button
                 size="sm"
                 icon="text"

@@ -1,3 +1,4 @@
+import { Link } from "react-router";
 import { Select } from "../../../kit/Field";
 import { ParsedField } from "../../../kit/ParsedField";
 import { Switch } from "../../../kit/Toggle";
@@ -7,6 +8,14 @@ import { itemsOf } from "../list/items";
 import { anything, isCardBody, isHeading, isSubtitle, isText, readStressed } from "./checks";
 import { titleStyles } from "./names";
 import type { ControlsOf } from "./props";
+
+export function SubtitleLook() {
+    return (
+        <p className="vm-field__hint">
+            El tamaño, la letra y los colores de los subtítulos son los de tu <Link to="/marca">marca</Link>.
+        </p>
+    );
+}
 
 export function SubtitleControls({ open, player, item, kind, change }: ControlsOf<"SUBTITLE">) {
     function goOn() {
@@ -19,19 +28,22 @@ export function SubtitleControls({ open, player, item, kind, change }: ControlsO
         select(next.id);
     }
     return (
-        <ValidText
-            label="Texto"
-            hint="Ctrl Intro pasa al siguiente."
-            lines={2}
-            value={kind.text}
-            check={isSubtitle}
-            onChange={(text) => change("Corregir subtítulo", { text }, "text")}
-            onKeyDown={(event) => {
-                if (event.key !== "Enter" || !event.ctrlKey) return;
-                event.preventDefault();
-                goOn();
-            }}
-        />
+        <>
+            <ValidText
+                label="Texto"
+                hint="Ctrl Intro pasa al siguiente."
+                lines={2}
+                value={kind.text}
+                check={isSubtitle}
+                onChange={(text) => change("Corregir subtítulo", { text }, "text")}
+                onKeyDown={(event) => {
+                    if (event.key !== "Enter" || !event.ctrlKey) return;
+                    event.preventDefault();
+                    goOn();
+                }}
+            />
+            <SubtitleLook />
+        </>
     );
 }
 

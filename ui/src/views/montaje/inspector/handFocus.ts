@@ -1,4 +1,5 @@
 import { type MouseEvent, type RefObject, useLayoutEffect } from "react";
+import { isTyping } from "../../../hooks/commands";
 
 export const PICTURE = "imagen-de-la-pieza";
 
@@ -30,7 +31,10 @@ export function useHandedFocus(panel: RefObject<HTMLElement | null>) {
     }, [panel]);
 }
 
-// A mouse click on a tool leaves the focus where it was, so that the keys go on working there.
+// A mouse click on a tool leaves the focus where it was, so that the keys go on playing and cutting. What was typed in a
+// field counts.
 export function keepFocus(event: MouseEvent) {
-    if ((event.target as Element).closest("button")) event.preventDefault();
+    if (!(event.target as Element).closest("button")) return;
+    event.preventDefault();
+    if (isTyping()) (document.activeElement as HTMLElement).blur();
 }

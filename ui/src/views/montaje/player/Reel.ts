@@ -5,8 +5,8 @@ const SECOND = 1_000_000_000;
 const WITHIN = 1_000_000;
 // No element tells the same time for longer while it plays.
 const STANDS = 300;
-// One that doesn't get going in that time is loaded again, and gets twice as long.
-const LONGEST_START = 3000;
+// One that stands still for longer is loaded again, and gets twice as long.
+const LONGEST_STANDSTILL = 3000;
 
 let sound: AudioContext | undefined;
 
@@ -38,7 +38,7 @@ export class Reel {
     #told = 0;
     #time = 0;
     #toldAt = 0;
-    #patience = LONGEST_START;
+    #patience = LONGEST_STANDSTILL;
 
     constructor(
         src: string,
@@ -112,9 +112,10 @@ export class Reel {
 
     run(speed: number) {
         const { element } = this;
-        if (this.#run && !this.isRunning && performance.now() - this.since > this.#patience) {
+        const standing = performance.now() - Math.max(this.since, this.#toldAt);
+        if (this.#run && !element.ended && standing > this.#patience) {
             this.#patience *= 2;
-            this.#target = this.#run.from;
+            this.#target = element.currentTime * SECOND;
             this.#run = null;
             this.#isSeeking = false;
             element.load();

@@ -1,5 +1,5 @@
 import { useQueries } from "@tanstack/react-query";
-import { type RefObject, useEffect, useMemo, useRef } from "react";
+import { type RefObject, useEffect, useLayoutEffect, useMemo, useRef } from "react";
 import type { SessionOverview } from "../../../api/contracts";
 import { useMethod } from "../../../hooks/useMethod";
 import { type PlayerControl, usePlayerState } from "../../../kit/playerControl";
@@ -9,7 +9,7 @@ import { wordGaps } from "../list/speech";
 import { soundOf } from "../soundOf";
 import { Board } from "./board";
 import { Heads } from "./Heads";
-import { heightOf, lanesOf, lanesWith } from "./lanes";
+import { heightOf, isMain, lanesOf, lanesWith } from "./lanes";
 import { Thumbnails } from "./thumbnails";
 import "./timeline.css";
 
@@ -55,6 +55,14 @@ export function Timeline({ open, overview, player, board }: Props) {
     const picture = useRef<HTMLCanvasElement>(null);
     const ruler = useRef<HTMLCanvasElement>(null);
     const playHead = useRef<HTMLSpanElement>(null);
+
+    // Tracks that come above them push picture and sound out of sight.
+    const above = settled.find(({ track }) => isMain(track.kind))?.top ?? 0;
+    const wasAbove = useRef(0);
+    useLayoutEffect(() => {
+        if (scroller.current) scroller.current.scrollTop += above - wasAbove.current;
+        wasAbove.current = above;
+    }, [above]);
 
     useEffect(() => {
         if (!scroller.current || !room.current || !picture.current || !ruler.current || !playHead.current)

@@ -28,6 +28,8 @@ export const GAP = 1;
 const ROW = 24;
 const heights: Partial<Record<EdlTrackKind, number>> = { WEBCAM: 44, SCREEN: 44, VIDEO: 44, AUDIO: 40 };
 const isPicture = (kind: EdlTrackKind) => ["WEBCAM", "SCREEN", "VIDEO"].includes(kind);
+// What the rest lies on.
+export const isMain = (kind: EdlTrackKind) => isPicture(kind) || kind === "AUDIO";
 
 function rowsOf(items: EdlItem[]) {
     const ends: number[] = [];

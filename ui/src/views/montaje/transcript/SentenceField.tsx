@@ -7,6 +7,12 @@ type Props = {
     onClose: (isByKey: boolean) => void;
 };
 
+// As high as its text. The program's window doesn't know how to do that by itself.
+function grow(field: HTMLTextAreaElement) {
+    field.style.height = "auto";
+    field.style.height = `${field.scrollHeight + field.offsetHeight - field.clientHeight}px`;
+}
+
 // One sentence while it is corrected. However it is left, what was typed counts; only Escape gives it up.
 export function SentenceField({ text, onSave, onClose }: Props) {
     const field = useRef<HTMLTextAreaElement>(null);
@@ -20,6 +26,7 @@ export function SentenceField({ text, onSave, onClose }: Props) {
         };
     });
     useLayoutEffect(() => {
+        if (field.current) grow(field.current);
         field.current?.focus();
         // The program closes: before the others, since it then waits for what is unsaved.
         const closing = new AbortController();
@@ -46,6 +53,7 @@ export function SentenceField({ text, onSave, onClose }: Props) {
             className="vm-input vm-textarea transcript__field"
             rows={1}
             defaultValue={text}
+            onInput={(event) => grow(event.currentTarget)}
             onBlur={() => onClose(false)}
             onKeyDown={onKeyDown}
         />

@@ -15,6 +15,7 @@ import { Decks } from "./Decks";
 import { Dossier } from "./Dossier";
 import { Gone } from "./Gone";
 import { HumanReview } from "./HumanReview";
+import { LeavingText } from "./LeavingText";
 import { PersonalData } from "./PersonalData";
 import { Summary } from "./Summary";
 import { useOpenClaim } from "./useOpenClaim";
@@ -73,6 +74,7 @@ export function PieceReview({ id }: { id: string }) {
                         {piece.data && (
                             <PersonalData piece={piece.data} review={known} decks={decks.data ?? []} />
                         )}
+                        {piece.data?.edl_id && <LeavingText piece={id} />}
                         <Panel title="Afirmaciones y evidencia">
                             <ClaimsPanel scope={{ piece_id: id }} open={claim} onOpen={openClaim} />
                         </Panel>
