@@ -2573,6 +2573,7 @@ export type ImportDocumentArgs = {
 export type ImportDocumentResult = {
     script: Script;
     warnings: string[];
+    serious: string[];
     paragraphs: number;
     privacy_critical: number | null;
 };
@@ -3366,6 +3367,7 @@ export type PlatformAdaptation = {
     limit: number;
     over_limit: boolean;
     warnings: string[];
+    serious: string[];
     references: string[];
     coi_statements: string[];
     source_block_ids: string[];
