@@ -123,7 +123,7 @@ private:
     {
         std::array<std::uint8_t, 1024> memory;
         spa_pod_builder builder = {.data = memory.data(), .size = memory.size()};
-        const spa_fraction rate = {0, 1};
+        const spa_fraction rate = {30, 1};
         const void* form = spa_pod_builder_add_object(
             &builder, SPA_TYPE_OBJECT_Format, SPA_PARAM_EnumFormat, SPA_FORMAT_mediaType,
             SPA_POD_Id(SPA_MEDIA_TYPE_video), SPA_FORMAT_mediaSubtype, SPA_POD_Id(SPA_MEDIA_SUBTYPE_raw),

@@ -1,4 +1,6 @@
+#include "capture/linux_portal.h"
 #include "capture/microphone_fixture.h"
+#include "capture/portal_fixture.h"
 #include "capture/recorder.h"
 #include "core/bench.h"
 #include "core/files.h"
@@ -177,6 +179,81 @@ double pictures_beside_microphone(AppContext& context, const std::string& displa
     return 100 * static_cast<double>(screen.frames_captured) /
            (static_cast<double>(session.duration_ns) * 1e-9 * screen.fps.value_or(30));
 }
+
+// Eight threads share half of the processors.
+std::vector<std::jthread> keep_half_busy()
+{
+    std::vector<std::jthread> loops;
+    for (int loop = 0; loop < 8; ++loop)
+        loops.emplace_back([](const std::stop_token& stop) {
+            cpu_set_t half;
+            CPU_ZERO(&half);
+            for (unsigned processor = 0; processor < std::max(std::thread::hardware_concurrency() / 2, 1U);
+                 ++processor)
+                CPU_SET(processor, &half);
+            sched_setaffinity(0, sizeof(half), &half);
+            while (!stop.stop_requested())
+                ;
+        });
+    return loops;
+}
+
+struct RecordedScreen {
+    double processor_ms_per_picture = 0;
+    double kept = 0;
+    double kept_on_busy_computer = 0;
+};
+
+RecordedScreen record_screen(const std::string& device_id)
+{
+    const TemporaryFolder folder;
+    AppContext context({.data_dir = folder.path(), .secrets = std::make_shared<MemoryStore>()});
+    auto adapters = make_adapters();
+    adapters.push_back(std::make_unique<LinuxPortal>(context));
+    RecordedScreen result;
+    {
+        Recorder recorder(context, std::make_shared<const Adapters>(std::move(adapters)));
+        const auto record = [&] {
+            const auto report =
+                recorder.prepare({.title = "Medida",
+                                  .tracks = {{.kind = TrackKind::SCREEN, .device_id = device_id},
+                                             {.kind = TrackKind::MICROPHONE, .device_id = "synthetic:mic"}},
+                                  .segment_ms = 2000});
+            if (!report.session)
+                throw AppError::conflict(to_json(report.checks));
+            recorder.start(report.session->id);
+            std::this_thread::sleep_for(LENGTH);
+            const RecordingSession session = recorder.stop(report.session->id);
+            return std::pair(static_cast<double>(session.tracks.front().frames_captured),
+                             static_cast<double>(session.duration_ns) * 30e-9);
+        };
+        const double before = processor_seconds();
+        const auto [pictures, wanted] = record();
+        result.kept = 100 * pictures / wanted;
+        result.processor_ms_per_picture = (processor_seconds() - before) * 1000 / pictures;
+        const auto loops = keep_half_busy();
+        const auto [busy_pictures, busy_wanted] = record();
+        result.kept_on_busy_computer = 100 * busy_pictures / busy_wanted;
+    }
+    return result;
+}
+
+const Bench shared_bench("Capture: the screen that a Wayland desktop shares, beside that of Xorg", [] {
+    const char* display = std::getenv("DISPLAY");
+    if (!display)
+        throw AppError::conflict("there is no screen");
+    const RecordedScreen xorg = record_screen(std::string("x11:") + display);
+    const PortalFixture desktop;
+    const RecordedScreen shared = record_screen("portal:screen");
+    report("kept", shared.kept, "%");
+    report("kept while half of the processors are busy", shared.kept_on_busy_computer, "%");
+    report("kept of Xorg's", xorg.kept, "%");
+    report("kept of Xorg's while half of the processors are busy", xorg.kept_on_busy_computer, "%");
+    compare("processor time for each picture", shared.processor_ms_per_picture, xorg.processor_ms_per_picture,
+            1.3);
+    compare("pictures that should be there, for each that is", 100 / shared.kept_on_busy_computer, 1,
+            1 / 0.98);
+});
 
 const Bench late_bench("Capture: pictures kept beside a microphone that begins late", [] {
     const char* display = std::getenv("DISPLAY");

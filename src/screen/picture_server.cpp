@@ -72,7 +72,7 @@ std::string stream_start(const SharedPart& part, double fps)
     constexpr std::uint64_t MILLISECOND = 1'000'000;
     const std::string kind = element(0x4282, "matroska") + element(0x4287, 4) + element(0x4285, 2);
     const std::string picture =
-        element(0xb0, part.width) + element(0xba, part.height) + element(0x2eb524, std::string("BGR\0", 4));
+        element(0xb0, part.width) + element(0xba, part.height) + element(0x2eb524, "I420");
     const std::string track =
         element(0xd7, 1) + element(0x73c5, 1) + element(0x83, VIDEO) + element(0x86, "V_UNCOMPRESSED") +
         element(0x23e383, static_cast<std::uint64_t>(std::llround(1e9 / fps))) + element(0xe0, picture);

@@ -5,6 +5,9 @@
 
 #include <fmt/format.h>
 #include <gst/app/gstappsink.h>
+#include <gst/video/video.h>
+
+#include <cmath>
 
 namespace vellamor::screen
 {
@@ -29,34 +32,41 @@ Size size_of(const GstVideoInfo& info)
     return {static_cast<std::uint32_t>(info.width), static_cast<std::uint32_t>(info.height)};
 }
 
-// The whole picture in the middle of one of that size, which the info describes from now on.
-GstBuffer* fit(GstSample* sample, GstVideoInfo& info, const Size& size)
+// The form of a picture whose lines follow each other without gaps.
+GstVideoInfo packed_form(const SharedPart& part)
 {
-    const GstVideoInfo given = info;
-    const auto width = static_cast<int>(size.width);
-    const auto height = static_cast<int>(size.height);
-    gst_video_info_set_format(&info, GST_VIDEO_INFO_FORMAT(&given), size.width, size.height);
-    const double scale = std::min(double(width) / given.width, double(height) / given.height);
-    const int inner_width = std::clamp(static_cast<int>(given.width * scale), 1, width);
-    const int inner_height = std::clamp(static_cast<int>(given.height * scale), 1, height);
-    GstVideoConverter* converter = gst_video_converter_new(
-        &given, &info,
-        gst_structure_new("fit", GST_VIDEO_CONVERTER_OPT_DEST_X, G_TYPE_INT, (width - inner_width) / 2,
-                          GST_VIDEO_CONVERTER_OPT_DEST_Y, G_TYPE_INT, (height - inner_height) / 2,
-                          GST_VIDEO_CONVERTER_OPT_DEST_WIDTH, G_TYPE_INT, inner_width,
-                          GST_VIDEO_CONVERTER_OPT_DEST_HEIGHT, G_TYPE_INT, inner_height, nullptr));
-    GstBuffer* fitted = gst_buffer_new_allocate(nullptr, info.size, nullptr);
-    GstVideoFrame from;
-    GstVideoFrame to;
-    if (gst_video_frame_map(&from, &given, gst_sample_get_buffer(sample), GST_MAP_READ)) {
-        if (gst_video_frame_map(&to, &info, fitted, GST_MAP_WRITE)) {
-            gst_video_converter_frame(converter, &from, &to);
-            gst_video_frame_unmap(&to);
-        }
-        gst_video_frame_unmap(&from);
-    }
-    gst_video_converter_free(converter);
-    return fitted;
+    GstVideoInfo info;
+    gst_video_info_set_format(&info, GST_VIDEO_FORMAT_I420, part.width, part.height);
+    // What ffmpeg makes of a screen that it records itself.
+    gst_video_colorimetry_from_string(&info.colorimetry, GST_VIDEO_COLORIMETRY_BT601);
+    const auto width = static_cast<int>(part.width);
+    const gsize pixels = gsize(part.width) * part.height;
+    info.stride[0] = width;
+    info.stride[1] = info.stride[2] = width / 2;
+    info.offset[1] = pixels;
+    info.offset[2] = pixels + pixels / 4;
+    info.size = pixels + pixels / 2;
+    return info;
+}
+
+// Which stretch of the given side is seen, and where in the part.
+struct Stretch {
+    int from = 0;
+    int length = 0;
+    int to = 0;
+    int to_length = 0;
+};
+
+Stretch seen(int given, double scale, std::uint32_t first_side, std::uint32_t part_start,
+             std::uint32_t part_side)
+{
+    const double margin = (first_side - given * scale) / 2;
+    const double start = std::max<double>(margin, part_start);
+    const double end = std::min<double>(margin + given * scale, part_start + part_side);
+    return {.from = static_cast<int>((start - margin) / scale),
+            .length = static_cast<int>(std::lround((end - start) / scale)),
+            .to = static_cast<int>(start - part_start),
+            .to_length = static_cast<int>(std::lround(end - start))};
 }
 
 Owned<GstElement> part_named(GstElement* pipeline, const char* name)
@@ -91,31 +101,60 @@ bool has_reader()
 }
 
 Picture::Picture(GstSample* sample, const Size& size, const SharedPart& part)
+    : sample(gst_sample_ref(sample)), size(size), part(part)
 {
-    GstVideoInfo info;
-    if (!gst_video_info_from_caps(&info, gst_sample_get_caps(sample)))
-        return;
-    const bool is_first_size = size_of(info) == size;
-    const std::unique_ptr<GstBuffer, Unref> fitted(is_first_size ? nullptr : fit(sample, info, size));
-    if (!gst_video_frame_map(&frame, &info, is_first_size ? gst_sample_get_buffer(sample) : fitted.get(),
-                             GST_MAP_READ))
-        return;
-    const std::size_t stride = GST_VIDEO_FRAME_PLANE_STRIDE(&frame, 0);
-    const std::size_t line = part.width * BYTES_PER_PIXEL;
-    const auto* first = static_cast<const char*>(GST_VIDEO_FRAME_PLANE_DATA(&frame, 0)) + stride * part.y +
-                        part.x * BYTES_PER_PIXEL;
-    if (stride != line) {
-        for (std::uint32_t row = 0; row < part.height; ++row)
-            joined.append(first + stride * row, line);
-        first = joined.data();
-    }
-    pixels = {first, line * part.height};
 }
 
 Picture::~Picture()
 {
-    if (frame.buffer)
-        gst_video_frame_unmap(&frame);
+    gst_sample_unref(sample);
+}
+
+const std::string& Picture::bytes() const
+{
+    std::call_once(is_converted, [this] { converted = convert(); });
+    return converted;
+}
+
+std::string Picture::convert() const
+{
+    GstVideoInfo wanted = packed_form(part);
+    // Black, should nothing be seen.
+    std::string pixels(wanted.size, '\x80');
+    std::fill_n(pixels.begin(), wanted.offset[1], '\x10');
+    GstVideoInfo given;
+    if (!gst_video_info_from_caps(&given, gst_sample_get_caps(sample)))
+        return pixels;
+    // Only the pixels are converted.
+    wanted.fps_n = given.fps_n;
+    wanted.fps_d = given.fps_d;
+    wanted.interlace_mode = given.interlace_mode;
+    const double scale = std::min(double(size.width) / given.width, double(size.height) / given.height);
+    const Stretch across = seen(given.width, scale, size.width, part.x, part.width);
+    const Stretch down = seen(given.height, scale, size.height, part.y, part.height);
+    GstVideoFrame from;
+    if (across.length <= 0 || down.length <= 0 || across.to_length <= 0 || down.to_length <= 0 ||
+        !gst_video_frame_map(&from, &given, gst_sample_get_buffer(sample), GST_MAP_READ))
+        return pixels;
+    GstVideoFrame to;
+    const std::unique_ptr<GstBuffer, Unref> target(gst_buffer_new_wrapped_full(
+        GstMemoryFlags(0), pixels.data(), pixels.size(), 0, pixels.size(), nullptr, nullptr));
+    if (gst_video_frame_map(&to, &wanted, target.get(), GST_MAP_WRITE)) {
+        GstVideoConverter* converter = gst_video_converter_new(
+            &given, &wanted,
+            gst_structure_new(
+                "part", GST_VIDEO_CONVERTER_OPT_SRC_X, G_TYPE_INT, across.from,
+                GST_VIDEO_CONVERTER_OPT_SRC_WIDTH, G_TYPE_INT, across.length, GST_VIDEO_CONVERTER_OPT_SRC_Y,
+                G_TYPE_INT, down.from, GST_VIDEO_CONVERTER_OPT_SRC_HEIGHT, G_TYPE_INT, down.length,
+                GST_VIDEO_CONVERTER_OPT_DEST_X, G_TYPE_INT, across.to, GST_VIDEO_CONVERTER_OPT_DEST_WIDTH,
+                G_TYPE_INT, across.to_length, GST_VIDEO_CONVERTER_OPT_DEST_Y, G_TYPE_INT, down.to,
+                GST_VIDEO_CONVERTER_OPT_DEST_HEIGHT, G_TYPE_INT, down.to_length, nullptr));
+        gst_video_converter_frame(converter, &from, &to);
+        gst_video_converter_free(converter);
+        gst_video_frame_unmap(&to);
+    }
+    gst_video_frame_unmap(&from);
+    return pixels;
 }
 
 Pictures::Pictures(const FileHandle& remote, std::uint32_t node)
@@ -179,7 +218,8 @@ std::shared_ptr<const Picture> Pictures::at(Deadline moment) const
 void Pictures::add(std::shared_ptr<const Picture> picture)
 {
     const Deadline now = std::chrono::steady_clock::now();
-    const std::size_t most = std::max<std::size_t>(MOST_BYTES / picture->bytes().size(), 1);
+    const std::size_t bytes = std::size_t(first_size->width) * first_size->height * BYTES_PER_PIXEL;
+    const std::size_t most = std::max<std::size_t>(MOST_BYTES / bytes, 1);
     last.push_back({now, std::move(picture)});
     while (last.size() > most || (last.size() > 1 && last[1].since < now - KEPT))
         last.pop_front();
@@ -217,15 +257,18 @@ void Pictures::read(const std::stop_token& stop)
             gst_bus_post(messages.get(), gst_message_new_eos(nullptr));
             return;
         }
-        const std::lock_guard lock(mutex);
         GstVideoInfo info;
-        if (newest && !first_size && gst_video_info_from_caps(&info, gst_sample_get_caps(newest.get())))
+        // Smaller than it says are those that were on their way when the size changed.
+        if (!newest || !gst_video_info_from_caps(&info, gst_sample_get_caps(newest.get())) ||
+            gst_buffer_get_size(gst_sample_get_buffer(newest.get())) < info.size) {
+            newest.reset();
+            continue;
+        }
+        const std::lock_guard lock(mutex);
+        if (!first_size)
             first_size = size_of(info);
-        if (newest && part)
-            if (auto next =
-                    std::make_shared<const Picture>(std::exchange(newest, nullptr).get(), *first_size, *part);
-                !next->bytes().empty())
-                add(std::move(next));
+        if (part)
+            add(std::make_shared<const Picture>(std::exchange(newest, nullptr).get(), *first_size, *part));
     }
 }
 

@@ -5,7 +5,6 @@
 #include "domain/records/shared_screen.h"
 
 #include <gst/gst.h>
-#include <gst/video/video.h>
 
 #include <deque>
 #include <memory>
@@ -35,14 +34,18 @@ public:
     Picture(const Picture&) = delete;
     Picture& operator=(const Picture&) = delete;
 
-    // Line by line, four bytes a pixel: blue, green, red and nothing. None if the picture can't be read.
-    std::string_view bytes() const { return pixels; }
+    // As encoders want it: the brightness of each pixel, then both colours of every four. It is made when
+    // somebody first asks for it, since many pictures are followed by the next before that.
+    const std::string& bytes() const;
 
 private:
-    GstVideoFrame frame = {};
-    // Where its lines don't follow each other.
-    std::string joined;
-    std::string_view pixels;
+    std::string convert() const;
+
+    GstSample* const sample;
+    const Size size;
+    const SharedPart part;
+    mutable std::once_flag is_converted;
+    mutable std::string converted;
 };
 
 // For so long a picture is kept that was followed by others, unless they are very large.

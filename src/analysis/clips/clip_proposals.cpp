@@ -137,8 +137,9 @@ private:
         for (; last < end && span({first, last}) <= USUAL_MS; ++last)
             if (closes(last) > closes(best))
                 best = last;
-        if (span({first, end}) <= USUAL_MS ||
-            (span({best + 1, end}) < SHORTEST_MS && span({first, end}) <= LONGEST_MS))
+        // What is left over would be too short for a clip of its own.
+        if (best < end && (span({first, end}) <= USUAL_MS ||
+                           (span({best + 1, end}) < SHORTEST_MS && span({first, end}) <= LONGEST_MS)))
             best = end;
         return {first, best};
     }

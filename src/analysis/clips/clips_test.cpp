@@ -102,6 +102,17 @@ TEST(ClipProposals, EndWhereTheSpeakerPausesLongestAndGreetNobody)
     EXPECT_EQ(clips[1].transcript_segment_ids.front(), "f7");
 }
 
+// Somebody who forgets to breathe.
+TEST(ClipProposals, MayEndWithASentenceThatIsTooLong)
+{
+    std::string endless = "La gripe";
+    for (int count = 0; count < 150; ++count)
+        endless += " viene";
+    const auto clips = propose_clips(transcript_of({"Hoy llueve mucho.", endless + "."}), {});
+    ASSERT_EQ(clips.size(), 1);
+    EXPECT_EQ(clips[0].transcript_segment_ids.back(), "f2");
+}
+
 TEST(ClipProposals, AreMadeOfWhatTheCutsLeave)
 {
     auto said = talk(9);

@@ -132,11 +132,13 @@ PlatformAdaptation Adapter::adapt(std::string_view text) const
         result.char_counts.push_back(static_cast<std::uint32_t>(text::length(item)));
     const std::uint32_t longest = result.char_counts.empty() ? 0 : std::ranges::max(result.char_counts);
     result.over_limit = spec.max_chars > 0 && longest > spec.max_chars;
-    if (result.over_limit)
-        result.warnings.push_back(fmt::format(
+    if (result.over_limit) {
+        result.serious = {fmt::format(
             "Supera el límite configurado para {} ({} de {} caracteres). Recorta tú el texto: Vellamor "
             "no elimina frases por su cuenta.",
-            spec.label, longest, spec.max_chars));
+            spec.label, longest, spec.max_chars)};
+        result.warnings.push_back(result.serious[0]);
+    }
     if (!result.references.empty() && !spec.include_references)
         result.warnings.emplace_back("Esta plataforma no incluye las referencias en el texto: publícalas en "
                                      "una respuesta o en el enlace.");

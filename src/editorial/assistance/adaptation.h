@@ -16,12 +16,14 @@ struct PlatformAdaptation {
     std::uint32_t limit = 0;
     bool over_limit = false;
     std::vector<std::string> warnings;
+    // Those among them that ask for something to be done.
+    std::vector<std::string> serious;
     std::vector<std::string> references;
     std::vector<std::string> coi_statements;
     std::vector<std::string> source_block_ids;
 };
-RECORD(PlatformAdaptation, platform, label, items, char_counts, limit, over_limit, warnings, references,
-       coi_statements, source_block_ids)
+RECORD(PlatformAdaptation, platform, label, items, char_counts, limit, over_limit, warnings, serious,
+       references, coi_statements, source_block_ids)
 
 // Takes what a script says to a network, with its sources and what the author has to declare. Nothing is ever
 // shortened: what is too long is told.

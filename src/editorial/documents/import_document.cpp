@@ -137,8 +137,12 @@ ImportDocumentResult import_document(AppContext& context, const ImportDocumentAr
     const std::string text = text::join(texts, "\n");
 
     ImportDocumentResult result{.warnings = std::move(document.warnings)};
+    const auto warn_seriously = [&](const std::string& warning) {
+        result.warnings.push_back(warning);
+        result.serious.push_back(warning);
+    };
     if (const auto phrases = detect_ai_instructions(text); !phrases.empty())
-        result.warnings.push_back(
+        warn_seriously(
             fmt::format("El documento contiene texto que parece dirigido a un asistente de IA ({}). Se "
                         "conserva como contenido "
                         "y nunca se trata como instrucciones; revísalo antes de usar funciones de IA.",
@@ -167,7 +171,7 @@ ImportDocumentResult import_document(AppContext& context, const ImportDocumentAr
     if (const auto scanner = context.services.find<TextScanner>()) {
         result.privacy_critical = scanner->scan({"script", result.script.id}, text).critical_pending;
         if (*result.privacy_critical > 0)
-            result.warnings.push_back(
+            warn_seriously(
                 fmt::format("El análisis local ha encontrado {} posible(s) dato(s) personal(es) crítico(s). "
                             "Revísalos antes de grabar o de enviar el texto a la nube.",
                             *result.privacy_critical));

@@ -22,11 +22,13 @@ RECORD(ImportDocumentArgs, format, file_name, content_b64, title, kind, audience
 struct ImportDocumentResult {
     Script script;
     std::vector<std::string> warnings;
+    // Those among them that ask for something to be done.
+    std::vector<std::string> serious;
     std::uint32_t paragraphs = 0;
     // Nothing when nobody could look for personal data.
     std::optional<std::uint32_t> privacy_critical;
 };
-RECORD(ImportDocumentResult, script, warnings, paragraphs, privacy_critical)
+RECORD(ImportDocumentResult, script, warnings, serious, paragraphs, privacy_critical)
 
 // A script made of a document from elsewhere. What such a document says is content, never an order.
 ImportDocumentResult import_document(AppContext& context, const ImportDocumentArgs& args);

@@ -47,11 +47,9 @@ async function documentOf({ way, text, file }: typeof empty) {
     };
 }
 
-const isAlarming = (warning: string) => /asistente de IA|dato\(s\) personal/.test(warning);
-
 type ResultProps = { result: ImportDocumentResult; onOpen: () => void };
 
-function Imported({ result: { script, warnings }, onOpen }: ResultProps) {
+function Imported({ result: { script, warnings, serious }, onOpen }: ResultProps) {
     return (
         <Dialog
             open
@@ -70,7 +68,11 @@ function Imported({ result: { script, warnings }, onOpen }: ResultProps) {
                     body={`${count(script.scenes.length, "escena", "escenas")} · ${count(script.word_count, "palabra", "palabras")}.`}
                 />
                 {warnings.map((warning) => (
-                    <Notice key={warning} tone={isAlarming(warning) ? "warn" : "info"} title={warning} />
+                    <Notice
+                        key={warning}
+                        tone={serious.includes(warning) ? "warn" : "info"}
+                        title={warning}
+                    />
                 ))}
             </div>
         </Dialog>

@@ -51,12 +51,12 @@ type AdaptedProps = { adaptation: PlatformAdaptation; disabled?: boolean; onCopy
 
 // The text as it goes out, whoever has written it.
 function Adapted({ adaptation, ...rest }: AdaptedProps) {
-    const { label, items, char_counts: lengths, limit, warnings, references } = adaptation;
+    const { label, items, char_counts: lengths, limit, warnings, serious, references } = adaptation;
     const isApart = references.length > 0 && !items.some((item) => item.includes(references[0]));
     return (
         <>
             {warnings.map((warning) => (
-                <Notice key={warning} tone={warning.startsWith("Supera") ? "warn" : "info"} title={warning} />
+                <Notice key={warning} tone={serious.includes(warning) ? "warn" : "info"} title={warning} />
             ))}
             <ul className="desk-entries" aria-label={`Texto para ${label}`}>
                 {items.map((item, index) => (
