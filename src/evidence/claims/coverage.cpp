@@ -47,7 +47,8 @@ std::vector<Term> terms_of(std::string_view claim)
         const bool says_something = std::ranges::find(long_words, word) != long_words.end() ||
                                     (word.size() < SHORTEST && !meanings.empty());
         if (says_something && std::ranges::find(terms, word, &Term::word) == terms.end())
-            terms.push_back({std::string(word), stem_key(word), std::move(meanings)});
+            terms.push_back(
+                {std::string(word), stem_key(word), std::move(meanings), claims::is_health_matter(word)});
     }
     return terms;
 }

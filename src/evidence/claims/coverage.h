@@ -20,6 +20,8 @@ struct Term {
     std::string key;
     // What it may be called in English.
     claims::Meanings meanings;
+    // A complaint, a treatment or a habit, and not what many matters have in common.
+    bool is_health_matter = false;
 };
 
 // Each once.

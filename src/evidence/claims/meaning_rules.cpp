@@ -1,7 +1,6 @@
 #include "evidence/claims/examination.h"
 
 #include "core/text.h"
-#include "domain/claims/health_words.h"
 
 #include <algorithm>
 #include <ranges>
@@ -58,7 +57,7 @@ void check_populations(Examination& examination)
 
 bool is_known(const std::vector<Term>& outcome)
 {
-    return std::ranges::any_of(outcome, [](const Term& term) { return claims::is_health_matter(term.word); });
+    return std::ranges::any_of(outcome, [](const Term& term) { return term.is_health_matter; });
 }
 
 // What the sources say of the same outcome.
@@ -167,7 +166,7 @@ void check_meaning(Examination& examination)
     // That a word is missing tells nothing if nobody knows what English calls it.
     constexpr std::size_t MANY_TERMS = 3;
     const auto is_translated = [](const Term& term) { return !term.meanings.empty(); };
-    const auto is_matter = [](const Term& term) { return claims::is_health_matter(term.word); };
+    const auto is_matter = [](const Term& term) { return term.is_health_matter; };
     const bool says_something = terms.size() >= MANY_TERMS ? std::ranges::any_of(terms, is_translated)
                                                            : std::ranges::any_of(terms, is_matter);
     if (!examination.shares_terms && says_something && !examination.figures_confirmed &&

@@ -14,6 +14,15 @@ namespace
 
 using enum ReviewSeverity;
 
+constexpr std::string_view TENTATIVE = "TENTATIVE_SOURCE";
+constexpr std::string_view NARROWER = "NARROWER_SOURCE";
+constexpr std::string_view OTHER_DRUG = "OTHER_DRUG";
+
+bool is_reported(const Examination& examination, std::string_view rule)
+{
+    return std::ranges::find(examination.findings, rule, &ReviewFinding::rule) != examination.findings.end();
+}
+
 // What weighs so much that only a source that speaks of it can promise it. The words of the claim, those of
 // the source, and what it is called.
 struct HardOutcome {
@@ -85,7 +94,7 @@ Mentions count_mentions(const Examination& examination, const std::vector<Term>&
 {
     Mentions mentions;
     for (const Term& term : terms) {
-        if (!claims::is_health_matter(term.word))
+        if (!term.is_health_matter)
             continue;
         ++mentions.known;
         if (std::ranges::any_of(examination.readable,
@@ -124,6 +133,8 @@ void check_subjects(Examination& examination)
 
 void check_outcomes(Examination& examination)
 {
+    // Of another drug the source says nothing else either.
+    const bool is_of_other_drug = is_reported(examination, OTHER_DRUG);
     const std::size_t known = examination.findings.size();
     for (const HardOutcome& outcome : hard_outcomes())
         if (examination.sentence.has(outcome.claimed) && !denies_cure(examination, outcome) &&
@@ -135,16 +146,8 @@ void check_outcomes(Examination& examination)
                             outcome.name),
                 "Di lo que la fuente midió, o enlaza una que haya medido lo que afirmas.",
                 examination.readable.front());
-    if (examination.findings.size() == known)
+    if (examination.findings.size() == known && !is_of_other_drug)
         check_subjects(examination);
-}
-
-constexpr std::string_view TENTATIVE = "TENTATIVE_SOURCE";
-constexpr std::string_view NARROWER = "NARROWER_SOURCE";
-
-bool is_reported(const Examination& examination, std::string_view rule)
-{
-    return std::ranges::find(examination.findings, rule, &ReviewFinding::rule) != examination.findings.end();
 }
 
 // What the source calls its own result, such as "pilot study"; nothing where it only says "may".
@@ -168,7 +171,7 @@ void report_narrower(Examination& examination, const std::string& condition, con
 
 void report_other_drug(Examination& examination, const KnownSource* source)
 {
-    examination.report("OTHER_DRUG", REVIEW,
+    examination.report(OTHER_DRUG, REVIEW,
                        "La frase nombra un medicamento que no aparece en el texto disponible de la fuente.",
                        "Comprueba que la fuente habla de ese medicamento, y no de otro.", source);
 }
@@ -293,10 +296,10 @@ void check_passages(Examination& examination)
 
 void check_study(Examination& examination)
 {
+    check_drugs(examination);
     check_outcomes(examination);
     check_certainty(examination);
     check_condition(examination);
-    check_drugs(examination);
     check_passages(examination);
 }
 
