@@ -81,6 +81,15 @@ test("a project is planned, found, moved, linked again, trashed, restored and pu
     await page.getByText("Cambios: etiquetas").waitFor();
     await page.keyboard.press("Escape");
 
+    // What goes by mistake comes back from the notice.
+    await button("Pan con menos sal").click();
+    await button("Eliminar pieza…").click();
+    await expectAccessible(page);
+    await button("Confirmar eliminación").click();
+    await page.getByText("Este proyecto aún no tiene piezas.").waitFor();
+    await button("Restaurar").click();
+    await button("Pan con menos sal").waitFor();
+
     await page.getByRole("checkbox", { name: "Seleccionar todas las piezas" }).check();
     // The keys pass over other states, which would end an approval.
     await page.getByRole("toolbar").getByLabel("Cambiar estado").focus();
@@ -188,12 +197,12 @@ test("a full copy restores the library on another computer, and its recordings p
 
     const other = await Backend.start();
     try {
-        mkdirSync(join(other.dataDir, "copias"));
-        renameSync(join(elsewhere, name), join(other.dataDir, "copias", name));
         page = await openHome(other);
         await page.getByRole("link", { name: "Archivo" }).click();
         await openTab("Mantenimiento");
-        await page.getByRole("row").getByRole("button", { name: "Verificar" }).click();
+        // It lies on another disk.
+        await field("Verificar una copia de otra carpeta").fill(join(elsewhere, name));
+        await button("Verificar").click();
         await page.getByText("Copia íntegra").waitFor();
         await button("Restaurar…").click();
         await field("Escribe RESTAURAR para confirmar").fill("RESTAURAR");

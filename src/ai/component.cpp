@@ -5,6 +5,7 @@
 #include "ai/gateway.h"
 #include "ai/permissions.h"
 #include "core/platform.h"
+#include "domain/services/restore_listener.h"
 
 #include <fmt/format.h>
 
@@ -85,9 +86,28 @@ void add_permission_methods(Router& router, const std::shared_ptr<Keys>& keys,
 
 }
 
+namespace
+{
+
+// A restored provider may be another service than the one whose key is kept under its name.
+class KeyGuard final : public RestoreListener
+{
+public:
+    KeyGuard(AppContext& context, std::shared_ptr<Keys> keys) : context(context), keys(std::move(keys)) {}
+
+    void before_restore(Queries& library) override { forget_keys_of_other_hosts(context, *keys, library); }
+
+private:
+    AppContext& context;
+    const std::shared_ptr<Keys> keys;
+};
+
+}
+
 void register_component(AppContext& context, Router& router)
 {
     const auto keys = std::make_shared<Keys>(context);
+    context.services.provide<RestoreListener>(std::make_shared<KeyGuard>(context, keys));
     const auto pending = std::make_shared<PendingRequests>();
     const auto gateway = std::make_shared<Gateway>(context, keys, pending);
     context.services.provide<AiGateway>(gateway);

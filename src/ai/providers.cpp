@@ -188,7 +188,8 @@ void forget_key_of_old_host(AppContext& context, Keys& keys, const Provider& pro
     if (!stored)
         return;
     const auto before = find_base_url({.base_url = *stored});
-    if (!before || before->host != read_base_url(provider.base_url).host)
+    const auto now = find_base_url(provider);
+    if (!before || !now || before->host != now->host)
         keys.remove(provider.id);
 }
 
@@ -352,6 +353,12 @@ void seed_providers(AppContext& context)
             write(context, transaction, relay);
         settings::set(transaction, key, SEED_VERSION);
     });
+}
+
+void forget_keys_of_other_hosts(AppContext& context, Keys& keys, Queries& library)
+{
+    for (const Provider& provider : list_providers(library))
+        forget_key_of_old_host(context, keys, provider);
 }
 
 void allow_provider_hosts(AppContext& context)

@@ -43,6 +43,8 @@ Provider get_provider(Queries& database, const std::string& id);
 
 // The first start brings Vellamor Cloud, for every task that nobody serves yet.
 void seed_providers(AppContext& context);
+// For providers that are about to take the place of these.
+void forget_keys_of_other_hosts(AppContext& context, Keys& keys, Queries& library);
 // Lets texts out to the hosts of all providers.
 void allow_provider_hosts(AppContext& context);
 

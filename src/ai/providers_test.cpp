@@ -3,6 +3,7 @@
 #include "core/context_fixture.h"
 #include "core/settings.h"
 #include "domain/records/kinds.h"
+#include "domain/services/restore_listener.h"
 
 namespace vellamor::ai
 {
@@ -46,6 +47,21 @@ TEST_F(Providers, VellamorCloudServesEverythingAtFirst)
     EXPECT_EQ(entries[0].config.max_output_tokens, 8000);
     EXPECT_EQ(served_by("vellamor").size(), 12);
     EXPECT_TRUE(is_allowed(entries[0].host));
+}
+
+TEST_F(Providers, ARestoredProviderGetsNoKeyOfAnother)
+{
+    const std::string moved = save(R"("enabled": true, "tasks": [], "base_url": "https://uno.es")").config.id;
+    const std::string same = save(R"("enabled": true, "tasks": [], "base_url": "https://dos.es")").config.id;
+    const TemporaryFolder folder;
+    context.database.execute("VACUUM INTO ?", (folder.path() / "copia").string());
+    Database copy(folder.path() / "copia");
+    copy.execute("UPDATE ai_providers SET base_url = 'https://tres.es' WHERE id = ?", moved);
+    for (const std::string& id : {moved, same})
+        call("ai.key_set", fmt::format(R"({{"provider_id": "{}", "key": "secreto-1"}})", id));
+    context.services.find<RestoreListener>()->before_restore(copy);
+    for (const auto& entry : call<std::vector<ProviderEntry>>("ai.providers"))
+        EXPECT_EQ(entry.config.has_key, entry.config.id == same) << entry.config.id;
 }
 
 TEST_F(Providers, EveryTaskEndsWithTheProviderThatItWasGivenTo)

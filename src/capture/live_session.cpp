@@ -5,6 +5,7 @@
 #include "core/store/store.h"
 #include "core/text.h"
 #include "core/undisturbed_work.h"
+#include "domain/projects.h"
 #include "domain/records/kinds.h"
 #include "domain/sessions/session_folder.h"
 #include "domain/sessions/timeline.h"
@@ -264,6 +265,10 @@ void LiveSession::start()
     require(record.session.state == SessionState::READY, "empezar a grabar");
     begin_recording(context);
     try {
+        // Since it was prepared, its project may have gone into the trash. Whoever is just putting it there
+        // has finished by then.
+        if (const auto& project = record.session.project_id)
+            context.database.write([&](Transaction& transaction) { projects::get(transaction, *project); });
         start_run();
     } catch (const std::exception&) {
         context.recording_active = false;

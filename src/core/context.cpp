@@ -2,6 +2,7 @@
 
 #include "core/error.h"
 #include "core/jobs/jobs.h"
+#include "core/platform.h"
 #include "core/settings.h"
 #include "core/store/migrations.h"
 #include "core/text.h"
@@ -65,11 +66,13 @@ AppContext::AppContext(Options options)
       egress(database, {.allow_loopback = options.allow_loopback})
 {
     migrate(database);
-    for (const std::string& folder : stored_folders(database))
-        authorize_again(folders, folder);
-    egress.load_settings();
+    platform::try_at_start(*this, [&] {
+        for (const std::string& folder : stored_folders(database))
+            authorize_again(folders, folder);
+    });
+    platform::try_at_start(*this, [&] { egress.load_settings(); });
     jobs::mark_interrupted(database);
-    remove_unfinished_folders(database);
+    platform::try_at_start(*this, [&] { remove_unfinished_folders(database); });
 }
 
 AppContext::~AppContext()
@@ -80,7 +83,7 @@ AppContext::~AppContext()
 
 void AppContext::with_stored_data(std::function<void()> work)
 {
-    work();
+    platform::try_at_start(*this, work);
     data_readers.push_back(std::move(work));
 }
 

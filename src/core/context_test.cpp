@@ -1,8 +1,10 @@
 #include "core/context.h"
 
 #include "core/error.h"
+#include "core/platform.h"
 #include "core/settings.h"
 #include "core/temporary_folder.h"
+#include "core/unfinished_folder.h"
 
 #include <gtest/gtest.h>
 
@@ -38,6 +40,27 @@ TEST(AppContext, KnowsTheFoldersThatWereAuthorizedBefore)
         settings::set(first, "core.authorized_roots", roots);
     }
     EXPECT_EQ(AppContext(options).folders.allowed_roots().size(), 2);
+}
+
+TEST(AppContext, OpensWhateverASettingSays)
+{
+    const TemporaryFolder folder;
+    const AppContext::Options options = {.data_dir = folder.path(),
+                                         .secrets = std::make_shared<MemoryStore>()};
+    {
+        AppContext context(options);
+        EXPECT_FALSE(context.egress.is_offline());
+        for (const char* key : {"core.authorized_roots", "egress.extra_hosts", "core.unfinished_folders"})
+            settings::set(context.database, key, 5);
+    }
+    AppContext context(options);
+    // It may have been there to hold something back.
+    EXPECT_TRUE(context.egress.is_offline());
+    context.with_stored_data([] { throw AppError::io("una carpeta"); });
+    const auto problems = platform::capabilities(context);
+    EXPECT_EQ(std::ranges::count(problems, "core.start", &Capability::id), 4);
+    // What is made from now on works again.
+    EXPECT_NO_THROW(UnfinishedFolder(context, folder.path() / "nueva"));
 }
 
 TEST(AppContext, WhatRunsInTheBackgroundEndsBeforeWhatItUses)

@@ -61,6 +61,12 @@ AppError AppError::with_recovery(std::string text) &&
     return std::move(*this);
 }
 
+AppError AppError::with_remedy(Remedy way_out) &&
+{
+    remedy = std::move(way_out);
+    return std::move(*this);
+}
+
 AppError AppError::as_retryable() &&
 {
     retryable = true;

@@ -12,6 +12,14 @@ CHOICE(ErrorCode, INVALID_INPUT, NOT_FOUND, CONFLICT, PERMISSION_DENIED, DEVICE_
        EGRESS_BLOCKED, PRIVACY_BLOCKED, CONSENT_REQUIRED, REVIEW_REQUIRED, MODEL_MISSING, UNSUPPORTED,
        EXTERNAL_TOOL, INTERNAL)
 
+// A method that puts right what failed, for the page to offer. It takes the id.
+struct Remedy {
+    std::string label;
+    std::string method;
+    std::string id;
+};
+RECORD(Remedy, label, method, id)
+
 // The one failure of the whole backend. The message is a Spanish sentence for the user, the recovery another
 // that says what to do next, the detail is for diagnosis.
 struct AppError : std::exception {
@@ -20,6 +28,7 @@ struct AppError : std::exception {
     std::optional<std::string> detail;
     std::optional<std::string> recovery;
     bool retryable = false;
+    std::optional<Remedy> remedy;
     // How long a service wants to be left alone. Not for the page.
     std::optional<std::chrono::seconds> retry_after;
 
@@ -38,6 +47,7 @@ struct AppError : std::exception {
 
     AppError with_detail(std::string text) &&;
     AppError with_recovery(std::string text) &&;
+    AppError with_remedy(Remedy way_out) &&;
     AppError as_retryable() &&;
 
     const char* what() const noexcept override { return message.c_str(); }
@@ -45,7 +55,7 @@ struct AppError : std::exception {
     // For logs and for the line that a failed start writes: "NotFound: No se ha encontrado: proyecto".
     std::string text() const;
 };
-RECORD(AppError, code, message, LEFT_OUT(detail), LEFT_OUT(recovery), DEFAULTED(retryable))
+RECORD(AppError, code, message, LEFT_OUT(detail), LEFT_OUT(recovery), DEFAULTED(retryable), LEFT_OUT(remedy))
 
 // What the edges of the program make of any exception: failures that no component handled more closely get
 // the general text of their kind.

@@ -52,5 +52,7 @@ private:
 };
 
 void entity_changed(EventBus& bus, EntityKind entity, std::string id);
+// For what changes records of many kinds at once: whoever shows any reads them anew.
+void everything_changed(EventBus& bus);
 
 }

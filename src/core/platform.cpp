@@ -1,6 +1,7 @@
 #include "core/platform.h"
 
 #include "core/context.h"
+#include "core/error.h"
 #include "core/process/ffmpeg.h"
 #include "core/version.h"
 
@@ -87,6 +88,25 @@ void sort_capabilities(std::vector<Capability>& capabilities)
 void register_capabilities(AppContext& context, CapabilitySource source)
 {
     context.services.provide(std::make_shared<CapabilitySource>(std::move(source)));
+}
+
+void try_at_start(AppContext& context, const std::function<void()>& work)
+{
+    try {
+        work();
+    } catch (const std::exception& cause) {
+        const AppError failure = to_app_error(cause);
+        spdlog::error("algo ha fallado al abrir, y se sigue sin ello: {}", failure.text());
+        register_capabilities(context, [failure] {
+            return std::vector<Capability>{
+                {.id = "core.start",
+                 .label = "Arranque",
+                 .availability = Availability::DEGRADED,
+                 .note = fmt::format("Al abrir Vellamor ha fallado algo, y sigue sin ello: {} {}",
+                                     failure.message, failure.detail.value_or("")),
+                 .implementation = {}}};
+        });
+    }
 }
 
 std::vector<Capability> capabilities(const AppContext& context)

@@ -16,6 +16,10 @@ namespace platform
 using CapabilitySource = std::function<std::vector<Capability>()>;
 
 void register_capabilities(AppContext& context, CapabilitySource source);
+// For what is read or put right at the start. What fails there is logged and stands in the report, and the
+// program goes on without it.
+void try_at_start(AppContext& context, const std::function<void()>& work);
+
 // In the order of their ids.
 std::vector<Capability> capabilities(const AppContext& context);
 

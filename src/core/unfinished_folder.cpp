@@ -16,7 +16,12 @@ using Folders = std::vector<std::string>;
 
 void change(Transaction& transaction, const std::function<void(Folders&)>& change)
 {
-    auto folders = settings::get_or_default(transaction, SETTING, Folders());
+    Folders folders;
+    try {
+        folders = settings::get_or_default(transaction, SETTING, Folders());
+    } catch (const JsonError&) {
+        // Begun anew: without it nothing could be made any more.
+    }
     change(folders);
     settings::set(transaction, SETTING, folders);
 }

@@ -9,8 +9,8 @@ namespace vellamor
 
 class AppContext;
 
-// A folder that is filled piece by piece, and goes again unless it is kept or has got another name by then.
-// What a kill leaves behind goes with the next start.
+// A folder that is filled piece by piece, or a file that nothing names yet. It goes again unless it is kept
+// or has got another name by then. What a kill leaves behind goes with the next start.
 class UnfinishedFolder
 {
 public:

@@ -1,8 +1,10 @@
 #include "domain/pieces.h"
 
 #include "core/error.h"
+#include "core/store/store.h"
 #include "core/text.h"
 #include "domain/calendar_date.h"
+#include "domain/records/scripts.h"
 
 #include <algorithm>
 
@@ -157,6 +159,17 @@ void end_approval(ContentPiece& piece)
         piece.status = WorkflowStatus::REVIEW;
     else if (piece.status == WorkflowStatus::ARCHIVED && is_approved(remembered(piece)))
         remember(piece, WorkflowStatus::REVIEW);
+}
+
+bool remove(AppContext& context, Transaction& transaction, const std::string& id)
+{
+    const auto text = transaction.query_first<std::string>(
+        fmt::format("SELECT script_id FROM content_pieces WHERE id = ? AND {}", IS_PUBLICATION), id);
+    const bool was_there = store::remove<ContentPiece>(context, transaction, id);
+    if (text &&
+        !transaction.query_first<std::string>("SELECT id FROM content_pieces WHERE script_id = ?", *text))
+        store::remove<Script>(context, transaction, *text);
+    return was_there;
 }
 
 }

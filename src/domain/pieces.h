@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/context.h"
 #include "domain/records/pieces.h"
 
 // What holds for the fields of a piece wherever they are changed. Tags, dates and the rule for statuses hold
@@ -38,5 +39,8 @@ void restore(ContentPiece& piece);
 // For whoever changes what was approved or exported: it has to be reviewed again, also when it comes back
 // from the archive.
 void end_approval(ContentPiece& piece);
+
+// For good. The text of a publication goes with the last piece that has it.
+bool remove(AppContext& context, Transaction& transaction, const std::string& id);
 
 }

@@ -80,13 +80,14 @@ Project save(AppContext& context, Transaction& transaction, const Project& proje
 
 std::optional<Project> known_default_project(Queries& database)
 {
-    const auto id = settings::get<std::string>(database, DEFAULT_PROJECT);
-    if (!id)
-        return std::nullopt;
     try {
-        return store::find<Project>(database, *id);
+        const auto id = settings::get<std::string>(database, DEFAULT_PROJECT);
+        return id ? store::find<Project>(database, *id) : std::nullopt;
     } catch (const AppError&) {
         // Its row is damaged; quick recordings need a place all the same.
+        return std::nullopt;
+    } catch (const JsonError&) {
+        // Nor can the page open without it, whatever the setting says.
         return std::nullopt;
     }
 }

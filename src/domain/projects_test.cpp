@@ -141,13 +141,13 @@ TEST_F(ProjectsTest, OnlyAMissingDefaultProjectIsReplaced)
     }
     context.database.execute("UPDATE projects SET status = '?' WHERE id = ?", second.id);
     EXPECT_NE(default_project(context).id, second.id);
-    EXPECT_EQ(folders().size(), 3);
+    settings::set(context.database, "core.default_project_id", 5);
+    EXPECT_NE(default_project(context).id, second.id);
+    EXPECT_EQ(folders().size(), 4);
 
     context.database.execute("ALTER TABLE projects RENAME COLUMN deleted_at TO gone");
     EXPECT_THROW(default_project(context), std::exception);
-    settings::set(context.database, "core.default_project_id", 5);
-    EXPECT_THROW(default_project(context), JsonError);
-    EXPECT_EQ(folders().size(), 3);
+    EXPECT_EQ(folders().size(), 4);
 }
 
 TEST_F(ProjectsTest, TheOldestIdentityIsTheCurrentOne)

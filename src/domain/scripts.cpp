@@ -130,6 +130,7 @@ Script add(AppContext& context, Transaction& transaction, Script script, std::st
     script.version = 1;
     script.status = ScriptStatus::DRAFT;
     script.created_at = script.updated_at = now_rfc3339();
+    estimate_timing(script, speaking_pace(transaction));
     store::save(context, transaction, script);
     store::keep_version<Script>(transaction, script.id, summary);
     if (const auto evidence = context.services.find<SentenceEvidence>();

@@ -1,6 +1,8 @@
 #include "domain/summaries.h"
 
 #include "core/text.h"
+#include "domain/records/clips.h"
+#include "domain/records/transcripts.h"
 
 namespace vellamor::store
 {
@@ -83,9 +85,9 @@ std::vector<ScriptSummary> summarize(const std::vector<ScriptParts>& scripts)
 
 std::vector<SessionSummary> summarize(AppContext& context, const std::vector<SessionParts>& sessions)
 {
-    auto transcripts = count_by(context, "transcripts", "session_id");
-    auto candidates = count_by(context, "clip_candidates", "session_id");
-    auto pieces = count_by(context, "content_pieces", "session_id");
+    auto transcripts = count_by(context, kind_of<TimecodedTranscript>(), "session_id");
+    auto candidates = count_by(context, kind_of<ClipCandidate>(), "session_id");
+    auto pieces = count_by(context, kind_of<ContentPiece>(), "session_id");
     std::vector<SessionSummary> summaries;
     for (const SessionParts& session : sessions)
         summaries.push_back({
@@ -107,13 +109,14 @@ std::vector<SessionSummary> summarize(AppContext& context, const std::vector<Ses
 
 }
 
-std::map<std::string, std::uint32_t> count_by(Queries& database, std::string_view table,
+std::map<std::string, std::uint32_t> count_by(Queries& database, const DocumentKind& kind,
                                               std::string_view column)
 {
     std::map<std::string, std::uint32_t> counts;
-    for (const Count& count : database.query<Count>(
-             fmt::format("SELECT {0} AS id, count(*) AS count FROM {1} WHERE {0} IS NOT NULL GROUP BY {0}",
-                         column, table)))
+    for (const Count& count : database.query<Count>(fmt::format(
+             "SELECT {0} AS id, count(*) AS count FROM {1} WHERE {0} IS NOT NULL AND {2} GROUP BY "
+             "{0}",
+             column, kind.table, shown(kind))))
         counts.emplace(count.id, count.count);
     return counts;
 }
@@ -121,10 +124,8 @@ std::map<std::string, std::uint32_t> count_by(Queries& database, std::string_vie
 std::vector<ScriptSummary> script_summaries(AppContext& context, const StoreListArgs& args)
 {
     const DocumentKind& kind = kind_of<Script>();
-    const std::string stands_for_itself =
-        fmt::format("id NOT IN (SELECT script_id FROM content_pieces WHERE {})", IS_PUBLICATION);
     Listing listing = listing_of(kind, kind.body);
-    listing.shown = stands_for_itself;
+    listing.shown += " AND " + STANDS_FOR_ITSELF;
     const auto filter = args.filter();
     return summarize(decode<ScriptParts>(
         kind, list_rows<std::string>(context, listing, filter, filter ? ALL_ROWS : args.usual_limit())));
@@ -145,8 +146,9 @@ std::vector<ScriptSummary> script_summaries_where(AppContext& context, std::stri
 
 std::vector<SessionSummary> session_summaries_where(AppContext& context, std::string_view condition)
 {
-    return summarize(context, context.database.query<SessionParts>(fmt::format(
-                                  "SELECT {} FROM recording_sessions WHERE {}", SESSION_PARTS, condition)));
+    return summarize(context, context.database.query<SessionParts>(
+                                  fmt::format("SELECT {} FROM recording_sessions WHERE {} AND {}",
+                                              SESSION_PARTS, shown<RecordingSession>(), condition)));
 }
 
 std::vector<SourceSummary> source_summaries(AppContext& context, const SourceSummariesArgs& args)

@@ -7,17 +7,16 @@
 namespace vellamor::store
 {
 
-// Pieces of these kinds that have a script are publications. A condition of SQL for content_pieces.
-inline constexpr std::string_view IS_PUBLICATION =
-    "script_id IS NOT NULL AND kind IN ('POST_LINKEDIN', 'POST_INSTAGRAM', 'POST_X', 'POST_FACEBOOK', "
-    "'THREAD', 'NEWSLETTER', 'CAROUSEL', 'RESEARCH_SUMMARY', 'VIDEO_CAPTION')";
+// A condition of SQL for scripts that are not the text of a publication.
+const std::string STANDS_FOR_ITSELF = fmt::format(
+    "id NOT IN (SELECT script_id FROM content_pieces WHERE deleted_at IS NULL AND {})", IS_PUBLICATION);
 
 // Of scripts that stand for themselves: the texts of publications are listed with those.
 std::vector<ScriptSummary> script_summaries(AppContext& context, const StoreListArgs& args);
 std::vector<SessionSummary> session_summaries(AppContext& context, const StoreListArgs& args);
 
-// How many rows of a table name each record in a column.
-std::map<std::string, std::uint32_t> count_by(Queries& database, std::string_view table,
+// How many records of a kind name each other record in a column.
+std::map<std::string, std::uint32_t> count_by(Queries& database, const DocumentKind& kind,
                                               std::string_view column);
 
 // Those for which a condition of SQL holds (see store::list_where).

@@ -56,6 +56,8 @@ StorageReport storage_report(AppContext& context)
                 folder_entry("logs", "Registros", paths.records_dir),
                 folder_entry("exports", "Exportaciones sueltas", paths.exports_dir),
                 database_entry(paths.db_path),
+                folder_entry("copies", "Copias de seguridad", paths.root / "copias"),
+                folder_entry("brand", "Marca (logotipos y tipografías)", paths.root / "marca"),
             },
         .free_bytes = free_space(paths.root),
         .encryption_note =

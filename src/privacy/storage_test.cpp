@@ -23,11 +23,13 @@ TEST_F(StorageTest, TellsWhatEachAreaTakesAndEmptiesOnlyTheCache)
 {
     write_file_atomic(context.paths.cache_dir / "sesiones" / "1" / "a", "12345");
     write_file_atomic(context.paths.projects_dir / "p" / "b", "123");
+    write_file_atomic(context.paths.root / "copias" / "copia" / "c", "1234");
     auto report = call<StorageReport>("privacy.storage_report");
-    ASSERT_EQ(report.entries.size(), 6);
+    ASSERT_EQ(report.entries.size(), 8);
     EXPECT_EQ(report.entries[0].size_bytes, 3);
     EXPECT_EQ(report.entries[2].size_bytes, 5);
     EXPECT_GT(report.entries[5].size_bytes, 0);
+    EXPECT_EQ(report.entries[6].size_bytes, 4);
     EXPECT_GT(report.free_bytes, 0);
 
     EXPECT_EQ(call<CacheClearResult>("privacy.cache_clear").freed_bytes, 5);

@@ -4,6 +4,7 @@
 #include "brand/logos/import_checks.h"
 #include "core/file_batches.h"
 #include "core/hash.h"
+#include "core/platform.h"
 #include "core/time.h"
 #include "core/version.h"
 #include "domain/projects.h"
@@ -293,10 +294,11 @@ void register_sheets(AppContext& context, Router& router, const std::shared_ptr<
 {
     const auto roots = context.database.query<std::string>("SELECT root_dir FROM projects");
     for (const auto& root : roots)
-        finish_arrivals(context, RULES, root);
-    remove_unfinished(context);
+        platform::try_at_start(context, [&] { finish_arrivals(context, RULES, root); });
+    platform::try_at_start(context, [&] { remove_unfinished(context); });
     for (const auto& root : roots)
-        remove_empty_folders(std::filesystem::path(root) / RULES.folder);
+        platform::try_at_start(context,
+                               [&] { remove_empty_folders(std::filesystem::path(root) / RULES.folder); });
     const auto sheets = std::make_shared<Sheets>();
     router.add("brand.sheet_begin", [sheets](AppContext& context, const SheetBeginArgs& args) {
         return begin(context, *sheets, args);

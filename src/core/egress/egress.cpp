@@ -36,7 +36,9 @@ EgressGate::EgressGate(Database& database, const Options& options)
 
 void EgressGate::load_settings()
 {
-    policy.set_offline(settings::get_or_default(database, "egress.offline_mode", false));
+    // Until all of them are read: one that can't be must not let out what it was there to hold back.
+    policy.set_offline(true);
+    const bool is_offline = settings::get_or_default(database, "egress.offline_mode", false);
 
     relay = settings::get_or_default(database, "egress.relay_address", std::string(RELAY));
     // What nothing can be sent to is refused when somebody tries, and is no reason not to start.
@@ -51,6 +53,7 @@ void EgressGate::load_settings()
     for (const auto& host :
          settings::get_or_default(database, "egress.audio_hosts", std::vector<std::string>()))
         policy.allow(host, EgressCategory::AUDIO_TRANSCRIPTION);
+    policy.set_offline(is_offline);
 }
 
 void EgressGate::save_hosts()

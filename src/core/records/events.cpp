@@ -30,4 +30,10 @@ void entity_changed(EventBus& bus, EntityKind entity, std::string id)
     publish(bus, EntityChanged{entity, std::move(id)});
 }
 
+void everything_changed(EventBus& bus)
+{
+    for (std::size_t kind = 0; kind < description<EntityKind>.choices().size(); ++kind)
+        entity_changed(bus, static_cast<EntityKind>(kind), "restore");
+}
+
 }

@@ -28,7 +28,7 @@ struct NewDocumentKind {
     // For tables that have a column for each member, and none for the whole.
     bool in_columns = false;
     std::string_view time = "updated_at";
-    std::string_view shown = "";
+    Trash trash = {};
     std::string_view called = to_text(entity);
     std::vector<Owner> belongs_to = {};
     std::vector<Detail> details = {};
@@ -48,7 +48,7 @@ DocumentKind describe(NewDocumentKind<T> wanted)
                          .id = wanted.id,
                          .body = wanted.in_columns ? columns_as_json(description<T>) : "data",
                          .time = wanted.time,
-                         .shown = wanted.shown,
+                         .trash = wanted.trash,
                          .called = wanted.called,
                          .belongs_to = std::move(wanted.belongs_to),
                          .details = std::move(wanted.details),

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/error.h"
 #include "core/records/entities.h"
 #include "core/store/listing.h"
 #include "core/store/search_index.h"
@@ -30,6 +31,15 @@ struct Detail {
     std::string_view named_by = "";
 };
 
+// What lies in the trash is there, and nothing of it goes, but it is neither found nor listed. Nor is what
+// belongs to it.
+struct Trash {
+    // A condition of SQL for the rows that lie there. Empty when none can.
+    std::string holds = "";
+    // What is said to whoever looks for one of them, or for something that belongs to it.
+    AppError (*explain)(Queries& database, const std::string& id) = nullptr;
+};
+
 // All that is to be known of how one kind of record is stored. As a document its table has the columns id,
 // data (the record as JSON), created_at and updated_at. By the keys its rows can be filtered: members of the
 // record that the table repeats in columns of their names.
@@ -43,8 +53,7 @@ struct DocumentKind {
     std::string body = "data";
     // The column by which lists are sorted.
     std::string_view time = "updated_at";
-    // A condition of SQL for the rows that can be found and listed: all when it is empty.
-    std::string_view shown = "";
+    Trash trash = {};
     // What the user reads when there is none.
     std::string_view called;
     // Of several owners, the first that the record names counts.
@@ -62,10 +71,22 @@ struct DocumentKind {
 // whatever that is. The core only knows that there are some; the floor above lists them.
 std::vector<const DocumentKind*> document_kinds();
 
+// A condition of SQL for the rows of the kind's table that can be found and listed. Whatever reads records
+// otherwise than through the store asks for it too.
+const std::string& shown(const DocumentKind& kind);
+// A query for the ids of all others. Empty when there can be none.
+const std::string& hidden_ids(const DocumentKind& kind);
+
 template <Record T>
 const DocumentKind& kind_of()
 {
     return document_kind(static_cast<const T*>(nullptr));
+}
+
+template <Record T>
+const std::string& shown()
+{
+    return shown(kind_of<T>());
 }
 
 }

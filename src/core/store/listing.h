@@ -19,8 +19,8 @@ struct Listing {
     // The columns by which it can be filtered: no other name ever becomes part of a statement.
     std::span<const std::string_view> keys;
     std::string_view time = "updated_at";
-    // Of the rows that are there at all.
-    std::string_view shown = "";
+    // A condition for the rows that are there at all.
+    std::string shown = "true";
     std::string refusal = "clave no admitida";
 };
 

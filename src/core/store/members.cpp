@@ -11,10 +11,10 @@ bool find_members(Queries& database, const DocumentKind& kind, const std::string
     std::vector<std::string> paths;
     for (const Member& member : type.members())
         paths.push_back(fmt::format("'$.{}'", member.name));
-    const auto found =
-        database.query_first<std::string>(fmt::format("SELECT json_extract({}, {}) FROM {} WHERE id = ?",
-                                                      kind.body, fmt::join(paths, ", "), kind.table),
-                                          id);
+    const auto found = database.query_first<std::string>(
+        fmt::format("SELECT json_extract({}, {}) FROM {} WHERE id = ? AND {}", kind.body,
+                    fmt::join(paths, ", "), kind.table, shown(kind)),
+        id);
     if (!found)
         return false;
     Json document = boost::json::object();

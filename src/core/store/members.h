@@ -17,7 +17,7 @@ Part get_members(Queries& database, const std::string& id)
 {
     Part members{};
     if (!find_members(database, kind_of<T>(), id, description<Part>, &members))
-        throw AppError::not_found(kind_of<T>().called);
+        throw missing(database, kind_of<T>(), id);
     return members;
 }
 

@@ -41,32 +41,12 @@ bool is_one_part(Transaction& transaction)
     return *transaction.query_first<int>("SELECT count(DISTINCT segid) FROM search_index_idx") <= 1;
 }
 
-// The ids of the kind's records that are not shown, or belong to one that isn't. Empty when there can be
-// none.
-std::string hidden_ids(const store::DocumentKind& kind)
-{
-    std::vector<std::string> conditions;
-    if (!kind.shown.empty())
-        conditions.push_back(fmt::format("NOT ({})", kind.shown));
-    std::string unowned;
-    for (const store::Owner& owner : kind.belongs_to) {
-        for (const store::DocumentKind* other : store::document_kinds())
-            if (owner.kind == other->entity)
-                if (const std::string owners = hidden_ids(*other); !owners.empty())
-                    conditions.push_back(fmt::format("{}{} IN ({})", unowned, owner.key, owners));
-        unowned += fmt::format("{} IS NULL AND ", owner.key);
-    }
-    if (conditions.empty())
-        return "";
-    return fmt::format("SELECT id FROM {} WHERE {}", kind.table, fmt::join(conditions, " OR "));
-}
-
 // Of what can be searched for, transcripts and claims have no project of their own.
 std::string without_hidden()
 {
     std::string condition;
     for (const store::DocumentKind* kind : store::document_kinds())
-        if (const std::string hidden = kind->index_entry ? hidden_ids(*kind) : ""; !hidden.empty())
+        if (const std::string& hidden = store::hidden_ids(*kind); kind->index_entry && !hidden.empty())
             condition += fmt::format(" AND (entity_type <> '{}' OR entity_id NOT IN ({}))",
                                      to_text(kind->entity), hidden);
     return condition;

@@ -144,10 +144,8 @@ bool remove(AppContext& context, Transaction& transaction, const DocumentKind& k
 
 std::optional<std::string> find(Queries& database, const DocumentKind& kind, const std::string& id)
 {
-    return database.query_first<std::string>(fmt::format("SELECT {} FROM {} WHERE id = ?{}{}", kind.body,
-                                                         kind.table, kind.shown.empty() ? "" : " AND ",
-                                                         kind.shown),
-                                             id);
+    return database.query_first<std::string>(
+        fmt::format("SELECT {} FROM {} WHERE id = ? AND {}", kind.body, kind.table, shown(kind)), id);
 }
 
 Listing listing_of(const DocumentKind& kind, std::string_view columns)
@@ -156,7 +154,7 @@ Listing listing_of(const DocumentKind& kind, std::string_view columns)
             .table = kind.table,
             .keys = kind.keys,
             .time = kind.time,
-            .shown = kind.shown,
+            .shown = shown(kind),
             .refusal = fmt::format("clave no indexada en {}", kind.table)};
 }
 

@@ -17,6 +17,8 @@ bool remove(AppContext& context, Transaction& transaction, const DocumentKind& k
 // The stored texts, and one of them as a record of the type: that of its kind, or one with some of its
 // members.
 std::optional<std::string> find(Queries& database, const DocumentKind& kind, const std::string& id);
+// Why there is none: it is gone, or lies in the trash.
+AppError missing(Queries& database, const DocumentKind& kind, const std::string& id);
 // For other columns than the whole text.
 Listing listing_of(const DocumentKind& kind, std::string_view columns);
 std::vector<std::string> list(Queries& database, const DocumentKind& kind,
@@ -74,7 +76,7 @@ T get(Queries& database, const std::string& id)
 {
     auto record = find<T>(database, id);
     if (!record)
-        throw AppError::not_found(kind_of<T>().called);
+        throw missing(database, kind_of<T>(), id);
     return std::move(*record);
 }
 
@@ -120,10 +122,10 @@ template <Record T, Record Part = T, class... Values>
 std::vector<Part> list_where(Queries& database, std::string_view condition, const Values&... values)
 {
     const DocumentKind& kind = kind_of<T>();
-    return decode<Part>(kind, database.query<std::string>(
-                                  fmt::format("SELECT {} FROM {} WHERE {} AND {}", kind.body, kind.table,
-                                              kind.shown.empty() ? "true" : kind.shown, condition),
-                                  values...));
+    return decode<Part>(
+        kind, database.query<std::string>(fmt::format("SELECT {} FROM {} WHERE {} AND {}", kind.body,
+                                                      kind.table, shown(kind), condition),
+                                          values...));
 }
 
 // At least one and at most 10,000, the last saved first.

@@ -21,6 +21,15 @@ struct BackupProject {
 };
 RECORD(BackupProject, id, name, original_root, folder)
 
+// A folder that a full backup should have held, and that wasn't there when it was made, as on a disk that was
+// unplugged.
+struct MissingMedia {
+    std::string project;
+    std::string path;
+    std::vector<std::string> recordings;
+};
+RECORD(MissingMedia, project, path, recordings)
+
 // The file manifest.json of a backup: everything that its folder must hold.
 struct BackupManifest {
     std::uint32_t schema_version = 1;
@@ -32,8 +41,11 @@ struct BackupManifest {
     std::vector<BackupProject> projects;
     std::vector<BackupFile> files;
     std::int64_t total_bytes = 0;
+    std::vector<MissingMedia> missing;
+    // Where new projects got their folders on the computer where it was made.
+    std::optional<std::string> projects_dir;
 };
 RECORD(BackupManifest, schema_version, app_version, created_at, include_media, migrations, database, projects,
-       files, total_bytes)
+       files, total_bytes, DEFAULTED(missing), projects_dir)
 
 }

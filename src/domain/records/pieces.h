@@ -1,6 +1,7 @@
 #pragma once
 
-#include "core/describe.h"
+#include "core/error.h"
+#include "core/store/database.h"
 
 namespace vellamor
 {
@@ -12,6 +13,11 @@ CHOICE(WorkflowStatus, PROPOSAL, RESEARCHING, SCRIPT, READY_TO_RECORD, RECORDED,
        EXPORTED, ARCHIVED)
 CHOICE(ReviewStatus, NO_EVALUADO, VERIFICADO, REVISAR, EVIDENCIA_INSUFICIENTE, BLOQUEADO)
 CHOICE(Audience, GENERAL_PUBLIC, PATIENTS, RESIDENTS, SPECIALISTS, RESEARCHERS, PRESS, CONGRESS)
+
+// Pieces of these kinds that have a script are publications. A condition of SQL for content_pieces.
+inline constexpr std::string_view IS_PUBLICATION =
+    "script_id IS NOT NULL AND kind IN ('POST_LINKEDIN', 'POST_INSTAGRAM', 'POST_X', 'POST_FACEBOOK', "
+    "'THREAD', 'NEWSLETTER', 'CAROUSEL', 'RESEARCH_SUMMARY', 'VIDEO_CAPTION')";
 
 // One publishable unit of a project: a video, a post, a thread, a deck.
 struct ContentPiece {
@@ -34,5 +40,8 @@ struct ContentPiece {
 RECORD(ContentPiece, id, project_id, kind, title, status, review_status, script_id, session_id, edl_id,
        audience, scheduled_for, derived_from_piece_id, tags, created_at, updated_at)
 DOCUMENT(ContentPiece)
+
+// What is said to whoever looks for a piece in the trash, or for its text.
+AppError explain_deleted_piece(Queries& database, const std::string& id);
 
 }

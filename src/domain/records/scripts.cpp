@@ -28,6 +28,13 @@ std::string text_without_notes(const Script& script)
     return joined_text(script, false);
 }
 
+static AppError explain_deleted_text(Queries& database, const std::string& id)
+{
+    const auto piece = database.query_first<std::string>(
+        "SELECT id FROM content_pieces WHERE script_id = ? AND deleted_at IS NOT NULL", id);
+    return explain_deleted_piece(database, *piece);
+}
+
 const store::DocumentKind& document_kind(const Script*)
 {
     static const store::DocumentKind kind = store::describe<Script>({
@@ -35,6 +42,12 @@ const store::DocumentKind& document_kind(const Script*)
         .entity = EntityKind::SCRIPT,
         .plural = "scripts",
         .keys = {"project_id", "line_id", "status"},
+        // The text of a publication goes where that goes, unless another piece has the same.
+        .trash = {.holds = fmt::format("id IN (SELECT script_id FROM content_pieces WHERE deleted_at IS NOT "
+                                       "NULL AND {}) AND id NOT IN (SELECT script_id FROM content_pieces "
+                                       "WHERE deleted_at IS NULL AND script_id IS NOT NULL)",
+                                       IS_PUBLICATION),
+                  .explain = explain_deleted_text},
         .called = "guion",
         .belongs_to = {{"project_id", EntityKind::PROJECT}},
         .details = {{"script_provenance", "script_id"},

@@ -22,7 +22,7 @@ NewJob job_for(Queries& database, const std::string& session_id, std::string_vie
     const auto& kind = store::kind_of<RecordingSession>();
     const auto data = store::find(database, kind, session_id);
     if (!data)
-        throw AppError::not_found(kind.called);
+        throw store::missing(database, kind, session_id);
     SessionTitle session;
     store::decode(kind, description<SessionTitle>, *data, &session);
     return {.title = fmt::format(fmt::runtime(title), session.title),

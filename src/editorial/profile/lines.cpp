@@ -1,9 +1,11 @@
 #include "editorial/profile/lines.h"
 
 #include "core/id.h"
+#include "core/store/history.h"
 #include "core/store/store.h"
 #include "core/text.h"
 #include "core/time.h"
+#include "domain/merge.h"
 #include "domain/projects.h"
 #include "domain/prose.h"
 
@@ -26,6 +28,16 @@ void check_free(Transaction& transaction, const EditorialLine& line)
             throw AppError::conflict("Ya existe una línea editorial con ese nombre.");
 }
 
+EditorialLine with_newer_changes(Transaction& transaction, const EditorialLine& mine,
+                                 const EditorialLine& stored, const std::optional<std::string>& read_at)
+{
+    const auto base = read_at && *read_at != stored.updated_at
+                          ? store::replaced_state<EditorialLine>(transaction, mine.id, *read_at)
+                          : std::nullopt;
+    const auto read = [](const EditorialLine& line) { return parse_json(to_json(line)); };
+    return base ? from_value<EditorialLine>(merge_changes(read(*base), read(mine), read(stored))) : mine;
+}
+
 }
 
 EditorialLine save_line(AppContext& context, const EditorialLineInput& input)
@@ -35,11 +47,11 @@ EditorialLine save_line(AppContext& context, const EditorialLineInput& input)
         throw AppError::invalid_input("La línea editorial necesita un nombre.");
     return context.database.write([&](Transaction& transaction) {
         const std::string now = now_rfc3339();
-        EditorialLine line = input.id ? store::get<EditorialLine>(transaction, *input.id)
-                                      : EditorialLine{.id = new_id(), .created_at = now};
+        const auto stored =
+            input.id ? std::optional(store::get<EditorialLine>(transaction, *input.id)) : std::nullopt;
+        EditorialLine line = stored.value_or(EditorialLine{.id = new_id(), .created_at = now});
         line.identity_id = projects::current_identity(transaction).id;
         line.name = name;
-        check_free(transaction, line);
         line.audience = input.audience;
         line.keywords = input.keywords;
         line.pubmed_queries = input.pubmed_queries;
@@ -48,6 +60,11 @@ EditorialLine save_line(AppContext& context, const EditorialLineInput& input)
         line.evidence_types = input.evidence_types;
         line.language_notes = std::string(text::trim(input.language_notes));
         line.archived = input.archived;
+        if (stored) {
+            line = with_newer_changes(transaction, line, *stored, input.updated_at);
+            store::remember_replaced(transaction, store::kind_of<EditorialLine>(), line.id);
+        }
+        check_free(transaction, line);
         line.updated_at = now;
         for (auto* list : {&line.keywords, &line.pubmed_queries, &line.exclusions})
             prose::clean_list(*list);

@@ -19,10 +19,12 @@ struct EditorialLineInput {
     std::vector<EvidenceType> evidence_types;
     std::string language_notes;
     bool archived = false;
+    // Of the line as it was read. What others have changed since stays.
+    std::optional<std::string> updated_at;
 };
 RECORD(EditorialLineInput, id, name, audience, DEFAULTED(keywords), DEFAULTED(pubmed_queries),
        DEFAULTED(cadence_days), DEFAULTED(exclusions), DEFAULTED(evidence_types), DEFAULTED(language_notes),
-       DEFAULTED(archived))
+       DEFAULTED(archived), updated_at)
 
 EditorialLine save_line(AppContext& context, const EditorialLineInput& input);
 

@@ -117,6 +117,20 @@ TEST_F(Profile, TwoLinesHaveNoNameInCommon)
     EXPECT_EQ(store::list_all<EditorialLine>(context).size(), 1);
 }
 
+TEST_F(Profile, ALineSavedInTwoWindowsKeepsTheChangesOfBoth)
+{
+    const auto line = call<EditorialLine>("editorial.line_save", R"({"name": "Sal", "audience": "PRESS"})");
+    const auto save = [&](std::string_view members) {
+        return call<EditorialLine>(
+            "editorial.line_save",
+            fmt::format(R"({{"id": "{}", "updated_at": "{}", {}}})", line.id, line.updated_at, members));
+    };
+    save(R"("name": "Sal", "audience": "PATIENTS")");
+    const auto both = save(R"("name": "Sal y agua", "audience": "PRESS")");
+    EXPECT_EQ(both.name, "Sal y agua");
+    EXPECT_EQ(both.audience, Audience::PATIENTS);
+}
+
 TEST_F(Profile, LineThatIsUsedIsArchivedInsteadOfDeleted)
 {
     const auto add = [&](std::string_view name) {

@@ -180,30 +180,71 @@ std::string project_for(Transaction& transaction, const PublicationCreateArgs& a
 
 }
 
-Publication add_publication(AppContext& context, Transaction& transaction, NewPublication wanted,
-                            std::string_view summary)
+// The piece gets its text and its settings.
+static Publication begin_text(AppContext& context, Transaction& transaction, StoredPublication publication,
+                              Units units, std::string_view summary, const TextOrigin& origin = {})
 {
-    StoredPublication publication{.piece = {.id = new_id(),
-                                            .project_id = wanted.project_id,
-                                            .kind = wanted.kind,
-                                            .title = wanted.title,
-                                            .status = WorkflowStatus::SCRIPT,
-                                            .audience = wanted.audience,
-                                            .derived_from_piece_id = wanted.derived_from_piece_id,
-                                            .created_at = now_rfc3339()},
-                                  .script = {.line_id = wanted.line_id},
-                                  .meta = std::move(wanted.meta)};
     auto& [piece, script, meta] = publication;
     align_script(publication);
-    write_units(piece.kind, script, checked_units(piece.kind, std::move(wanted.units)));
+    write_units(piece.kind, script, checked_units(piece.kind, std::move(units)));
     scripts::apply_rules(transaction, script);
-    script = scripts::add(context, transaction, std::move(script), summary, wanted.text_origin);
+    script = scripts::add(context, transaction, std::move(script), summary, origin);
     piece.script_id = script.id;
     store_piece(context, transaction, piece, summary);
     meta.piece_id = piece.id;
     meta.script_id = script.id;
     store_meta(transaction, meta);
     return view(transaction, publication);
+}
+
+Publication add_publication(AppContext& context, Transaction& transaction, NewPublication wanted,
+                            std::string_view summary)
+{
+    return begin_text(context, transaction,
+                      {.piece = {.id = new_id(),
+                                 .project_id = wanted.project_id,
+                                 .kind = wanted.kind,
+                                 .title = wanted.title,
+                                 .status = WorkflowStatus::SCRIPT,
+                                 .audience = wanted.audience,
+                                 .derived_from_piece_id = wanted.derived_from_piece_id,
+                                 .created_at = now_rfc3339()},
+                       .script = {.line_id = wanted.line_id},
+                       .meta = std::move(wanted.meta)},
+                      std::move(wanted.units), summary, wanted.text_origin);
+}
+
+ContentPiece write_planned_piece(AppContext& context, const IdArg& args)
+{
+    constexpr std::string_view SUMMARY = "Texto empezado";
+    return context.database.write([&](Transaction& transaction) {
+        auto piece = store::get<ContentPiece>(transaction, args.id);
+        // Begun in another window.
+        if (piece.script_id)
+            return piece;
+        if (piece.kind == PieceKind::SLIDE_DECK)
+            throw AppError::invalid_input("Las diapositivas se hacen en Láminas.");
+        require_editable(piece);
+        piece.status = std::max(piece.status, WorkflowStatus::SCRIPT);
+        if (is_publication(piece.kind)) {
+            const auto rules = publication_rules(piece.kind, "", platform_specs(transaction));
+            return begin_text(context, transaction,
+                              {.piece = piece, .script = {}, .meta = {.platform = rules.platform}},
+                              default_units(piece.kind), SUMMARY)
+                .piece;
+        }
+        Script script = new_script({.title = piece.title,
+                                    .template_id = {},
+                                    .kind = piece.kind,
+                                    .audience = piece.audience,
+                                    .project_id = piece.project_id,
+                                    .line_id = {},
+                                    .seed_text = {}});
+        scripts::apply_rules(transaction, script);
+        piece.script_id = scripts::add(context, transaction, std::move(script), SUMMARY).id;
+        store_piece(context, transaction, piece, SUMMARY);
+        return piece;
+    });
 }
 
 std::string publication_title(std::string_view typed, PieceKind kind)

@@ -22,6 +22,9 @@ struct NewPublication {
 Publication add_publication(AppContext& context, Transaction& transaction, NewPublication publication,
                             std::string_view summary);
 
+// Begins the text of a piece that was only planned: a publication or a script, in its project.
+ContentPiece write_planned_piece(AppContext& context, const IdArg& args);
+
 // What the user has typed, in one line. One without a title is called after its kind.
 std::string publication_title(std::string_view typed, PieceKind kind);
 // Nothing when there is no such line any more.

@@ -110,14 +110,12 @@ std::vector<PublicationListItem> list_publications(AppContext& context)
                "'VARIANT'), origin_kind, 'BLANK') AS origin_kind, iif(variant_axis IN ('AUDIENCE', "
                "'PLATFORM'), variant_axis, NULL) AS variant_axis FROM publication_meta"),
            &MetaParts::piece_id);
-    auto texts = by(store::list_where<Script, TextParts>(
-                        context, fmt::format("id IN (SELECT script_id FROM content_pieces WHERE {})",
-                                             store::IS_PUBLICATION)),
-                    &TextParts::id);
+    auto texts =
+        by(store::list_where<Script, TextParts>(
+               context, fmt::format("id IN (SELECT script_id FROM content_pieces WHERE {})", IS_PUBLICATION)),
+           &TextParts::id);
     const auto pieces = store::list_where<ContentPiece>(
-        context, fmt::format("{} AND project_id IN (SELECT id FROM projects WHERE deleted_at IS NULL) "
-                             "ORDER BY updated_at DESC, id DESC LIMIT 10000",
-                             store::IS_PUBLICATION));
+        context, fmt::format("{} ORDER BY updated_at DESC, id DESC LIMIT 10000", IS_PUBLICATION));
 
     std::unordered_map<std::string, std::uint32_t> variants;
     for (const ContentPiece& piece : pieces)

@@ -91,10 +91,7 @@ std::optional<PublicationMeta> find_meta(Queries& database, const std::string& p
 
 StoredPublication open_publication(AppContext& context, Transaction& transaction, const std::string& piece_id)
 {
-    auto known = store::find<ContentPiece>(transaction, piece_id);
-    if (!known)
-        throw AppError::not_found("pieza");
-    StoredPublication publication{.piece = *std::move(known)};
+    StoredPublication publication{.piece = store::get<ContentPiece>(transaction, piece_id)};
     ContentPiece& piece = publication.piece;
     if (!is_publication(piece.kind))
         throw AppError::invalid_input("Esta pieza no es una publicación de texto.")

@@ -179,10 +179,7 @@ bool delete_publication(AppContext& context, const PublicationIdArg& args)
                 fmt::format("Esta publicación tiene {} variante(s) enlazada(s).", variants.size()))
                 .with_recovery(
                     "Elimina antes las variantes: sin la original no se puede comprobar su certeza.");
-        const bool was_there = store::remove<ContentPiece>(context, transaction, piece.id);
-        if (store::list_by<ContentPiece>(transaction, "script_id", script.id).empty())
-            store::remove<Script>(context, transaction, script.id);
-        return was_there;
+        return pieces::remove(context, transaction, piece.id);
     });
 }
 

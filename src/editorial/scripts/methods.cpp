@@ -45,7 +45,9 @@ void register_script_methods(Router& router)
     router.add("editorial.script_delete", [](AppContext& context, const IdArg& args) {
         return context.database.write([&](Transaction& transaction) {
             if (transaction.query_first<std::string>(
-                    "SELECT piece_id FROM publication_meta WHERE script_id = ?", args.id))
+                    "SELECT piece_id FROM publication_meta WHERE script_id = ? AND piece_id NOT IN (SELECT "
+                    "id FROM content_pieces WHERE deleted_at IS NOT NULL)",
+                    args.id))
                 throw AppError::conflict("Este guion es el texto de una publicación.")
                     .with_recovery("Elimina la publicación: su texto se elimina con ella.");
             return delete_script(context, transaction, args.id);

@@ -154,7 +154,7 @@ bool is_own_heading(std::string_view scene_title)
            std::ranges::none_of(script_templates(), has_name);
 }
 
-Script create_script(AppContext& context, const ScriptCreateArgs& args)
+Script new_script(const ScriptCreateArgs& args)
 {
     const ScriptTemplate& outline = choose(args);
     Script script{.project_id = args.project_id,
@@ -168,6 +168,12 @@ Script create_script(AppContext& context, const ScriptCreateArgs& args)
         auto& blocks = script.scenes.front().blocks;
         blocks.insert(blocks.begin(), {.id = new_id(), .kind = NOTE, .text = seed});
     }
+    return script;
+}
+
+Script create_script(AppContext& context, const ScriptCreateArgs& args)
+{
+    Script script = new_script(args);
     return context.database.write([&](Transaction& transaction) {
         if (args.project_id)
             projects::get(transaction, *args.project_id);

@@ -43,7 +43,8 @@ RECORD(ScriptCreateArgs, title, template_id, kind, audience, project_id, line_id
 
 const std::vector<ScriptTemplate>& script_templates();
 
-// From the named outline, else from the one for such a piece.
+// From the named outline, else from the one for such a piece. The first is only made, not stored.
+Script new_script(const ScriptCreateArgs& args);
 Script create_script(AppContext& context, const ScriptCreateArgs& args);
 
 // Whether the author gave the scene its name. "Cierre" and "Escena 2" tell readers nothing.

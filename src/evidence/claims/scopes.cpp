@@ -18,10 +18,7 @@ static void sort_by_making(std::vector<Claim>& claims)
 
 ContentPiece find_piece(Queries& database, const std::string& id)
 {
-    auto piece = store::find<ContentPiece>(database, id);
-    if (!piece)
-        throw AppError::not_found("pieza");
-    return *std::move(piece);
+    return store::get<ContentPiece>(database, id);
 }
 
 static bool is_known_what_is_heard(Queries& database, const ContentPiece& piece)

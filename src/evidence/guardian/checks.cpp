@@ -75,9 +75,10 @@ Dependants dependants_of(Queries& database, const SourceRecord& work)
     for (SourceRecord& source : stored_works(database, work))
         ids.push_back(std::move(source.id));
     for (const ClaimPlace& claim : database.query<ClaimPlace>(
-             "SELECT id, piece_id, script_id FROM claims WHERE EXISTS (SELECT 1 FROM json_each(data, "
-             "'$.links') WHERE value ->> '$.source_id' IN (SELECT value FROM json_each(?))) ORDER BY "
-             "updated_at DESC, id DESC",
+             fmt::format("SELECT id, piece_id, script_id FROM claims WHERE {} AND EXISTS (SELECT 1 FROM "
+                         "json_each(data, '$.links') WHERE value ->> '$.source_id' IN (SELECT value FROM "
+                         "json_each(?))) ORDER BY updated_at DESC, id DESC",
+                         store::shown<Claim>()),
              to_json(ids))) {
         found.claims.push_back(claim.id);
         if (claim.piece_id)

@@ -18,10 +18,7 @@ static constexpr std::int64_t LAST = std::numeric_limits<std::int64_t>::max() / 
 
 PieceContent read_content(Queries& database, const std::string& piece_id)
 {
-    auto piece = store::find<ContentPiece>(database, piece_id);
-    if (!piece)
-        throw AppError::not_found("pieza");
-    PieceContent content = {.piece = *std::move(piece), .script = {}, .edl = {}};
+    PieceContent content = {.piece = store::get<ContentPiece>(database, piece_id), .script = {}, .edl = {}};
     if (content.piece.script_id)
         content.script = store::find<Script>(database, *content.piece.script_id);
     if (content.piece.edl_id)

@@ -4,6 +4,7 @@
 #include "domain/services/export_hooks.h"
 #include "evidence/dossier/dossier.h"
 #include "evidence/references/references.h"
+#include "evidence/review/approved_elsewhere.h"
 #include "evidence/review/clearance.h"
 #include "evidence/review/finding_places.h"
 #include "evidence/review/signing.h"
@@ -16,6 +17,7 @@ void register_review(AppContext& context, Router& router)
 {
     const auto keys = std::make_shared<SigningKeys>(context);
     offer_clearance(keys);
+    offer_signatures(keys);
     watch_reviews(context);
     router.add("evidence.review_piece",
                [keys](AppContext&, const PieceArg& args) { return review_piece(*keys, args); });

@@ -206,7 +206,7 @@ private:
         std::size_t count = 0;
         for (auto piece = pieces.begin(); piece != pieces.end() && !context.closing.stop_requested();) {
             const bool is_done = guard("piece " + piece->first, [&] {
-                if (has_ended(piece->first))
+                if (store::find<ContentPiece>(context, piece->first) && has_ended(piece->first))
                     ended[piece->second].push_back(piece->first);
             });
             piece = is_done ? pieces.erase(piece) : std::next(piece);

@@ -1,9 +1,12 @@
 #include "core/context_fixture.h"
 #include "core/store/history.h"
 #include "core/store/store.h"
+#include "domain/methods.h"
 #include "domain/projects.h"
 #include "domain/records/claims.h"
 #include "domain/records/edls.h"
+#include "domain/records/exports.h"
+#include "domain/records/reviews.h"
 #include "domain/records/scripts.h"
 #include "domain/records/sessions.h"
 #include "domain/records/transcripts.h"
@@ -18,7 +21,11 @@ namespace
 class ArchiveTest : public ContextFixture
 {
 protected:
-    ArchiveTest() { register_component(context, router); }
+    ArchiveTest()
+    {
+        register_domain(context, router);
+        register_component(context, router);
+    }
 
     std::string new_project(const std::string& name)
     {
@@ -62,10 +69,8 @@ TEST_F(ArchiveTest, HomeShowsWhatIsUnderWayAndNothingFromTheTrash)
     for (int number = 0; number < 13; ++number) {
         const std::string id = "post" + std::to_string(number);
         store::save(context, Script{.id = id, .project_id = kept, .title = id, .kind = PieceKind::POST_X});
-        const std::string piece = new_piece(kept, id);
-        context.database.execute("INSERT INTO publication_meta (piece_id, script_id, platform, created_at, "
-                                 "updated_at) VALUES (?, ?, 'X', '', '')",
-                                 piece, id);
+        context.database.execute("UPDATE content_pieces SET script_id = ? WHERE id = ?", id,
+                                 new_piece(kept, id));
     }
     store::save(context, Script{.id = "a", .project_id = kept, .title = "Para grabar", .updated_at = "2000"});
     context.database.execute("UPDATE scripts SET updated_at = '2000' WHERE id = 'a'");
@@ -158,11 +163,93 @@ TEST_F(ArchiveTest, TheCopyOfAPublicationHasItsOwnText)
     EXPECT_EQ(context.database.query_first<std::string>(
                   "SELECT brief FROM publication_meta WHERE script_id = ?", copy.script_id),
               "corto");
-    // Without the piece the text is a script like any other, which can be deleted.
-    EXPECT_TRUE(call<bool>("library.piece_delete", fmt::format(R"({{"id":"{}"}})", id)));
-    EXPECT_FALSE(
-        context.database.query_first<std::string>("SELECT piece_id FROM publication_meta WHERE script_id "
-                                                  "= 't'"));
+}
+
+TEST_F(ArchiveTest, ADeletedPieceIsOutOfSightAndComesBackWhole)
+{
+    const std::string project = new_project("Sal");
+    const auto new_with_script = [&](std::string_view kind, const std::string& script) {
+        store::save(context, Script{.id = script,
+                                    .project_id = project,
+                                    .title = "Amapola",
+                                    .scenes = {{.id = "1", .blocks = {{.id = "b", .text = "Amapola"}}}}});
+        return std::string(
+            call("library.piece_create", fmt::format(R"({{"project_id":"{}","kind":"{}","title":"Amapola",)"
+                                                     R"("script_id":"{}"}})",
+                                                     project, kind, script))
+                .at("id")
+                .as_string());
+    };
+    const std::string thread = new_with_script("THREAD", "texto");
+    const std::string video = new_with_script("SHORT_VIDEO_VERTICAL", "guion");
+    store::save(context, EditDecisionList{.id = "e", .piece_id = video, .session_id = "s"});
+    context.database.write(
+        [](Transaction& transaction) { store::keep_version<EditDecisionList>(transaction, "e", "Corte"); });
+    store::save(context, ExportJob{.id = "x", .piece_id = video});
+    store::save(context, ReviewEvent{.id = "r", .piece_id = video});
+    store::save(context, Claim{.id = "c", .piece_id = video, .text = "Amapola"});
+    const auto in_sight = [&] {
+        std::string found;
+        for (const char* method : {"store.pieces", "store.edls", "store.exports", "store.review_events",
+                                   "store.claims", "library.tags"})
+            found += fmt::format("{} ", call(method).as_array().size());
+        found += fmt::format("{} ", call("library.search", R"({"query":"amapola"})").as_array().size());
+        for (const Script& script : store::list_all<Script>(context))
+            found += script.id + " ";
+        return found;
+    };
+    update(thread, R"({"tags":["ldl"]})");
+    const std::string before = in_sight();
+    EXPECT_EQ(before, "2 1 1 1 1 1 5 guion texto ");
+    const auto with_id = [](const std::string& id) { return fmt::format(R"({{"id":"{}"}})", id); };
+    const auto history = store::history(context, "piece", thread).size();
+
+    call("library.piece_delete", with_id(thread));
+    call("library.piece_delete", with_id(video));
+    // What was to be recorded can be recorded again.
+    EXPECT_EQ(in_sight(), "0 0 0 0 0 0 1 guion ");
+    const AppError missing = refusal("store.script", with_id("texto"));
+    EXPECT_EQ(missing.code, ErrorCode::NOT_FOUND);
+    EXPECT_NE(missing.recovery->find("La pieza «Amapola» está en la papelera."), std::string::npos);
+    ASSERT_TRUE(missing.remedy);
+    EXPECT_EQ(call("library.trashed_pieces").as_array().size(), 2);
+    EXPECT_EQ(refusal("library.piece_purge", with_id(project)).code, ErrorCode::NOT_FOUND);
+
+    call(missing.remedy->method, with_id(missing.remedy->id));
+    call("library.piece_undelete", with_id(video));
+    EXPECT_EQ(in_sight(), before);
+    EXPECT_EQ(store::history(context, "piece", thread).size(), history + 2);
+    EXPECT_EQ(store::history(context, "edl", "e").size(), 1);
+
+    for (const std::string& id : {thread, video}) {
+        call("library.piece_delete", with_id(id));
+        call("library.piece_purge", with_id(id));
+    }
+    EXPECT_EQ(context.database.query<std::string>("SELECT id FROM scripts"),
+              std::vector<std::string>{"guion"});
+    EXPECT_FALSE(context.database.query_first<std::string>("SELECT id FROM edls"));
+}
+
+TEST_F(ArchiveTest, WhatATrashedProjectHoldsSaysWhereItIs)
+{
+    const std::string project = new_project("Sal");
+    store::save(context, Script{.id = "g", .project_id = project, .title = "Guion"});
+    store::save(context, RecordingSession{.id = "s", .project_id = project});
+    store::save(context, TimecodedTranscript{.id = "t", .session_id = "s"});
+    call("library.project_delete", fmt::format(R"({{"id":"{}","confirm_name":"Sal"}})", project));
+    for (const char* method : {"store.scripts", "store.sessions", "store.transcripts",
+                               "store.script_summaries", "store.session_summaries"})
+        EXPECT_TRUE(call(method).as_array().empty()) << method;
+    for (const auto& [method, id] :
+         std::map<std::string, std::string>{{"store.script", "g"}, {"store.transcript", "t"}}) {
+        const AppError failure = refusal(method, fmt::format(R"({{"id":"{}"}})", id));
+        EXPECT_EQ(failure.message, "El proyecto «Sal» está en la papelera.");
+        EXPECT_EQ(failure.remedy.value().id, project);
+    }
+    EXPECT_EQ(refusal("library.project_detail", fmt::format(R"({{"id":"{}"}})", project)).message,
+              "No se ha encontrado: proyecto");
+    call("library.project_undelete", fmt::format(R"({{"id":"{}"}})", project));
+    EXPECT_EQ(call("store.scripts").as_array().size(), 1);
 }
 
 TEST_F(ArchiveTest, ACopyOfAPieceHasAnEditListOfItsOwn)

@@ -34,9 +34,10 @@ std::vector<KanbanColumn> kanban(AppContext& context, const KanbanArgs& args)
         columns.push_back({.status = static_cast<WorkflowStatus>(index)});
     // Of thousands, each is read from its columns, which takes a third of the time that its JSON would.
     auto pieces = context.database.query<ContentPiece>(
-        "SELECT iif(json_valid(tags), tags, '[]') AS tags, * FROM content_pieces WHERE (?1 IS NULL OR "
-        "project_id = "
-        "?1) AND (?2 OR status <> 'ARCHIVED') ORDER BY updated_at DESC, id DESC",
+        fmt::format("SELECT iif(json_valid(tags), tags, '[]') AS tags, * FROM content_pieces WHERE {} AND "
+                    "(?1 IS NULL OR project_id = ?1) AND (?2 OR status <> 'ARCHIVED') ORDER BY updated_at "
+                    "DESC, id DESC",
+                    store::shown<ContentPiece>()),
         args.project_id, args.include_archived);
     for (PieceView& view : piece_views(context, std::move(pieces)))
         if (!args.line_id || view.line_id == args.line_id)
@@ -55,15 +56,13 @@ RECORD(TagCount, tag, count)
 std::vector<TagCount> tags(AppContext& context)
 {
     std::vector<std::pair<std::string, TagCount>> found;
-    for (TagCount& used : context.database.query<TagCount>(
-             "SELECT tag.value AS tag, count(*) AS count FROM ("
-             "SELECT tags FROM projects WHERE deleted_at IS NULL "
-             "UNION ALL SELECT tags FROM content_pieces WHERE project_id IN (SELECT id FROM projects WHERE "
-             "deleted_at IS NULL) "
+    for (TagCount& used : context.database.query<TagCount>(fmt::format(
+             "SELECT tag.value AS tag, count(*) AS count FROM (SELECT tags FROM projects WHERE {} "
+             "UNION ALL SELECT tags FROM content_pieces WHERE {} "
              "UNION ALL SELECT data -> 'tags' FROM ideas WHERE json_valid(data)"
              ") AS tagged, json_each(iif(json_valid(tagged.tags), tagged.tags, '[]')) AS tag WHERE tag.type "
-             "= "
-             "'text' GROUP BY tag.value"))
+             "= 'text' GROUP BY tag.value",
+             store::shown<Project>(), store::shown<ContentPiece>())))
         if (!pieces::is_archive_mark(used.tag))
             found.push_back({text::lower(used.tag), std::move(used)});
     std::ranges::stable_sort(found, [](const auto& a, const auto& b) {

@@ -42,10 +42,7 @@ std::vector<CalendarEntry> calendar(AppContext& context, std::chrono::sys_days f
     const std::string last = format_date(to);
     std::vector<CalendarEntry> entries;
     for (const ContentPiece& piece : store::list_where<ContentPiece>(
-             context,
-             "scheduled_for BETWEEN ? AND ? AND project_id IN (SELECT id FROM projects WHERE deleted_at IS "
-             "NULL) ORDER BY updated_at DESC, id DESC",
-             first, last))
+             context, "scheduled_for BETWEEN ? AND ? ORDER BY updated_at DESC, id DESC", first, last))
         entries.push_back({.date = *piece.scheduled_for,
                            .entry_type = "piece",
                            .id = piece.id,

@@ -1,7 +1,6 @@
 #include "library/archive/dependencies.h"
 
-#include "core/context.h"
-#include "core/error.h"
+#include "core/store/store.h"
 
 #include <fmt/format.h>
 
@@ -46,7 +45,7 @@ struct Shown {
 
 constexpr Shown SHOWN[] = {
     {"piece", "content_pieces", "title"},
-    {"project", "(SELECT * FROM projects WHERE deleted_at IS NULL)", "name"},
+    {"project", "projects", "name"},
     {"script", "scripts"},
     {"session", "recording_sessions", "data ->> 'title'", "state"},
     {"source", "sources", "data ->> 'title'", "data ->> 'validation_status'"},
@@ -79,8 +78,9 @@ private:
         const Shown& shown = *std::ranges::find(SHOWN, type, &Shown::type);
         auto nodes = database.query<DependencyNode>(
             fmt::format("SELECT '{}' AS entity_type, id, coalesce({}, '') AS title, '{}' AS relation, {} AS "
-                        "status FROM {} WHERE {} ORDER BY updated_at DESC, id DESC",
-                        type, shown.title, relation, shown.status, shown.table, condition),
+                        "status FROM {} WHERE {} AND ({}) ORDER BY updated_at DESC, id DESC",
+                        type, shown.title, relation, shown.status, shown.table, store::shown(kind_of(type)),
+                        condition),
             values...);
         if (type == "export")
             for (DependencyNode& node : nodes)
@@ -104,7 +104,21 @@ private:
         const std::size_t known = report.uses.size();
         add(report.uses, type, relation, "id = ?", *used);
         if (report.uses.size() == known && !complaint.empty())
-            report.broken.push_back(complaint);
+            report.broken.push_back(why_missing(type, *used, complaint));
+    }
+
+    // What only lies in the trash still exists.
+    std::string why_missing(std::string_view type, const std::string& id, const std::string& complaint)
+    {
+        const AppError missing = store::missing(database, kind_of(type), id);
+        return !missing.remedy ? complaint : missing.recovery.value_or(missing.message);
+    }
+
+    static const store::DocumentKind& kind_of(std::string_view type)
+    {
+        const auto kinds = store::document_kinds();
+        return **std::ranges::find(kinds, type,
+                                   [](const store::DocumentKind* kind) { return to_text(kind->entity); });
     }
 
     std::optional<std::string> value(std::string_view sql)

@@ -9,6 +9,7 @@
 #include "domain/summaries.h"
 #include "library/archive/calendar.h"
 #include "library/archive/piece_views.h"
+#include "library/copies/signed_elsewhere.h"
 
 namespace vellamor::library
 {
@@ -42,29 +43,29 @@ struct HomeView {
     std::vector<SessionSummary> recoverable;
     std::vector<PieceView> in_progress;
     std::vector<CalendarEntry> upcoming;
+    std::vector<PieceView> to_sign_again;
     HomeCounts counts;
 };
-RECORD(HomeView, default_project, scripts, sessions, recoverable, in_progress, upcoming, counts)
-
-// Whatever lies in the trash is neither shown nor counted.
-constexpr std::string_view IN_LIBRARY =
-    "(project_id IS NULL OR project_id NOT IN (SELECT id FROM projects WHERE deleted_at IS NOT NULL))";
+RECORD(HomeView, default_project, scripts, sessions, recoverable, in_progress, upcoming, to_sign_again,
+       counts)
 
 // The text of a publication is a script too. Nobody reads it to a camera.
-constexpr std::string_view NO_PUBLICATION =
-    "(id NOT IN (SELECT script_id FROM publication_meta) OR data ->> 'kind' IN ('SHORT_VIDEO_VERTICAL', "
-    "'LONG_VIDEO_HORIZONTAL', 'SCREEN_TUTORIAL'))";
+const std::string FOR_THE_CAMERA =
+    fmt::format("({} OR data ->> 'kind' IN ('SHORT_VIDEO_VERTICAL', 'LONG_VIDEO_HORIZONTAL', "
+                "'SCREEN_TUTORIAL'))",
+                store::STANDS_FOR_ITSELF);
 
 HomeCounts count_all(AppContext& context)
 {
-    return *context.database.query_first<HomeCounts>(fmt::format(
-        "SELECT (SELECT count(*) FROM projects WHERE deleted_at IS NULL AND NOT archived) AS projects, "
-        "(SELECT count(*) FROM scripts WHERE status <> 'ARCHIVED' AND {0}) AS scripts, "
-        "(SELECT count(*) FROM recording_sessions WHERE {0}) AS sessions, "
-        "(SELECT count(*) FROM content_pieces WHERE {0}) AS pieces, "
-        "(SELECT count(*) FROM sources) AS sources, "
-        "(SELECT count(*) FROM ideas WHERE status = 'NEW') AS ideas_new",
-        IN_LIBRARY));
+    return *context.database.query_first<HomeCounts>(
+        fmt::format("SELECT (SELECT count(*) FROM projects WHERE {} AND NOT archived) AS projects, "
+                    "(SELECT count(*) FROM scripts WHERE status <> 'ARCHIVED' AND {}) AS scripts, "
+                    "(SELECT count(*) FROM recording_sessions WHERE {}) AS sessions, "
+                    "(SELECT count(*) FROM content_pieces WHERE {}) AS pieces, "
+                    "(SELECT count(*) FROM sources) AS sources, "
+                    "(SELECT count(*) FROM ideas WHERE status = 'NEW') AS ideas_new",
+                    store::shown<Project>(), store::shown<Script>(), store::shown<RecordingSession>(),
+                    store::shown<ContentPiece>()));
 }
 
 HomeView home(AppContext& context, const HomeArgs& args)
@@ -73,21 +74,20 @@ HomeView home(AppContext& context, const HomeArgs& args)
     if (!today)
         throw AppError::invalid_input("Fecha de hoy no válida.");
     const auto newest = [](std::string_view condition, int limit) {
-        return fmt::format("{} AND {} ORDER BY updated_at DESC, id DESC LIMIT {}", condition, IN_LIBRARY,
-                           limit);
+        return fmt::format("{} ORDER BY updated_at DESC, id DESC LIMIT {}", condition, limit);
     };
     // SQLite reads all that a row shows before it sorts: of a recording that is a long document.
     const auto newest_sessions = [&](std::string_view condition, int limit) {
         return store::session_summaries_where(
             context,
-            fmt::format("id IN (SELECT id FROM recording_sessions WHERE {}) ORDER BY updated_at DESC, "
-                        "id DESC",
-                        newest(condition, limit)));
+            fmt::format("id IN (SELECT id FROM recording_sessions WHERE {} AND {}) ORDER BY updated_at "
+                        "DESC, id DESC",
+                        store::shown<RecordingSession>(), newest(condition, limit)));
     };
     return {
         .default_project = projects::default_project(context),
         .scripts = store::script_summaries_where(
-            context, newest(fmt::format("status <> 'ARCHIVED' AND {}", NO_PUBLICATION), 12)),
+            context, newest(fmt::format("status <> 'ARCHIVED' AND {}", FOR_THE_CAMERA), 12)),
         .sessions = newest_sessions("state IN ('FINALIZING', 'READY_TO_EDIT', 'FAILED')", 8),
         .recoverable = newest_sessions("state = 'RECOVERABLE'", 200),
         .in_progress = piece_views(
@@ -96,6 +96,9 @@ HomeView home(AppContext& context, const HomeArgs& args)
                                          "'REVIEW', 'APPROVED')",
                                          12))),
         .upcoming = calendar(context, *today, *today + AGENDA),
+        .to_sign_again = piece_views(
+            context, store::list_where<ContentPiece>(
+                         context, fmt::format("{} ORDER BY updated_at DESC, id DESC", SIGN_AGAIN))),
         .counts = count_all(context),
     };
 }

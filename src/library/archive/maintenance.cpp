@@ -10,6 +10,7 @@
 #include "domain/records/kinds.h"
 #include "domain/records/sessions.h"
 #include "library/archive/project_folders.h"
+#include "library/copies/manifest.h"
 
 #include <set>
 
@@ -123,6 +124,11 @@ Project relocate(AppContext& context, const ProjectRelocateArgs& args)
         throw AppError::invalid_input(
             "La carpeta no parece un proyecto de Vellamor: falta la subcarpeta «originales».")
             .with_recovery("Elige la carpeta que contiene «originales», «proxies», «derivados»…");
+    if (const auto copy = copy_around(folder))
+        throw AppError::conflict("La carpeta es parte de una copia de seguridad.")
+            .with_detail(copy->string())
+            .with_recovery("Si el proyecto trabajara en ella, la copia dejaría de serlo. Copia sus archivos "
+                           "al proyecto, o restaura la copia.");
     context.database.write([&](Transaction& transaction) {
         // It would go on storing the folder that it began in.
         if (context.recording_active)

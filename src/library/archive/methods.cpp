@@ -6,6 +6,7 @@
 #include "library/archive/dependencies.h"
 #include "library/archive/home.h"
 #include "library/archive/maintenance.h"
+#include "library/archive/piece_trash.h"
 #include "library/archive/pieces.h"
 #include "library/archive/projects.h"
 #include "library/archive/search.h"
@@ -27,6 +28,7 @@ void register_archive(Router& router)
     register_batch(router);
     register_dependencies(router);
     register_trash(router);
+    register_piece_trash(router);
     register_maintenance(router);
 }
 

@@ -109,6 +109,26 @@ std::vector<std::string> changed_tags(const ContentPiece& piece, const std::vect
     return tags;
 }
 
+// Its text goes with it, unless other pieces have the same.
+void move_to(AppContext& context, Transaction& transaction, ContentPiece& piece, const std::string& project)
+{
+    if (piece.project_id == project)
+        return;
+    if (piece.session_id)
+        throw AppError::conflict("La pieza tiene una grabación, que está en la carpeta de su proyecto.")
+            .with_recovery("Se queda donde está su grabación.");
+    piece.project_id = project;
+    const auto is_shared = transaction.query_first<std::string>(
+        "SELECT id FROM content_pieces WHERE script_id = ? AND id <> ?", piece.script_id, piece.id);
+    if (!piece.script_id || is_shared || !store::find<Script>(transaction, *piece.script_id))
+        return;
+    store::remember_replaced(transaction, store::kind_of<Script>(), *piece.script_id);
+    store::update<Script>(context, transaction, *piece.script_id, [&](Script& script) {
+        script.project_id = project;
+        script.updated_at = now_rfc3339();
+    });
+}
+
 ContentPiece update_piece(AppContext& context, const PieceUpdateArgs& args)
 {
     const PiecePatch& patch = args.patch;
@@ -137,7 +157,7 @@ ContentPiece update_piece(AppContext& context, const PieceUpdateArgs& args)
             changes.push_back("audiencia");
         }
         if (patch.project_id) {
-            piece.project_id = projects::get(transaction, *patch.project_id).id;
+            move_to(context, transaction, piece, projects::get(transaction, *patch.project_id).id);
             changes.push_back("proyecto");
         }
         return save(context, transaction, piece, "Cambios: " + text::join(changes, ", "));
@@ -201,14 +221,6 @@ ContentPiece duplicate_piece(AppContext& context, const IdArg& args)
     });
 }
 
-bool delete_piece(AppContext& context, const IdArg& args)
-{
-    return context.database.write([&](Transaction& transaction) {
-        store::get<ContentPiece>(transaction, args.id);
-        return store::remove<ContentPiece>(context, transaction, args.id);
-    });
-}
-
 Script duplicate_script(AppContext& context, const IdArg& args)
 {
     return context.database.write([&](Transaction& transaction) {
@@ -228,7 +240,6 @@ void register_pieces(Router& router)
     router.add("library.piece_create", create_piece);
     router.add("library.piece_update", update_piece);
     router.add("library.piece_duplicate", duplicate_piece);
-    router.add("library.piece_delete", delete_piece);
     router.add("library.script_duplicate", duplicate_script);
 }
 

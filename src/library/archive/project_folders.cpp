@@ -30,6 +30,14 @@ bool is_folder(const std::filesystem::path& path)
     return std::filesystem::is_directory(path, unreachable);
 }
 
+std::vector<PlacedRecording> recordings_of(Queries& database, const std::string& project_id)
+{
+    return database.query<PlacedRecording>(
+        "SELECT data ->> 'title' AS title, data ->> 'root_dir' AS root_dir FROM recording_sessions WHERE "
+        "project_id = ? AND state NOT IN ('IDLE', 'PREFLIGHT', 'READY') ORDER BY 1",
+        project_id);
+}
+
 std::vector<std::string> recordings_elsewhere(Queries& database, const std::string& project_id,
                                               const std::filesystem::path& root)
 {

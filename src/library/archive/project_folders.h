@@ -11,6 +11,15 @@ namespace vellamor::library
 
 bool is_folder(const std::filesystem::path& path);
 
+struct PlacedRecording {
+    std::string title;
+    std::string root_dir;
+};
+RECORD(PlacedRecording, title, root_dir)
+
+// Those of a project that must have files.
+std::vector<PlacedRecording> recordings_of(Queries& database, const std::string& project_id);
+
 // The folders of the project's recordings that lie outside its own.
 std::vector<std::string> recordings_elsewhere(Queries& database, const std::string& project_id,
                                               const std::filesystem::path& root);

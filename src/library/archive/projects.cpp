@@ -6,6 +6,7 @@
 #include "domain/projects.h"
 #include "domain/records/lines.h"
 #include "domain/summaries.h"
+#include "library/archive/project_folders.h"
 #include "library/archive/series.h"
 
 #include <algorithm>
@@ -80,9 +81,9 @@ std::vector<ProjectNode>& place_of(const Project& project, LibraryTree& tree)
 
 LibraryTree tree(AppContext& context, const TreeArgs& args)
 {
-    auto pieces = store::count_by(context, "content_pieces", "project_id");
-    auto scripts = store::count_by(context, "scripts", "project_id");
-    auto sessions = store::count_by(context, "recording_sessions", "project_id");
+    auto pieces = store::count_by(context, store::kind_of<ContentPiece>(), "project_id");
+    auto scripts = store::count_by(context, store::kind_of<Script>(), "project_id");
+    auto sessions = store::count_by(context, store::kind_of<RecordingSession>(), "project_id");
     LibraryTree tree = {.lines = line_nodes(context, args.include_archived)};
     for (Project& project : projects::list(context, args.include_archived)) {
         auto& place = place_of(project, tree);
@@ -112,13 +113,14 @@ RECORD(ProjectFolder, folder, files, bytes)
 struct ProjectDetail {
     Project project;
     bool root_present = false;
+    std::uint32_t missing_recordings = 0;
     std::vector<ContentPiece> pieces;
     std::vector<ScriptSummary> scripts;
     std::vector<SessionSummary> sessions;
     std::vector<AssetClassUsage> assets;
     std::vector<ProjectFolder> folders;
 };
-RECORD(ProjectDetail, project, root_present, pieces, scripts, sessions, assets, folders)
+RECORD(ProjectDetail, project, root_present, missing_recordings, pieces, scripts, sessions, assets, folders)
 
 std::vector<ProjectFolder> measure_folders(const std::filesystem::path& root)
 {
@@ -134,10 +136,12 @@ ProjectDetail detail(AppContext& context, const IdArg& args)
 {
     const Project project = projects::get(context, args.id);
     const StoreListArgs of_project = {.key = "project_id", .value = project.id, .limit = {}};
-    std::error_code unreachable;
     return {
         .project = project,
-        .root_present = std::filesystem::is_directory(project.root_dir, unreachable),
+        .root_present = is_folder(project.root_dir),
+        .missing_recordings = static_cast<std::uint32_t>(std::ranges::count_if(
+            recordings_of(context, project.id),
+            [](const PlacedRecording& recording) { return !is_folder(recording.root_dir); })),
         .pieces = store::list_by<ContentPiece>(context, "project_id", project.id),
         .scripts = store::script_summaries(context, of_project),
         .sessions = store::session_summaries(context, of_project),

@@ -84,7 +84,7 @@ void set_deleted(AppContext& context, Transaction& transaction, const std::strin
 {
     transaction.execute("UPDATE projects SET deleted_at = ?, updated_at = ? WHERE id = ?", moment,
                         now_rfc3339(), id);
-    transaction.after_commit([&context, id] { entity_changed(context.events, EntityKind::PROJECT, id); });
+    transaction.after_commit([&context] { everything_changed(context.events); });
 }
 
 ProjectDeleteResult delete_project(AppContext& context, const ProjectDeleteArgs& args)
@@ -93,10 +93,10 @@ ProjectDeleteResult delete_project(AppContext& context, const ProjectDeleteArgs&
     if (text::trim(args.confirm_name) != project.name)
         throw AppError::invalid_input("El nombre escrito no coincide con el del proyecto.")
             .with_recovery("Escribe el nombre exacto del proyecto para confirmar.");
-    if (context.recording_active)
-        throw AppError::conflict("Hay una grabación en curso. Detenla antes de borrar proyectos.");
     const FolderUsage originals = measure_folder(std::filesystem::path(project.root_dir) / "originales");
     context.database.write([&](Transaction& transaction) {
+        if (context.recording_active)
+            throw AppError::conflict("Hay una grabación en curso. Detenla antes de borrar proyectos.");
         projects::get(transaction, project.id);
         set_deleted(context, transaction, project.id, now_rfc3339());
         audit::record(transaction, {.kind = AuditKind::PROJECT_DELETED,

@@ -6,6 +6,8 @@
 
 #include <fcntl.h>
 
+#include <algorithm>
+
 namespace vellamor::library
 {
 
@@ -35,8 +37,7 @@ std::string_view note_for(const BackupVerifyResult& result)
                "manifiesto. No se puede restaurar.";
     if (!result.schema_compatible)
         return "La copia es íntegra, pero procede de otra versión del esquema de datos y no se puede "
-               "restaurar "
-               "en caliente desde aquí.";
+               "restaurar en caliente desde aquí.";
     return "La copia es íntegra: todos los archivos coinciden con el manifiesto.";
 }
 
@@ -53,8 +54,13 @@ BackupVerifyResult check_copy(AppContext& context, const std::filesystem::path& 
         check_file(folder, file, stop, result);
     }
     result.passed = result.missing.empty() && result.mismatched.empty();
-    result.schema_compatible = manifest.migrations == applied_migrations(context.database);
+    // What an earlier version made is brought up to date on its way.
+    const auto known = applied_migrations(context.database);
+    result.schema_compatible = std::ranges::all_of(manifest.migrations, [&](std::int64_t version) {
+        return std::ranges::binary_search(known, version);
+    });
     result.note = note_for(result);
+    result.copy = summarize(folder, manifest);
     return result;
 }
 

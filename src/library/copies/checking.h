@@ -13,8 +13,10 @@ struct BackupVerifyResult {
     std::vector<std::string> mismatched;
     bool schema_compatible = false;
     std::string note;
+    // What a restore needs to know.
+    BackupSummary copy;
 };
-RECORD(BackupVerifyResult, dir, passed, files_checked, missing, mismatched, schema_compatible, note)
+RECORD(BackupVerifyResult, dir, passed, files_checked, missing, mismatched, schema_compatible, note, copy)
 
 // Reads every file of the copy.
 BackupVerifyResult check_copy(AppContext& context, const std::filesystem::path& folder,

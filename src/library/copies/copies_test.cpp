@@ -1,4 +1,5 @@
 #include "core/context_fixture.h"
+#include "core/hash.h"
 #include "core/settings.h"
 #include "core/store/store.h"
 #include "core/unfinished_folder.h"
@@ -6,8 +7,8 @@
 #include "domain/records/scripts.h"
 #include "domain/records/sessions.h"
 #include "library/component.h"
+#include "library/copies/fetching.h"
 #include "library/copies/making.h"
-#include "library/copies/restored_tables.h"
 #include "library/copies/restoring.h"
 
 #include <fcntl.h>
@@ -70,6 +71,17 @@ protected:
                             {});
     }
 
+    template <class Function>
+    static ErrorCode refusal_of(Function&& function)
+    {
+        try {
+            function();
+        } catch (...) {
+            return current_app_error().code;
+        }
+        return ErrorCode::INTERNAL;
+    }
+
     const TemporaryFolder elsewhere;
     Program old;
 };
@@ -79,8 +91,11 @@ protected:
 TEST_F(CopiesTest, AFullCopyBringsTheLibraryToAnotherComputer)
 {
     const std::string id = fill();
+    // It can only be deleted for good from the trash, and must be in the copy that is made before.
+    old.call("library.project_delete", fmt::format(R"({{"id":"{}","confirm_name":"Sal"}})", id));
     const BackupSummary copy = make_copy(old.context, {.dest_dir = {}, .include_media = true}, "copia", {});
     EXPECT_EQ(copy.files, 4);
+    EXPECT_TRUE(copy.missing.empty());
     struct stat status = {};
     ASSERT_EQ(stat(copy.dir.c_str(), &status), 0);
     EXPECT_EQ(status.st_mode & 0777, 0700);
@@ -98,6 +113,7 @@ TEST_F(CopiesTest, AFullCopyBringsTheLibraryToAnotherComputer)
     EXPECT_TRUE(result.media_conflicts.empty());
     EXPECT_TRUE(result.broken.empty());
 
+    other.call("library.project_undelete", fmt::format(R"({{"id":"{}"}})", id));
     const std::filesystem::path root = projects::get(other.context, id).root_dir;
     EXPECT_EQ(root.parent_path(), other.context.paths.projects_dir);
     for (const auto& [session, contents] :
@@ -113,9 +129,9 @@ TEST_F(CopiesTest, AFullCopyBringsTheLibraryToAnotherComputer)
     EXPECT_EQ(settings::get<bool>(other.context, "egress.offline_mode"), true);
     EXPECT_TRUE(other.context.database.query_first<std::string>("SELECT id FROM consent_decisions"));
 
-    // Once more, it finds its files where it has put them, also after one that was killed on its way to them.
-    restore_tables(other.context, std::filesystem::path(copy.dir) / "vellamor.sqlite");
+    // Once more, it finds its files where it has put them.
     EXPECT_EQ(restore(other, copy.dir).media_files_copied, 0);
+    other.call("library.project_undelete", fmt::format(R"({{"id":"{}"}})", id));
     EXPECT_EQ(projects::get(other.context, id).root_dir, root.string());
 
     // Texts are found once, also after they are saved again.
@@ -200,6 +216,111 @@ TEST_F(CopiesTest, ARestoreIsAllOrNothing)
     old.context.database.execute("DROP TRIGGER full");
     restore(old, copy.dir);
     EXPECT_FALSE(store::find<Script>(old.context, "new"));
+}
+
+TEST_F(CopiesTest, ACopySaysWhatItLacksAndHoldsNoOther)
+{
+    const std::string id = fill();
+    const std::filesystem::path root = projects::get(old.context, id).root_dir;
+    for (const char* session : {"a", "b"})
+        store::update<RecordingSession>(old.context, session, [](RecordingSession& session) {
+            session.state = SessionState::READY_TO_EDIT;
+        });
+    std::filesystem::remove_all(elsewhere.path() / "b");
+    const BackupCreateArgs into_project = {.dest_dir = root / "documentos", .include_media = true};
+    make_copy(old.context, into_project, "copia", {});
+    const BackupSummary copy = make_copy(old.context, into_project, "copia", {});
+    EXPECT_EQ(copy.files, 3);
+    EXPECT_EQ(to_json(copy.missing),
+              to_json(std::vector<MissingMedia>{{"Sal", (elsewhere.path() / "b").string(), {"Lejos"}}}));
+
+    // Nobody works in a copy.
+    const auto inside = std::filesystem::path(copy.dir) / "proyectos" / root.filename();
+    std::filesystem::rename(root / "originales", elsewhere.path() / "originales");
+    EXPECT_EQ(
+        refusal_of([&] {
+            old.call("library.project_relocate", to_json(Json{{"id", id}, {"new_root", inside.string()}}));
+        }),
+        ErrorCode::CONFLICT);
+    // But its files can be brought back from there.
+    EXPECT_EQ(fetch_files(old.context, {}, {id, inside.string()}).copied, 1);
+    EXPECT_EQ(read_file(root / "originales" / "a" / "film"), "film");
+}
+
+TEST_F(CopiesTest, AfterACopyWithoutMediaOneCanGoOnRecording)
+{
+    const std::string id = fill();
+    const std::string linked =
+        projects::create(old.context, {.name = "Disco", .description = "", .line_id = {}, .series_id = {}})
+            .id;
+    old.context.database.execute("UPDATE projects SET root_dir = '/disco/Uno' WHERE id = ?", linked);
+    const std::filesystem::path before = projects::get(old.context, id).root_dir;
+    const BackupSummary copy = make_copy(old.context, {}, "copia", {});
+
+    Program other;
+    restore(other, copy.dir);
+    const std::filesystem::path root = projects::folder_of(projects::get(other.context, id));
+    EXPECT_EQ(root.parent_path(), other.context.paths.projects_dir);
+    EXPECT_EQ(store::get<RecordingSession>(other.context, "a").root_dir,
+              (root / "originales" / "a").string());
+    EXPECT_EQ(projects::get(other.context, linked).root_dir, "/disco/Uno");
+
+    // The old folder turns up.
+    other.context.folders.add_authorized_root(before);
+    EXPECT_EQ(fetch_files(other.context, {}, {id, before.string()}).copied, 1);
+    EXPECT_EQ(read_file(root / "originales" / "a" / "film"), "film");
+}
+
+TEST_F(CopiesTest, ACopyOfAnEarlierVersionIsBroughtUpToDate)
+{
+    fill();
+    const std::filesystem::path copy = make_copy(old.context, {}, "copia", {}).dir;
+    const auto change_manifest = [&](const std::function<void(BackupManifest&)>& change) {
+        auto manifest = from_json<BackupManifest>(read_file(copy / "manifest.json"));
+        change(manifest);
+        manifest.database.sha256 = sha256_file(FileHandle(copy / "vellamor.sqlite", O_RDONLY));
+        write_file_atomic(copy / "manifest.json", to_json(manifest));
+    };
+    {
+        // As it was before pieces could lie in the trash.
+        Database database(copy / "vellamor.sqlite");
+        for (const char* statement :
+             {"DROP INDEX idx_pieces_deleted", "DROP INDEX idx_pieces_script",
+              "DROP INDEX idx_projects_deleted", "ALTER TABLE content_pieces DROP COLUMN deleted_at",
+              "DELETE FROM schema_migrations WHERE version = 430", "PRAGMA wal_checkpoint(TRUNCATE)"})
+            database.execute(statement);
+    }
+    change_manifest([](BackupManifest& manifest) { std::erase(manifest.migrations, 430); });
+    const std::string bytes = read_file(copy / "vellamor.sqlite");
+    store::remove<RecordingSession>(old.context, "a");
+    restore(old, copy);
+    EXPECT_TRUE(store::find<RecordingSession>(old.context, "a"));
+    EXPECT_TRUE(store::list_all<ContentPiece>(old.context).empty());
+    EXPECT_EQ(read_file(copy / "vellamor.sqlite"), bytes);
+
+    change_manifest([](BackupManifest& manifest) { manifest.migrations.push_back(99999); });
+    EXPECT_EQ(refusal_of([&] { restore(old, copy); }), ErrorCode::UNSUPPORTED);
+}
+
+TEST_F(CopiesTest, WhatIsSavedWhileACopyIsRestoredIsSomewhere)
+{
+    fill();
+    const BackupSummary copy = make_copy(old.context, {}, "copia", {});
+    std::atomic<bool> has_ended = false;
+    std::vector<std::string> saved;
+    std::jthread writing([&] {
+        while (!has_ended) {
+            const std::string id = fmt::format("durante-{}", saved.size());
+            store::save(old.context, Script{.id = id, .title = "Guion"});
+            saved.push_back(id);
+        }
+    });
+    const BackupRestoreResult result = restore(old, copy.dir);
+    has_ended = true;
+    writing.join();
+    Database before(std::filesystem::path(result.safety_backup_dir) / "vellamor.sqlite");
+    for (const std::string& id : saved)
+        EXPECT_TRUE(store::find<Script>(old.context, id) || store::find<Script>(before, id)) << id;
 }
 
 TEST_F(CopiesTest, SavesGoOnWhileTheDatabaseIsCopied)

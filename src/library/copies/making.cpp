@@ -7,9 +7,7 @@
 #include "core/taken_name.h"
 #include "core/text.h"
 #include "core/time.h"
-#include "core/unfinished_folder.h"
 #include "core/version.h"
-#include "domain/projects.h"
 #include "domain/records/kinds.h"
 #include "library/archive/project_folders.h"
 
@@ -29,7 +27,16 @@ namespace
 struct PlannedFile {
     std::filesystem::path source;
     std::string rel;
+    // What was to be copied with it.
+    std::filesystem::path whole;
 };
+
+struct PlacedProject {
+    std::string id;
+    std::string name;
+    std::string root_dir;
+};
+RECORD(PlacedProject, id, name, root_dir)
 
 class Making
 {
@@ -39,6 +46,7 @@ public:
     {
         manifest.app_version = APP_VERSION;
         manifest.include_media = include_media;
+        manifest.projects_dir = text::valid_utf8(context.paths.projects_dir.string());
     }
 
     BackupManifest manifest;
@@ -51,7 +59,8 @@ public:
 
 private:
     void plan(const std::filesystem::path& source, const std::string& rel);
-    std::string folder_for(const Project& project);
+    void note_missing(const PlacedProject& project);
+    std::string folder_for(const PlacedProject& project);
 
     AppContext& context;
     const std::filesystem::path folder;
@@ -77,7 +86,7 @@ void Making::copy_database()
 
 // Projects that were linked from several places may end in the same name, which some disks compare without
 // case.
-std::string Making::folder_for(const Project& project)
+std::string Making::folder_for(const PlacedProject& project)
 {
     std::string name = plain_path(std::filesystem::path(project.root_dir).filename());
     if (name.empty())
@@ -88,14 +97,19 @@ std::string Making::folder_for(const Project& project)
     return fmt::format("{}/{}", PROJECTS, free);
 }
 
+// Those in the trash too: only what lies there can be deleted for good, and a copy is what is left of it
+// then.
 void Making::plan_projects()
 {
-    for (const Project& project : projects::list(context, true)) {
+    for (const PlacedProject& project : context.database.query<PlacedProject>(
+             "SELECT id, name, root_dir FROM projects ORDER BY updated_at DESC, id DESC")) {
         BackupProject& entry = manifest.projects.emplace_back(
             BackupProject{.id = project.id, .name = project.name, .original_root = project.root_dir});
+        if (!manifest.include_media)
+            continue;
+        note_missing(project);
         const auto recordings = recordings_elsewhere(context, project.id, project.root_dir);
-        if (!manifest.include_media ||
-            !(is_folder(project.root_dir) || std::ranges::any_of(recordings, is_folder)))
+        if (!is_folder(project.root_dir) && std::ranges::none_of(recordings, is_folder))
             continue;
         entry.folder = folder_for(project);
         if (is_folder(project.root_dir))
@@ -106,14 +120,30 @@ void Making::plan_projects()
     }
 }
 
+// A project whose folder isn't there, and recordings of which nothing is.
+void Making::note_missing(const PlacedProject& project)
+{
+    MissingMedia root{.project = project.name, .path = project.root_dir, .recordings = {}};
+    for (const PlacedRecording& recording : recordings_of(context, project.id)) {
+        if (is_folder(recording.root_dir))
+            continue;
+        if (!is_folder(project.root_dir) && is_within(recording.root_dir, project.root_dir))
+            root.recordings.push_back(recording.title);
+        else
+            manifest.missing.push_back({project.name, recording.root_dir, {recording.title}});
+    }
+    if (!is_folder(project.root_dir))
+        manifest.missing.push_back(std::move(root));
+}
+
 void Making::plan_brand()
 {
     if (const auto brand = context.paths.root / BRAND; manifest.include_media && is_folder(brand))
         plan(brand, std::string(BRAND));
 }
 
-// A copy that lacks something is none. Only what is hidden is left out, since that is work under way, and
-// what somebody deletes meanwhile.
+// A copy that lacks something is none. Only what is hidden is left out, since that is work under way, earlier
+// copies that lie there, and what somebody deletes meanwhile.
 void Making::plan(const std::filesystem::path& source, const std::string& rel)
 {
     std::vector<std::filesystem::path> folders = {source};
@@ -129,14 +159,14 @@ void Making::plan(const std::filesystem::path& source, const std::string& rel)
             const auto type = entry->symlink_status(gone).type();
             if (entry->path().filename().string().starts_with('.'))
                 continue;
-            if (type == std::filesystem::file_type::directory)
+            if (type == std::filesystem::file_type::directory && copy_around(entry->path()) != entry->path())
                 folders.push_back(entry->path());
             if (type != std::filesystem::file_type::regular)
                 continue;
             if (const auto size = entry->file_size(gone); !gone)
                 planned_bytes += static_cast<std::int64_t>(size);
             files.push_back(
-                {entry->path(), rel + "/" + plain_path(entry->path().lexically_relative(source))});
+                {entry->path(), rel + "/" + plain_path(entry->path().lexically_relative(source)), source});
         }
         if (failure && failure != std::errc::no_such_file_or_directory)
             throw std::filesystem::filesystem_error("no se puede leer la carpeta", current, failure);
@@ -154,7 +184,8 @@ void Making::copy_files()
         try {
             source.emplace(planned.source, O_RDONLY | O_NOFOLLOW);
         } catch (const std::system_error& failure) {
-            if (failure.code() == std::errc::no_such_file_or_directory)
+            // Somebody may delete a file, but not the disk.
+            if (failure.code() == std::errc::no_such_file_or_directory && is_folder(planned.whole))
                 continue;
             throw;
         }
@@ -183,6 +214,15 @@ std::string dated_name(std::string_view label)
                        std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now()));
 }
 
+std::filesystem::path destination(AppContext& context, const BackupCreateArgs& args)
+{
+    const std::string wanted(text::trim(args.dest_dir.value_or("")));
+    if (!wanted.empty())
+        return context.folders.authorize_path(wanted);
+    std::filesystem::create_directories(copies_folder(context));
+    return copies_folder(context);
+}
+
 // Of two copies of one second the later gets a number.
 std::filesystem::path put_in_place(const std::filesystem::path& finished, const std::filesystem::path& wanted)
 {
@@ -194,33 +234,46 @@ std::filesystem::path put_in_place(const std::filesystem::path& finished, const 
 
 }
 
-BackupSummary make_copy(AppContext& context, const BackupCreateArgs& args, std::string_view label,
-                        const JobHandle& job)
+NewCopy::NewCopy(AppContext& context, const BackupCreateArgs& args, std::string_view label,
+                 const JobHandle& job)
+    : context(context), include_media(args.include_media), job(job),
+      place(destination(context, args) / dated_name(label)),
+      unfinished(context,
+                 place.parent_path() / fmt::format(".{}-{}", place.filename().string(), random_hex(4)))
 {
-    const std::string wanted(text::trim(args.dest_dir.value_or("")));
-    const auto root = wanted.empty() ? copies_folder(context) : context.folders.authorize_path(wanted);
-    const std::string name = dated_name(label);
-    std::filesystem::create_directories(root);
+}
 
-    const UnfinishedFolder unfinished(context, root / fmt::format(".{}-{}", name, random_hex(4)));
+BackupSummary NewCopy::make()
+{
     std::filesystem::create_directory(unfinished.path);
     // It holds whatever the data folder does, and other users of the computer may get at the disk. Some
     // memory sticks know no owners.
     std::error_code ignored;
     std::filesystem::permissions(unfinished.path, std::filesystem::perms::owner_all, ignored);
-    Making making(context, args.include_media, unfinished.path, job);
+    Making making(context, include_media, unfinished.path, job);
     making.copy_database();
     making.plan_projects();
     making.plan_brand();
     making.copy_files();
     making.write_manifest();
-    const BackupSummary summary = summarize(put_in_place(unfinished.path, root / name), making.manifest);
-    audit::record(context.database, {.kind = AuditKind::BACKUP_CREATED,
-                                     .detail = {{"files", summary.files},
-                                                {"bytes", summary.total_bytes},
-                                                {"include_media", summary.include_media}}});
-    job.progress(1.0, "Copia terminada");
-    return summary;
+    return summarize(put_in_place(unfinished.path, place), making.manifest);
+}
+
+void note_copy(Transaction& transaction, const BackupSummary& copy)
+{
+    audit::record(transaction, {.kind = AuditKind::BACKUP_CREATED,
+                                .detail = {{"files", copy.files},
+                                           {"bytes", copy.total_bytes},
+                                           {"include_media", copy.include_media}}});
+}
+
+BackupSummary make_copy(AppContext& context, const BackupCreateArgs& args, std::string_view label,
+                        const JobHandle& job)
+{
+    const BackupSummary copy = NewCopy(context, args, label, job).make();
+    context.database.write([&](Transaction& transaction) { note_copy(transaction, copy); });
+    job.progress(1.0, copy.missing.empty() ? "Copia terminada" : "Copia terminada, pero faltan grabaciones");
+    return copy;
 }
 
 }

@@ -39,7 +39,8 @@ BackupSummary summarize(const std::filesystem::path& folder, const BackupManifes
             .include_media = manifest.include_media,
             .files = static_cast<std::uint32_t>(manifest.files.size() + 1),
             .total_bytes = manifest.total_bytes,
-            .projects = static_cast<std::uint32_t>(manifest.projects.size())};
+            .projects = static_cast<std::uint32_t>(manifest.projects.size()),
+            .missing = manifest.missing};
 }
 
 std::vector<BackupSummary> list_copies(AppContext& context)
@@ -56,6 +57,18 @@ std::vector<BackupSummary> list_copies(AppContext& context)
         }
     std::ranges::stable_sort(copies, std::greater(), &BackupSummary::created_at);
     return copies;
+}
+
+std::optional<std::filesystem::path> copy_around(const std::filesystem::path& folder)
+{
+    std::error_code unreachable;
+    for (std::filesystem::path place = folder;; place = place.parent_path()) {
+        if (std::filesystem::is_regular_file(place / MANIFEST, unreachable) &&
+            std::filesystem::is_regular_file(place / DATABASE, unreachable))
+            return place;
+        if (!place.has_relative_path())
+            return std::nullopt;
+    }
 }
 
 std::vector<std::int64_t> applied_migrations(Queries& database)

@@ -21,8 +21,9 @@ struct BackupSummary {
     std::uint32_t files = 0;
     std::int64_t total_bytes = 0;
     std::uint32_t projects = 0;
+    std::vector<MissingMedia> missing;
 };
-RECORD(BackupSummary, dir, created_at, include_media, files, total_bytes, projects)
+RECORD(BackupSummary, dir, created_at, include_media, files, total_bytes, projects, DEFAULTED(missing))
 
 // Where copies lie unless the user wants them elsewhere.
 std::filesystem::path copies_folder(const AppContext& context);
@@ -34,7 +35,10 @@ BackupSummary summarize(const std::filesystem::path& folder, const BackupManifes
 // Those in the copies folder, the newest first.
 std::vector<BackupSummary> list_copies(AppContext& context);
 
-// What the database has been through. A copy can be restored where it is the same.
+// The copy that the folder is or lies in. Nobody may work in there.
+std::optional<std::filesystem::path> copy_around(const std::filesystem::path& folder);
+
+// What the database has been through. A copy can be restored where all of that is known.
 std::vector<std::int64_t> applied_migrations(Queries& database);
 
 // A manifest may come from anywhere: only a plain path below its folder is followed.

@@ -1,8 +1,10 @@
 #include "library/copies/methods.h"
 
 #include "core/text.h"
+#include "domain/projects.h"
 #include "library/archive/project_folders.h"
 #include "library/copies/checking.h"
+#include "library/copies/fetching.h"
 #include "library/copies/making.h"
 #include "library/copies/restoring.h"
 
@@ -26,6 +28,18 @@ Job request_copy(AppContext& context, const BackupCreateArgs& args)
         args);
 }
 
+constexpr JobKind<ProjectFetchArgs, ProjectFetchResult> FETCH = {"library.project_fetch", JobClass::LIGHT};
+
+Job request_files(AppContext& context, const ProjectFetchArgs& args)
+{
+    const Project project = projects::get(context, args.id);
+    return context.jobs.enqueue(FETCH,
+                                {.title = fmt::format("Recuperar los archivos de «{}»", project.name),
+                                 .project_id = project.id,
+                                 .subject = project.id},
+                                args);
+}
+
 struct BackupDirArg {
     std::string dir;
 };
@@ -45,6 +59,13 @@ void register_copies(AppContext& context, Router& router)
         const auto folder = context.folders.authorize_path(args.dir);
         return check_copy(context, folder, read_manifest(context, folder), context.closing);
     });
+    // The copy that a folder lies in, of which nobody may make his working folder.
+    router.add("library.copy_around", [](AppContext& context, const BackupDirArg& args) {
+        const auto copy = copy_around(context.folders.authorize_path(args.dir));
+        return copy ? std::optional(text::valid_utf8(copy->string())) : std::nullopt;
+    });
+    context.jobs.add(FETCH, fetch_files);
+    router.add("library.project_fetch", request_files);
     router.add("library.backup_restore", [](AppContext& context, const BackupRestoreArgs& args) {
         return restore_copy(context, args, context.closing);
     });

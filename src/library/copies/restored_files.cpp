@@ -6,7 +6,6 @@
 #include "core/store/stored_paths.h"
 #include "core/taken_name.h"
 #include "core/text.h"
-#include "core/unfinished_folder.h"
 #include "domain/projects.h"
 #include "library/archive/project_folders.h"
 
@@ -19,18 +18,6 @@
 namespace vellamor::library
 {
 
-namespace
-{
-
-// The folder of a copy whose files lie together on the disk too: "proyectos/Uno" or "marca".
-std::string folder_of(std::string_view rel)
-{
-    const auto parts = text::split(rel, '/');
-    return parts.size() > 2 && parts[0] == PROJECTS ? fmt::format("{}/{}", parts[0], parts[1])
-                                                    : std::string(parts[0]);
-}
-
-// Whether files may be written there.
 bool is_usable(const AppContext& context, const std::filesystem::path& folder)
 {
     try {
@@ -43,7 +30,9 @@ bool is_usable(const AppContext& context, const std::filesystem::path& folder)
 
 // A folder that is there already. What is missing in it grows beside it, under a hidden name: half a film
 // must never have the name of a whole one, for nothing would ever replace it.
-struct PresentFolder {
+class Returning::PresentFolder
+{
+public:
     PresentFolder(AppContext& context, const std::filesystem::path& path)
         : path(path), unfinished(context, path / (".restaurando-" + random_hex(4)))
     {
@@ -53,43 +42,23 @@ struct PresentFolder {
     const UnfinishedFolder unfinished;
 };
 
-class Restoring
+Returning::Returning(AppContext& context, Database& library, const std::stop_token& stop)
+    : context(context), library(library), stop(stop)
 {
-public:
-    Restoring(AppContext& context, const std::filesystem::path& copy, const BackupManifest& manifest,
-              const std::stop_token& stop)
-        : context(context), copy(copy), stop(stop)
-    {
-        for (const BackupFile& file : manifest.files)
-            files[folder_of(file.rel)].push_back(&file);
-    }
+}
 
-    RestoredFiles result;
+Returning::~Returning() = default;
 
-    void restore_brand();
-    void restore_project(const BackupProject& project);
-
-private:
-    std::filesystem::path free_folder(const BackupProject& project);
-    std::vector<std::string> lost_recordings(const BackupProject& project, const std::string& root);
-    void bring_back(const BackupFile& file, const PresentFolder& folder, const std::filesystem::path& rest);
-    void copy_file(const BackupFile& file, const std::filesystem::path& place);
-
-    AppContext& context;
-    const std::filesystem::path copy;
-    const std::stop_token stop;
-    std::map<std::string, std::vector<const BackupFile*>> files;
-};
-
-void Restoring::copy_file(const BackupFile& file, const std::filesystem::path& place)
+void Returning::copy_file(const ReturningFile& file, const std::filesystem::path& place)
 {
-    if (copy_hashed(FileHandle(copy / file.rel, O_RDONLY | O_NOFOLLOW), place, stop).sha256 != file.sha256)
+    const HashedCopy copy = copy_hashed(FileHandle(file.source, O_RDONLY | O_NOFOLLOW), place, stop);
+    if (!file.sha256.empty() && copy.sha256 != file.sha256)
         throw AppError(ErrorCode::INTEGRITY, "Un archivo cambió durante la restauración y se ha descartado.")
             .with_detail(file.rel);
     ++result.copied;
 }
 
-void Restoring::bring_back(const BackupFile& file, const PresentFolder& folder,
+void Returning::bring_back(const ReturningFile& file, const PresentFolder& folder,
                            const std::filesystem::path& rest)
 {
     const std::filesystem::path place = folder.path / rest;
@@ -103,139 +72,104 @@ void Restoring::bring_back(const BackupFile& file, const PresentFolder& folder,
             return;
         std::filesystem::remove(temporary);
         --result.copied;
-    } else if (type == std::filesystem::file_type::regular &&
-               sha256_file(FileHandle(place, O_RDONLY), stop) == file.sha256) {
-        return;
+    } else if (type == std::filesystem::file_type::regular) {
+        const std::string wanted = file.sha256.empty()
+                                       ? sha256_file(FileHandle(file.source, O_RDONLY | O_NOFOLLOW), stop)
+                                       : file.sha256;
+        if (sha256_file(FileHandle(place, O_RDONLY), stop) == wanted)
+            return;
     }
     result.conflicts.push_back(text::valid_utf8(place.string()));
 }
 
-void Restoring::restore_brand()
+void Returning::restore_brand(const std::vector<ReturningFile>& files)
 {
-    const std::string brand(BRAND);
-    if (!files.contains(brand))
-        return;
-    const PresentFolder folder(context, context.paths.root);
-    for (const BackupFile* file : files[brand])
-        bring_back(*file, folder, file->rel);
+    const std::filesystem::path brand = context.paths.root / BRAND;
+    if (!files.empty()) {
+        const PresentFolder folder(context, context.paths.root);
+        for (const ReturningFile& file : files)
+            bring_back(file, folder, std::filesystem::path(BRAND) / file.rel);
+    }
     // On another computer they were stored with the path of its data folder.
+    const std::string inside = fmt::format("/{}/", BRAND);
     std::set<std::string> before;
-    for (const std::string& path : context.database.query<std::string>(
-             "SELECT path FROM brand_fonts UNION SELECT path FROM brand_logos UNION "
-             "SELECT path FROM assets WHERE project_id IS NULL"))
-        if (const auto end = path.rfind("/" + brand + "/"); end != path.npos)
-            before.insert(path.substr(0, end + 1) + brand);
-    context.database.write([&](Transaction& transaction) {
-        for (const std::string& folder : before)
-            store::move_paths(context, transaction, folder, (context.paths.root / brand).string());
-    });
+    for (const std::string& path :
+         library.query<std::string>("SELECT path FROM brand_fonts UNION SELECT path FROM brand_logos UNION "
+                                    "SELECT path FROM assets WHERE project_id IS NULL"))
+        if (const auto end = path.rfind(inside); end != path.npos)
+            before.insert(path.substr(0, end + inside.size() - 1));
+    for (const std::string& folder : before)
+        moves.emplace_back(folder, brand.string());
 }
 
-std::filesystem::path Restoring::free_folder(const BackupProject& project)
+std::filesystem::path Returning::new_folder(const std::string& id, const std::string& before)
 {
-    const auto wanted = context.paths.projects_dir / std::filesystem::path(*project.folder).filename();
+    std::string name = std::filesystem::path(before).filename();
+    if (name.empty())
+        name = id;
+    const auto wanted = context.paths.projects_dir / name;
     const auto is_taken = [&](const std::filesystem::path& folder) {
         return std::filesystem::exists(std::filesystem::symlink_status(folder)) ||
-               context.database.query_first<std::string>(
-                   "SELECT id FROM projects WHERE root_dir = ? AND id <> ?", folder.string(), project.id);
+               library.query_first<std::string>("SELECT id FROM projects WHERE root_dir = ? AND id <> ?",
+                                                folder.string(), id);
     };
     std::filesystem::path folder = wanted;
     for (int number = 2; is_taken(folder); ++number)
         folder = fmt::format("{}-{}", wanted.string(), number);
+    fresh.push_back(std::make_unique<UnfinishedFolder>(context, folder));
+    for (const std::string_view part : projects::FOLDERS)
+        std::filesystem::create_directories(folder / part);
     return folder;
 }
 
-// Those that lay outside the project's folder and are gone from there.
-std::vector<std::string> Restoring::lost_recordings(const BackupProject& project, const std::string& root)
+void Returning::restore_project(const std::string& id, const std::vector<ReturningFile>& files)
 {
-    auto lost = recordings_elsewhere(context, project.id, root);
-    std::erase_if(lost, [&](const std::string& recording) {
-        const std::string begin = fmt::format("{}/{}/", *project.folder, place_in_project(recording));
-        return is_usable(context, recording) ||
-               std::ranges::none_of(files[*project.folder],
-                                    [&](const BackupFile* file) { return file->rel.starts_with(begin); });
-    });
-    return lost;
-}
-
-void Restoring::restore_project(const BackupProject& project)
-{
-    if (!project.folder || !is_plain_path(*project.folder) ||
-        folder_of(*project.folder + "/x") != *project.folder)
-        return;
-    const auto before =
-        context.database.query_first<std::string>("SELECT root_dir FROM projects WHERE id = ?", project.id);
+    const auto before = library.query_first<std::string>("SELECT root_dir FROM projects WHERE id = ?", id);
     if (!before)
         return;
-    // Recordings that still have their own folder get there what is missing.
-    std::map<std::string, std::unique_ptr<PresentFolder>> elsewhere;
-    for (const std::string& recording : recordings_elsewhere(context, project.id, *before))
-        if (is_usable(context, recording))
-            elsewhere[place_in_project(recording)] = std::make_unique<PresentFolder>(context, recording);
-    const auto lost = lost_recordings(project, *before);
-
     const bool stays = is_usable(context, *before);
-    const std::filesystem::path root = stays ? std::filesystem::path(*before) : free_folder(project);
-    const PresentFolder present(context, stays ? root : context.paths.projects_dir);
-    const std::filesystem::path& fresh = present.unfinished.path;
-    if (!stays)
-        for (const std::string_view name : projects::FOLDERS)
-            std::filesystem::create_directories(fresh / name);
-    for (const BackupFile* file : files[*project.folder]) {
-        const std::string rest = file->rel.substr(project.folder->size() + 1);
+    const std::filesystem::path root = stays ? std::filesystem::path(*before) : new_folder(id, *before);
+
+    // Recordings that have a folder of their own get there what is missing. Those that have lost it come into
+    // the project's.
+    std::map<std::string, std::unique_ptr<PresentFolder>> elsewhere;
+    for (const std::string& recording : recordings_elsewhere(library, id, *before)) {
+        const std::string place = place_in_project(recording);
+        if (is_usable(context, recording))
+            elsewhere[place] = std::make_unique<PresentFolder>(context, recording);
+        else if (std::ranges::any_of(
+                     files, [&](const ReturningFile& file) { return file.rel.starts_with(place + "/"); }))
+            moves.emplace_back(recording, (root / place).string());
+    }
+    const auto present = stays ? std::make_unique<PresentFolder>(context, root) : nullptr;
+    for (const ReturningFile& file : files) {
         const auto own = std::ranges::find_if(
-            elsewhere, [&](const auto& place) { return rest.starts_with(place.first + "/"); });
+            elsewhere, [&](const auto& place) { return file.rel.starts_with(place.first + "/"); });
         if (own != elsewhere.end())
-            bring_back(*file, *own->second, rest.substr(own->first.size() + 1));
-        else if (stays)
-            bring_back(*file, present, rest);
+            bring_back(file, *own->second, file.rel.substr(own->first.size() + 1));
+        else if (present)
+            bring_back(file, *present, file.rel);
         else
-            copy_file(*file, fresh / rest);
+            copy_file(file, root / file.rel);
     }
-    if (!stays && syncfs(FileHandle(fresh, O_RDONLY | O_DIRECTORY).get()) != 0)
+    if (stays)
+        return;
+    // All at once, which takes a fraction of the time that it takes file by file.
+    if (syncfs(FileHandle(root, O_RDONLY | O_DIRECTORY).get()) != 0)
         throw last_system_error("syncfs");
-    // Stored before the folder has its name: what is cut off in between can be done again.
-    context.database.write([&](Transaction& transaction) {
-        for (const std::string& recording : lost)
-            store::move_paths(context, transaction, recording, (root / place_in_project(recording)).string());
-        if (!stays)
-            store::move_paths(context, transaction, *before, root.string());
-    });
-    if (!stays && !put_in_place_if_free(fresh, root))
-        throw AppError::conflict("Ha aparecido otra carpeta donde se restauraba un proyecto.")
-            .with_detail(root.string());
+    moves.emplace_back(*before, root.string());
 }
 
-}
-
-std::map<std::string, std::string> project_folders(Queries& database)
+void Returning::store_places(Transaction& transaction)
 {
-    std::map<std::string, std::string> folders;
-    for (const Project& project : projects::list(database, true))
-        folders.emplace(project.id, project.root_dir);
-    return folders;
+    for (const auto& [before, now] : moves)
+        store::move_paths(context, transaction, before, now);
 }
 
-void keep_project_folders(AppContext& context, Transaction& transaction,
-                          const std::map<std::string, std::string>& before)
+void Returning::keep_folders(Transaction& transaction)
 {
-    for (const auto& [id, restored] : project_folders(transaction)) {
-        const auto known = before.find(id);
-        if (known == before.end() || known->second == restored || is_usable(context, restored) ||
-            !is_usable(context, known->second) || other_project_there(transaction, id, known->second, false))
-            continue;
-        store::move_paths(context, transaction, restored, known->second);
-    }
-}
-
-RestoredFiles restore_files(AppContext& context, const std::filesystem::path& folder,
-                            const BackupManifest& manifest, const std::stop_token& stop)
-{
-    Restoring restoring(context, folder, manifest, stop);
-    restoring.restore_brand();
-    for (const BackupProject& project : manifest.projects)
-        restoring.restore_project(project);
-    return std::move(restoring.result);
+    for (const auto& folder : fresh)
+        folder->keep(transaction);
 }
 
 }

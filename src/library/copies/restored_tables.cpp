@@ -1,9 +1,6 @@
 #include "library/copies/restored_tables.h"
 
-#include "core/records/events.h"
 #include "core/unfinished_folder.h"
-#include "domain/records/kinds.h"
-#include "library/copies/restored_files.h"
 
 #include <fmt/format.h>
 
@@ -61,14 +58,15 @@ std::int64_t fill(Transaction& transaction, const Table& table)
 
 }
 
-RestoredTables restore_tables(AppContext& context, const std::filesystem::path& database)
+RestoredTables restore_tables(AppContext& context, const std::filesystem::path& database,
+                              const std::function<void(Transaction&)>& first)
 {
     OwnConnection connection(context.database);
     // A table that is emptied would otherwise take with it all that refers to its rows.
     connection.execute("PRAGMA foreign_keys = OFF");
     connection.execute("ATTACH ? AS copy", database.string());
     return connection.write([&](Transaction& transaction) {
-        const auto folders = project_folders(transaction);
+        first(transaction);
         const auto tables = tables_to_restore(transaction);
         for (const Table& table : tables)
             transaction.execute(
@@ -80,12 +78,7 @@ RestoredTables restore_tables(AppContext& context, const std::filesystem::path& 
                 transaction.query_first<std::string>("SELECT \"table\" FROM pragma_foreign_key_check"))
             throw AppError(ErrorCode::INTEGRITY, "La copia contiene referencias rotas y no se ha restaurado.")
                 .with_detail(*table);
-        // Whoever is cut off from here on must still know where the files lie.
-        keep_project_folders(context, transaction, folders);
-        transaction.after_commit([&context] {
-            for (std::size_t kind = 0; kind < description<EntityKind>.choices().size(); ++kind)
-                entity_changed(context.events, static_cast<EntityKind>(kind), "restore");
-        });
+        transaction.after_commit([&context] { everything_changed(context.events); });
         return restored;
     });
 }

@@ -21,9 +21,11 @@ struct BackupRestoreResult {
     std::uint32_t media_files_copied = 0;
     std::vector<std::string> media_conflicts;
     std::vector<BrokenReference> broken;
+    // Pieces whose approval was signed on another computer. Nothing when that can't be told.
+    std::optional<std::uint32_t> to_sign_again;
 };
 RECORD(BackupRestoreResult, safety_backup_dir, tables_restored, rows_restored, media_files_copied,
-       media_conflicts, broken)
+       media_conflicts, broken, to_sign_again)
 
 // Puts the library of a copy in the place of this one, of which a copy is kept. Files that are there stay.
 BackupRestoreResult restore_copy(AppContext& context, const BackupRestoreArgs& args,

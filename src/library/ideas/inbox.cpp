@@ -429,9 +429,10 @@ IdeaView decide_idea(AppContext& context, const IdeaDecideArgs& args)
     }));
 }
 
-IdeaConversion convert_idea(AppContext& context, const IdArg& args)
+IdeaConversion convert_idea(AppContext& context, const IdeaConvertArgs& args)
 {
-    const std::string project_id = projects::default_project(context).id;
+    const std::string project_id =
+        (args.project_id ? projects::get(context, *args.project_id) : projects::default_project(context)).id;
     return context.database.write([&](Transaction& transaction) {
         IdeaConversion conversion;
         conversion.idea = store::update<Idea>(context, transaction, args.id, [&](Idea& idea) {

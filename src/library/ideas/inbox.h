@@ -116,7 +116,14 @@ IdeaView create_idea(AppContext& context, const IdeaCreateArgs& args);
 IdeaView update_idea(AppContext& context, const IdeaUpdateArgs& args);
 // What the author decides teaches the ranking. Only the last decision on an idea counts.
 IdeaView decide_idea(AppContext& context, const IdeaDecideArgs& args);
+
 // Makes a script with the idea's sources, and its piece. The text is the author's to write.
-IdeaConversion convert_idea(AppContext& context, const IdArg& args);
+struct IdeaConvertArgs {
+    std::string id;
+    std::optional<std::string> project_id;
+};
+RECORD(IdeaConvertArgs, id, project_id)
+
+IdeaConversion convert_idea(AppContext& context, const IdeaConvertArgs& args);
 
 }

@@ -40,7 +40,8 @@ std::optional<StoredList> find_stored(Transaction& transaction, const std::strin
     const auto stored =
         transaction.query_first<Json>("SELECT json_extract(data, '$.piece_id', '$.session_id', '$.revision', "
                                       "'$.created_at', '$.updated_at') "
-                                      "FROM edls WHERE id = ?",
+                                      "FROM edls WHERE id = ? AND " +
+                                          store::shown<EditDecisionList>(),
                                       id);
     if (!stored)
         return std::nullopt;
@@ -53,7 +54,7 @@ EditDecisionList with_newer_changes(Transaction& transaction, const EditDecision
 {
     const auto stored = find_stored(transaction, edl.id);
     if (!stored)
-        throw AppError::not_found(store::kind_of<EditDecisionList>().called);
+        throw store::missing(transaction, store::kind_of<EditDecisionList>(), edl.id);
     if (edl.revision >= stored->revision)
         return edl;
     const auto base = store::replaced_state<EditDecisionList>(transaction, edl.id, edl.updated_at);

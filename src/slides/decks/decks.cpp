@@ -173,18 +173,25 @@ struct DeckSummary {
     bool archived = false;
     std::string created_at;
     std::string updated_at;
+    // It can't be read, and so not be opened.
+    bool damaged = false;
 };
 RECORD(DeckSummary, id, project_id, title, kind, format_label, width, height, slide_count, revision, archived,
-       created_at, updated_at)
+       created_at, updated_at, DEFAULTED(damaged))
 
 std::vector<DeckSummary> list(AppContext& context, const DeckListArgs& args)
 {
+    const auto kinds = description<DeckKind>.choices();
     return context.database.query<DeckSummary>(
-        "SELECT id, project_id, title, kind, data ->> '$.format.label' AS format_label, "
-        "data ->> '$.format.width' AS width, data ->> '$.format.height' AS height, slide_count, revision, "
-        "archived, created_at, updated_at FROM decks WHERE (?1 IS NULL OR project_id = ?1) AND "
-        "(?2 OR archived = 0) AND project_id IN (SELECT id FROM projects WHERE deleted_at IS NULL) "
-        "ORDER BY updated_at DESC, id DESC",
+        fmt::format("SELECT id, project_id, title, iif(damaged, '{}', kind) AS kind, iif(damaged, '', data "
+                    "->> '$.format.label') AS format_label, iif(damaged, 0, data ->> '$.format.width') AS "
+                    "width, iif(damaged, 0, data ->> '$.format.height') AS height, slide_count, revision, "
+                    "archived, created_at, updated_at, damaged FROM (SELECT *, NOT json_valid(data) OR kind "
+                    "NOT IN ('{}') OR iif(json_valid(data), json_type(data, '$.format.label') IS NOT 'text' "
+                    "OR json_type(data, '$.format.width') IS NOT 'integer' OR json_type(data, "
+                    "'$.format.height') IS NOT 'integer', true) AS damaged FROM decks WHERE {}) WHERE (?1 IS "
+                    "NULL OR project_id = ?1) AND (?2 OR archived = 0) ORDER BY updated_at DESC, id DESC",
+                    kinds.front(), fmt::join(kinds, "', '"), store::shown<Deck>()),
         args.project_id, args.include_archived);
 }
 
@@ -216,8 +223,10 @@ RECORD(DeckArchiveArgs, id, archived)
 bool archive(AppContext& context, const DeckArchiveArgs& args)
 {
     return context.database.write([&](Transaction& transaction) {
-        if (transaction.execute("UPDATE decks SET archived = ? WHERE id = ?", args.archived, args.id) == 0)
-            throw AppError::not_found(store::kind_of<Deck>().called);
+        if (transaction.execute(
+                fmt::format("UPDATE decks SET archived = ? WHERE id = ? AND {}", store::shown<Deck>()),
+                args.archived, args.id) == 0)
+            throw store::missing(transaction, store::kind_of<Deck>(), args.id);
         transaction.after_commit(
             [&context, id = args.id] { entity_changed(context.events, EntityKind::DECK, id); });
         return args.archived;
@@ -323,9 +332,11 @@ Deck save_deck(AppContext& context, Transaction& transaction, Deck deck)
     check_deck(deck);
     // From the columns: the text may be long, and whoever writes saves often.
     const auto stored = transaction.query_first<DeckOrigin>(
-        "SELECT revision, project_id, piece_id, created_at FROM decks WHERE id = ?", deck.id);
+        fmt::format("SELECT revision, project_id, piece_id, created_at FROM decks WHERE id = ? AND {}",
+                    store::shown<Deck>()),
+        deck.id);
     if (!stored)
-        throw AppError::not_found(store::kind_of<Deck>().called);
+        throw store::missing(transaction, store::kind_of<Deck>(), deck.id);
     if (stored->revision != deck.revision)
         throw AppError::conflict("El mazo ha cambiado desde que lo abriste; no se ha sobrescrito.")
             .with_detail(fmt::format("revisión guardada {}, recibida {}", stored->revision, deck.revision))

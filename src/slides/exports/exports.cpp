@@ -376,8 +376,8 @@ std::vector<Capability> capabilities(const AppContext& context)
 void register_exports(AppContext& context, Router& router, const std::shared_ptr<Uploads>& uploads)
 {
     for (const auto& root : context.database.query<std::string>("SELECT root_dir FROM projects"))
-        finish_arrivals(context, RULES, root);
-    mark_unfinished(context);
+        platform::try_at_start(context, [&] { finish_arrivals(context, RULES, root); });
+    platform::try_at_start(context, [&] { mark_unfinished(context); });
     platform::register_capabilities(context, [&context] { return capabilities(context); });
 
     const auto batches = std::make_shared<Batches>();

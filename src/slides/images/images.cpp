@@ -1,13 +1,14 @@
 #include "slides/images/images.h"
 
 #include "core/context.h"
-#include "core/finally.h"
 #include "core/id.h"
+#include "core/platform.h"
 #include "core/router.h"
 #include "core/store/store.h"
 #include "core/taken_name.h"
 #include "core/text.h"
 #include "core/time.h"
+#include "core/unfinished_folder.h"
 #include "core/whole_picture.h"
 #include "domain/projects.h"
 #include "domain/records/decks.h"
@@ -113,31 +114,45 @@ void put_back(AppContext& context, const DeckImage& image, std::string_view byte
     file.put_in_place();
 }
 
-std::string add_file(AppContext& context, const ImageOrigin& origin, const DeckImage& image,
-                     std::string_view bytes)
+// Says which one the project has now: somebody may have imported the same picture meanwhile.
+DeckImage add_image(Transaction& transaction, const DeckImage& image)
 {
-    const auto folder = context.folders.authorize_path(
-        folder_in(projects::folder_of(projects::get(context, origin.project_id))));
-    const std::string stem = std::filesystem::path(origin.original_name).stem();
-    return write_new_file(folder,
-                          fmt::format("{} [{}]", projects::folder_name(stem.empty() ? "imagen" : stem),
-                                      image.sha256.substr(0, 8)),
-                          image.mime == "image/jpeg" ? ".jpg" : ".png", bytes);
+    if (auto first = find_image(transaction, image.project_id, image.sha256))
+        return std::move(*first);
+    transaction.execute(
+        "INSERT INTO deck_images (id, project_id, path, sha256, mime, size_bytes, width, height, "
+        "original_name, license, source_url, created_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)",
+        image.id, image.project_id, image.path, image.sha256, image.mime, image.size_bytes, image.width,
+        image.height, image.original_name, image.license, image.source_url, image.created_at);
+    return image;
 }
 
-// Says which one the project has now: somebody may have imported the same picture meanwhile.
-DeckImage add_image(AppContext& context, const DeckImage& image)
+// The file and its row come together or not at all.
+DeckImage add_with_file(AppContext& context, DeckImage image, std::string_view bytes)
 {
-    return context.database.write([&](Transaction& transaction) {
-        if (auto first = find_image(transaction, image.project_id, image.sha256))
-            return std::move(*first);
-        transaction.execute(
-            "INSERT INTO deck_images (id, project_id, path, sha256, mime, size_bytes, width, height, "
-            "original_name, license, source_url, created_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)",
-            image.id, image.project_id, image.path, image.sha256, image.mime, image.size_bytes, image.width,
-            image.height, image.original_name, image.license, image.source_url, image.created_at);
-        return image;
-    });
+    const auto folder = context.folders.authorize_path(
+        folder_in(projects::folder_of(projects::get(context, image.project_id))));
+    const std::string stem = std::filesystem::path(image.original_name).stem();
+    const std::string name = fmt::format("{} [{}]", projects::folder_name(stem.empty() ? "imagen" : stem),
+                                         image.sha256.substr(0, 8));
+    const std::string_view ending = image.mime == "image/jpeg" ? ".jpg" : ".png";
+    while (true) {
+        const TakenName taken(folder, name, "", {ending});
+        UnfinishedFolder unstored(context, taken.file(ending));
+        PendingFile file(taken.file(ending), taken.hidden_file(ending));
+        file.write(bytes);
+        const bool is_placed = file.put_in_place_if_free();
+        image.path = taken.file(ending);
+        const auto stored = context.database.write([&](Transaction& transaction) {
+            const auto stored = is_placed ? std::optional(add_image(transaction, image)) : std::nullopt;
+            // What has taken the name meanwhile is somebody else's.
+            if (!stored || stored->path == image.path)
+                unstored.keep(transaction);
+            return stored;
+        });
+        if (stored)
+            return *stored;
+    }
 }
 
 DeckImage import_image(AppContext& context, const ReceivedFile& file)
@@ -165,15 +180,7 @@ DeckImage import_image(AppContext& context, const ReceivedFile& file)
                        .license = origin->license,
                        .source_url = origin->source_url,
                        .created_at = now_rfc3339()};
-    image.path = add_file(context, *origin, image, bytes);
-    std::string kept;
-    const Finally tidy_up([&] {
-        std::error_code ignored;
-        if (kept != image.path)
-            std::filesystem::remove(image.path, ignored);
-    });
-    DeckImage stored = add_image(context, image);
-    kept = stored.path;
+    DeckImage stored = add_with_file(context, std::move(image), bytes);
     stored.present = true;
     return stored;
 }
@@ -195,11 +202,12 @@ std::vector<DeckImage> list(AppContext& context, const ProjectIdArg& args)
 // What a program left behind that was killed while it wrote a picture.
 void remove_half_written(AppContext& context)
 {
-    for (const auto& root : context.database.query<std::string>("SELECT root_dir FROM projects")) {
-        std::error_code unreachable;
-        if (const auto folder = folder_in(root); std::filesystem::is_directory(folder, unreachable))
-            remove_hidden_files(folder);
-    }
+    for (const auto& root : context.database.query<std::string>("SELECT root_dir FROM projects"))
+        platform::try_at_start(context, [&] {
+            std::error_code unreachable;
+            if (const auto folder = folder_in(root); std::filesystem::is_directory(folder, unreachable))
+                remove_hidden_files(folder);
+        });
 }
 
 }

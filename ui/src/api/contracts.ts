@@ -118,6 +118,7 @@ export type AppError = {
     detail?: string | null;
     recovery?: string | null;
     retryable: boolean;
+    remedy?: Remedy | null;
 };
 
 export type ApplyOrcidArgs = {
@@ -375,6 +376,7 @@ export type BackupRestoreResult = {
     media_files_copied: number;
     media_conflicts: string[];
     broken: BrokenReference[];
+    to_sign_again: number | null;
 };
 
 export type BackupSummary = {
@@ -384,6 +386,7 @@ export type BackupSummary = {
     files: number;
     total_bytes: number;
     projects: number;
+    missing: MissingMedia[];
 };
 
 export type BackupVerifyResult = {
@@ -394,6 +397,7 @@ export type BackupVerifyResult = {
     mismatched: string[];
     schema_compatible: boolean;
     note: string;
+    copy: BackupSummary;
 };
 
 export type BarColor = "PRIMARY" | "ACCENT" | "DARK";
@@ -1305,6 +1309,7 @@ export type DeckSummary = {
     archived: boolean;
     created_at: string;
     updated_at: string;
+    damaged: boolean;
 };
 
 export type DeckTemplateSummary = {
@@ -1629,6 +1634,7 @@ export type EditorialLineInput = {
     evidence_types?: EvidenceType[];
     language_notes?: string;
     archived?: boolean;
+    updated_at?: string | null;
 };
 
 export type EditorialMemoryFeedbackArgs = {
@@ -2362,6 +2368,7 @@ export type HomeView = {
     recoverable: SessionSummary[];
     in_progress: PieceView[];
     upcoming: CalendarEntry[];
+    to_sign_again: PieceView[];
     counts: HomeCounts;
 };
 
@@ -2412,6 +2419,11 @@ export type IdeaConversion = {
     idea: Idea;
     script_id: string;
     piece_id: string;
+};
+
+export type IdeaConvertArgs = {
+    id: string;
+    project_id?: string | null;
 };
 
 export type IdeaCreateArgs = {
@@ -2996,6 +3008,12 @@ export type MeshTerm = {
     retrieved_at: string;
 };
 
+export type MissingMedia = {
+    project: string;
+    path: string;
+    recordings: string[];
+};
+
 export type ModelDownloadArgs = {
     id: string;
     consent: boolean;
@@ -3501,11 +3519,22 @@ export type ProjectDeleteResult = {
 export type ProjectDetail = {
     project: Project;
     root_present: boolean;
+    missing_recordings: number;
     pieces: ContentPiece[];
     scripts: ScriptSummary[];
     sessions: SessionSummary[];
     assets: AssetClassUsage[];
     folders: ProjectFolder[];
+};
+
+export type ProjectFetchArgs = {
+    id: string;
+    folder: string;
+};
+
+export type ProjectFetchResult = {
+    copied: number;
+    conflicts: string[];
 };
 
 export type ProjectFolder = {
@@ -4104,6 +4133,12 @@ export type RegionHighlightParams = {
     focus: boolean;
     text: string;
     element: string;
+};
+
+export type Remedy = {
+    label: string;
+    method: string;
+    id: string;
 };
 
 export type RenderedPreview = {
@@ -5354,6 +5389,14 @@ export type TransitionParams = {
 
 export type TransitionStyle = "FADE" | "CROSSFADE" | "DIP_TO_BLACK";
 
+export type TrashedPiece = {
+    id: string;
+    title: string;
+    kind: PieceKind;
+    project_name: string;
+    deleted_at: string;
+};
+
 export type TrashedProject = {
     id: string;
     name: string;
@@ -5724,6 +5767,7 @@ export type Methods = {
     "editorial.memory_save": { args: EditorialMemoryInput; result: EditorialMemoryItem };
     "editorial.memory_set_enabled": { args: EnabledArg; result: boolean };
     "editorial.memory_state": { args: Record<string, never>; result: EditorialMemoryState };
+    "editorial.piece_write": { args: IdArg; result: ContentPiece };
     "editorial.platform_specs": { args: Record<string, never>; result: PlatformTextSpec[] };
     "editorial.platform_specs_reset": { args: Record<string, never>; result: PlatformTextSpec[] };
     "editorial.platform_specs_save": { args: PlatformTextSpecsSaveArgs; result: PlatformTextSpec[] };
@@ -5829,6 +5873,7 @@ export type Methods = {
     "library.calendar": { args: CalendarArgs; result: CalendarEntry[] };
     "library.cleanup_preview": { args: OptionalProjectArg; result: CleanupPreview };
     "library.cleanup_run": { args: CleanupArgs; result: CleanupResult };
+    "library.copy_around": { args: BackupDirArg; result: string | null };
     "library.dependencies": { args: EntityRef; result: DependencyReport };
     "library.dev_areas_reset": { args: Record<string, never>; result: boolean };
     "library.feeds_set_auto": { args: EnabledArg; result: FeedsStatus };
@@ -5839,7 +5884,7 @@ export type Methods = {
     "library.health_days": { args: Record<string, never>; result: HealthDay[] };
     "library.home": { args: HomeArgs; result: HomeView };
     "library.idea": { args: IdArg; result: IdeaView };
-    "library.idea_convert": { args: IdArg; result: IdeaConversion };
+    "library.idea_convert": { args: IdeaConvertArgs; result: IdeaConversion };
     "library.idea_create": { args: IdeaCreateArgs; result: IdeaView };
     "library.idea_decide": { args: IdeaDecideArgs; result: IdeaView };
     "library.idea_update": { args: IdeaUpdateArgs; result: IdeaView };
@@ -5861,11 +5906,14 @@ export type Methods = {
     "library.piece_create": { args: PieceCreateArgs; result: ContentPiece };
     "library.piece_delete": { args: IdArg; result: boolean };
     "library.piece_duplicate": { args: IdArg; result: ContentPiece };
+    "library.piece_purge": { args: IdArg; result: boolean };
+    "library.piece_undelete": { args: IdArg; result: ContentPiece };
     "library.piece_update": { args: PieceUpdateArgs; result: ContentPiece };
     "library.platform_limits": { args: Record<string, never>; result: PlatformLimits };
     "library.platform_limits_set": { args: PlatformLimits; result: PlatformLimits };
     "library.project_delete": { args: ProjectDeleteArgs; result: ProjectDeleteResult };
     "library.project_detail": { args: IdArg; result: ProjectDetail };
+    "library.project_fetch": { args: ProjectFetchArgs; result: Job };
     "library.project_purge": { args: ProjectPurgeArgs; result: PurgeResult };
     "library.project_relocate": { args: ProjectRelocateArgs; result: Project };
     "library.project_undelete": { args: IdArg; result: Project };
@@ -5891,6 +5939,7 @@ export type Methods = {
     "library.strategy_update": { args: StrategyUpdateArgs; result: StrategyView };
     "library.tags": { args: Record<string, never>; result: TagCount[] };
     "library.trash": { args: Record<string, never>; result: TrashedProject[] };
+    "library.trashed_pieces": { args: Record<string, never>; result: TrashedPiece[] };
     "library.tree": { args: TreeArgs; result: LibraryTree };
     "media.assistant_apply": { args: AssistantApplyArgs; result: AssistantApplyResult };
     "media.assistant_cancel": { args: TokenArg; result: AssistantCancelResult };
@@ -6027,6 +6076,7 @@ export type JobResults = {
     "library.backup": BackupSummary;
     "library.ideas_refresh": IdeasRefreshResult;
     "library.novelties_refresh": NoveltiesOutcome;
+    "library.project_fetch": ProjectFetchResult;
     "media.derivatives": Derivatives;
     "media.export": ExportResult;
     "media.ingest": IngestReport;

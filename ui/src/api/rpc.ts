@@ -17,6 +17,8 @@ export class RpcError extends Error {
     readonly detail: string | null;
     readonly recovery: string | null;
     readonly retryable: boolean;
+    // What puts it right, for a button.
+    readonly remedy: { label: string; run: () => Promise<unknown> } | null;
 
     constructor(error: AppError) {
         super(error.message);
@@ -24,6 +26,18 @@ export class RpcError extends Error {
         this.detail = error.detail ?? null;
         this.recovery = error.recovery ?? null;
         this.retryable = error.retryable;
+        const { remedy } = error;
+        this.remedy = remedy
+            ? {
+                  label: remedy.label,
+                  run: () => rpc(remedy.method as "library.piece_undelete", { id: remedy.id }),
+              }
+            : null;
+    }
+
+    // What lies in the trash isn't.
+    get isGone() {
+        return this.code === "NOT_FOUND" && !this.remedy;
     }
 }
 

@@ -87,10 +87,15 @@ export const notify = {
         const known = failure instanceof RpcError ? failure : null;
         if (known?.code === "CANCELLED") return () => {};
         const heading = title ?? known?.message ?? "No se ha podido completar la operación";
+        const remedy = known?.remedy;
+        const mend = remedy && {
+            label: remedy.label,
+            run: () => void remedy.run().catch((other) => notify.error(other)),
+        };
         const message = failure instanceof Error && failure.message !== heading && failure.message;
         const tone = known && blockingCodes.includes(known.code) ? "block" : "warn";
         const body = [message, known?.recovery].filter(Boolean).join(" ") || undefined;
-        const id = notify[tone](heading, body, action);
+        const id = notify[tone](heading, body, action ?? mend ?? undefined);
         return () => dismissNotice(id);
     },
 };

@@ -47,6 +47,10 @@ test("of a long list only what has changed is read anew", async () => {
     refreshAfter({ type: "ENTITY_CHANGED", payload: { entity: "source", id: "2" } });
     await expect.poll(() => observer.getCurrentResult().data?.[1].title).toBe("c");
     expect(asked).toEqual([["2"]]);
+    // After a restored copy everything may be another.
+    stored[0] = { id: "1", title: "d" };
+    refreshAfter({ type: "ENTITY_CHANGED", payload: { entity: "source", id: "restore" } });
+    await expect.poll(() => observer.getCurrentResult().data?.[0].title).toBe("d");
     leave();
 });
 

@@ -74,6 +74,8 @@ function patch(query: Query) {
     const { data, fetchStatus } = query.state;
     if (!readSome || !data || fetchStatus === "fetching" || !ids.length || ids.length > MOST_ROWS)
         return false;
+    // Stands for all records at once.
+    if (ids.includes("restore")) return false;
     const others = waiting.get(query);
     if (others) {
         for (const id of ids) others.add(id);

@@ -13,7 +13,7 @@ export type AddressKeys = {
     novedades: "area";
     perfil: "seccion";
     plato: "sesion" | "guion" | "preparar";
-    publicaciones: "pieza" | "nueva" | "fuente" | "idea" | "guion" | "transcripcion";
+    publicaciones: "pieza" | "nueva" | "fuente" | "idea" | "guion" | "transcripcion" | "proyecto";
     revision: "vista" | "pieza" | "guion" | "fuente" | "afirmacion";
 };
 

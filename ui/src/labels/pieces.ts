@@ -64,6 +64,9 @@ export function whereToOpen(piece: Piece): { to: string; label: string } {
     return { to: addresses.piece(id), label: "Ver en Archivo" };
 }
 
+// Its text hasn't begun yet.
+export const isPlanned = ({ kind, status, script_id: script, session_id: session }: Piece) =>
+    !script && !session && kind !== "SLIDE_DECK" && status !== "ARCHIVED";
 type Named = Pick<ContentPiece, "id" | "title" | "kind" | "audience" | "created_at">;
 
 // What stands beside the titles of pieces that one chooses among: their kind and, of those that would read the same, for

@@ -2,6 +2,7 @@ import { useMemo, useState } from "react";
 import { flushSync } from "react-dom";
 import type { Script, ScriptComment } from "../../api/contracts";
 import { AddSource } from "../../features/sources/adding/AddSource";
+import { Mend } from "../../features/trash/Mend";
 import type { BoundCommand } from "../../hooks/commands";
 import { notify } from "../../hooks/notify";
 import { useKept } from "../../hooks/useKept";
@@ -183,7 +184,12 @@ export function OpenScript({ id, ...frame }: Frame & { id: string }) {
             icon="triangle"
             title="No se ha podido abrir el guion"
             body={[error.message, error.recovery].filter(Boolean).join(" ")}
-            action={<Button onClick={() => frame.onOpen(null)}>Cerrar</Button>}
+            action={
+                <div className="vm-row">
+                    <Mend error={error} />
+                    <Button onClick={() => frame.onOpen(null)}>Cerrar</Button>
+                </div>
+            }
         />
     );
 }

@@ -17,7 +17,7 @@ export type Desk = {
     // Changes with every letter, so each place takes only what it shows.
     selection: StoreApi<SheetSelection | null>;
     comments: ScriptComment[];
-    change: (fields: Partial<Pick<Script, "title" | "audience" | "line_id">>) => void;
+    change: (fields: Partial<Pick<Script, "title" | "audience" | "line_id" | "project_id">>) => void;
     // Before anything reads the stored script. Fails if what was typed can't be saved.
     flush: () => Promise<void>;
     // For a method that changes the stored script and answers with it.

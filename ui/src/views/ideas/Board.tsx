@@ -33,7 +33,8 @@ function Row({ idea, isOpen, onShown, onOpen }: RowProps) {
     const { score } = idea;
     const facts = [
         ideaOrigins[idea.origin],
-        formatDate(idea.origin_date),
+        // A day of the calendar, wherever the sun stands: it comes as midnight in Greenwich.
+        formatDate(idea.origin === "HEALTH_DAY" ? idea.origin_date.slice(0, 10) : idea.origin_date),
         idea.line_name ?? "Sin línea",
         idea.audience && audiences[idea.audience],
         idea.suggested_kind && pieceKinds[idea.suggested_kind].label,

@@ -2,6 +2,7 @@ import { useState } from "react";
 import { Link, useNavigate } from "react-router";
 import type { IdeaDecision, IdeaPatch, IdeaView, PieceKind } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
+import { ProjectField, useProjectChoice } from "../../features/projects/ProjectField";
 import { NoticeBadges } from "../../features/sources/NoticeBadges";
 import { useCommands } from "../../hooks/commands";
 import { notify } from "../../hooks/notify";
@@ -147,9 +148,12 @@ export const placeOf = (kind: PieceKind | null, script: string, piece?: string) 
         : addresses.script(script);
 
 // In the idea's format. One that is still undecided, or is no text, leaves the choice to the user.
-function CreatePublication({ idea: { id, suggested_kind: kind } }: Pick<IdeaView, "idea">) {
+type PublicationProps = Pick<IdeaView, "idea"> & { project: string | undefined };
+
+function CreatePublication({ idea: { id, suggested_kind: kind }, project }: PublicationProps) {
     const navigate = useNavigate();
-    const placeFor = (wanted: PublicationKind) => viewAddress("publicaciones", { nueva: wanted, idea: id });
+    const placeFor = (wanted: PublicationKind) =>
+        viewAddress("publicaciones", { nueva: wanted, idea: id, proyecto: project });
     if (kind && isPublicationKind(kind))
         return (
             <Link className="vm-btn" to={placeFor(kind)} {...tooltip(publicationKinds[kind].label)}>
@@ -177,8 +181,9 @@ function Details({ view, refetch, onDecided }: Props) {
         notify.ok(decided[decision]);
         onDecided(idea.id);
     });
+    const project = useProjectChoice("idea");
     const convert = useAction(async () => {
-        const made = await rpc("library.idea_convert", { id: idea.id });
+        const made = await rpc("library.idea_convert", { id: idea.id, project_id: project.own });
         notify.ok(
             "Borrador de guion creado",
             "Contiene el título, tus notas y las fuentes enlazadas. El texto lo escribes tú.",
@@ -217,7 +222,7 @@ function Details({ view, refetch, onDecided }: Props) {
                     ) : (
                         <>
                             {button("convert", "primary")}
-                            <CreatePublication idea={idea} />
+                            <CreatePublication idea={idea} project={project.own} />
                             {button("accept")}
                             {button("postpone")}
                             {button("discard")}
@@ -251,6 +256,11 @@ function Details({ view, refetch, onDecided }: Props) {
                 </p>
                 {idea.decision_reason && <p>Motivo de tu decisión: {idea.decision_reason}</p>}
             </Section>
+            {!isConverted && (
+                <Section title="Al empezar a escribir">
+                    <ProjectField {...project.field} />
+                </Section>
+            )}
             <Evidence sources={view.sources} />
             <Settings view={view} />
             <Reasons explanation={view.explanation} />

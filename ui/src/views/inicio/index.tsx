@@ -13,11 +13,12 @@ import { Novelties } from "./Novelties";
 import { Pieces } from "./Pieces";
 import { Recordings } from "./Recordings";
 import { Scripts } from "./Scripts";
+import { SignAgain } from "./SignAgain";
 import "./inicio.css";
 
 // What stands on the page, from top to bottom. Those on the right stand beside those on the left where there is room.
 const blocks = {
-    above: [Guardian, Alerts, Create, BrandHint],
+    above: [Guardian, Alerts, SignAgain, Create, BrandHint],
     left: [Novelties, Scripts, Notes, Counts],
     right: [Recordings, Pieces, Agenda],
 };

@@ -5,6 +5,7 @@ import type { SlideFonts } from "../../features/slides/fonts";
 import { type ElementKind, elementKinds } from "../../features/slides/kinds";
 import { useDeckResources } from "../../features/slides/useDeckResources";
 import { useSlideFonts } from "../../features/slides/useSlideFonts";
+import { Mend } from "../../features/trash/Mend";
 import { useCommands } from "../../hooks/commands";
 import { useAction } from "../../hooks/useAction";
 import { useKept } from "../../hooks/useKept";
@@ -325,7 +326,12 @@ export function OpenDeck({ id, presets, onClose }: OpenProps) {
                 icon="triangle"
                 title={open.error.message}
                 body={open.error.recovery ?? "Vuelve a la lista de mazos y ábrelo de nuevo."}
-                action={<Button onClick={onClose}>Volver a todos los mazos</Button>}
+                action={
+                    <div className="vm-row">
+                        <Mend error={open.error} />
+                        <Button onClick={onClose}>Volver a todos los mazos</Button>
+                    </div>
+                }
             />
         );
     return (

@@ -1,14 +1,11 @@
 import { type ReactNode, useEffect } from "react";
 import { Link } from "react-router";
-import type { RpcError } from "../../api/rpc";
 import { useAddress } from "../../hooks/useAddress";
 import { useMethod } from "../../hooks/useMethod";
 import { buttonClass } from "../../kit/Button";
 import { Loaded } from "../../kit/Loaded";
 import { Empty } from "../../kit/Page";
 import { viewAddress } from "../../labels/addresses";
-
-export const isGone = (error: RpcError | null) => error?.code === "NOT_FOUND";
 
 export function Gone({ what, isPage }: { what: "Esta grabación" | "Esta pieza"; isPage?: boolean }) {
     return (
@@ -35,7 +32,7 @@ export function PieceLookup({ id, otherwise }: { id: string; otherwise: ReactNod
     useEffect(() => {
         if (session) address.put({ sesion: session }, { replace: true });
     }, [session]);
-    if (isGone(piece.error)) return otherwise;
+    if (piece.error?.isGone) return otherwise;
     return (
         <Loaded from={piece} label="Abriendo la pieza…">
             {({ title }) =>

@@ -13,7 +13,7 @@ import { sessionStates } from "../../labels/recording";
 import { Clips } from "./clips/Clips";
 import { saveLists } from "./editing/saveLists";
 import { Exports } from "./export/Exports";
-import { Gone, isGone } from "./Gone";
+import { Gone } from "./Gone";
 import { keepFocus } from "./inspector/handFocus";
 import { OpenPiece } from "./OpenPiece";
 import { PieceTab } from "./PieceTab";
@@ -120,7 +120,7 @@ export function Recording({ id }: { id: string }) {
         { session_id: id },
         { changes: ["session", "pipeline", "transcript", "clip_candidate", "piece"] },
     );
-    if (isGone(overview.error)) return <Gone what="Esta grabación" isPage />;
+    if (overview.error?.isGone) return <Gone what="Esta grabación" isPage />;
     if (!overview.data)
         return (
             <Page title="Montaje">

@@ -24,7 +24,10 @@ const preferredEvidence = {
     PREPRINT: "Preprints",
 } satisfies Partial<Record<EvidenceType, string>>;
 
-type Edited = Required<Omit<EditorialLineInput, "id">> & { id: string | null };
+type Edited = Required<Omit<EditorialLineInput, "id" | "updated_at">> & {
+    id: string | null;
+    updated_at?: string;
+};
 
 const blank: Edited = {
     id: null,
@@ -39,7 +42,7 @@ const blank: Edited = {
     archived: false,
 };
 
-function edit({ identity_id, created_at, updated_at, ...line }: EditorialLine): Edited {
+function edit({ identity_id, created_at, ...line }: EditorialLine): Edited {
     return line;
 }
 

@@ -2,7 +2,11 @@ import { isInWebview } from "../../api/connection";
 import type { CaptureDevice, DeviceKind } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
 import { FolderField } from "../../features/files/FolderField";
+
+import { ProjectField } from "../../features/projects/ProjectField";
+
 import { notify } from "../../hooks/notify";
+
 import { useShell } from "../../hooks/program";
 import { useAction } from "../../hooks/useAction";
 import { Button } from "../../kit/Button";
@@ -20,6 +24,7 @@ type Props = {
     isSearching: boolean;
     onChange: (part: Partial<RecordingForm>) => void;
     onSearch: () => void;
+    project: { value: string | undefined; onChange: (id: string) => void };
 };
 
 const regionFields = [
@@ -123,10 +128,11 @@ function Screen({ devices, form, disabled, onChange }: Props) {
     );
 }
 
-function Destination({ form, disabled, onChange }: Props) {
+function Destination({ form, disabled, onChange, project }: Props) {
     return (
         <section className="vm-stack">
             <h2>Destino y espacio en disco</h2>
+            <ProjectField {...project} disabled={disabled} />
             <FolderField
                 label="Carpeta de destino"
                 placeholder="Carpeta del proyecto (por defecto)"

@@ -160,6 +160,7 @@ export default function Plato() {
                     <Loaded from={preparation.devices} label="Buscando dispositivos…">
                         {(devices) => (
                             <Devices
+                                project={preparation.project}
                                 devices={devices}
                                 form={preparation.form}
                                 disabled={!canPrepare}

@@ -2,6 +2,7 @@ import { useEffect } from "react";
 import { isInWebview } from "../../api/connection";
 import type { PreflightCheck } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
+import { useProjectChoice } from "../../features/projects/ProjectField";
 import { notify } from "../../hooks/notify";
 import { requireRead } from "../../hooks/requireRead";
 import { saverOf } from "../../hooks/saver";
@@ -34,11 +35,17 @@ export function usePreparation(session: Session, scripts: Scripts, onChecked: ()
     const listed = devices.data ?? [];
     const form = currentForm(stored.data as Partial<RecordingForm> | null, chosen, listed);
     const usual = scripts.script?.title.trim() || usualTitle();
+    const project = useProjectChoice("grabación");
+    // A recording of a script is filed with it, unless another project is chosen.
+    const filedUnder = project.own ?? scripts.script?.project_id ?? project.id;
 
     const prepare = useAction(async () => {
         requireRead(FREE_ROOM);
         if (form.screenId && form.useRegion) requireRead(REGION);
-        const config = recordingConfig(form, listed, title.trim() || usual, scripts.queue.ids);
+        const config = {
+            ...recordingConfig(form, listed, title.trim() || usual, scripts.queue.ids),
+            project_id: filedUnder,
+        };
         if (config.tracks.length === 0)
             return notify.warn("Elige al menos una cámara, un micrófono o una pantalla.");
         if (config.destination_dir && !isInWebview)
@@ -95,6 +102,7 @@ export function usePreparation(session: Session, scripts: Scripts, onChecked: ()
         devices,
         form,
         change: (part: Partial<RecordingForm>) => setChosen((before) => ({ ...before, ...part })),
+        project: { ...project.field, value: filedUnder },
         title,
         setTitle,
         usualTitle: usual,

@@ -3,6 +3,7 @@ import { Link } from "react-router";
 import type { PublicationCreateArgs, PublicationOriginKind } from "../../api/contracts";
 import { RpcError, rpc, toRpcError } from "../../api/rpc";
 import { findCloud, useCloudState, useProviders } from "../../features/ai/providers";
+import { ProjectField, useProjectChoice } from "../../features/projects/ProjectField";
 import { AddSource } from "../../features/sources/adding/AddSource";
 import { useCommands } from "../../hooks/commands";
 import { notify } from "../../hooks/notify";
@@ -54,7 +55,14 @@ const origins = [
     ["transcripcion", "TRANSCRIPT"],
 ] as const;
 
-const nothingAsked = { nueva: null, fuente: null, idea: null, guion: null, transcripcion: null };
+const nothingAsked = {
+    nueva: null,
+    fuente: null,
+    idea: null,
+    guion: null,
+    transcripcion: null,
+    proyecto: null,
+};
 
 function create(kind: PublicationKind, from: Partial<PublicationCreateArgs> = {}) {
     return rpc("editorial.publication_create", { kind, brief: "", ...from });
@@ -81,7 +89,7 @@ function useAskedPublication() {
                     retryable: false,
                 });
             const from = origin && { origin_kind: origin[1], origin_id: address.get(origin[0]) };
-            const { piece } = await create(kind, from);
+            const { piece } = await create(kind, { project_id: address.get("proyecto"), ...from });
             address.put({ ...nothingAsked, pieza: piece.id }, { replace: true });
         };
         begin().catch((failure) => {
@@ -120,9 +128,11 @@ function Overview({ onOpen }: { onOpen: (id: string) => void }) {
     const [isStarting, setIsStarting] = useState(false);
     // What is to begin with a source that is still looked for.
     const [sought, setSought] = useState<PublicationKind | null>(null);
+    const project = useProjectChoice("publicación");
     const begin = useAction(
         async (kind: PublicationKind, origin?: PublicationOriginKind, id?: string) => {
-            const from = origin && { origin_kind: origin, origin_id: id };
+            // What begins with a text of one's own is filed with that, unless a project is chosen.
+            const from = { project_id: project.own, ...(origin && { origin_kind: origin, origin_id: id }) };
             const { piece } = await create(kind, from).finally(() => setIsStarting(false));
             onOpen(piece.id);
         },
@@ -139,7 +149,9 @@ function Overview({ onOpen }: { onOpen: (id: string) => void }) {
         >
             <div className="pub-overview">
                 {failure && <Notice tone="warn" title={failure.message} recovery={failure.recovery} />}
-                <NewBar busy={begin.busy} onCreate={(kind) => begin.run(kind)} />
+                <NewBar busy={begin.busy} onCreate={(kind) => begin.run(kind)}>
+                    <ProjectField {...project.field} />
+                </NewBar>
                 <AiLine />
                 <List onOpen={onOpen} />
             </div>

@@ -1,16 +1,15 @@
 import { useState } from "react";
 import type { Project, ProjectPatch } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
-import { FolderField } from "../../../features/files/FolderField";
 import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
 import { useMethod } from "../../../hooks/useMethod";
 import { Button } from "../../../kit/Button";
 import { Loaded } from "../../../kit/Loaded";
-import { Notice } from "../../../kit/Notice";
 import { workflowStatuses } from "../../../labels/pieces";
 import { StatusField } from "../StatusField";
 import { TagsField } from "../TagsField";
+import { MissingFolder, MissingRecordings } from "./MissingFolder";
 import { Pieces } from "./Pieces";
 import { Recordings } from "./Recordings";
 import { Scripts } from "./Scripts";
@@ -24,31 +23,6 @@ function useProjectChange(id: string, reload?: () => Promise<unknown>) {
         notify.ok(told);
     };
     return { change, action: useAction(change) };
-}
-
-function MissingFolder({ id }: { id: string }) {
-    const [folder, setFolder] = useState("");
-    async function relocate(chosen: string) {
-        await rpc("library.project_relocate", { id, new_root: chosen });
-        notify.ok("Proyecto enlazado con su nueva carpeta");
-    }
-    return (
-        <Notice
-            tone="warn"
-            title="La carpeta del proyecto no está en disco"
-            body="Si la has movido o renombrado, enlázala de nuevo. Los datos del proyecto siguen en la biblioteca."
-            action={
-                <FolderField
-                    label="Ruta de la carpeta movida"
-                    placeholder="/ruta/a/la/carpeta"
-                    choose="Elegir la carpeta nueva…"
-                    value={folder}
-                    onChange={setFolder}
-                    action={{ label: "Enlazar", run: relocate }}
-                />
-            }
-        />
-    );
 }
 
 function Header({ project, onGone }: { project: Project; onGone: () => void }) {
@@ -114,15 +88,21 @@ export function ProjectDetail({ id, onGone }: { id: string; onGone: () => void }
     return (
         <div className="archive-detail">
             <Loaded from={detail} label="Cargando proyecto…">
-                {({ project, root_present: isPresent, pieces, scripts, sessions, assets, folders }) => (
+                {(data) => (
                     <>
-                        <Header project={project} onGone={onGone} />
-                        {!isPresent && <MissingFolder id={id} />}
-                        <Facts project={project} reload={detail.refetch} />
-                        <Pieces project={id} pieces={pieces} />
-                        <Scripts scripts={scripts} />
-                        <Recordings sessions={sessions} />
-                        <Space folders={folders} assets={assets} />
+                        <Header project={data.project} onGone={onGone} />
+                        {!data.root_present ? (
+                            <MissingFolder id={id} />
+                        ) : (
+                            data.missing_recordings > 0 && (
+                                <MissingRecordings id={id} missing={data.missing_recordings} />
+                            )
+                        )}
+                        <Facts project={data.project} reload={detail.refetch} />
+                        <Pieces project={id} pieces={data.pieces} />
+                        <Scripts scripts={data.scripts} />
+                        <Recordings sessions={data.sessions} />
+                        <Space folders={data.folders} assets={data.assets} />
                     </>
                 )}
             </Loaded>

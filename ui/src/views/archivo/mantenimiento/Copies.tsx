@@ -1,6 +1,11 @@
 import { useState } from "react";
 import { isInWebview } from "../../../api/connection";
-import type { BackupRestoreResult, BackupSummary, BackupVerifyResult } from "../../../api/contracts";
+import type {
+    BackupRestoreResult,
+    BackupSummary,
+    BackupVerifyResult,
+    MissingMedia,
+} from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { FolderField } from "../../../features/files/FolderField";
 import { queueInTurn, resultOf } from "../../../hooks/jobs";
@@ -20,7 +25,23 @@ const MOST_NAMES = 5;
 const named = (lead: string, names: string[]) =>
     names.length > 0 ? ` ${lead}: ${names.slice(0, MOST_NAMES).join(", ")}.` : "";
 
-function Verified({ result }: { result: BackupVerifyResult }) {
+// What a full copy should have held.
+function lacking(missing: MissingMedia[]) {
+    const recordings = missing.flatMap((place) => place.recordings);
+    if (recordings.length === 0)
+        return named(
+            "No estaban en disco al hacerla",
+            missing.map(({ path }) => path),
+        );
+    return named(
+        `No contiene ${count(recordings.length, "grabación", "grabaciones")}, porque su carpeta no estaba en disco`,
+        recordings.map((title) => `«${title}»`),
+    );
+}
+
+type VerifiedProps = { result: BackupVerifyResult; onRestore: () => void };
+
+function Verified({ result, onRestore }: VerifiedProps) {
     const {
         passed,
         schema_compatible: isCompatible,
@@ -28,18 +49,27 @@ function Verified({ result }: { result: BackupVerifyResult }) {
         files_checked: files,
         missing,
         mismatched,
+        copy,
     } = result;
+    const isRestorable = passed && isCompatible;
     return (
         <Notice
-            tone={passed && isCompatible ? "ok" : "warn"}
+            tone={isRestorable && copy.missing.length === 0 ? "ok" : "warn"}
             title={passed ? "Copia íntegra" : "La copia no supera la verificación"}
-            body={`${note} Archivos comprobados: ${files}.${named("Faltan", missing)}${named("No coinciden", mismatched)}`}
+            body={`${note} Archivos comprobados: ${files}.${named("Faltan", missing)}${named("No coinciden", mismatched)}${lacking(copy.missing)}`}
+            action={
+                isRestorable && (
+                    <Button size="sm" onClick={onRestore}>
+                        Restaurar…
+                    </Button>
+                )
+            }
         />
     );
 }
 
 function Restored({ result }: { result: BackupRestoreResult }) {
-    const { media_conflicts: conflicts, broken, safety_backup_dir: before } = result;
+    const { media_conflicts: conflicts, broken, safety_backup_dir: before, to_sign_again: again } = result;
     return (
         <Notice
             tone={conflicts.length + broken.length === 0 ? "ok" : "warn"}
@@ -51,6 +81,10 @@ function Restored({ result }: { result: BackupRestoreResult }) {
                 broken.length > 0
                     ? `Hay ${count(broken.length, "referencia rota", "referencias rotas")}: revisa «Referencias rotas».`
                     : "Sin referencias rotas.",
+                again === null
+                    ? "No se ha podido comprobar qué piezas se firmaron en otro equipo: el llavero no estaba disponible."
+                    : again > 0 &&
+                      `${count(again, "pieza se aprobó", "piezas se aprobaron")} en otro equipo y hay que firmarlas de nuevo: están en Inicio.`,
             ]
                 .filter(Boolean)
                 .join(" ")}
@@ -67,8 +101,14 @@ function useCopying(destination: string, onDone: () => unknown) {
         const queued = await queueInTurn("backup", () => rpc("library.backup_create", wanted));
         const made = await resultOf<BackupSummary | null>(queued).finally(onDone);
         if (!made) return;
-        const { files, total_bytes: bytes, dir } = made;
-        notify.ok("Copia de seguridad terminada", `${files} archivos · ${formatSize(bytes)} · ${dir}`);
+        const { files, total_bytes: bytes, dir, missing } = made;
+        const told = `${files} archivos · ${formatSize(bytes)} · ${dir}`;
+        if (missing.length === 0) notify.ok("Copia de seguridad terminada", told);
+        else
+            notify.block(
+                "La copia ha terminado, pero no está completa",
+                `${lacking(missing).trim()} ${told}`,
+            );
     });
     return { ...copy, isFull };
 }
@@ -158,6 +198,9 @@ export function Copies() {
                                         <td>
                                             {one.include_media ? "Biblioteca y medios" : "Solo biblioteca"} ·{" "}
                                             {count(one.files, "archivo", "archivos")}
+                                            {one.missing.length > 0 && (
+                                                <p className="archive-lacking">{lacking(one.missing)}</p>
+                                            )}
                                         </td>
                                         <td>{formatSize(one.total_bytes)}</td>
                                         <td>
@@ -190,7 +233,7 @@ export function Copies() {
                     onChange={setOther}
                     action={{ label: "Verificar", run: verify.run }}
                 />
-                {verified && <Verified result={verified} />}
+                {verified && <Verified result={verified} onRestore={() => setChosen(verified.copy)} />}
                 {restored && <Restored result={restored} />}
             </div>
             {chosen && (

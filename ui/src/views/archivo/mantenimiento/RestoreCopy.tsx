@@ -51,8 +51,9 @@ export function RestoreCopy({ copy, onClose, onRestored }: Props) {
                 />
             ) : (
                 <p className="muted">
-                    Esta copia no incluye medios: si faltan carpetas de proyecto, aparecerán como referencias
-                    rotas.
+                    Esta copia no incluye medios. Los proyectos que no estén en este equipo reciben una
+                    carpeta nueva, en la que puedes seguir grabando; sus grabaciones antiguas aparecerán como
+                    referencias rotas hasta que copies sus archivos.
                 </p>
             )}
             <Input

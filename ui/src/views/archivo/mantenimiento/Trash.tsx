@@ -1,5 +1,5 @@
 import { useState } from "react";
-import type { TrashedProject } from "../../../api/contracts";
+import type { TrashedPiece, TrashedProject } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
@@ -11,6 +11,7 @@ import { formatDate, formatSize } from "../../../kit/format";
 import { Loaded } from "../../../kit/Loaded";
 import { Notice } from "../../../kit/Notice";
 import { Panel } from "../../../kit/Page";
+import { pieceKinds } from "../../../labels/pieces";
 
 const PHRASE = "BORRAR ORIGINALES";
 
@@ -77,64 +78,136 @@ function Purge({ project, onClose }: { project: TrashedProject; onClose: () => v
     );
 }
 
+function PurgePiece({ piece, onClose }: { piece: TrashedPiece; onClose: () => void }) {
+    const purge = useAction(async () => {
+        await rpc("library.piece_purge", { id: piece.id });
+        notify.ok("Pieza eliminada definitivamente");
+        onClose();
+    });
+    return (
+        <FormDialog
+            open
+            danger
+            title={`Eliminar «${piece.title}» definitivamente`}
+            confirmLabel="Eliminar pieza"
+            busy={purge.busy}
+            onSubmit={purge.run}
+            onClose={onClose}
+        >
+            <Notice
+                tone="block"
+                title="Esta acción no se puede deshacer"
+                body={
+                    pieceKinds[piece.kind].medium === "text"
+                        ? "Se eliminan su texto con todas sus versiones, su revisión y su historial."
+                        : "Se eliminan su montaje con todas sus versiones, su revisión y su historial. La grabación original, el guion y los archivos exportados se conservan."
+                }
+            />
+        </FormDialog>
+    );
+}
+
+type RowProps = {
+    title: string;
+    place: string;
+    note: string;
+    purgeLabel: string;
+    busy: boolean;
+    onRestore: () => void;
+    onPurge: () => void;
+};
+
+function Row({ title, place, note, purgeLabel, busy, onRestore, onPurge }: RowProps) {
+    return (
+        <li className="vm-list__item archive-trashed">
+            <div>
+                <p>{title}</p>
+                <p className="mono muted">{place}</p>
+                <p className="muted">{note}</p>
+            </div>
+            <div className="vm-row">
+                <Button
+                    size="sm"
+                    icon="history"
+                    aria-label={`Restaurar «${title}»`}
+                    disabled={busy}
+                    onClick={onRestore}
+                >
+                    Restaurar
+                </Button>
+                <Button size="sm" icon="trash" aria-label={`${purgeLabel} («${title}»)`} onClick={onPurge}>
+                    {purgeLabel}
+                </Button>
+            </div>
+        </li>
+    );
+}
+
+const since = (moment: string) => `En la papelera desde el ${formatDate(moment, { time: true })}`;
+
 export function Trash() {
-    const trash = useMethod("library.trash", {}, { changes: ["project"] });
-    const [purged, setPurged] = useState<TrashedProject | null>(null);
-    const restore = useAction(async (id: string) => {
+    const projects = useMethod("library.trash", {}, { changes: ["project"] });
+    const pieces = useMethod("library.trashed_pieces", {}, { changes: ["piece", "project"] });
+    const [project, setProject] = useState<TrashedProject | null>(null);
+    const [piece, setPiece] = useState<TrashedPiece | null>(null);
+    const restoreProject = useAction(async (id: string) => {
         await rpc("library.project_undelete", { id });
         notify.ok("Proyecto restaurado");
     });
+    const restorePiece = useAction(async (id: string) => {
+        await rpc("library.piece_undelete", { id });
+        notify.ok("Pieza restaurada");
+    });
     return (
         <Panel title="Papelera" flush>
-            <Loaded from={trash} label="Cargando…">
-                {(projects) => (
-                    <>
-                        {projects.length === 0 && (
-                            <p className="archive-note muted">
-                                La papelera está vacía. Mover un proyecto a la papelera no borra ningún
-                                archivo.
-                            </p>
+            <Loaded from={projects} label="Cargando…">
+                {(trashed) => (
+                    <Loaded from={pieces} label="Cargando…">
+                        {(trashedPieces) => (
+                            <>
+                                {trashed.length + trashedPieces.length === 0 && (
+                                    <p className="archive-note muted">
+                                        La papelera está vacía. Mover un proyecto a la papelera no borra
+                                        ningún archivo.
+                                    </p>
+                                )}
+                                <ul className="vm-list">
+                                    {trashed.map((item) => (
+                                        <Row
+                                            key={item.id}
+                                            title={item.name}
+                                            place={item.root_dir}
+                                            note={`${since(item.deleted_at)} · ${
+                                                item.root_present
+                                                    ? "archivos intactos en disco"
+                                                    : "la carpeta ya no está en disco"
+                                            }`}
+                                            purgeLabel="Eliminar con sus originales…"
+                                            busy={restoreProject.busy}
+                                            onRestore={() => restoreProject.run(item.id)}
+                                            onPurge={() => setProject(item)}
+                                        />
+                                    ))}
+                                    {trashedPieces.map((item) => (
+                                        <Row
+                                            key={item.id}
+                                            title={item.title}
+                                            place={`${pieceKinds[item.kind].label} · ${item.project_name}`}
+                                            note={since(item.deleted_at)}
+                                            purgeLabel="Eliminar definitivamente…"
+                                            busy={restorePiece.busy}
+                                            onRestore={() => restorePiece.run(item.id)}
+                                            onPurge={() => setPiece(item)}
+                                        />
+                                    ))}
+                                </ul>
+                            </>
                         )}
-                        <ul className="vm-list">
-                            {projects.map((project) => (
-                                <li key={project.id} className="vm-list__item archive-trashed">
-                                    <div>
-                                        <p>{project.name}</p>
-                                        <p className="mono muted">{project.root_dir}</p>
-                                        <p className="muted">
-                                            En la papelera desde el{" "}
-                                            {formatDate(project.deleted_at, { time: true })} ·{" "}
-                                            {project.root_present
-                                                ? "archivos intactos en disco"
-                                                : "la carpeta ya no está en disco"}
-                                        </p>
-                                    </div>
-                                    <div className="vm-row">
-                                        <Button
-                                            size="sm"
-                                            icon="history"
-                                            aria-label={`Restaurar «${project.name}»`}
-                                            disabled={restore.busy}
-                                            onClick={() => restore.run(project.id)}
-                                        >
-                                            Restaurar
-                                        </Button>
-                                        <Button
-                                            size="sm"
-                                            icon="trash"
-                                            aria-label={`Eliminar con sus originales… («${project.name}»)`}
-                                            onClick={() => setPurged(project)}
-                                        >
-                                            Eliminar con sus originales…
-                                        </Button>
-                                    </div>
-                                </li>
-                            ))}
-                        </ul>
-                    </>
+                    </Loaded>
                 )}
             </Loaded>
-            {purged && <Purge project={purged} onClose={() => setPurged(null)} />}
+            {project && <Purge project={project} onClose={() => setProject(null)} />}
+            {piece && <PurgePiece piece={piece} onClose={() => setPiece(null)} />}
         </Panel>
     );
 }

@@ -2,10 +2,12 @@ import { useState } from "react";
 import { Link } from "react-router";
 import type { ContentPiece, PiecePatch } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
+import { ProjectField } from "../../../features/projects/ProjectField";
 import { StatusChip } from "../../../features/review/StatusChip";
 import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
 import { useMethod } from "../../../hooks/useMethod";
+import { useOnward } from "../../../hooks/useOnward";
 import { useSavedText } from "../../../hooks/useSavedText";
 import { Badge } from "../../../kit/Badge";
 import { Button, buttonClass } from "../../../kit/Button";
@@ -16,7 +18,7 @@ import { formatDate } from "../../../kit/format";
 import { Loaded } from "../../../kit/Loaded";
 import { Notice } from "../../../kit/Notice";
 import { addresses } from "../../../labels/addresses";
-import { pieceKinds, whereToOpen, workflowStatuses } from "../../../labels/pieces";
+import { isPlanned, pieceKinds, whereToOpen, workflowStatuses } from "../../../labels/pieces";
 import { StatusField } from "../StatusField";
 import { TagsField } from "../TagsField";
 import { Dependencies } from "./Dependencies";
@@ -52,6 +54,12 @@ function Fields({ piece, reload }: { piece: ContentPiece; reload: () => Promise<
                     change.run({ scheduled_for: day ?? "" }, day ? "Fecha guardada" : "Fecha quitada")
                 }
             />
+            <ProjectField
+                hint={piece.session_id ? "Se queda donde está su grabación." : undefined}
+                disabled={change.busy || Boolean(piece.session_id)}
+                value={piece.project_id}
+                onChange={(project) => change.run({ project_id: project }, "Pieza movida a otro proyecto")}
+            />
             <TagsField
                 record={`piece ${id}`}
                 tags={piece.tags}
@@ -65,6 +73,8 @@ function Actions({ piece, onClose }: { piece: ContentPiece; onClose: () => void 
     const { id } = piece;
     const [isAsked, setIsAsked] = useState(false);
     const next = whereToOpen(piece);
+    const goOn = useOnward();
+    const write = useAction(async () => goOn(whereToOpen(await rpc("editorial.piece_write", { id })).to));
     const duplicate = useAction(async () => {
         await rpc("library.piece_duplicate", { id });
         notify.ok(
@@ -72,9 +82,16 @@ function Actions({ piece, onClose }: { piece: ContentPiece; onClose: () => void 
             "Reutiliza el mismo guion y la misma sesión; la copia vuelve a «sin evaluar».",
         );
     });
+    const restore = useAction(async () => {
+        await rpc("library.piece_undelete", { id });
+        notify.ok("Pieza restaurada");
+    });
     const remove = useAction(async () => {
         await rpc("library.piece_delete", { id });
-        notify.ok("Pieza eliminada", "El guion, la sesión y los archivos de medios se conservan.");
+        notify.ok("Pieza en la papelera", `«${piece.title}» se conserva entera.`, {
+            label: "Restaurar",
+            run: restore.run,
+        });
         onClose();
     });
     return (
@@ -84,6 +101,11 @@ function Actions({ piece, onClose }: { piece: ContentPiece; onClose: () => void 
                     <Link to={next.to} className={buttonClass({ variant: "primary" })}>
                         {next.label}
                     </Link>
+                )}
+                {isPlanned(piece) && (
+                    <Button variant="primary" icon="pen" busy={write.busy} onClick={write.run}>
+                        Escribir
+                    </Button>
                 )}
                 <Button busy={duplicate.busy} onClick={duplicate.run}>
                     Duplicar
@@ -104,8 +126,8 @@ function Actions({ piece, onClose }: { piece: ContentPiece; onClose: () => void 
             {isAsked && (
                 <Notice
                     tone="warn"
-                    title="Solo se elimina la ficha de la pieza"
-                    body="No se borra ningún archivo: la grabación original, el guion y las exportaciones siguen en su sitio."
+                    title="La pieza pasa a la papelera"
+                    body="Deja de aparecer, con su montaje y su revisión, pero no se borra nada. Puedes restaurarla entera desde «Mantenimiento › Papelera». La grabación original y las exportaciones siguen en su sitio."
                 />
             )}
         </>

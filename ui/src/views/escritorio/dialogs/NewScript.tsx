@@ -1,6 +1,7 @@
 import { useState } from "react";
 import type { Audience, PieceKind, Script } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
+import { ProjectField, useProjectChoice } from "../../../features/projects/ProjectField";
 import { languageOf, shortReference } from "../../../features/sources/references";
 import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
@@ -47,6 +48,7 @@ export function NewScript({ source, onCreated, onClose }: Props) {
     const [choices, setChoices] = useKept("guion nuevo", usual);
     const [typed, setTyped] = useKept<{ title?: string; notes?: string }>(`guion nuevo ${source}`, {});
     const [hasNoTitle, setHasNoTitle] = useState(false);
+    const project = useProjectChoice("guion");
     const choose = (fields: Partial<typeof usual>) => setChoices((last) => ({ ...last, ...fields }));
 
     const { title = article?.title.slice(0, LONGEST_TITLE) ?? "", notes = "" } = typed;
@@ -63,6 +65,7 @@ export function NewScript({ source, onCreated, onClose }: Props) {
             title: title.trim() || undefined,
             audience: choices.audience,
             line_id: line || undefined,
+            project_id: project.id,
             brief: notes.trim(),
             ...(source && { origin_kind: "SOURCE", origin_id: source }),
         });
@@ -79,6 +82,7 @@ export function NewScript({ source, onCreated, onClose }: Props) {
             template_id: choices.template,
             audience: choices.audience,
             line_id: line || undefined,
+            project_id: project.id,
             seed_text: notes.trim() || undefined,
         });
         if (source)
@@ -147,6 +151,7 @@ export function NewScript({ source, onCreated, onClose }: Props) {
                 value={choices.audience}
                 onChange={({ target }) => choose({ audience: target.value as Audience })}
             />
+            <ProjectField {...project.field} />
             {usable && usable.length > 0 && (
                 <Select
                     label="Línea editorial (opcional)"

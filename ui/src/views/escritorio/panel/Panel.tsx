@@ -13,6 +13,7 @@ import { Questions, Replies } from "./Questions";
 import { RelatedConflicts } from "./RelatedConflicts";
 import { AssistedRewriting } from "./Rewriting";
 import { SceneNotes } from "./SceneNotes";
+import { ScriptProject } from "./ScriptProject";
 import { Speech } from "./Speech";
 import { Variants } from "./Variants";
 import { KeepVersion, Versions } from "./Versions";
@@ -29,6 +30,7 @@ const tools: Tool<TabName>[] = [
             SceneNotes,
             Variants,
             EditorialLine,
+            ScriptProject,
             AssistedDraft,
             RelatedConflicts,
         ],

@@ -25,10 +25,12 @@ function Row({ deck, onOpen, onRemove }: RowProps) {
     const archive = useAction(() => rpc("slides.deck_archive", { id, archived: !archived }));
     return (
         <li className="vm-list__item">
-            <button type="button" className="decks__name" onClick={() => onOpen(id)}>
+            <button type="button" className="decks__name" disabled={deck.damaged} onClick={() => onOpen(id)}>
                 <strong>{title}</strong>
                 <span className="muted">
-                    {deck.format_label} · {count(deck.slide_count, "lámina", "láminas")}
+                    {deck.damaged
+                        ? "Está dañado y no se puede abrir. Restaura una copia de seguridad anterior."
+                        : `${deck.format_label} · ${count(deck.slide_count, "lámina", "láminas")}`}
                 </span>
                 <span className="muted">
                     Editado el {formatDate(deck.updated_at, { time: true })} · revisión {deck.revision}

@@ -3,6 +3,7 @@ import { flushSync } from "react-dom";
 import type { SourceRecord } from "../../../api/contracts";
 import { AddSource } from "../../../features/sources/adding/AddSource";
 import { shortReference } from "../../../features/sources/references";
+import { Mend } from "../../../features/trash/Mend";
 import { isEmpty, joinSources } from "../../../features/writing/units";
 import { useCommands } from "../../../hooks/commands";
 import { notify } from "../../../hooks/notify";
@@ -288,7 +289,12 @@ export function Editor({ id, onOpen, onBack }: Props) {
             icon="triangle"
             title={error.message}
             body={error.recovery ?? "Vuelve a la lista y ábrela de nuevo."}
-            action={<Button onClick={onBack}>Volver a Publicaciones</Button>}
+            action={
+                <div className="vm-row">
+                    <Mend error={error} />
+                    <Button onClick={onBack}>Volver a Publicaciones</Button>
+                </div>
+            }
         />
     );
 }

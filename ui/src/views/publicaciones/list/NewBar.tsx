@@ -1,3 +1,4 @@
+import type { ReactNode } from "react";
 import { useMethod } from "../../../hooks/useMethod";
 import { Button } from "../../../kit/Button";
 import { tooltip } from "../../../kit/Tooltip";
@@ -11,10 +12,10 @@ const groups: { name: string; kinds: PublicationKind[] }[] = [
     { name: "Vídeo", kinds: ["VIDEO_CAPTION"] },
 ];
 
-type Props = { busy: boolean; onCreate: (kind: PublicationKind) => void };
+type Props = { busy: boolean; onCreate: (kind: PublicationKind) => void; children: ReactNode };
 
 // The nine kinds to begin with.
-export function NewBar({ busy, onCreate }: Props) {
+export function NewBar({ busy, onCreate, children }: Props) {
     const kinds = useMethod("editorial.publication_kinds", {}, { changes: [] });
     function help(kind: PublicationKind) {
         const known = kinds.data?.find((other) => other.kind === kind);
@@ -51,6 +52,7 @@ export function NewBar({ busy, onCreate }: Props) {
                     ))}
                 </fieldset>
             ))}
+            {children}
         </section>
     );
 }

@@ -1,7 +1,7 @@
 import { type Tool, ToolPanel } from "../../../kit/ToolPanel";
 import { CarouselDeck } from "./CarouselDeck";
 import { Limits, LiveMeasure, Outgoing, Preview, Warnings } from "./Platform";
-import { Disclosures, LinkedSources, Origin } from "./References";
+import { Disclosures, LinkedSources, Origin, PublicationProject } from "./References";
 import { Review } from "./Review";
 import { KeepVersion, Versions } from "./Versions";
 import { BrandVoice, Clarity, Opening } from "./Voice";
@@ -18,7 +18,11 @@ const tools: Tool<TabName>[] = [
         sections: [LiveMeasure, Outgoing, Warnings, CarouselDeck, Preview, Limits],
     },
     { value: "voz", label: "Voz y claridad", sections: [BrandVoice, Clarity, Opening] },
-    { value: "referencias", label: "Referencias", sections: [Origin, LinkedSources, Disclosures] },
+    {
+        value: "referencias",
+        label: "Referencias",
+        sections: [Origin, LinkedSources, Disclosures, PublicationProject],
+    },
     { value: "revision", label: "Revisión", sections: [Review] },
     { value: "versiones", label: "Versiones", sections: [KeepVersion, Versions] },
 ];

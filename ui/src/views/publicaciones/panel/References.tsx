@@ -1,7 +1,11 @@
 import { Link } from "react-router";
+import { rpc } from "../../../api/rpc";
+import { ProjectField } from "../../../features/projects/ProjectField";
 import { shortReference } from "../../../features/sources/references";
 import { SourceCard } from "../../../features/sources/SourceCard";
 import { joinSources } from "../../../features/writing/units";
+import { notify } from "../../../hooks/notify";
+import { useAction } from "../../../hooks/useAction";
 import { useMethod } from "../../../hooks/useMethod";
 import { Button } from "../../../kit/Button";
 import { Notice } from "../../../kit/Notice";
@@ -17,6 +21,20 @@ const places: Partial<Record<string, (id: string) => string>> = {
     SCRIPT: addresses.script,
     IDEA: addresses.idea,
 };
+
+export function PublicationProject() {
+    const { draft, isReadOnly } = useDesk();
+    const { id, project_id: project } = draft.stored.piece;
+    const move = useAction(async (chosen: string) => {
+        await rpc("library.piece_update", { id, patch: { project_id: chosen } });
+        notify.ok("Publicación movida a otro proyecto");
+    });
+    return (
+        <Section title="Archivo">
+            <ProjectField disabled={isReadOnly || move.busy} value={project} onChange={move.run} />
+        </Section>
+    );
+}
 
 export function Origin() {
     const { draft, onOpen } = useDesk();

@@ -43,7 +43,7 @@ export function PieceReview({ id }: { id: string }) {
     const way = useWay();
     const { sign } = useCommands(commands, { sign: () => way.toEntry("sign") });
     const endReason = useEndReason(id);
-    if (review.error?.code === "NOT_FOUND") return <Gone title="Esta pieza ya no está" />;
+    if (review.error?.isGone) return <Gone title="Esta pieza ya no está" />;
     return (
         <Loaded from={review} label="Revisando la pieza…">
             {(known) => (

@@ -20,7 +20,7 @@ function FindClaim({ id }: { id: string }) {
         if (piece) put({ pieza: piece }, { replace: true });
         else if (script) put({ guion: script }, { replace: true });
     }, [piece, script]);
-    if (claim.error?.code === "NOT_FOUND") return <Gone title="Esta afirmación ya no está" />;
+    if (claim.error?.isGone) return <Gone title="Esta afirmación ya no está" />;
     return (
         <Loaded from={claim} label="Buscando la afirmación…">
             {() => null}

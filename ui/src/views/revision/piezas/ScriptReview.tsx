@@ -10,7 +10,7 @@ import { useOpenClaim } from "./useOpenClaim";
 export function ScriptReview({ id }: { id: string }) {
     const script = useMethod("store.script", { id }, { changes: ["script"] });
     const [claim, openClaim] = useOpenClaim();
-    if (script.error?.code === "NOT_FOUND") return <Gone title="Este guion ya no está" />;
+    if (script.error?.isGone) return <Gone title="Este guion ya no está" />;
     return (
         <div className="piezas-body">
             <Loaded from={script} label="Cargando el guion…">

@@ -1,0 +1,84 @@
+#include "library/archive/piece_trash.h"
+
+#include "core/store/history.h"
+#include "core/store/store.h"
+#include "core/time.h"
+#include "domain/pieces.h"
+
+namespace vellamor::library
+{
+
+namespace
+{
+
+// Those of a project that lies there itself come and go with it.
+const std::string TRASHED =
+    "SELECT content_pieces.id AS id, title, kind, name AS project_name, content_pieces.deleted_at AS "
+    "deleted_at FROM content_pieces JOIN projects ON projects.id = project_id WHERE "
+    "content_pieces.deleted_at IS NOT NULL AND projects.deleted_at IS NULL";
+
+struct TrashedPiece {
+    std::string id;
+    std::string title;
+    PieceKind kind{};
+    std::string project_name;
+    std::string deleted_at;
+};
+RECORD(TrashedPiece, id, title, kind, project_name, deleted_at)
+
+void set_deleted(AppContext& context, Transaction& transaction, const std::string& id,
+                 const std::optional<std::string>& moment)
+{
+    transaction.execute("UPDATE content_pieces SET deleted_at = ? WHERE id = ?", moment, id);
+    transaction.after_commit([&context] { everything_changed(context.events); });
+}
+
+bool delete_piece(AppContext& context, const IdArg& args)
+{
+    context.database.write([&](Transaction& transaction) {
+        store::get<ContentPiece>(transaction, args.id);
+        store::keep_version<ContentPiece>(transaction, args.id, "Pieza eliminada (los medios se conservan)");
+        set_deleted(context, transaction, args.id, now_rfc3339());
+    });
+    return true;
+}
+
+void require_in_trash(Queries& database, const std::string& id)
+{
+    if (!database.query_first<std::string>(
+            "SELECT id FROM content_pieces WHERE id = ? AND deleted_at IS NOT NULL", id))
+        throw AppError::not_found("pieza en la papelera");
+}
+
+ContentPiece undelete_piece(AppContext& context, const IdArg& args)
+{
+    return context.database.write([&](Transaction& transaction) {
+        require_in_trash(transaction, args.id);
+        set_deleted(context, transaction, args.id, {});
+        store::keep_version<ContentPiece>(transaction, args.id, "Pieza restaurada desde la papelera");
+        return store::get<ContentPiece>(transaction, args.id);
+    });
+}
+
+bool purge_piece(AppContext& context, const IdArg& args)
+{
+    return context.database.write([&](Transaction& transaction) {
+        require_in_trash(transaction, args.id);
+        return pieces::remove(context, transaction, args.id);
+    });
+}
+
+}
+
+void register_piece_trash(Router& router)
+{
+    router.add("library.trashed_pieces", [](AppContext& context) {
+        return context.database.query<TrashedPiece>(TRASHED +
+                                                    " ORDER BY content_pieces.deleted_at DESC, title");
+    });
+    router.add("library.piece_delete", delete_piece);
+    router.add("library.piece_undelete", undelete_piece);
+    router.add("library.piece_purge", purge_piece);
+}
+
+}

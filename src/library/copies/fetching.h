@@ -1,0 +1,24 @@
+#pragma once
+
+#include "core/context.h"
+
+namespace vellamor::library
+{
+
+struct ProjectFetchArgs {
+    std::string id;
+    // Its old folder, or the one that it has in a copy.
+    std::string folder;
+};
+RECORD(ProjectFetchArgs, id, folder)
+
+struct ProjectFetchResult {
+    std::uint32_t copied = 0;
+    std::vector<std::string> conflicts;
+};
+RECORD(ProjectFetchResult, copied, conflicts)
+
+// Copies into a project's folder what it lacks and another one has. A project without a folder gets one.
+ProjectFetchResult fetch_files(AppContext& context, const JobHandle& job, const ProjectFetchArgs& args);
+
+}

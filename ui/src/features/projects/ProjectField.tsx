@@ -1,0 +1,38 @@
+import { useKept } from "../../hooks/useKept";
+import { useMethod } from "../../hooks/useMethod";
+import { Select } from "../../kit/Field";
+
+type Props = {
+    value: string | null | undefined;
+    onChange: (id: string) => void;
+    hint?: string;
+    disabled?: boolean;
+};
+
+// The project that something is filed under.
+export function ProjectField({ value, onChange, hint, disabled }: Props) {
+    const projects = useMethod("projects.list", {}, { changes: ["project"] }).data ?? [];
+    const isThere = projects.some(({ id }) => id === value);
+    return (
+        <Select
+            label="Proyecto"
+            hint={hint}
+            disabled={disabled}
+            options={[
+                ...(isThere ? [] : [{ value: "", label: "Sin proyecto" }]),
+                ...projects.map(({ id, name }) => ({ value: id, label: name })),
+            ]}
+            value={isThere ? (value ?? "") : ""}
+            onChange={({ target }) => onChange(target.value)}
+        />
+    );
+}
+
+// For what is about to begin. Until the user chooses one it is the usual project.
+export function useProjectChoice(name: string) {
+    const [chosen, choose] = useKept(`proyecto de ${name}`, "");
+    const usual = useMethod("projects.default", {}, { changes: ["project"] }).data?.id;
+    const projects = useMethod("projects.list", {}, { changes: ["project"] }).data ?? [];
+    const own = projects.some(({ id }) => id === chosen) ? chosen : undefined;
+    return { own, id: own ?? usual, field: { value: own ?? usual, onChange: choose } };
+}

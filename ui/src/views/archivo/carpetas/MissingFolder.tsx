@@ -1,0 +1,96 @@
+import { useState } from "react";
+import type { ProjectFetchResult } from "../../../api/contracts";
+import { rpc } from "../../../api/rpc";
+import { FolderField } from "../../../features/files/FolderField";
+import { resultOf } from "../../../hooks/jobs";
+import { notify } from "../../../hooks/notify";
+import { useAction } from "../../../hooks/useAction";
+import { FormDialog } from "../../../kit/Dialog";
+import { count } from "../../../kit/format";
+import { Notice } from "../../../kit/Notice";
+
+// Copies what the project lacks and the folder has.
+async function fetchFrom(id: string, folder: string) {
+    const job = await rpc("library.project_fetch", { id, folder });
+    const { copied, conflicts } = await resultOf<ProjectFetchResult>(job);
+    const told = `${count(copied, "archivo copiado", "archivos copiados")} a la carpeta del proyecto.`;
+    if (conflicts.length === 0) notify.ok("Archivos recuperados", told);
+    else
+        notify.warn(
+            "Archivos recuperados",
+            `${told} ${conflicts.length} ya existían con otro contenido y no se han sobrescrito.`,
+        );
+}
+
+export function MissingFolder({ id }: { id: string }) {
+    const [folder, setFolder] = useState("");
+    const [inCopy, setInCopy] = useState("");
+    const fetching = useAction(async () => {
+        await fetchFrom(id, inCopy);
+        setInCopy("");
+    });
+    async function relocate(chosen: string) {
+        if (await rpc("library.copy_around", { dir: chosen })) {
+            setInCopy(chosen);
+            return;
+        }
+        await rpc("library.project_relocate", { id, new_root: chosen });
+        notify.ok("Proyecto enlazado con su nueva carpeta");
+    }
+    return (
+        <>
+            <Notice
+                tone="warn"
+                title="La carpeta del proyecto no está en disco"
+                body="Si la has movido o renombrado, enlázala de nuevo. Los datos del proyecto siguen en la biblioteca."
+                action={
+                    <FolderField
+                        label="Ruta de la carpeta movida"
+                        placeholder="/ruta/a/la/carpeta"
+                        choose="Elegir la carpeta nueva…"
+                        value={folder}
+                        onChange={setFolder}
+                        action={{ label: "Enlazar", run: relocate }}
+                    />
+                }
+            />
+            {inCopy && (
+                <FormDialog
+                    open
+                    title="Esa carpeta es parte de una copia de seguridad"
+                    confirmLabel="Restaurar desde ahí"
+                    busy={fetching.busy}
+                    onSubmit={fetching.run}
+                    onClose={() => setInCopy("")}
+                >
+                    <p>
+                        Si el proyecto trabajara en ella, la copia dejaría de serlo. En su lugar, Vellamor
+                        puede copiar sus archivos a una carpeta nueva del proyecto; la copia queda como está.
+                    </p>
+                </FormDialog>
+            )}
+        </>
+    );
+}
+
+// After a copy without media, or when somebody has deleted them.
+export function MissingRecordings({ id, missing }: { id: string; missing: number }) {
+    const [folder, setFolder] = useState("");
+    return (
+        <Notice
+            tone="warn"
+            title={count(missing, "grabación no está en disco", "grabaciones no están en disco")}
+            body="Si conservas la carpeta antigua del proyecto, o una copia completa, Vellamor copia de ella los archivos que faltan."
+            action={
+                <FolderField
+                    label="Carpeta en la que están"
+                    placeholder="/ruta/a/la/carpeta"
+                    choose="Elegir la carpeta en la que están…"
+                    value={folder}
+                    onChange={setFolder}
+                    action={{ label: "Copiar lo que falta", run: (chosen) => fetchFrom(id, chosen) }}
+                />
+            }
+        />
+    );
+}

@@ -1,0 +1,26 @@
+import { Link } from "react-router";
+import { count } from "../../kit/format";
+import { Notice } from "../../kit/Notice";
+import { addresses } from "../../labels/addresses";
+import type { BlockProps } from "./block";
+
+// After a move to this computer: the key that signs stays where it is.
+export function SignAgain({ home: { to_sign_again: pieces } }: BlockProps) {
+    if (pieces.length === 0) return null;
+    return (
+        <Notice
+            tone="warn"
+            title={`Hay que volver a firmar ${count(pieces.length, "pieza", "piezas")}`}
+            body="Se aprobaron en otro equipo, y una firma solo vale en el equipo en el que se hizo. Revísalas y fírmalas aquí antes de exportarlas."
+            action={
+                <ul className="home-links">
+                    {pieces.map(({ piece: { id, title } }) => (
+                        <li key={id}>
+                            <Link to={addresses.pieceReview(id)}>{title}</Link>
+                        </li>
+                    ))}
+                </ul>
+            }
+        />
+    );
+}
