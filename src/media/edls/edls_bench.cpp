@@ -114,6 +114,14 @@ const Bench
                     [&](Transaction& transaction) { store_list(context, transaction, edl, "Edición"); });
             },
             [&] { bare.save(text); }, 3, 20);
+        // Writes the list and what it replaces, which are as long as a list and its version.
+        EditDecisionList edited = store::get<EditDecisionList>(context, "e");
+        compare(
+            "while somebody edits",
+            [&] {
+                edited = save_list(context, {edited, "Edición"});
+            },
+            [&] { bare.save(text); }, 3, 20);
     });
 
 }

@@ -30,7 +30,8 @@ CREATE TABLE replaced_in_order (
 );
 
 INSERT OR REPLACE INTO replaced_in_order
-SELECT entity_type, entity_id, iif(entity_type = 'edl' AND json_valid(snapshot), snapshot ->> 'revision', updated_at),
+SELECT entity_type, entity_id,
+       coalesce(iif(entity_type = 'edl' AND json_valid(snapshot), snapshot ->> 'revision', NULL), updated_at),
        replaced_at, NULL, snapshot
 FROM replaced_states;
 DROP TABLE replaced_states;
