@@ -115,12 +115,9 @@ const Bench
             },
             [&] { bare.save(text); }, 3, 20);
         // Writes the list and what it replaces, which are as long as a list and its version.
-        EditDecisionList edited = store::get<EditDecisionList>(context, "e");
+        EdlSaveArgs edited = {store::get<EditDecisionList>(context, "e"), "Edición"};
         compare(
-            "while somebody edits",
-            [&] {
-                edited = save_list(context, {edited, "Edición"});
-            },
+            "while somebody edits", [&] { edited.edl = save_list(context, edited); },
             [&] { bare.save(text); }, 3, 20);
     });
 
