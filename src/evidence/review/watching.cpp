@@ -48,8 +48,10 @@ Ids pieces_by(Queries& database, std::string_view key, const std::string& value)
 // Without a signature a piece is never more than to be reviewed.
 Ids approved_pieces(Queries& database)
 {
-    return database.query<std::string>("SELECT id FROM content_pieces WHERE data ->> 'review_status' = ?",
-                                       to_text(ReviewStatus::VERIFICADO));
+    return database.query<std::string>(
+        fmt::format("SELECT id FROM content_pieces WHERE review_status = ? AND {}",
+                    store::shown<ContentPiece>()),
+        to_text(ReviewStatus::VERIFICADO));
 }
 
 Ids pieces_of_edit(Queries& database, const std::string& edl_id)

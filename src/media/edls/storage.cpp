@@ -37,8 +37,8 @@ RECORD(StoredList, piece_id, session_id, revision, created_at)
 std::optional<StoredList> find_stored(Transaction& transaction, const std::string& id)
 {
     return transaction.query_first<StoredList>(
-        "SELECT piece_id, session_id, revision, created_at FROM edls WHERE id = ? AND " +
-            store::shown<EditDecisionList>(),
+        fmt::format("SELECT piece_id, session_id, revision, created_at FROM edls WHERE id = ? AND {}",
+                    store::shown<EditDecisionList>()),
         id);
 }
 
