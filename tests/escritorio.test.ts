@@ -82,6 +82,7 @@ test("a script is written, sourced, versioned, approved and exported", { timeout
     expect((await blocks(id))[0].text).toBe("La sal sube la tensión.");
 
     await openTab("Salidas");
+    const { root_dir: project } = await backend.call("projects.default");
     for (const [format, ending] of [
         ["Markdown (.md)", ".md"],
         ["Texto (.txt)", ".txt"],
@@ -89,7 +90,7 @@ test("a script is written, sourced, versioned, approved and exported", { timeout
         ["Locución (.txt)", " (locución).txt"],
     ]) {
         await button(format).click();
-        const path = `${backend.dataDir}/exportaciones/guiones/Sal y tensión${ending}`;
+        const path = `${project}/documentos/Sal y tensión${ending}`;
         await page.locator(".vm-tools").getByText(path, { exact: true }).waitFor();
         expect(readFileSync(path).length).toBeGreaterThan(20);
     }

@@ -18,9 +18,9 @@ test("a passage gets its source by keyboard, and the guardian tells when it is r
     timeout: 120_000,
 }, async () => {
     await literature.add(salt);
-    const { script_id: script, piece_id: piece } = await backend.call("evidence.dev_seed_demo");
-    // Its review would watch the source by itself.
-    await backend.call("library.piece_delete", { id: piece });
+    const { script_id: text } = await backend.call("evidence.dev_seed_demo");
+    // The review of a piece would watch the source by itself.
+    const { id: script } = await backend.call("library.script_duplicate", { id: text });
     page = await openPage(backend, `/escritorio?guion=${script}`);
     await page.getByRole("textbox", { name: "Texto del guion" }).getByText("A los 12 meses").click();
     await press("Alt+f");
