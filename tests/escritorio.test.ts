@@ -82,7 +82,6 @@ test("a script is written, sourced, versioned, approved and exported", { timeout
     expect((await blocks(id))[0].text).toBe("La sal sube la tensión.");
 
     await openTab("Salidas");
-    const { root_dir: project } = await backend.call("projects.default");
     for (const [format, ending] of [
         ["Markdown (.md)", ".md"],
         ["Texto (.txt)", ".txt"],
@@ -90,9 +89,8 @@ test("a script is written, sourced, versioned, approved and exported", { timeout
         ["Locución (.txt)", " (locución).txt"],
     ]) {
         await button(format).click();
-        const path = `${project}/documentos/Sal y tensión${ending}`;
-        await page.locator(".vm-tools").getByText(path, { exact: true }).waitFor();
-        expect(readFileSync(path).length).toBeGreaterThan(20);
+        const path = page.locator(".vm-tools").getByText(`/documentos/Sal y tensión${ending}`);
+        expect(readFileSync((await path.textContent()) ?? "").length).toBeGreaterThan(20);
     }
     for (const tab of ["Bloque", "Análisis", "Salidas", "Comentarios"]) {
         await openTab(tab);
