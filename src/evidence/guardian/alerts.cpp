@@ -68,8 +68,6 @@ std::vector<GuardianAlert> recent_alerts(Queries& database)
 
 std::vector<OpenAlert> open_alerts(Queries& database)
 {
-    const std::string sql =
-        fmt::format("SELECT id, title FROM content_pieces WHERE id = ? AND {}", store::shown<ContentPiece>());
     std::vector<OpenAlert> alerts;
     for (const std::string& data : database.query<std::string>(
              "SELECT data FROM guardian_alerts WHERE acknowledged = 0 ORDER BY kind = "
@@ -78,7 +76,10 @@ std::vector<OpenAlert> open_alerts(Queries& database)
         const auto alert = from_json<GuardianAlert>(data);
         OpenAlert& open = alerts.emplace_back(OpenAlert{alert.id, alert.kind, alert.title, {}});
         for (const std::string& id : alert.affected_piece_ids)
-            for (AffectedPiece& piece : database.query<AffectedPiece>(sql, id))
+            for (AffectedPiece& piece : database.query<AffectedPiece>(
+                     fmt::format("SELECT id, title FROM content_pieces WHERE id = ? AND {}",
+                                 store::shown<ContentPiece>()),
+                     id))
                 open.pieces.push_back(std::move(piece));
     }
     return alerts;

@@ -37,12 +37,11 @@ struct StoredList {
 std::optional<StoredList> find_stored(Transaction& transaction, const std::string& id)
 {
     // Each look into a list of thousands takes longer than its saving, so there is one for all members.
-    const auto stored =
-        transaction.query_first<Json>("SELECT json_extract(data, '$.piece_id', '$.session_id', '$.revision', "
-                                      "'$.created_at', '$.updated_at') "
-                                      "FROM edls WHERE id = ? AND " +
-                                          store::shown<EditDecisionList>(),
-                                      id);
+    const auto stored = transaction.query_first<Json>(
+        fmt::format("SELECT json_extract(data, '$.piece_id', '$.session_id', '$.revision', '$.created_at', "
+                    "'$.updated_at') FROM edls WHERE id = ? AND {}",
+                    store::shown<EditDecisionList>()),
+        id);
     if (!stored)
         return std::nullopt;
     const auto text = [&](std::size_t index) { return from_value<std::string>(stored->at(index)); };

@@ -50,6 +50,9 @@ const std::string TOWN = "(?-i:" + NAME_WORD +
                          R"( (?: \h (?: (?: de | del | la | las | los | el | do | da ) \h ){0,2} )" +
                          NAME_WORD + "){0,3} )";
 
+// ", Medellín" at the end of an address
+const std::string LAST_TOWN = R"( (?: , \h )" + TOWN + R"( (?= \h*+ (?: [.;)] | \R | $ ) ) ) )";
+
 // "tercero izquierda"
 const std::string FLOOR =
     R"( (?: (?i: bajo | entresuelo | principal | primero | segundo | tercero | cuarto | quinto | sexto | séptimo | octavo )
@@ -82,7 +85,7 @@ void find_spanish(std::string_view text, Matches& matches)
                                  IN_NAME + R"( {2,48}? | (?<=\ ) )" + IN_NAME + R"( {1,47}? | (?<=\ \ ) )
         ,? \s*+ (?: n\.?[ºo°]?\s* | núm\.?\s* | numero\s+ | número\s+ )? (?: \d{1,4} | s/n\b ) (?: \s? (?: bis | [A-D] ) \b )?
         (?: ,? \s* (?: \d{1,2} \s? \.? [ºª°] (?: \s? (?: iz(?:q|da)\.? (?= , ) | d(?:ch|r)a\.? (?= , )
-            | izquierda | derecha | interior | exterior | [A-Z] ) \b )? | piso\s+\d{1,2} | portal\s+\d{1,2}
+            | (?: izquierda | derecha | interior | exterior | [A-Z] ) \b ) )? | piso\s+\d{1,2} | portal\s+\d{1,2}
                      | esc(?:alera)?\.?\s*\w{1,3} | puerta\s+\w{1,3} | (?: pta | blq?\.? | bloque | local
             | km )\.? \s? \d{1,3} | \d{1,2} \s? - \s? \d{1,2} \b | bajo\s?[A-D]? | ático | \d{1,2} (?: n
             | r | a | è )\b | )" +
@@ -91,8 +94,7 @@ void find_spanish(std::string_view text, Matches& matches)
         (?: (?: [\s,.–(-]{0,3} (?: (?: izq | izda | dcha
             | der )\p{Ll}{0,6} )? [\s,.–(-]{0,3} \b \d{5} \b (?! [.,/-] \d )
             (?: [\h,–(-]{1,3} )" +
-                                 TOWN + R"( )? ) | , \h )" + TOWN +
-                                 R"( (?= \h*+ (?: [.;)] | \R | $ ) ) )? )");
+                                 TOWN + " )? ) | " + LAST_TOWN + " )?");
     // Most of a text has no number, and so no address.
     static const Pattern number(R"( [0-9]++ | \b s/n\b )");
     constexpr std::size_t LONGEST_STREET = 90;
@@ -131,7 +133,7 @@ void find_on_grid(std::string_view text, Matches& matches)
         | avenida | av\.? | autopista | circular ) \h )" +
         PLACE + R"( \h* (?: (?: \# | n\.?[ºo°]\.? | nro\.? )? \h* )" + PLACE +
         R"( \h? [–-] \h? \d{1,3} | (?: \# | n\.?[ºo°]\.? | nro\.? ) \h* \d{3,5} ) \b (?: [,\h]{1,3} )" +
-        UNIT + " ){0,4}");
+        UNIT + " ){0,4} " + LAST_TOWN + "?");
     static const Pattern mark(R"( [0-9] \h? \p{L}{0,5} \h? [–-] \h? \d{1,3} \b | [\#º°] \h? \d )");
     for (const Match& match : find_around(text, pattern, mark.find_all(text), 50, 60))
         if (!is_public_place(text, match[0].start))
@@ -155,7 +157,7 @@ void find_american(std::string_view text, Matches& matches)
           (?: \# | n\.?[ºo°]\.? | nro\.? )? \h* (?: [A-Z]{1,2} )?\d{1,5} (?: - \d{1,4} )? \b (?: \h (?: calle
               | avenida ) \b )? | )" +
                                  UNIT + " | (?: (?: esq\\.? | entre ) )" + NAME + " | " + STREET + NAME +
-                                 R"( ) ){1,5} | \b m(?: an )?z(?: ana
+                                 " ) ){1,5} " + LAST_TOWN + R"( ? | \b m(?: an )?z(?: ana
             | a )? \.? \h? [\p{L}\d]{1,3} ,? \h l(?: o )?te? \.? \h? \d{1,3} (?: , \h (?: A\.H\. | AA\.HH\.
             | )" + STREET + ")?" +
                                  NAME + "){0,2} )");

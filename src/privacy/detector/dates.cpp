@@ -53,10 +53,11 @@ bool is_plausible(std::uint32_t first, std::uint32_t second)
     return 1 <= first && first <= 31 && 1 <= second && (second <= 12 || (first <= 12 && second <= 31));
 }
 
-// "Anselmo Torres, 30/06/1941": what lists give beside a name, when it is of the last century or in brackets.
+// "Anselmo Torres, 30/06/1941", "Elvira Urrutia · 1/1/40": what lists give beside a name, when it is of the
+// last century or in brackets.
 bool stands_behind_name(std::string_view text, const Span& date)
 {
-    static const Pattern last_century(R"( \b 19\d\d \b )");
+    static const Pattern last_century(R"( \b 19\d\d \b | [/.-] [4-9]\d $ )");
     std::string_view said = before(text, date.start, 64);
     if (const std::size_t line = said.rfind('\n'); line != std::string_view::npos)
         said.remove_prefix(line + 1);

@@ -149,6 +149,8 @@ void find_plain(const Numbers& numbers, Matches& matches)
               [A-Z]{4} \d{6} [A-Z]{2} \d{4} | [A-Z]{10} \d{6} | [A-Z]{4} \h? \d (?: \h? \d ){9}
             | [A-Z]{2,4} [\h-]? \d{4} (?: [\h-]? \d{2,4} ){1,3} | \d{2} [\h/-]{0,3} \d{7,8} [\h/-]{0,3} \d{2}
             | \d{7,16} ) \b )")},
+        // "28/10447193/39", the affiliation to Spanish social security
+        {rules::HEALTH_CARD, Pattern(R"( (?<! [\d/] ) \d{2} / \d{7,8} / \d{2} \b (?! / ) )")},
         {rules::ES_CIP,
          Pattern(
              R"( \b [A-Z]{4} \s? \d{6} \s? \d{6} \b | \b [A-Z]{4} (?: \h? \d ){10} (?: \h? \d \h? \d )?+ \b

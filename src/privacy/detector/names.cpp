@@ -41,13 +41,17 @@ void find_titled(const NameReader& reader, Matches& matches)
     for (const Name& name : names_behind(courtesy, reader))
         if (!name.is_in_capitals || name.has_known_word)
             add_name(name.words >= 2 ? rules::NAME_TITLE_PRIVATE : rules::NAME_TITLE_SINGLE, name, matches);
-    // "dña angustias", as people write in a hurry
+    // "dña angustias", "la sra dominguez pacheco", as people write in a hurry
     static const Pattern small(
         R"( \b (?i: don | doña | dña | sr | sra | señora? ) \.? \s ( \p{Ll}{3,} (?: \s de \s dios )? ) \b )");
-    for (const Match& match : small.find_all(reader.text))
-        if (const KnownWord known = known_word(match[1].of(reader.text));
-            known.is_given_name && !known.is_no_name)
+    for (const Match& match : small.find_all(reader.text)) {
+        const KnownWord known = known_word(match[1].of(reader.text));
+        const auto name = reader.name_at(match[1].start);
+        if (name && name->words >= 2)
+            add_name(rules::NAME_TITLE_PRIVATE, *name, matches);
+        else if ((known.is_given_name || (known.is_surname && known.is_sure_name())) && !known.is_no_name)
             matches.push_back({&rules::NAME_TITLE_SINGLE, match[1]});
+    }
     for (const Name& name : names_behind(professional, reader))
         if (!is_cited(reader.text, name.span) && !names_a_thing(reader.text, name.span))
             add_name(rules::NAME_TITLE_PROFESSIONAL, name, matches);
