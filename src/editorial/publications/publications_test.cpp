@@ -303,6 +303,25 @@ TEST_F(Publications, PieceFromElsewhereGetsWhatItLacks)
     EXPECT_EQ(failure_of([&] { get(copy); }).message, "Esta pieza no es una publicación de texto.");
 }
 
+TEST_F(Publications, APlannedPieceIsWrittenWhereItIsFiled)
+{
+    const Project project =
+        projects::create(context, {.name = "Sal", .description = "", .line_id = {}, .series_id = {}});
+    const auto begin = [&](const std::string& id, PieceKind kind) {
+        store::save(context,
+                    ContentPiece{.id = id, .project_id = project.id, .kind = kind, .title = "Pan sin sal"});
+        const auto piece = ask<ContentPiece>("piece_write", {{"id", id}});
+        const auto script = store::get<Script>(context, piece.script_id.value());
+        EXPECT_EQ(script.project_id, project.id);
+        EXPECT_EQ(script.title, "Pan sin sal");
+        // A second window finds the same text.
+        EXPECT_EQ(ask<ContentPiece>("piece_write", {{"id", id}}).script_id, piece.script_id);
+        return piece;
+    };
+    EXPECT_FALSE(get({.piece = begin("hilo", PieceKind::THREAD)}).units.empty());
+    EXPECT_EQ(begin("video", PieceKind::SHORT_VIDEO_VERTICAL).status, WorkflowStatus::SCRIPT);
+}
+
 TEST_F(Publications, OnlyWhatWasLookedAtIsApproved)
 {
     Publication post = write(create({{"kind", "POST_X"}}), "Hola");

@@ -3,6 +3,7 @@ import type { PieceLine, PieceTextPart } from "../../../api/contracts";
 import { useMethod } from "../../../hooks/useMethod";
 import { formatDuration } from "../../../kit/format";
 import { Loaded } from "../../../kit/Loaded";
+import { oneStop } from "../../../kit/listStops";
 import { Panel } from "../../../kit/Page";
 import { Section } from "../../../kit/Section";
 import { addresses } from "../../../labels/addresses";
@@ -16,7 +17,7 @@ const parts: { part: PieceTextPart; title: string }[] = [
 
 function Lines({ piece, lines }: { piece: string; lines: PieceLine[] }) {
     return (
-        <ol className="leaving-lines">
+        <ol ref={oneStop} className="leaving-lines">
             {lines.map(({ at_ns: at, text }, index) => (
                 // biome-ignore lint/suspicious/noArrayIndexKey: two may say the same at once
                 <li key={index}>
