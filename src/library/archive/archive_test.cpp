@@ -141,6 +141,8 @@ TEST_F(ArchiveTest, ANewTitleReachesTheEditList)
     const auto edl = store::get<EditDecisionList>(context, "e");
     EXPECT_EQ(edl.title, "Otro");
     EXPECT_EQ(edl.revision, 4);
+    // By which the changes of whoever is cutting it now are joined with others.
+    EXPECT_EQ(store::replaced_state<EditDecisionList>(context, "e", "3").value().title, "Vídeo");
 }
 
 TEST_F(ArchiveTest, TheCopyOfAPublicationHasItsOwnText)
