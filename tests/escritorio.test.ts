@@ -89,9 +89,8 @@ test("a script is written, sourced, versioned, approved and exported", { timeout
         ["Locución (.txt)", " (locución).txt"],
     ]) {
         await button(format).click();
-        const path = `${backend.dataDir}/exportaciones/guiones/Sal y tensión${ending}`;
-        await page.locator(".vm-tools").getByText(path, { exact: true }).waitFor();
-        expect(readFileSync(path).length).toBeGreaterThan(20);
+        const path = page.locator(".vm-tools").getByText(`/documentos/Sal y tensión${ending}`);
+        expect(readFileSync((await path.textContent()) ?? "").length).toBeGreaterThan(20);
     }
     for (const tab of ["Bloque", "Análisis", "Salidas", "Comentarios"]) {
         await openTab(tab);

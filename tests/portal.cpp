@@ -21,6 +21,7 @@ using screen::Owned;
 // told line by line:
 //
 //     refuse, ignore, allow   how it answers from now on when it should share something
+//     hang                    answers nothing any more
 //     stop                    what is shared is no longer
 //     vanish                  the picture's source goes, without a word
 //     shrink                  what is shown gets half as wide
@@ -293,6 +294,14 @@ void obey(const std::string& order, Portal& portal, Screen& screen)
         g_dbus_connection_emit_signal(portal.bus, portal.user.c_str(), portal.session.c_str(),
                                       "org.freedesktop.portal.Session", "Closed",
                                       g_variant_new("(a{sv})", nullptr), nullptr);
+    else if (order == "hang")
+        g_main_context_invoke(
+            nullptr,
+            [](gpointer) -> gboolean {
+                while (true)
+                    pause();
+            },
+            nullptr);
     else if (order == "vanish")
         screen.vanish();
     else if (order == "shrink")

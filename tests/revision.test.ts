@@ -2,6 +2,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { expectAccessible, openPage } from "./browser";
 import { backend, literature, playLiterature } from "./literature";
+import { storeScript } from "./scripts";
 
 let page: Page;
 playLiterature();
@@ -18,9 +19,10 @@ test("a passage gets its source by keyboard, and the guardian tells when it is r
     timeout: 120_000,
 }, async () => {
     await literature.add(salt);
-    const { script_id: script, piece_id: piece } = await backend.call("evidence.dev_seed_demo");
-    // Its review would watch the source by itself.
-    await backend.call("library.piece_delete", { id: piece });
+    // No piece of it, whose review would watch the source by itself.
+    const { id: script } = storeScript(backend.dataDir, "Salud móvil", [
+        ["Hola.", "A los 12 meses, la presión arterial bajó 2,8 mm Hg más."],
+    ]);
     page = await openPage(backend, `/escritorio?guion=${script}`);
     await page.getByRole("textbox", { name: "Texto del guion" }).getByText("A los 12 meses").click();
     await press("Alt+f");

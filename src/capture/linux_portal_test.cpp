@@ -161,4 +161,12 @@ TEST_F(PortalTest, KeepsWhatWasRecordedBeforeTheScreenWent)
     }
 }
 
+TEST_F(PortalTest, OffersTheScreenOfADesktopThatIsBusyWithoutWaitingForIt)
+{
+    desktop.tell("hang");
+    const Deadline start = std::chrono::steady_clock::now();
+    EXPECT_EQ(LinuxPortal(context).devices(DeviceKind::SCREEN).size(), 1U);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 4s);
+}
+
 }

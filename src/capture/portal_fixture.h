@@ -31,7 +31,8 @@ public:
             value ? setenv(name.c_str(), value->c_str(), 1) : unsetenv(name.c_str());
     }
 
-    // "refuse", "ignore" or "allow" what it is asked for, "stop" sharing, or let the screen "vanish".
+    // "refuse", "ignore" or "allow" what it is asked for, "hang" altogether, "stop" sharing, "shrink" what is
+    // shown or let it "vanish".
     void tell(const std::string& order) { program.write(order + "\n"); }
 
     // How often it has asked its user since the last call.

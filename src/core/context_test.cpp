@@ -61,6 +61,9 @@ TEST(AppContext, OpensWhateverASettingSays)
     EXPECT_EQ(std::ranges::count(problems, "core.start", &Capability::id), 4);
     // What is made from now on works again.
     EXPECT_NO_THROW(UnfinishedFolder(context, folder.path() / "nueva"));
+    context.egress.set_offline(false);
+    context.egress.load_settings();
+    EXPECT_FALSE(context.egress.is_offline());
 }
 
 TEST(AppContext, WhatRunsInTheBackgroundEndsBeforeWhatItUses)

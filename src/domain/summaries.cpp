@@ -113,11 +113,17 @@ std::map<std::string, std::uint32_t> count_by(Queries& database, const DocumentK
                                               std::string_view column)
 {
     std::map<std::string, std::uint32_t> counts;
-    for (const Count& count : database.query<Count>(fmt::format(
-             "SELECT {0} AS id, count(*) AS count FROM {1} WHERE {0} IS NOT NULL AND {2} GROUP BY "
-             "{0}",
-             column, kind.table, shown(kind))))
-        counts.emplace(count.id, count.count);
+    const auto read = [&](std::string_view condition) {
+        return database.query<Count>(
+            fmt::format("SELECT {0} AS id, count(*) AS count FROM {1} WHERE {0} IS NOT NULL{2} GROUP BY {0}",
+                        column, kind.table, condition));
+    };
+    for (const Count& all : read(""))
+        counts.emplace(all.id, all.count);
+    // Of thousands, few lie in the trash: the others are counted by the index alone.
+    if (const std::string& hidden = hidden_ids(kind); !hidden.empty())
+        for (const Count& out_of_sight : read(fmt::format(" AND id IN ({})", hidden)))
+            counts[out_of_sight.id] -= out_of_sight.count;
     return counts;
 }
 

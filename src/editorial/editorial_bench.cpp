@@ -42,8 +42,8 @@ class BareScripts
 public:
     explicit BareScripts(sqlite3* database)
         : begin(database, "BEGIN IMMEDIATE"), commit(database, "COMMIT"),
-          keep(database, "INSERT OR REPLACE INTO replaced_states SELECT 'script', id, updated_at, data, "
-                         "updated_at FROM scripts WHERE id = ?"),
+          keep(database, "INSERT OR REPLACE INTO replaced_states SELECT 'script', id, updated_at, "
+                         "updated_at, NULL, data FROM scripts WHERE id = ?"),
           write(database,
                 "INSERT INTO scripts (id, status, data, created_at, updated_at) VALUES (?, 'DRAFT', ?, "
                 "?, ?) ON CONFLICT (id) DO UPDATE SET data = excluded.data"),

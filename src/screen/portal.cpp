@@ -17,8 +17,6 @@ constexpr auto DESKTOP = "/org/freedesktop/portal/desktop";
 constexpr auto SCREEN_CAST = "org.freedesktop.portal.ScreenCast";
 constexpr auto NO_FLAGS = G_DBUS_SIGNAL_FLAGS_NONE;
 
-constexpr std::chrono::milliseconds PATIENCE = 10s;
-
 constexpr std::pair<SharedKind, std::uint32_t> KINDS[] = {{SharedKind::SCREEN, 1}, {SharedKind::WINDOW, 2}};
 constexpr std::uint32_t HIDDEN_CURSOR = 1;
 constexpr std::uint32_t VISIBLE_CURSOR = 2;
@@ -70,7 +68,7 @@ std::optional<std::string> text_of(GVariant* results, const char* name)
 
 }
 
-Portal::Portal()
+Portal::Portal(std::chrono::milliseconds patience) : patience(patience)
 {
     GError* failure = nullptr;
     bus.reset(g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, &failure));
@@ -86,7 +84,7 @@ Owned<GVariant> Portal::call(const char* interface, const char* method, GVariant
     GError* failure = nullptr;
     Owned<GVariant> answer(g_dbus_connection_call_with_unix_fd_list_sync(
         bus.get(), SERVICE, DESKTOP, interface, method, arguments, nullptr, G_DBUS_CALL_FLAGS_NONE,
-        PATIENCE.count(), nullptr, files, nullptr, &failure));
+        static_cast<int>(patience.count()), nullptr, files, nullptr, &failure));
     if (answer)
         return answer;
     const Owned<GError> error(failure);
@@ -115,13 +113,13 @@ std::vector<SharedKind> Portal::kinds() const
     return kinds;
 }
 
-Owned<GVariant> Portal::ask(const char* method, GVariant* arguments, std::chrono::seconds patience) const
+Owned<GVariant> Portal::ask(const char* method, GVariant* arguments, std::chrono::milliseconds patience) const
 {
     Answer answer;
     const guint subscription =
         g_dbus_connection_signal_subscribe(bus.get(), SERVICE, "org.freedesktop.portal.Request", "Response",
                                            nullptr, nullptr, NO_FLAGS, &take_answer, &answer, nullptr);
-    const guint timer = g_timeout_add_seconds(
+    const guint timer = g_timeout_add(
         static_cast<guint>(patience.count()),
         [](gpointer is_due) -> gboolean {
             *static_cast<bool*>(is_due) = true;
@@ -156,7 +154,7 @@ Portal::Stream Portal::share(const SharingRequest& wanted)
                                                            .add("handle_token", token("crear"))
                                                            .add("session_handle_token", token("vellamor"))
                                                            .end()),
-                             std::chrono::duration_cast<std::chrono::seconds>(PATIENCE));
+                             patience);
     session = text_of(created.get(), "session_handle").value_or("");
     if (!g_variant_is_object_path(session.c_str()))
         throw SharingFailure(SharingEnd::LOST, "CreateSession: " + session);
@@ -177,8 +175,7 @@ Portal::Stream Portal::share(const SharingRequest& wanted)
         sources.add("cursor_mode", g_variant_new_uint32(cursor));
     if (wanted.restore_token)
         sources.add("restore_token", token(wanted.restore_token->c_str()));
-    ask("SelectSources", g_variant_new("(o@a{sv})", session.c_str(), sources.end()),
-        std::chrono::duration_cast<std::chrono::seconds>(PATIENCE));
+    ask("SelectSources", g_variant_new("(o@a{sv})", session.c_str(), sources.end()), patience);
 
     const auto started = ask("Start",
                              g_variant_new("(os@a{sv})", session.c_str(), "",

@@ -12,8 +12,8 @@ namespace vellamor::screen
 class Portal
 {
 public:
-    // Throws SharingFailure where no desktop answers, as everything here does.
-    Portal();
+    // Throws SharingFailure where no desktop answers in time, as everything here does.
+    explicit Portal(std::chrono::milliseconds patience = std::chrono::seconds(10));
 
     std::vector<SharedKind> kinds() const;
 
@@ -33,8 +33,9 @@ private:
                          GUnixFDList** files = nullptr) const;
     std::uint32_t property(const char* name) const;
     // Calls a method whose answer comes later, and waits for that. It belongs to the options' token.
-    Owned<GVariant> ask(const char* method, GVariant* arguments, std::chrono::seconds patience) const;
+    Owned<GVariant> ask(const char* method, GVariant* arguments, std::chrono::milliseconds patience) const;
 
+    const std::chrono::milliseconds patience;
     Owned<GDBusConnection> bus;
     std::string session;
     bool has_closed = false;

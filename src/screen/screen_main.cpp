@@ -37,9 +37,11 @@ SharingCheck check()
 {
     SharingCheck check = {.has_reader = has_reader()};
     try {
-        check.kinds = Portal().kinds();
-    } catch (const SharingFailure&) {
-        // There is none.
+        check.kinds = Portal(1s).kinds();
+    } catch (const SharingFailure& failure) {
+        // Nobody waits for a desktop that is busy. Whoever wants its screen will hear if it never answers.
+        if (failure.reason == SharingEnd::UNANSWERED)
+            check.kinds = {SharedKind::SCREEN, SharedKind::WINDOW};
     }
     return check;
 }

@@ -18,6 +18,28 @@ constexpr std::string_view MODEL_HUB = "https://huggingface.co";
 
 using HostList = std::vector<std::pair<std::string, EgressCategory>>;
 
+const std::string OFFLINE = "egress.offline_mode";
+const std::string RELAY_SETTING = "egress.relay_address";
+const std::string HUB_SETTING = "egress.model_hub";
+const std::string EXTRA_HOSTS = "egress.extra_hosts";
+const std::string AUDIO_HOSTS = "egress.audio_hosts";
+
+// They would have the program offline again at the next start.
+void forget_unreadable(Transaction& transaction)
+{
+    const auto check = [&]<class T>(const std::string& key, const T&) {
+        try {
+            settings::get<T>(transaction, key);
+        } catch (const JsonError&) {
+            settings::remove(transaction, key);
+        }
+    };
+    for (const std::string& key : {RELAY_SETTING, HUB_SETTING})
+        check(key, std::string());
+    check(EXTRA_HOSTS, HostList());
+    check(AUDIO_HOSTS, std::vector<std::string>());
+}
+
 // Nothing when the text can't be the name of a host.
 std::optional<std::string> host_name(std::string_view text)
 {
@@ -36,23 +58,33 @@ EgressGate::EgressGate(Database& database, const Options& options)
 
 void EgressGate::load_settings()
 {
-    // Until all of them are read: one that can't be must not let out what it was there to hold back.
+    // One that can't be read must not let out what it was there to hold back: the program stays offline until
+    // the user says otherwise.
     policy.set_offline(true);
-    const bool is_offline = settings::get_or_default(database, "egress.offline_mode", false);
-
-    relay = settings::get_or_default(database, "egress.relay_address", std::string(RELAY));
+    std::exception_ptr failure;
+    const auto read = [&]<class T>(const std::string& key, T usual) {
+        try {
+            return settings::get_or_default(database, key, usual);
+        } catch (const JsonError&) {
+            failure = std::current_exception();
+            return usual;
+        }
+    };
+    relay = read(RELAY_SETTING, std::string(RELAY));
     // What nothing can be sent to is refused when somebody tries, and is no reason not to start.
     if (const auto address = url::parse(relay))
         policy.allow(address->host, EgressCategory::AUDIO_TRANSCRIPTION);
-    hub = settings::get_or_default(database, "egress.model_hub", std::string(MODEL_HUB));
+    hub = read(HUB_SETTING, std::string(MODEL_HUB));
     if (const auto address = url::parse(hub))
         policy.allow(address->host, EgressCategory::MODEL_DOWNLOAD);
-    for (const auto& [host, category] : settings::get_or_default(database, "egress.extra_hosts", HostList()))
+    for (const auto& [host, category] : read(EXTRA_HOSTS, HostList()))
         if (host_name(host))
             policy.allow(host, category);
-    for (const auto& host :
-         settings::get_or_default(database, "egress.audio_hosts", std::vector<std::string>()))
+    for (const auto& host : read(AUDIO_HOSTS, std::vector<std::string>()))
         policy.allow(host, EgressCategory::AUDIO_TRANSCRIPTION);
+    const bool is_offline = read(OFFLINE, false);
+    if (failure)
+        std::rethrow_exception(failure);
     policy.set_offline(is_offline);
 }
 
@@ -72,8 +104,8 @@ void EgressGate::save_hosts()
             std::erase(audio, address->host);
         if (const auto address = url::parse(hub))
             std::erase(extra, std::pair(address->host, EgressCategory::MODEL_DOWNLOAD));
-        settings::set(transaction, "egress.extra_hosts", extra);
-        settings::set(transaction, "egress.audio_hosts", audio);
+        settings::set(transaction, EXTRA_HOSTS, extra);
+        settings::set(transaction, AUDIO_HOSTS, audio);
     });
 }
 
@@ -87,7 +119,9 @@ void EgressGate::set_offline(bool offline)
     }
     // As with the hosts, what is stored in the end is what holds.
     database.write([&](Transaction& transaction) {
-        settings::set(transaction, "egress.offline_mode", policy.is_offline());
+        settings::set(transaction, OFFLINE, policy.is_offline());
+        if (!offline)
+            forget_unreadable(transaction);
     });
 }
 

@@ -30,17 +30,18 @@ std::int64_t next_version(Transaction& transaction, std::string_view type, const
 
 }
 
-void keep_version(Transaction& transaction, const DocumentKind& kind, const std::string& id,
-                  std::string_view summary)
+std::int64_t keep_version(Transaction& transaction, const DocumentKind& kind, const std::string& id,
+                          std::string_view summary)
 {
     const std::string_view type = to_text(kind.entity);
+    const std::int64_t version = next_version(transaction, type, id);
     if (transaction.execute(fmt::format("INSERT INTO entity_history (id, entity_type, entity_id, version, "
                                         "summary, snapshot, created_at) "
                                         "SELECT ?, ?, id, ?, ?, {}, ? FROM {} WHERE id = ?",
                                         kind.body, kind.table),
-                            new_id(), type, next_version(transaction, type, id), summary, now_rfc3339(),
-                            id) == 0)
+                            new_id(), type, version, summary, now_rfc3339(), id) == 0)
         throw AppError::not_found(type);
+    return version;
 }
 
 void keep_version(Transaction& transaction, EntityKind entity, const std::string& id,
@@ -72,43 +73,48 @@ bool is_version_due(Queries& database, const DocumentKind& kind, const std::stri
            newest->created_at > to_rfc3339(now);
 }
 
-void keep_replaced(Transaction& transaction, const DocumentKind& kind, const std::string& id,
-                   std::string_view summary)
+std::int64_t keep_replaced(Transaction& transaction, const DocumentKind& kind, const std::string& id,
+                           std::string_view summary)
 {
     // As texts: to look into them takes many times as long.
-    const auto is_newest = transaction.query_first<std::int64_t>(
-        fmt::format("SELECT {0} IS (SELECT snapshot FROM entity_history WHERE entity_type = ? AND "
-                    "entity_id = {1}.id ORDER BY version DESC LIMIT 1) FROM {1} WHERE id = ?",
+    const auto same = transaction.query_first<std::int64_t>(
+        fmt::format("SELECT version FROM (SELECT version, snapshot FROM entity_history WHERE entity_type = ? "
+                    "AND entity_id = ? ORDER BY version DESC LIMIT 1) WHERE snapshot = (SELECT {} FROM {} "
+                    "WHERE id = ?)",
                     kind.body, kind.table),
-        to_text(kind.entity), id);
-    if (is_newest.value_or(0) == 0)
-        keep_version(transaction, kind, id, summary);
+        to_text(kind.entity), id, id);
+    return same ? *same : keep_version(transaction, kind, id, summary);
 }
 
 void remember_replaced(Transaction& transaction, const DocumentKind& kind, const std::string& id,
-                       const std::optional<std::string>& updated_at)
+                       const std::optional<KnownState>& known)
 {
     const std::string_view type = to_text(kind.entity);
     const auto now = std::chrono::system_clock::now();
+    const auto stamp = known ? std::optional(known->stamp) : std::nullopt;
+    const auto version = known ? known->version : std::nullopt;
     transaction.execute(
-        fmt::format("INSERT OR REPLACE INTO replaced_states "
-                    "SELECT ?, id, coalesce(?, {0} ->> 'updated_at'), {0}, ? FROM {1} WHERE id = ?",
-                    kind.body, kind.table),
-        type, updated_at, to_rfc3339(now), id);
+        fmt::format("INSERT OR REPLACE INTO replaced_states (entity_type, entity_id, stamp, replaced_at, "
+                    "version, snapshot) SELECT ?, id, coalesce(?, {0} ->> 'updated_at'), ?, ?, {1} FROM {2} "
+                    "WHERE id = ?",
+                    kind.body, version ? "NULL" : kind.body, kind.table),
+        type, stamp, to_rfc3339(now), version, id);
     transaction.execute("DELETE FROM replaced_states WHERE replaced_at < ?", to_rfc3339(now - REMEMBERED));
     transaction.execute(
         "DELETE FROM replaced_states WHERE entity_type = ?1 AND entity_id = ?2 AND replaced_at < ?4 AND "
-        "updated_at NOT IN (SELECT updated_at FROM replaced_states WHERE entity_type = ?1 AND entity_id = "
-        "?2 ORDER BY replaced_at DESC LIMIT ?3)",
+        "stamp NOT IN (SELECT stamp FROM replaced_states WHERE entity_type = ?1 AND entity_id = ?2 ORDER BY "
+        "replaced_at DESC LIMIT ?3)",
         type, id, MOST_REMEMBERED, to_rfc3339(now - ALWAYS_REMEMBERED));
 }
 
 std::optional<Json> replaced_state(Queries& database, const DocumentKind& kind, const std::string& id,
-                                   const std::string& updated_at)
+                                   const std::string& stamp)
 {
     return database.query_first<Json>(
-        "SELECT snapshot FROM replaced_states WHERE entity_type = ? AND entity_id = ? AND updated_at = ?",
-        to_text(kind.entity), id, updated_at);
+        "SELECT coalesce(snapshot, (SELECT snapshot FROM entity_history AS kept WHERE kept.entity_type = "
+        "replaced.entity_type AND kept.entity_id = replaced.entity_id AND kept.version = replaced.version)) "
+        "FROM replaced_states AS replaced WHERE entity_type = ? AND entity_id = ? AND stamp = ?",
+        to_text(kind.entity), id, stamp);
 }
 
 Json history_version(Queries& database, std::string_view entity_type, const std::string& id,

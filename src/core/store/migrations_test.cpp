@@ -127,4 +127,21 @@ TEST_F(MigrationsTest, DecksMadeFromAPublicationAreLinkedToItsPiece)
               (std::vector<std::string>{R"(piece{"a":1,"piece_id":"piece"})", R"(-{"a":1})"}));
 }
 
+TEST_F(MigrationsTest, WhatWasReplacedBeforeAnUpdateIsStillFound)
+{
+    const auto* const order = std::ranges::find(migrations(), 490, &Migration::version).operator->();
+    migrate(database, migrations().first(order - migrations().data()));
+    for (const auto* data : {R"({"revision":7})", "damaged"}) {
+        database.execute("INSERT INTO edls VALUES (?1, 'p', 's', ?1, 'c', 'u')", data);
+        database.execute("INSERT INTO replaced_states VALUES ('edl', ?1, 'u', ?1, 'r')", data);
+    }
+    database.execute("INSERT INTO replaced_states VALUES ('script', 's', 'u', '{\"revision\":7}', 'r')");
+    migrate(database);
+    EXPECT_EQ(database.query<std::string>("SELECT revision || created_at || data FROM edls ORDER BY id"),
+              (std::vector<std::string>{"1cdamaged", R"(7c{"revision":7})"}));
+    EXPECT_EQ(database.query<std::string>(
+                  "SELECT stamp || replaced_at || snapshot FROM replaced_states ORDER BY entity_id"),
+              (std::vector<std::string>{"urdamaged", R"(ur{"revision":7})", R"(7r{"revision":7})"}));
+}
+
 }

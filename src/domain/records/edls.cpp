@@ -12,7 +12,7 @@ const store::DocumentKind& document_kind(const EditDecisionList*)
         .table = "edls",
         .entity = EntityKind::EDL,
         .plural = "edls",
-        .keys = {"piece_id", "session_id"},
+        .keys = {"piece_id", "session_id", "revision"},
         .called = "edición de la pieza",
         .belongs_to = {{"piece_id", EntityKind::PIECE}},
     });

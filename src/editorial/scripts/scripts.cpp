@@ -94,7 +94,8 @@ Script save_script(AppContext& context, Transaction& transaction, Script script)
                 store::keep_version<Script>(transaction, script.id, "Autoguardado");
         }
     }
-    store::remember_replaced(transaction, store::kind_of<Script>(), script.id, origin.updated_at);
+    store::remember_replaced(transaction, store::kind_of<Script>(), script.id,
+                             store::KnownState{origin.updated_at, {}});
     store::save(context, transaction, script);
     return script;
 }

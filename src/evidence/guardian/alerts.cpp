@@ -5,6 +5,7 @@
 #include "core/time.h"
 #include "domain/records/events.h"
 #include "domain/records/kinds.h"
+#include "domain/records/pieces.h"
 
 namespace vellamor::evidence
 {
@@ -75,8 +76,10 @@ std::vector<OpenAlert> open_alerts(Queries& database)
         const auto alert = from_json<GuardianAlert>(data);
         OpenAlert& open = alerts.emplace_back(OpenAlert{alert.id, alert.kind, alert.title, {}});
         for (const std::string& id : alert.affected_piece_ids)
-            for (AffectedPiece& piece :
-                 database.query<AffectedPiece>("SELECT id, title FROM content_pieces WHERE id = ?", id))
+            for (AffectedPiece& piece : database.query<AffectedPiece>(
+                     fmt::format("SELECT id, title FROM content_pieces WHERE id = ? AND {}",
+                                 store::shown<ContentPiece>()),
+                     id))
                 open.pieces.push_back(std::move(piece));
     }
     return alerts;

@@ -141,6 +141,8 @@ TEST_F(ArchiveTest, ANewTitleReachesTheEditList)
     const auto edl = store::get<EditDecisionList>(context, "e");
     EXPECT_EQ(edl.title, "Otro");
     EXPECT_EQ(edl.revision, 4);
+    // By which the changes of whoever is cutting it now are joined with others.
+    EXPECT_EQ(store::replaced_state<EditDecisionList>(context, "e", "3").value().title, "Vídeo");
 }
 
 TEST_F(ArchiveTest, TheCopyOfAPublicationHasItsOwnText)
@@ -228,6 +230,23 @@ TEST_F(ArchiveTest, ADeletedPieceIsOutOfSightAndComesBackWhole)
     EXPECT_EQ(context.database.query<std::string>("SELECT id FROM scripts"),
               std::vector<std::string>{"guion"});
     EXPECT_FALSE(context.database.query_first<std::string>("SELECT id FROM edls"));
+}
+
+TEST_F(ArchiveTest, ATextMovesWithItsPieceAndARecordingStays)
+{
+    const std::string before = new_project("Sal");
+    const std::string after = new_project("Agua");
+    store::save(context, Script{.id = "t", .project_id = before, .title = "Hilo"});
+    const std::string text = new_piece(before, "Hilo");
+    context.database.execute("UPDATE content_pieces SET script_id = 't' WHERE id = ?", text);
+    const std::string move = fmt::format(R"({{"project_id":"{}"}})", after);
+    EXPECT_EQ(update(text, move).project_id, after);
+    EXPECT_EQ(store::get<Script>(context, "t").project_id, after);
+
+    const std::string film = new_piece(before, "Toma");
+    context.database.execute("UPDATE content_pieces SET session_id = 's' WHERE id = ?", film);
+    EXPECT_EQ(refusal("library.piece_update", fmt::format(R"({{"id":"{}","patch":{}}})", film, move)).code,
+              ErrorCode::CONFLICT);
 }
 
 TEST_F(ArchiveTest, WhatATrashedProjectHoldsSaysWhereItIs)

@@ -94,6 +94,8 @@ void rename_edit_lists(AppContext& context, Transaction& transaction, const Cont
     for (EditDecisionList& edl : store::list_by<EditDecisionList>(transaction, "piece_id", piece.id)) {
         if (edl.title == piece.title)
             continue;
+        store::remember_replaced(transaction, store::kind_of<EditDecisionList>(), edl.id,
+                                 store::KnownState{std::to_string(edl.revision), {}});
         edl.title = piece.title;
         edl.updated_at = now_rfc3339();
         ++edl.revision;

@@ -114,6 +114,11 @@ const Bench
                     [&](Transaction& transaction) { store_list(context, transaction, edl, "Edición"); });
             },
             [&] { bare.save(text); }, 3, 20);
+        // Writes the list and what it replaces, which are as long as a list and its version.
+        EdlSaveArgs edited = {store::get<EditDecisionList>(context, "e"), "Edición"};
+        compare(
+            "while somebody edits", [&] { edited.edl = save_list(context, edited); },
+            [&] { bare.save(text); }, 3, 20);
     });
 
 }

@@ -132,6 +132,22 @@ TEST_F(Edls, AnOlderListTakesNothingBack)
     }
 }
 
+// Within minutes no save makes a version.
+TEST_F(Edls, TwoWindowsKeepEachOthersChanges)
+{
+    EditDecisionList mine = save_list(context, {create().edl, {}});
+    EditDecisionList theirs = mine;
+    for (const char* name : {"Uno", "Dos"}) {
+        theirs.tracks[0].name = name;
+        theirs = save_list(context, {theirs, {}});
+    }
+    mine.burn_subtitles = false;
+    mine = save_list(context, {mine, {}});
+    EXPECT_EQ(mine.tracks[0].name, "Dos");
+    EXPECT_FALSE(mine.burn_subtitles);
+    EXPECT_EQ(store::history(context, "edl", mine.id).size(), 1);
+}
+
 TEST_F(Edls, EditingMakesAVersionNowAndThen)
 {
     EditDecisionList edl = create().edl;

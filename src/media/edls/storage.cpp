@@ -25,28 +25,21 @@ const store::DocumentKind& lists()
     return store::kind_of<EditDecisionList>();
 }
 
-// What a save needs of the stored list.
+// What a save needs of the stored list, without reading it.
 struct StoredList {
     std::string piece_id;
     std::string session_id;
     std::uint32_t revision = 0;
     std::string created_at;
-    std::string updated_at;
 };
+RECORD(StoredList, piece_id, session_id, revision, created_at)
 
 std::optional<StoredList> find_stored(Transaction& transaction, const std::string& id)
 {
-    // Each look into a list of thousands takes longer than its saving, so there is one for all members.
-    const auto stored =
-        transaction.query_first<Json>("SELECT json_extract(data, '$.piece_id', '$.session_id', '$.revision', "
-                                      "'$.created_at', '$.updated_at') "
-                                      "FROM edls WHERE id = ? AND " +
-                                          store::shown<EditDecisionList>(),
-                                      id);
-    if (!stored)
-        return std::nullopt;
-    const auto text = [&](std::size_t index) { return from_value<std::string>(stored->at(index)); };
-    return StoredList{text(0), text(1), from_value<std::uint32_t>(stored->at(2)), text(3), text(4)};
+    return transaction.query_first<StoredList>(
+        fmt::format("SELECT piece_id, session_id, revision, created_at FROM edls WHERE id = ? AND {}",
+                    store::shown<EditDecisionList>()),
+        id);
 }
 
 // Whoever edited an older revision than the stored one takes nothing back that others have changed since.
@@ -57,14 +50,17 @@ EditDecisionList with_newer_changes(Transaction& transaction, const EditDecision
         throw store::missing(transaction, store::kind_of<EditDecisionList>(), edl.id);
     if (edl.revision >= stored->revision)
         return edl;
-    const auto base = store::replaced_state<EditDecisionList>(transaction, edl.id, edl.updated_at);
+    const auto base =
+        store::replaced_state<EditDecisionList>(transaction, edl.id, std::to_string(edl.revision));
     if (base)
         return merge_lists(*base, edl, store::get<EditDecisionList>(transaction, edl.id));
     store::keep_replaced(transaction, lists(), edl.id, "Antes de un cambio en otra ventana");
     return edl;
 }
 
-EditDecisionList put(AppContext& context, Transaction& transaction, EditDecisionList edl)
+// Of a stored list that is a version already, no copy is made.
+EditDecisionList put(AppContext& context, Transaction& transaction, EditDecisionList edl,
+                     std::optional<std::int64_t> replaced_version)
 {
     const auto session = store::get<RecordingSession>(transaction, edl.session_id);
     edl.duration_ns = timeline::duration_ns(edl);
@@ -76,7 +72,8 @@ EditDecisionList put(AppContext& context, Transaction& transaction, EditDecision
                 "No se puede cambiar la pieza ni la sesión de una edición que ya existe.");
         edl.revision = stored->revision + 1;
         edl.created_at = stored->created_at;
-        store::remember_replaced(transaction, lists(), edl.id, stored->updated_at);
+        store::remember_replaced(transaction, lists(), edl.id,
+                                 store::KnownState{std::to_string(stored->revision), replaced_version});
     }
     // An older version knows an older title, which nobody has reviewed.
     if (auto title = transaction.query_first<std::string>("SELECT title FROM content_pieces WHERE id = ?",
@@ -92,9 +89,10 @@ EditDecisionList put(AppContext& context, Transaction& transaction, EditDecision
 EditDecisionList store_list(AppContext& context, Transaction& transaction, EditDecisionList edl,
                             std::string_view summary)
 {
+    std::optional<std::int64_t> replaced;
     if (transaction.query_first<std::string>("SELECT id FROM edls WHERE id = ?", edl.id))
-        store::keep_replaced(transaction, lists(), edl.id, EDITED);
-    edl = put(context, transaction, std::move(edl));
+        replaced = store::keep_replaced(transaction, lists(), edl.id, EDITED);
+    edl = put(context, transaction, std::move(edl), replaced);
     store::keep_version(transaction, lists(), edl.id, summary);
     return edl;
 }
@@ -113,10 +111,12 @@ EditDecisionList save_list(AppContext& context, const EdlSaveArgs& args)
 {
     return context.database.write([&](Transaction& transaction) {
         EditDecisionList edl = with_newer_changes(transaction, args.edl);
+        std::optional<std::int64_t> replaced;
         if (store::is_version_due(transaction, lists(), edl.id))
-            store::keep_replaced(transaction, lists(), edl.id,
-                                 args.summary ? fmt::format("Antes de «{}»", *args.summary) : EDITED);
-        return put(context, transaction, std::move(edl));
+            replaced =
+                store::keep_replaced(transaction, lists(), edl.id,
+                                     args.summary ? fmt::format("Antes de «{}»", *args.summary) : EDITED);
+        return put(context, transaction, std::move(edl), replaced);
     });
 }
 

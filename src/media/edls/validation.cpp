@@ -24,6 +24,13 @@ void require(bool holds, std::string_view message)
         throw AppError::invalid_input(std::string(message));
 }
 
+// A list has thousands of items, and hardly ever is one refused: the sentence is made only then.
+void require(bool holds, fmt::format_string<const std::string&> message, const std::string& track)
+{
+    if (!holds)
+        throw AppError::invalid_input(fmt::format(message, track));
+}
+
 bool lies_in_frame(const std::optional<NormRect>& rect)
 {
     return !rect || (rect->w > 0 && rect->h > 0 && rect->x >= -0.001 && rect->x + rect->w <= 1.001 &&
@@ -55,7 +62,7 @@ public:
     void check(const EdlTrack& track, const EdlItem& item) const
     {
         require(item.timeline.start_ns >= 0 && item.timeline.start_ns < item.timeline.end_ns,
-                fmt::format("Hay un elemento con duración nula o negativa en la pista «{}».", track.name));
+                "Hay un elemento con duración nula o negativa en la pista «{}».", track.name);
         if (const auto* media = std::get_if<MediaItem>(&item.kind))
             check_media(track, item, *media);
         else
@@ -67,9 +74,9 @@ private:
     {
         const auto source = std::ranges::find(session.tracks, media.track_id, &Track::id);
         require(source != session.tracks.end(),
-                fmt::format("La pista «{}» referencia material que ya no existe en la sesión.", track.name));
-        require(fits(track.kind, *source),
-                fmt::format("La pista «{}» referencia un origen del tipo equivocado.", track.name));
+                "La pista «{}» referencia material que ya no existe en la sesión.", track.name);
+        require(fits(track.kind, *source), "La pista «{}» referencia un origen del tipo equivocado.",
+                track.name);
         require(media.source.start_ns >= 0 && media.source.end_ns <= recorded_end + 100 * MILLISECOND &&
                     media.source.start_ns < media.source.end_ns,
                 "Un elemento referencia un tramo fuera de la grabación.");

@@ -151,6 +151,20 @@ TEST_F(DecksTest, TheListLeavesOutWhatIsPutAway)
     EXPECT_TRUE(listed(R"({"include_archived":true})").empty());
 }
 
+TEST_F(DecksTest, ADamagedDeckHidesNoOther)
+{
+    create();
+    for (const char* damage : {"data = '{'", "data = '{}'", "kind = '?'"}) {
+        const Deck damaged = create();
+        context.database.execute(fmt::format("UPDATE decks SET {} WHERE id = ?", damage), damaged.id);
+    }
+    std::string states;
+    const Json decks = call("slides.decks");
+    for (const Json& deck : decks.as_array())
+        states += deck.at("damaged").as_bool() ? "damaged " : "whole ";
+    EXPECT_EQ(states, "damaged damaged damaged whole ");
+}
+
 TEST_F(DecksTest, ATemplateGivesItsSlidesButNoPictureOfAnotherProject)
 {
     Deck deck = create();

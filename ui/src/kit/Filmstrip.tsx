@@ -6,7 +6,7 @@ import "./player.css";
 
 type Props = {
     label: string;
-    // What the strip shows, in nanoseconds like every time here.
+    // What the strip shows, in nanoseconds like every time here, and as the player shows them.
     from: number;
     to: number;
     // Each picture stands for a stretch of this length.
@@ -34,7 +34,8 @@ export function Filmstrip({ label, from, to, interval, count, urlOf, aspect = 16
 
     // By the moment in the middle of each place.
     const shown = Array.from({ length: count > 0 ? places : 0 }, (_, place) => {
-        const moment = from + ((to - from) * (place + 0.5)) / places;
+        const shown = from + ((to - from) * (place + 0.5)) / places;
+        const moment = player?.momentOf(shown) ?? shown;
         return Math.min(count - 1, Math.max(0, Math.floor(moment / interval)));
     });
     return (

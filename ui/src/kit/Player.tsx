@@ -15,7 +15,8 @@ export function PlayerTime({ player, tenths }: TimeProps) {
     useEffect(
         () =>
             player.follow((now) => {
-                if (text.current) text.current.textContent = formatDuration(now, { tenths });
+                if (text.current)
+                    text.current.textContent = formatDuration(player.shownTime(now), { tenths });
             }),
         [player, tenths],
     );
@@ -24,15 +25,17 @@ export function PlayerTime({ player, tenths }: TimeProps) {
 
 function Scrubber({ player }: { player: PlayerControl }) {
     const bar = useRef<HTMLDivElement>(null);
-    const { duration, start, end } = usePlayerState(player);
+    const { duration: whole, start, end } = usePlayerState(player);
+    const duration = player.shownTime(whole);
     useEffect(
         () =>
             player.follow((now) => {
                 const element = bar.current;
                 if (!element) return;
-                element.style.setProperty("--now", String(duration ? now / duration : 0));
-                element.setAttribute("aria-valuenow", String(Math.round(now / 1_000_000)));
-                element.setAttribute("aria-valuetext", formatDuration(now));
+                const shown = player.shownTime(now);
+                element.style.setProperty("--now", String(duration ? shown / duration : 0));
+                element.setAttribute("aria-valuenow", String(Math.round(shown / 1_000_000)));
+                element.setAttribute("aria-valuetext", formatDuration(shown));
             }),
         [player, duration],
     );
@@ -40,27 +43,28 @@ function Scrubber({ player }: { player: PlayerControl }) {
     function seek(event: PointerEvent<HTMLElement>) {
         if (!event.currentTarget.hasPointerCapture(event.pointerId)) return;
         const { left, width } = event.currentTarget.getBoundingClientRect();
-        player.seek(((event.clientX - left) / width) * duration);
+        player.seek(player.momentOf(((event.clientX - left) / width) * duration));
     }
 
     function onKeyDown(event: KeyboardEvent) {
         const second = 1_000_000_000;
+        const now = player.shownTime(player.now);
         const target = {
-            ArrowLeft: player.now - second,
-            ArrowRight: player.now + second,
-            PageUp: player.now + 10 * second,
-            PageDown: player.now - 10 * second,
+            ArrowLeft: now - second,
+            ArrowRight: now + second,
+            PageUp: now + 10 * second,
+            PageDown: now - 10 * second,
             Home: 0,
             End: duration,
         }[event.key];
         if (target === undefined) return;
         event.preventDefault();
         event.stopPropagation();
-        player.seek(target);
+        player.seek(player.momentOf(target));
     }
 
-    const share = (time: number) => (duration ? time / duration : 0);
-    const marks = { "--from": share(start ?? 0), "--to": share(end ?? duration) } as CSSProperties;
+    const share = (time: number) => (duration ? player.shownTime(time) / duration : 0);
+    const marks = { "--from": share(start ?? 0), "--to": share(end ?? whole) } as CSSProperties;
     return (
         <div
             ref={bar}
@@ -116,7 +120,7 @@ export function PlayerControls({ player, marks }: ControlsProps) {
             />
             <span className="vm-player__time">
                 <PlayerTime player={player} tenths />{" "}
-                <span className="muted">/ {formatDuration(duration)}</span>
+                <span className="muted">/ {formatDuration(player.shownTime(duration))}</span>
             </span>
             <Scrubber player={player} />
             {marks && (

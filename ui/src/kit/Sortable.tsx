@@ -5,6 +5,7 @@ import {
     type DragEndEvent,
     type DragOverEvent,
     DragOverlay,
+    type DragStartEvent,
     KeyboardSensor,
     PointerSensor,
     useDroppable,
@@ -18,7 +19,7 @@ import {
     useSortable,
     verticalListSortingStrategy,
 } from "@dnd-kit/sortable";
-import { type ReactNode, useCallback, useState } from "react";
+import { type ReactNode, useCallback, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { Icon } from "./Icon";
 import { oneStop } from "./listStops";
@@ -202,8 +203,9 @@ export function SortableBoard<Item extends Sorted>({ columns, onMove, children }
     // Where things stand while one is being moved.
     const [shown, setShown] = useState<BoardColumn<Item>[] | null>(null);
     const [moved, setMoved] = useState<Item | null>(null);
-    const current = shown ?? columns;
-    const columnOf = (id: unknown, among = current) =>
+    // The same, for a key that comes before it is drawn, and until the next thing is taken.
+    const latest = useRef(shown);
+    const columnOf = (id: unknown, among = latest.current ?? columns) =>
         among.find((column) => column.id === id || column.items.some((item) => item.id === id));
     const itemOf = (id: unknown) => columnOf(id)?.items.find((item) => item.id === id);
     const labelOf = (id: unknown) => itemOf(id)?.label ?? "el elemento";
@@ -215,16 +217,19 @@ export function SortableBoard<Item extends Sorted>({ columns, onMove, children }
         const item = itemOf(active.id);
         if (!over || !from || !to || !item || from === to || to.isClosed) return;
         const index = to.items.findIndex(({ id }) => id === over.id);
-        setShown(
-            current.map((column) => {
-                if (column === from)
-                    return { ...column, items: column.items.filter((other) => other !== item) };
-                if (column !== to) return column;
-                const items = [...column.items];
-                items.splice(index < 0 ? items.length : index, 0, item);
-                return { ...column, items };
-            }),
-        );
+        latest.current = (latest.current ?? columns).map((column) => {
+            if (column === from) return { ...column, items: column.items.filter((other) => other !== item) };
+            if (column !== to) return column;
+            const items = [...column.items];
+            items.splice(index < 0 ? items.length : index, 0, item);
+            return { ...column, items };
+        });
+        setShown(latest.current);
+    }
+
+    function start({ active }: DragStartEvent) {
+        latest.current = null;
+        setMoved(itemOf(active.id) ?? null);
     }
 
     function end() {
@@ -252,13 +257,13 @@ export function SortableBoard<Item extends Sorted>({ columns, onMove, children }
                 announcements: announcements(labelOf, placeOf),
                 screenReaderInstructions: instructions,
             }}
-            onDragStart={({ active }) => setMoved(itemOf(active.id) ?? null)}
+            onDragStart={start}
             onDragOver={pass}
             onDragEnd={drop}
             onDragCancel={end}
         >
             <div className="vm-board">
-                {current.map((column) => (
+                {(shown ?? columns).map((column) => (
                     <BoardList
                         key={column.id}
                         column={column}

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from "react";
+import { useEffect, useMemo, useRef } from "react";
 import { paintPeaks, type Sound } from "./paintPeaks";
 import type { PlayerControl } from "./playerControl";
 import { seekWithin } from "./seekWithin";
@@ -14,7 +14,7 @@ export function Playhead({ player, from, to }: Stretch & { player: PlayerControl
             player.follow((now) => {
                 const element = line.current;
                 if (!element) return;
-                const share = (now - from) / (to - from);
+                const share = (player.shownTime(now) - from) / (to - from);
                 element.hidden = !(share >= 0 && share <= 1);
                 element.style.translate = `${share * (element.parentElement?.clientWidth ?? 0)}px`;
             }),
@@ -37,9 +37,19 @@ function draw(canvas: HTMLCanvasElement, sound: Sound & Stretch) {
     paintPeaks(context, { x: 0, y: 0, width, height, least: ratio }, sound);
 }
 
-// How loud a stretch of a recording is, at any width.
-export function Waveform({ label, peaks, bucketMs, from, to, player }: Props) {
+// What can be heard with the player, which passes over the pauses.
+function withoutSilence(peaks: Sound["peaks"], bucketMs: number, { pauses }: PlayerControl) {
+    const isPaused = (time: number) => pauses.some(({ start, end }) => time >= start && time < end);
+    return Array.from(peaks).filter((_, index) => !isPaused(index * bucketMs * 1_000_000));
+}
+
+// How loud a stretch of a recording is, at any width. Its times are those that the player shows.
+export function Waveform({ label, peaks: recorded, bucketMs, from, to, player }: Props) {
     const canvas = useRef<HTMLCanvasElement>(null);
+    const peaks = useMemo(
+        () => (player?.pauses.length ? withoutSilence(recorded, bucketMs, player) : recorded),
+        [recorded, bucketMs, player],
+    );
     useEffect(() => {
         const element = canvas.current;
         if (!element) return;

@@ -36,3 +36,31 @@ test("a recording that stands still is loaded again and plays from the same plac
     expect(media.currentTime).toBeCloseTo(4.53);
     expect(player.state.isPlaying).toBe(true);
 });
+
+test("a pause is passed over and not counted", () => {
+    vi.stubGlobal("requestAnimationFrame", (draw: (at: number) => void) =>
+        setTimeout(() => draw(performance.now()), 16),
+    );
+    vi.stubGlobal("cancelAnimationFrame", clearTimeout);
+    const second = 1e9;
+    const media = Object.assign(new EventTarget(), {
+        currentTime: 9.9,
+        duration: 30,
+        ended: false,
+        muted: false,
+        playbackRate: 1,
+        readyState: 1,
+        pause: () => {},
+        play: async () => void media.dispatchEvent(new Event("play")),
+    }) satisfies Playable;
+    const player = new PlayerControl([{ start: 10 * second, end: 17 * second }]);
+    player.attach(media);
+    player.play();
+    media.currentTime = 10.01;
+    vi.advanceTimersByTime(50);
+    media.dispatchEvent(new Event("seeked"));
+    expect(media.currentTime).toBe(17);
+    expect(player.shownTime(player.now)).toBe(10 * second);
+    expect(player.shownTime(player.state.duration)).toBe(23 * second);
+    expect([9, 10, 12].map((shown) => player.momentOf(shown * second) / second)).toEqual([9, 17, 19]);
+});

@@ -1,4 +1,5 @@
 import { useEffect, useState, useSyncExternalStore } from "react";
+import { withoutPauses, withPauses } from "./pauses";
 
 const SECOND = 1_000_000_000;
 const MILLISECOND = 1_000_000;
@@ -61,6 +62,17 @@ export class PlayerControl {
     #moved = { to: 0, at: 0 };
     readonly #listeners = new Set<() => void>();
     readonly #followers = new Set<(now: number) => void>();
+
+    // Nothing was recorded in the pauses: they are passed over, and the times that are shown don't count them.
+    constructor(readonly pauses: Range[] = []) {}
+
+    shownTime(time: number) {
+        return withoutPauses(time, this.pauses);
+    }
+
+    momentOf(shown: number) {
+        return withPauses(shown, this.pauses);
+    }
 
     get now() {
         return this.#wanted ?? Math.round((this.#media?.currentTime ?? 0) * SECOND);
@@ -254,7 +266,11 @@ export class PlayerControl {
         const { isPlaying, speed } = this.state;
         if (!isPlaying) return;
         if (speed < 0) this.#goBack(at - this.#lastDrawn);
-        else if (this.#media) this.#watch(this.#media, at);
+        else if (this.#media) {
+            this.#watch(this.#media, at);
+            const pause = this.#pauseAt(this.now);
+            if (pause && this.now < this.last) this.seek(pause.end);
+        }
         this.#lastDrawn = at;
         if (this.#until !== null && this.now >= this.#until) {
             const end = this.#until;
@@ -267,8 +283,12 @@ export class PlayerControl {
 
     #goBack(milliseconds: number) {
         const time = this.now + this.state.speed * milliseconds * 1_000_000;
-        this.seek(time);
+        this.seek(this.#pauseAt(time)?.start ?? time);
         if (time <= 0) this.pause();
+    }
+
+    #pauseAt(time: number) {
+        return this.pauses.find(({ start, end }) => time >= start && time < end);
     }
 
     #arrive() {
@@ -296,8 +316,8 @@ export class PlayerControl {
     }
 }
 
-export function usePlayer({ frameRate = 25 } = {}) {
-    const [player] = useState(() => new PlayerControl());
+export function usePlayer({ frameRate = 25, pauses }: { frameRate?: number; pauses?: Range[] } = {}) {
+    const [player] = useState(() => new PlayerControl(pauses));
     useEffect(() => {
         player.frame = SECOND / frameRate;
     }, [player, frameRate]);

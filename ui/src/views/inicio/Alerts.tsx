@@ -13,7 +13,8 @@ export function Alerts({ home }: BlockProps) {
     const known = home.recoverable.map(({ id, title, duration_ns: duration }) => ({
         id,
         title,
-        recorded: ` (${formatDuration(duration)} registrados)`,
+        // After a sudden end, nobody has counted yet.
+        recorded: duration > 0 ? ` (${formatDuration(duration)} registrados)` : "",
     }));
     const others = (recoverable.data ?? [])
         .filter(({ id }) => known.every((session) => session.id !== id))

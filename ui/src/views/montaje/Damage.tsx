@@ -1,15 +1,17 @@
 import type { IngestReport, RecordingSession } from "../../api/contracts";
 import { Button } from "../../kit/Button";
-import { count, formatDuration } from "../../kit/format";
+import { count } from "../../kit/format";
 import { Icon } from "../../kit/Icon";
 import { Panel } from "../../kit/Page";
 import type { PlayerControl } from "../../kit/playerControl";
 import { trackKinds } from "../../labels/recording";
+import { useClock } from "./clock";
 import { damagedStretches } from "./damage";
 
 type Props = { report: IngestReport; session: RecordingSession; player: PlayerControl | null };
 
 export function Damage({ report, session, player }: Props) {
+    const clock = useClock();
     const stretches = damagedStretches(report, session);
     if (stretches.length === 0)
         return (
@@ -32,7 +34,7 @@ export function Damage({ report, session, player }: Props) {
                         <Icon name={trackKinds[kind].icon} />
                         <div>
                             <p>
-                                {trackKinds[kind].label}, de {formatDuration(from)} a {formatDuration(to)}
+                                {trackKinds[kind].label}, de {clock(from)} a {clock(to)}
                             </p>
                             <p className="muted" title={files.join("\n")}>
                                 {problem} ({count(files.length, "archivo", "archivos")})
@@ -40,7 +42,7 @@ export function Damage({ report, session, player }: Props) {
                         </div>
                         {player && (
                             <Button size="sm" variant="ghost" onClick={() => player.seek(from)}>
-                                Ver<span className="sr-only"> {formatDuration(from)}</span>
+                                Ver<span className="sr-only"> {clock(from)}</span>
                             </Button>
                         )}
                     </li>

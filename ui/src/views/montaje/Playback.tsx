@@ -37,13 +37,14 @@ function Sound({ waveform, copies, end, player }: SoundProps) {
 // The preview, and under it what the whole recording looks and sounds like.
 export function Playback({
     copies,
-    end,
+    end: recordedEnd,
     player,
 }: {
     copies: Derivatives;
     end: number;
     player: PlayerControl;
 }) {
+    const end = player.shownTime(recordedEnd);
     const {
         preview,
         preview_has_video: hasVideo,

@@ -1,8 +1,9 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useContext } from "react";
 import type { SessionOverview } from "../../api/contracts";
 import { useCommands } from "../../hooks/commands";
 import { type PlayerControl, usePlayer } from "../../kit/playerControl";
 import { SplitPane } from "../../kit/SplitPane";
+import { Pauses } from "./clock";
 import { commands } from "./commands";
 import { MissingCopies } from "./MissingCopies";
 import { Playback } from "./Playback";
@@ -26,7 +27,7 @@ type Props = {
 export function Reading({ overview, processing, isWaiting, children }: Props) {
     const { derivatives, end_ns: end } = overview;
     const { isNew, isRunning } = processing;
-    const player = usePlayer({ frameRate: FRAME_RATE });
+    const player = usePlayer({ frameRate: FRAME_RATE, pauses: useContext(Pauses) });
     const playable = derivatives?.preview ? player : null;
     useCommands(commands, {
         play: playable && (() => player.toggle()),

@@ -11,6 +11,7 @@ import { Workspace } from "../../kit/Workspace";
 import { addresses } from "../../labels/addresses";
 import { sessionStates } from "../../labels/recording";
 import { Clips } from "./clips/Clips";
+import { Pauses, usePausesOf } from "./clock";
 import { saveLists } from "./editing/saveLists";
 import { Exports } from "./export/Exports";
 import { Gone } from "./Gone";
@@ -105,9 +106,11 @@ function Opened({ overview }: { overview: SessionOverview }) {
             }
         >
             <div className="montaje" ref={content} tabIndex={-1}>
-                <TabPanel idPrefix="montaje" value={tab}>
-                    {shown()}
-                </TabPanel>
+                <Pauses value={usePausesOf(session.pauses)}>
+                    <TabPanel idPrefix="montaje" value={tab}>
+                        {shown()}
+                    </TabPanel>
+                </Pauses>
                 <RetranscribeQuestion question={processing.question} />
             </div>
         </Workspace>

@@ -1,4 +1,5 @@
 import { Link } from "react-router";
+import type { SessionSummary } from "../../api/contracts";
 import { ALL_LISTED, useMethod } from "../../hooks/useMethod";
 import { buttonClass } from "../../kit/Button";
 import { Loaded } from "../../kit/Loaded";
@@ -7,6 +8,10 @@ import { Empty, Page } from "../../kit/Page";
 import { viewAddress } from "../../labels/addresses";
 import { ImportTalk } from "./ImportTalk";
 import { RecordingCard } from "./RecordingCard";
+
+// A take that gets another name stays in its place.
+const newestFirst = (one: SessionSummary, other: SessionSummary) =>
+    other.started_at.localeCompare(one.started_at);
 
 // What can be cut, for whoever comes without a recording.
 export function Recordings() {
@@ -36,7 +41,7 @@ export function Recordings() {
                     ) : (
                         <div ref={oneStop} className="vm-cards">
                             <h2 className="sr-only">Grabaciones</h2>
-                            {found.map((session) => (
+                            {found.toSorted(newestFirst).map((session) => (
                                 <RecordingCard key={session.id} session={session} />
                             ))}
                         </div>

@@ -2,11 +2,8 @@ import { isInWebview } from "../../api/connection";
 import type { CaptureDevice, DeviceKind } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
 import { FolderField } from "../../features/files/FolderField";
-
 import { ProjectField } from "../../features/projects/ProjectField";
-
 import { notify } from "../../hooks/notify";
-
 import { useShell } from "../../hooks/program";
 import { useAction } from "../../hooks/useAction";
 import { Button } from "../../kit/Button";

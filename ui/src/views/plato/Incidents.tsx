@@ -1,20 +1,16 @@
 import type { CaptureIncident, TimeRange } from "../../api/contracts";
 import { formatDuration } from "../../kit/format";
+import { withoutPauses } from "../../kit/pauses";
 
 type Props = { incidents: CaptureIncident[]; pauses: TimeRange[] };
 
-// As the clock shows it while one records: without the pauses.
-function recordedTime(pauses: TimeRange[], time: number) {
-    const paused = pauses.map(({ start_ns: start, end_ns: end }) => Math.max(0, Math.min(end, time) - start));
-    return paused.reduce((rest, length) => rest - length, time);
-}
-
 export function IncidentList({ incidents, pauses }: Props) {
+    const without = pauses.map(({ start_ns: start, end_ns: end }) => ({ start, end }));
     return (
         <ol className="plato-incidents">
             {incidents.toReversed().map(({ at_ns: at, wallclock, message, outcome }) => (
                 <li key={`${wallclock} ${at} ${message}`}>
-                    <span className="mono muted">{formatDuration(recordedTime(pauses, at))}</span>
+                    <span className="mono muted">{formatDuration(withoutPauses(at, without))}</span>
                     <p>{message}</p>
                     <p className="muted">{outcome}</p>
                 </li>

@@ -9,6 +9,7 @@ import { FormDialog } from "../../../kit/Dialog";
 import { Input } from "../../../kit/Field";
 import { formatDate, formatSize } from "../../../kit/format";
 import { Loaded } from "../../../kit/Loaded";
+import { oneStop } from "../../../kit/listStops";
 import { Notice } from "../../../kit/Notice";
 import { Panel } from "../../../kit/Page";
 import { pieceKinds } from "../../../labels/pieces";
@@ -171,7 +172,7 @@ export function Trash() {
                                         ningún archivo.
                                     </p>
                                 )}
-                                <ul className="vm-list">
+                                <ul ref={oneStop} className="vm-list">
                                     {trashed.map((item) => (
                                         <Row
                                             key={item.id}

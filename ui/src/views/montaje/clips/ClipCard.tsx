@@ -9,13 +9,14 @@ import { type Arguments, rpc } from "../../../api/rpc";
 import { useAction } from "../../../hooks/useAction";
 import { Badge, type BadgeTone } from "../../../kit/Badge";
 import { Button, IconButton } from "../../../kit/Button";
-import { formatDuration, formatLength } from "../../../kit/format";
+import { formatLength } from "../../../kit/format";
 import { Icon } from "../../../kit/Icon";
 import { Notice } from "../../../kit/Notice";
 import { ParsedField } from "../../../kit/ParsedField";
 import type { PlayerControl } from "../../../kit/playerControl";
 import { Checkbox } from "../../../kit/Toggle";
 import { FieldsOf } from "../../../kit/unread";
+import { useClock } from "../clock";
 import { type Edge, lengthWithout, movedEdge, sentencesAround } from "./edges";
 
 const statuses: Record<CandidateStatus, { label: string; tone: BadgeTone }> = {
@@ -93,6 +94,7 @@ export function ClipCard({ clip, sentences, cuts, player, isChosen, onChoose, on
     const change = useAction((what: Omit<Arguments<"analysis.candidate_update">, "id">) =>
         rpc("analysis.candidate_update", { id, ...what }),
     );
+    const clock = useClock();
     const { before, after } = sentencesAround(range, sentences);
 
     function edge(name: Edge, direction: 1 | -1, label: string) {
@@ -113,7 +115,7 @@ export function ClipCard({ clip, sentences, cuts, player, isChosen, onChoose, on
             <article className="clip clip--off" aria-label={title}>
                 <Badge>{statuses[status].label}</Badge>
                 <span>{title}</span>
-                <span className="muted mono">{formatDuration(range.start_ns)}</span>
+                <span className="muted mono">{clock(range.start_ns)}</span>
                 <Button
                     size="sm"
                     variant="ghost"
@@ -155,13 +157,13 @@ export function ClipCard({ clip, sentences, cuts, player, isChosen, onChoose, on
             <div className="clip__edges">
                 <span className="vm-row">
                     {edge("start_ns", -1, "Empezar una frase antes")}
-                    <span className="mono">{formatDuration(range.start_ns, { tenths: true })}</span>
+                    <span className="mono">{clock(range.start_ns, { tenths: true })}</span>
                     {edge("start_ns", 1, "Empezar una frase después")}
                 </span>
                 <strong>{formatLength(lengthWithout(range, cuts) / 1e9)}</strong>
                 <span className="vm-row">
                     {edge("end_ns", -1, "Acabar una frase antes")}
-                    <span className="mono">{formatDuration(range.end_ns, { tenths: true })}</span>
+                    <span className="mono">{clock(range.end_ns, { tenths: true })}</span>
                     {edge("end_ns", 1, "Acabar una frase después")}
                 </span>
             </div>

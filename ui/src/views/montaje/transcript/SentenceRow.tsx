@@ -1,10 +1,10 @@
 import { Fragment, memo } from "react";
 import type { CutSuggestion } from "../../../api/contracts";
 import { Button, IconButton } from "../../../kit/Button";
-import { formatDuration } from "../../../kit/format";
 import { Icon } from "../../../kit/Icon";
 import { names } from "../../../kit/names";
 import { tooltip } from "../../../kit/Tooltip";
+import { useClock } from "../clock";
 import { cutReasons } from "./cutNames";
 import { SentenceField } from "./SentenceField";
 import type { Cuts } from "./useCuts";
@@ -66,6 +66,7 @@ export const SentenceRow = memo(function SentenceRow({
     issueOf,
     actions,
 }: Props) {
+    const clock = useClock();
     const isChosen = (index: number) =>
         selection !== null &&
         index >= Math.min(selection.from, selection.to) &&
@@ -109,7 +110,7 @@ export const SentenceRow = memo(function SentenceRow({
                 tabIndex={-1}
                 onClick={() => actions.goTo(first)}
             >
-                {formatDuration(segment.start_ns)}
+                {clock(segment.start_ns)}
             </Button>
             <div>
                 {isEditing ? (
