@@ -3289,6 +3289,7 @@ export type PieceLine = {
     part: PieceTextPart;
     at_ns: number;
     text: string;
+    recorded: TimeRange | null;
 };
 
 export type PiecePatch = {
