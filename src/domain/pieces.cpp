@@ -161,6 +161,17 @@ void end_approval(ContentPiece& piece)
         remember(piece, WorkflowStatus::REVIEW);
 }
 
+void mark_exported(ContentPiece& piece)
+{
+    // Without a signature that holds, a piece is never more than to be reviewed.
+    if (piece.review_status != ReviewStatus::VERIFICADO)
+        return;
+    if (piece.status == WorkflowStatus::ARCHIVED)
+        remember(piece, WorkflowStatus::EXPORTED);
+    else
+        piece.status = WorkflowStatus::EXPORTED;
+}
+
 bool remove(AppContext& context, Transaction& transaction, const std::string& id)
 {
     const auto text = transaction.query_first<std::string>(

@@ -39,6 +39,8 @@ void restore(ContentPiece& piece);
 // For whoever changes what was approved or exported: it has to be reviewed again, also when it comes back
 // from the archive.
 void end_approval(ContentPiece& piece);
+// For whoever has let it leave as final. One whose approval has ended meanwhile stays to be reviewed.
+void mark_exported(ContentPiece& piece);
 
 // For good. The text of a publication goes with the last piece that has it.
 bool remove(AppContext& context, Transaction& transaction, const std::string& id);

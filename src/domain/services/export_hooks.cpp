@@ -5,7 +5,7 @@
 namespace vellamor
 {
 
-ExportClearance review_clearance(AppContext& context, const ContentPiece& piece)
+ExportClearance review_clearance(AppContext& context, const ContentPiece& piece, const LookBeside& look)
 {
     const auto hooks = context.services.find<EvidenceExportHooks>();
     if (!hooks)
@@ -13,7 +13,7 @@ ExportClearance review_clearance(AppContext& context, const ContentPiece& piece)
                 .review_status = piece.review_status,
                 .draft_only_reasons = {"El motor de revisión no está disponible en esta instalación: solo se "
                                        "puede exportar un borrador de trabajo."}};
-    ExportClearance clearance = hooks->export_clearance(piece.id);
+    ExportClearance clearance = hooks->export_clearance(piece.id, look);
     if (!clearance.human_approved)
         clearance.draft_only_reasons.insert(clearance.draft_only_reasons.begin(),
                                             "Falta la aprobación humana firmada del contenido actual.");

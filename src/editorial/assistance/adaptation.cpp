@@ -18,7 +18,8 @@ namespace vellamor::editorial
 
 std::vector<std::string> script_conflicts(AppContext& context, const Script& script)
 {
-    return match_conflicts(context, fmt::format("{}\n{}", script.title, plain_text(script)), {}).statements;
+    return find_conflicts(context, {.text = fmt::format("{}\n{}", script.title, plain_text(script))})
+        .statements;
 }
 
 Adapter::Adapter(AppContext& context, const Script& script, const std::string& platform)

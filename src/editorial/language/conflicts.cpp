@@ -51,17 +51,19 @@ ConflictsMatchResult match_terms(const std::vector<ConflictDisclosure>& disclosu
     return result;
 }
 
-ConflictsMatchResult match_conflicts(AppContext& context, std::string_view text,
+ConflictsMatchResult match_conflicts(Transaction& transaction, std::string_view text,
                                      const std::optional<std::string>& day)
 {
-    const auto disclosures =
-        store::list_by<ConflictDisclosure>(context, "identity_id", projects::current_identity(context).id);
+    const auto disclosures = store::list_by<ConflictDisclosure>(transaction, "identity_id",
+                                                                projects::current_identity(transaction).id);
     return match_terms(disclosures, text, day && is_day(*day) ? *day : today());
 }
 
 ConflictsMatchResult find_conflicts(AppContext& context, const ConflictsMatchArgs& args)
 {
-    return match_conflicts(context, examined_text(context, args), args.date);
+    const std::string text = examined_text(context, args);
+    return context.database.write(
+        [&](Transaction& transaction) { return match_conflicts(transaction, text, args.date); });
 }
 
 }

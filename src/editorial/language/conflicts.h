@@ -28,7 +28,7 @@ ConflictsMatchResult match_terms(const std::vector<ConflictDisclosure>& disclosu
                                  std::string_view day);
 
 // Those of the author. Without a day, or with what is none, today counts.
-ConflictsMatchResult match_conflicts(AppContext& context, std::string_view text,
+ConflictsMatchResult match_conflicts(Transaction& transaction, std::string_view text,
                                      const std::optional<std::string>& day);
 
 struct ConflictsMatchArgs {

@@ -2,7 +2,9 @@
 
 #include "core/audit.h"
 #include "core/base64.h"
+#include "core/hash.h"
 #include "core/text.h"
+#include "domain/pieces.h"
 #include "domain/projects.h"
 #include "domain/records/kinds.h"
 #include "editorial/documents/script_export.h"
@@ -126,21 +128,9 @@ std::string known_extension(std::string_view asked)
     return known;
 }
 
-}
-
-PublicationExport export_publication(AppContext& context, const PublicationExportArgs& args)
+PublicationExport text_of(const LookedAt& seen)
 {
-    const LookedAt seen = look_at(context, args.piece_id);
     const auto& [publication, check, gate] = seen;
-    // The review has searched what was stored by then, which may be another text.
-    context.database.write([&](Transaction& transaction) { reopen_as(context, transaction, publication); });
-    if (std::ranges::all_of(check.items, [](const MeasuredBlock& block) {
-            return !block.heading && text::trim(block.text).empty();
-        }))
-        throw AppError::invalid_input("La publicación está vacía.")
-            .with_recovery("Escribe el texto antes de exportarla.");
-    require_unblocked(gate);
-    const bool is_markdown = args.format == PublicationExportFormat::MARKDOWN;
     PublicationExport text{.title = publication.piece.title,
                            .kind_label = publication.rules.kind_label,
                            .platform_label = publication.rules.platform_label,
@@ -151,6 +141,25 @@ PublicationExport export_publication(AppContext& context, const PublicationExpor
                            .coi_statements = check.coi_statements,
                            .draft = is_draft(gate),
                            .draft_reasons = gate.draft_only_reasons};
+    text.fingerprint = sha256(to_json(text));
+    return text;
+}
+
+}
+
+PublicationExport export_publication(AppContext& context, const PublicationExportArgs& args)
+{
+    const LookedAt seen = look_at(context, args.piece_id);
+    const auto& [publication, check, gate] = seen;
+    context.database.write([&](Transaction& transaction) { reopen_as(context, transaction, publication); });
+    if (std::ranges::all_of(check.items, [](const MeasuredBlock& block) {
+            return !block.heading && text::trim(block.text).empty();
+        }))
+        throw AppError::invalid_input("La publicación está vacía.")
+            .with_recovery("Escribe el texto antes de exportarla.");
+    require_unblocked(gate);
+    const bool is_markdown = args.format == PublicationExportFormat::MARKDOWN;
+    PublicationExport text = text_of(seen);
     text.file_name = projects::file_name(
         text.title, fmt::format("{}{}", text.draft ? DRAFT_MARK : "", is_markdown ? ".md" : ".txt"));
     if (!is_markdown)
@@ -168,6 +177,9 @@ PublicationExportSaved save_export(AppContext& context, const PublicationExportS
     const std::string extension = known_extension(args.extension);
     const LookedAt seen = look_at(context, args.piece_id);
     require_unblocked(seen.gate);
+    // The page took its time to make the file. What it says now may be signed, but not what it said then.
+    if (args.fingerprint != text_of(seen).fingerprint)
+        throw changed_meanwhile();
     const bool draft = is_draft(seen.gate);
     const ContentPiece& piece = seen.publication.piece;
     // The piece may have moved to another project since it was last saved.
@@ -180,12 +192,11 @@ PublicationExportSaved save_export(AppContext& context, const PublicationExportS
                          content, draft ? DRAFT_MARK : "");
     context.database.write([&](Transaction& transaction) {
         if (!draft) {
-            // A text that has changed meanwhile isn't approved any more.
             ContentPiece exported = store::get<ContentPiece>(transaction, piece.id);
-            if (exported.status == WorkflowStatus::APPROVED) {
-                exported.status = WorkflowStatus::EXPORTED;
+            const WorkflowStatus last = exported.status;
+            pieces::mark_exported(exported);
+            if (exported.status != last)
                 store_piece(context, transaction, exported, "Estado: EXPORTED");
-            }
         }
         audit::record(transaction, {.kind = AuditKind::EXPORT_COMPLETED,
                                     .project_id = piece.project_id,

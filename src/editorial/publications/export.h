@@ -27,16 +27,20 @@ struct PublicationExport {
     std::vector<std::string> coi_statements;
     bool draft = true;
     std::vector<std::string> draft_reasons;
+    // Of all that it says. Whoever makes a file of it hands this back.
+    std::string fingerprint;
 };
 RECORD(PublicationExport, title, kind_label, platform_label, audience_label, file_name, content, publishable,
-       items, references, coi_statements, draft, draft_reasons)
+       items, references, coi_statements, draft, draft_reasons, fingerprint)
 
 struct PublicationExportSaveArgs {
     std::string piece_id;
     std::string extension;
     std::string content_b64;
+    // Of the text that the file was made of.
+    std::string fingerprint;
 };
-RECORD(PublicationExportSaveArgs, piece_id, extension, content_b64)
+RECORD(PublicationExportSaveArgs, piece_id, extension, content_b64, fingerprint)
 
 struct PublicationExportSaved {
     std::string path;

@@ -39,7 +39,10 @@ void register_publication_methods(Router& router)
     router.add("editorial.publication_delete", delete_publication);
 
     router.add("editorial.publication_check", [](AppContext& context, const PublicationIdArg& args) {
-        return check_publication(context, get_publication(context, args.piece_id));
+        return context.database.write([&](Transaction& transaction) {
+            return check_publication(
+                transaction, view(transaction, open_publication(context, transaction, args.piece_id)));
+        });
     });
     router.add("editorial.publication_gate", [](AppContext& context, const PublicationIdArg& args) {
         return look_at(context, args.piece_id).gate;

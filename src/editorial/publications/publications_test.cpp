@@ -34,7 +34,7 @@ namespace
 class FixedReview : public EvidenceExportHooks
 {
 public:
-    ExportClearance export_clearance(const std::string& piece_id) override
+    ExportClearance export_clearance(const std::string& piece_id, const LookBeside&) override
     {
         while_looking();
         clearance.piece_id = piece_id;
@@ -103,6 +103,20 @@ protected:
     Publication set_status(const Publication& publication, std::string_view status)
     {
         return ask("publication_set_status", {{"piece_id", publication.piece.id}, {"status", status}});
+    }
+
+    // What the page does: it makes a file of a text, and hands it back.
+    Json save_file(const Json& text, const std::string& piece_id, std::string_view extension)
+    {
+        return ask<Json>("publication_export_save", {{"piece_id", piece_id},
+                                                     {"extension", extension},
+                                                     {"content_b64", "SG9sYQ=="},
+                                                     {"fingerprint", text.at("fingerprint")}});
+    }
+
+    Json export_text(const Publication& publication)
+    {
+        return ask<Json>("publication_export", {{"piece_id", publication.piece.id}, {"format", "TEXT"}});
     }
 
     std::shared_ptr<FixedReview> review()
@@ -246,9 +260,7 @@ TEST_F(Publications, PieceHoldsWhateverElseChangesIt)
         piece.project_id = other.id;
         piece.title = "Nuevo";
     });
-    const auto exported = parse_json(
-        router.dispatch(context, "editorial.publication_export_save",
-                        {{"piece_id", post.piece.id}, {"extension", " .TXT "}, {"content_b64", "SG9sYQ=="}}));
+    const Json exported = save_file(export_text(post), post.piece.id, " .TXT ");
     const std::string path(exported.at("path").as_string());
     EXPECT_EQ(path, other.root_dir + "/documentos/Nuevo-BORRADOR.txt");
     EXPECT_EQ(read_file(path), "Hola");
@@ -396,10 +408,25 @@ TEST_F(Publications, ExportSaysWhatItIs)
     reviewer->clearance.human_approved = false;
     thread.piece.title = std::string(200, 'a');
     save(thread);
-    const auto saved =
-        ask<Json>("publication_export_save",
-                  {{"piece_id", thread.piece.id}, {"extension", "md"}, {"content_b64", "SG9sYQ=="}});
+    const Json saved = save_file(export_text(thread), thread.piece.id, "md");
     EXPECT_TRUE(std::string_view(saved.at("path").as_string()).ends_with("aa-BORRADOR.md"));
+}
+
+TEST_F(Publications, NoFileIsMadeOfAnotherTextThanTheSignedOne)
+{
+    const auto reviewer = review();
+    reviewer->clearance.human_approved = false;
+    const Publication post = write(create({{"kind", "POST_X"}, {"title", "Sal"}}), "La sal cura.");
+    const Json unsigned_text = export_text(post);
+    // Another window puts the text right and signs it before the file is whole.
+    write(post, "Menos sal.");
+    store::update<ContentPiece>(context, post.piece.id,
+                                [](ContentPiece& piece) { piece.review_status = ReviewStatus::VERIFICADO; });
+    reviewer->clearance.human_approved = true;
+    EXPECT_EQ(failure_of([&] { save_file(unsigned_text, post.piece.id, "txt"); }).code, ErrorCode::CONFLICT);
+    const Json saved = save_file(export_text(post), post.piece.id, "txt");
+    EXPECT_EQ(saved.at("draft"), false);
+    EXPECT_EQ(get(post).piece.status, WorkflowStatus::EXPORTED);
 }
 
 TEST_F(Publications, TextsFromAScriptKeepItsHeadingsAndTellWhatDidNotFit)

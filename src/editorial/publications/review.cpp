@@ -32,9 +32,9 @@ std::vector<std::string> blocking_messages(const VariantCheck& check)
 
 // The review speaks first, then the text's own check, then the comparison with the original.
 PublicationGate gate(AppContext& context, const ContentPiece& piece, const PublicationCheck& check,
-                     const std::optional<AgainstOriginal>& variant)
+                     const std::optional<AgainstOriginal>& variant, const LookBeside& look)
 {
-    const ExportClearance clearance = review_clearance(context, piece);
+    const ExportClearance clearance = review_clearance(context, piece, look);
     PublicationGate gate{.available = context.services.find<EvidenceExportHooks>() != nullptr,
                          .review_status = clearance.review_status,
                          .human_approved = clearance.human_approved,
@@ -95,7 +95,7 @@ bool is_approval(WorkflowStatus status)
 
 }
 
-PublicationCheck check_publication(AppContext& context, const Publication& publication)
+PublicationCheck check_publication(Transaction& transaction, const Publication& publication)
 {
     JudgedText judged{.rules = publication.rules,
                       .units = publication.units,
@@ -104,13 +104,13 @@ PublicationCheck check_publication(AppContext& context, const Publication& publi
                                      .number_units = publication.number_units},
                       .length_goal = publication.length_goal};
     for (const std::string& id : cited_ids(publication.units)) {
-        if (const auto source = store::find<SourceRecord>(context, id))
+        if (const auto source = store::find<SourceRecord>(transaction, id))
             judged.companions.references.push_back(format_reference(*source));
         else
             ++judged.unresolved_sources;
     }
     const std::string text = fmt::format("{}\n{}", publication.piece.title, joined_text(publication.units));
-    ConflictsMatchResult conflicts = match_conflicts(context, text, publication.piece.scheduled_for);
+    ConflictsMatchResult conflicts = match_conflicts(transaction, text, publication.piece.scheduled_for);
     judged.companions.coi_statements = std::move(conflicts.statements);
     judged.sponsorship_notice = std::move(conflicts.sponsorship_notice);
     return check_publication(judged);
@@ -118,13 +118,32 @@ PublicationCheck check_publication(AppContext& context, const Publication& publi
 
 LookedAt look_at(AppContext& context, const std::string& piece_id)
 {
-    const auto [publication, variant] = context.database.write([&](Transaction& transaction) {
-        const auto stored = open_publication(context, transaction, piece_id);
-        return std::pair(view(transaction, stored), compare_with_original(transaction, stored));
-    });
-    PublicationCheck checked = check_publication(context, publication);
-    PublicationGate result = gate(context, publication.piece, checked, variant);
-    return {publication, std::move(checked), std::move(result)};
+    while (!context.closing.stop_requested()) {
+        const auto read = [&](Transaction& transaction) {
+            const auto stored = open_publication(context, transaction, piece_id);
+            const Publication publication = view(transaction, stored);
+            return std::tuple(publication, check_publication(transaction, publication),
+                              compare_with_original(transaction, stored));
+        };
+        const auto [publication, check, variant] = context.database.write(read);
+        // The review may find another text, or other references and declared interests beside it.
+        bool is_same = true;
+        PublicationGate result =
+            gate(context, publication.piece, check, variant, [&](Transaction& transaction) {
+                const auto [reviewed, checked, against] = read(transaction);
+                is_same = to_json(reviewed) == to_json(publication) && to_json(checked) == to_json(check);
+            });
+        if (is_same)
+            return {publication, check, std::move(result)};
+    }
+    throw AppError::cancelled();
+}
+
+AppError changed_meanwhile()
+{
+    return AppError::conflict("El texto ha cambiado mientras se comprobaba.")
+        .with_recovery("Vuelve a intentarlo.")
+        .as_retryable();
 }
 
 StoredPublication reopen_as(AppContext& context, Transaction& transaction, const Publication& publication)
@@ -135,9 +154,7 @@ StoredPublication reopen_as(AppContext& context, Transaction& transaction, const
         now.rules.platform != publication.rules.platform ||
         now.include_references != publication.include_references ||
         now.include_coi != publication.include_coi || now.number_units != publication.number_units)
-        throw AppError::conflict("El texto ha cambiado mientras se comprobaba.")
-            .with_recovery("Vuelve a intentarlo.")
-            .as_retryable();
+        throw changed_meanwhile();
     return stored;
 }
 

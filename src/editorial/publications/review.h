@@ -19,7 +19,7 @@ struct PublicationGate {
 RECORD(PublicationGate, available, review_status, human_approved, blocking, draft_only_reasons, can_approve)
 
 // With the references and disclosures that go with it as they are now.
-PublicationCheck check_publication(AppContext& context, const Publication& publication);
+PublicationCheck check_publication(Transaction& transaction, const Publication& publication);
 
 // A publication with all that was found out about it, as it stood at one moment.
 struct LookedAt {
@@ -31,6 +31,7 @@ struct LookedAt {
 // Always asks for the clearance, whatever anybody has seen before.
 LookedAt look_at(AppContext& context, const std::string& piece_id);
 
+AppError changed_meanwhile();
 // Fails when the publication isn't any more what was looked at. Gives it otherwise.
 StoredPublication reopen_as(AppContext& context, Transaction& transaction, const Publication& publication);
 

@@ -2,6 +2,7 @@
 
 #include "core/hash.h"
 #include "domain/projects.h"
+#include "domain/services/text_scanner.h"
 #include "evidence/dossier/document.h"
 #include "evidence/references/references.h"
 #include "evidence/review/piece_findings.h"
@@ -34,6 +35,26 @@ void require_no_patient(const PieceReview& review)
                 "Decide cada uno en «Posibles datos personales en esta pieza» y vuelve a exportar.");
 }
 
+// Why each finding was settled is printed too, and leaves the studio nowhere else.
+void require_no_patient_in_notes(AppContext& context, const PieceReview& review)
+{
+    std::string notes;
+    const auto add = [&](const std::vector<ReviewFinding>& findings) {
+        for (const ReviewFinding& finding : findings)
+            if (finding.resolved && finding.resolution_note)
+                notes += *finding.resolution_note + "\n";
+    };
+    add(review.piece_findings);
+    for (const Claim& claim : review.claims)
+        add(claim.findings);
+    const auto scanner = context.services.find<TextScanner>();
+    if (scanner && scanner->scan({"piece", review.piece_id}, notes).critical_pending > 0)
+        throw AppError(ErrorCode::PRIVACY_BLOCKED,
+                       "El dossier no se puede exportar: una nota de la revisión contiene posibles datos "
+                       "personales.")
+            .with_recovery("Vuelve a abrir el hallazgo que explica y escribe el motivo sin ellos.");
+}
+
 std::string_view file_name(DossierFormat format)
 {
     constexpr std::string_view NAMES[] = {"dossier.pdf", "dossier.docx", "referencias.ris",
@@ -53,6 +74,7 @@ DossierExportResult export_dossier(const SigningKeys& keys, const DossierExportA
     const auto folder = folder_of(context, read_content(context, args.piece_id).piece);
     const Reviewed reviewed = review_now(keys, args.piece_id, ClaimsWork::JUDGE);
     require_no_patient(reviewed.result);
+    require_no_patient_in_notes(context, reviewed.result);
     const std::vector<DossierBlock> blocks = dossier_blocks(context, reviewed);
     std::vector<SourceRecord> sources;
     for (const auto& [id, source] : reviewed.sources)

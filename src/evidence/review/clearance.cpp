@@ -68,9 +68,14 @@ class Clearance final : public EvidenceExportHooks
 public:
     explicit Clearance(std::shared_ptr<const SigningKeys> keys) : keys(std::move(keys)) {}
 
-    ExportClearance export_clearance(const std::string& piece_id) override
+    ExportClearance export_clearance(const std::string& piece_id, const LookBeside& look) override
     {
-        const Reviewed reviewed = review_now(*keys, piece_id, ClaimsWork::BRING_UP_TO_DATE);
+        const Reviewed reviewed = with_review(*keys, piece_id, ClaimsWork::BRING_UP_TO_DATE,
+                                              [&](Transaction& transaction, const Reviewed& reviewed) {
+                                                  if (look)
+                                                      look(transaction);
+                                                  return reviewed;
+                                              });
         ExportClearance clearance = {.piece_id = piece_id,
                                      .review_status = reviewed.result.status,
                                      .human_approved = reviewed.result.human_approved};

@@ -29,7 +29,10 @@ class OneNumber final : public TextScanner
 public:
     explicit OneNumber(AppContext& context) : context(context) {}
 
-    TextScanReport scan(const ScanSubject&, std::string_view) override { return {}; }
+    TextScanReport scan(const ScanSubject&, std::string_view text) override
+    {
+        return {.critical_pending = text.find("12345678Z") != text.npos ? 1U : 0U};
+    }
 
     void keep_findings(const ScanSubject& subject, std::string_view text) override
     {
@@ -289,6 +292,18 @@ TEST_F(Reviews, HandOnNoDossierThatNamesAPatient)
     store::update<PrivacyFinding>(context, "script:s", [](PrivacyFinding& finding) {
         finding.resolution = FindingResolution::DISMISSED_FALSE_POSITIVE;
     });
+    write_dossier();
+
+    store::save(context, ConflictDisclosure{.id = "i", .entity = "Sales S.A.", .topics = {"sal"}});
+    const auto explain = [&](const std::string& note) {
+        const auto findings = review().piece_findings;
+        const auto interest = std::ranges::find(findings, ReviewSeverity::REVIEW, &ReviewFinding::severity);
+        call("evidence.piece_finding_resolve",
+             to_json(PieceFindingResolveArgs{"p", interest->id, true, note}));
+    };
+    explain("Lo sabe el paciente 12345678Z.");
+    EXPECT_EQ(failure_of(write_dossier).code, ErrorCode::PRIVACY_BLOCKED);
+    explain("Lo saben los pacientes.");
     write_dossier();
 }
 
@@ -553,6 +568,27 @@ TEST_F(Reviews, TellOnceThatAnApprovalHasEnded)
     EXPECT_FALSE(std::ranges::any_of(announced(), [](const std::string& event) {
         return event.find("REVIEW_INVALIDATED") != event.npos;
     }));
+}
+
+TEST_F(Reviews, EndWithWhatIsDeclaredEvenWhileThePieceLiesInTheTrash)
+{
+    ConflictDisclosure interest = {
+        .id = "i", .entity = "Sales S.A.", .topics = {"sal"}, .statement = "Cobro."};
+    const auto throw_away = [&](const std::optional<std::string>& moment) {
+        context.database.execute("UPDATE content_pieces SET deleted_at = ? WHERE id = 'p'", moment);
+    };
+    sign();
+    store::save(context, interest);
+    EXPECT_NE(next_end(), "");
+
+    store::remove<ConflictDisclosure>(context, interest.id);
+    sign();
+    throw_away("2027-01-01T00:00:00Z");
+    store::save(context, interest);
+    throw_away({});
+    everything_changed(context.events);
+    EXPECT_NE(next_end(), "");
+    EXPECT_EQ(stored().status, WorkflowStatus::REVIEW);
 }
 
 TEST_F(Reviews, SignAllOrNothing)

@@ -42,16 +42,15 @@ using Ids = std::vector<std::string>;
 
 Ids pieces_by(Queries& database, std::string_view key, const std::string& value)
 {
-    return database.query<std::string>(fmt::format("SELECT id FROM content_pieces WHERE {} = ?", key), value);
+    return database.query<std::string>(
+        fmt::format("SELECT id FROM content_pieces WHERE {} = ? AND {}", key, store::shown<ContentPiece>()),
+        value);
 }
 
 // Without a signature a piece is never more than to be reviewed.
 Ids approved_pieces(Queries& database)
 {
-    return database.query<std::string>(
-        fmt::format("SELECT id FROM content_pieces WHERE review_status = ? AND {}",
-                    store::shown<ContentPiece>()),
-        to_text(ReviewStatus::VERIFICADO));
+    return pieces_by(database, "review_status", std::string(to_text(ReviewStatus::VERIFICADO)));
 }
 
 Ids pieces_of_edit(Queries& database, const std::string& edl_id)
@@ -89,9 +88,10 @@ public:
         std::set<std::string> scripts = claimed_scripts;
         read("scripts", "NULL AS piece_id, id AS script_id",
              [&](const Row& row) { scripts.insert(*row.script_id); });
-        for (const Row& piece : context.database.query<Row>("SELECT id, id AS piece_id, script_id, '' AS "
-                                                            "data FROM content_pieces WHERE script_id IS NOT "
-                                                            "NULL")) {
+        for (const Row& piece : context.database.query<Row>(
+                 fmt::format("SELECT id, id AS piece_id, script_id, '' AS data FROM content_pieces WHERE "
+                             "script_id IS NOT NULL AND {}",
+                             store::shown<ContentPiece>()))) {
             if (scripts.contains(*piece.script_id))
                 pieces.insert(piece.id);
             claimed_scripts.erase(*piece.script_id);
@@ -290,8 +290,9 @@ private:
             note_source(id);
             break;
         case EntityKind::CONFLICT:
-            // It may concern any of them, also when it is gone.
-            add(Reason::INTERESTS, approved_pieces(context));
+            // It may concern any of them, also when it is gone. So may whatever has changed beside a piece
+            // that comes back from the trash, where nobody looked at it.
+            add(id == "restore" ? Reason::OTHER : Reason::INTERESTS, approved_pieces(context));
             break;
         default:
             add(Reason::OTHER, pieces_with_finding(context, id));

@@ -11,9 +11,10 @@
 namespace vellamor::media
 {
 
-ExportClearance export_clearance(AppContext& context, const ContentPiece& piece, const EditDecisionList& edl)
+ExportClearance export_clearance(AppContext& context, const ContentPiece& piece, const EditDecisionList& edl,
+                                 const LookBeside& look)
 {
-    ExportClearance clearance = review_clearance(context, piece);
+    ExportClearance clearance = review_clearance(context, piece, look);
     const auto masks = timeline::items<MaskItem>(edl, timeline::Hidden::INCLUDED);
     const auto unchecked =
         std::ranges::count_if(masks, [](const auto& mask) { return mask.content.needs_manual_review; });

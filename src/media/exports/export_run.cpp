@@ -7,6 +7,7 @@
 #include "core/store/store.h"
 #include "core/taken_name.h"
 #include "core/time.h"
+#include "domain/pieces.h"
 #include "domain/projects.h"
 #include "domain/records/assets.h"
 #include "domain/records/export_scans.h"
@@ -138,15 +139,19 @@ private:
     // The video took its time, and what it shows may have been excluded or changed since.
     void ask_again()
     {
-        clearance = export_clearance(context, asked.piece, asked.edl);
-        const auto piece = store::get<ContentPiece>(context, asked.piece.id);
-        const auto edl = store::get<EditDecisionList>(context, asked.edl.id);
-        if (piece.title != asked.piece.title || !shows_the_same(edl, asked.edl))
+        bool is_same = true;
+        const auto compare = [&](Queries& database) {
+            is_same &= store::get<ContentPiece>(database, asked.piece.id).title == asked.piece.title &&
+                       shows_the_same(store::get<EditDecisionList>(database, asked.edl.id), asked.edl);
+        };
+        clearance = export_clearance(context, asked.piece, asked.edl, compare);
+        compare(context);
+        if (!is_same)
             clearance.draft_only_reasons.emplace_back(
                 "La pieza ha cambiado mientras se exportaba: el vídeo muestra cómo era antes.");
         record.review_status_at_export = clearance.review_status;
         // What may not leave at all leaves no file behind.
-        require_clearance(context, piece, clearance, false);
+        require_clearance(context, asked.piece, clearance, false);
         if (!is_final || may_be_final(clearance))
             return;
         is_final = false;
@@ -206,6 +211,7 @@ private:
             std::optional<CompanionReferences> references;
             if (const auto hooks = context.services.find<EvidenceExportHooks>())
                 references = hooks->companion_references(asked.piece.id);
+            require_signed_references();
             write_side_file(".txt", companion_text(asked.edl, settings, clearance, references, !is_final));
         }
         write_side_file(MANIFEST, manifest({.edl = asked.edl,
@@ -217,6 +223,15 @@ private:
                                             .scan_job_id = scan_job_id,
                                             .burned_texts = burned_text_count,
                                             .side_files = side_files}));
+    }
+
+    // They are read after the video got its name, and nobody may have signed them.
+    void require_signed_references()
+    {
+        if (is_final && !may_be_final(export_clearance(context, asked.piece, asked.edl)))
+            throw AppError::conflict("La pieza ha cambiado mientras se exportaba: el vídeo es el que se "
+                                     "firmó, pero le falta el texto que lo acompaña.")
+                .with_recovery("Revisa lo que ha cambiado, firma de nuevo y vuelve a exportar.");
     }
 
     void write_side_file(std::string_view ending, std::string_view text)
@@ -273,7 +288,7 @@ private:
             // As it stands now: the video took its time.
             auto piece = store::find<ContentPiece>(transaction, asked.piece.id);
             if (piece && is_final) {
-                piece->status = WorkflowStatus::EXPORTED;
+                pieces::mark_exported(*piece);
                 store::save(context, transaction, *piece);
             }
             audit::record(transaction, {.kind = AuditKind::EXPORT_COMPLETED,

@@ -21,7 +21,7 @@ namespace
 constexpr std::int64_t SECOND = 1'000'000'000;
 
 struct Reviewer : EvidenceExportHooks {
-    ExportClearance export_clearance(const std::string& piece_id) override
+    ExportClearance export_clearance(const std::string& piece_id, const LookBeside&) override
     {
         std::exchange(meanwhile, [] {})();
         return {.piece_id = piece_id,
@@ -32,12 +32,14 @@ struct Reviewer : EvidenceExportHooks {
 
     CompanionReferences companion_references(const std::string&) override
     {
+        std::exchange(while_reading, [] {})();
         if (fails)
             throw AppError::io("sin referencias");
         return {.references = {"Pérez A. Gripe. 2020."}, .coi_statements = {"Ninguno."}};
     }
 
     std::function<void()> meanwhile = [] {};
+    std::function<void()> while_reading = [] {};
     bool approves = true;
     std::vector<std::string> blocking;
     bool fails = false;
@@ -56,8 +58,13 @@ class Exports : public RecordedSession
 protected:
     EdlCreated create(const std::string& title)
     {
-        return create_list(context,
-                           {.session_id = session.id, .range = {SECOND, 3 * SECOND}, .title = title});
+        EdlCreated created =
+            create_list(context, {.session_id = session.id, .range = {SECOND, 3 * SECOND}, .title = title});
+        // As the review would say of one that is signed.
+        created.piece = store::update<ContentPiece>(context, created.piece.id, [](ContentPiece& piece) {
+            piece.review_status = ReviewStatus::VERIFICADO;
+        });
+        return created;
     }
 
     static ExportRequest request(const EdlCreated& created, bool final_export = true)
@@ -182,6 +189,14 @@ TEST_F(Exports, KeepAGoodVideoWhoseSideFilesFail)
     EXPECT_TRUE(record.finished_at);
     EXPECT_TRUE(std::filesystem::exists(record.output_file.value()));
     EXPECT_NE(store::get<ContentPiece>(context, created.piece.id).status, WorkflowStatus::EXPORTED);
+}
+
+TEST_F(Exports, PrintNoReferencesThatNobodyHasSigned)
+{
+    const auto reviewer = provide_reviewer();
+    reviewer->while_reading = [=] { reviewer->approves = false; };
+    EXPECT_EQ(ended(request(create("Tos"))).error.value().code, ErrorCode::CONFLICT);
+    EXPECT_FALSE(std::filesystem::exists(exports / "Tos" / "Tos [1x1].txt"));
 }
 
 TEST_F(Exports, ReplaceNothing)

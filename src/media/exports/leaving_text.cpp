@@ -27,10 +27,13 @@ void add_speech(AppContext& context, const EditDecisionList& edl, std::vector<Pi
     for (const TranscriptSegment& sentence : spoken::heard_sentences(transcript->segments)) {
         PieceLine line = {.part = PieceTextPart::SPEECH};
         for (const SpokenWord& word : words_in_piece(stretches, sentence)) {
-            if (line.text.empty())
+            if (line.text.empty()) {
                 line.at_ns = word.piece.start_ns;
-            else
+                line.recorded = word.session;
+            } else {
                 line.text += ' ';
+                line.recorded->end_ns = word.session.end_ns;
+            }
             line.text += text::trim(word.text);
         }
         if (!line.text.empty())

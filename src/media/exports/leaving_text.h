@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/context.h"
+#include "domain/records/frame.h"
 #include "domain/records/pieces.h"
 
 // The whole text that leaves with a piece, for whoever answers for it.
@@ -14,8 +15,10 @@ struct PieceLine {
     // When it is heard or seen in the piece.
     std::int64_t at_ns = 0;
     std::string text;
+    // Where the recording has what is heard.
+    std::optional<TimeRange> recorded;
 };
-RECORD(PieceLine, part, at_ns, text)
+RECORD(PieceLine, part, at_ns, text, recorded)
 
 struct PieceText {
     std::string title;

@@ -7,6 +7,7 @@
 #include "core/store/history.h"
 #include "core/store/store.h"
 #include "core/text.h"
+#include "domain/pieces.h"
 #include "domain/projects.h"
 #include "domain/records/kinds.h"
 #include "domain/services/text_scanner.h"
@@ -296,9 +297,9 @@ void ask_again(AppContext& context, const DeckExport& batch, const std::vector<D
 void mark_as_exported(AppContext& context, Transaction& transaction, const std::string& piece_id)
 {
     auto piece = store::find<ContentPiece>(transaction, piece_id);
-    if (!piece || piece->status != WorkflowStatus::APPROVED)
+    if (!piece)
         return;
-    piece->status = WorkflowStatus::EXPORTED;
+    pieces::mark_exported(*piece);
     store::save(context, transaction, *piece);
 }
 

@@ -48,7 +48,7 @@ struct Scanner final : TextScanner {
 };
 
 struct Review final : EvidenceExportHooks {
-    ExportClearance export_clearance(const std::string&) override { return clearance; }
+    ExportClearance export_clearance(const std::string&, const LookBeside&) override { return clearance; }
 
     CompanionReferences companion_references(const std::string&) override { return {}; }
 
@@ -247,8 +247,10 @@ TEST_F(ExportsTest, WhatMayNotLeaveAtTheEndStaysNowhere)
     const auto review = std::make_shared<Review>();
     context.services.provide<EvidenceExportHooks>(review);
     const auto status = [&] { return store::get<ContentPiece>(context, "p").status; };
-    store::update<ContentPiece>(context, "p",
-                                [](ContentPiece& piece) { piece.status = WorkflowStatus::APPROVED; });
+    store::update<ContentPiece>(context, "p", [](ContentPiece& piece) {
+        piece.status = WorkflowStatus::APPROVED;
+        piece.review_status = ReviewStatus::VERIFICADO;
+    });
     // Its approval ends while the slides are drawn.
     const Json refused = begin(true);
     const std::filesystem::path sent = send(id_of(refused), "Portada").path;

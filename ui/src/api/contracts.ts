@@ -3289,6 +3289,7 @@ export type PieceLine = {
     part: PieceTextPart;
     at_ns: number;
     text: string;
+    recorded: TimeRange | null;
 };
 
 export type PiecePatch = {
@@ -3805,6 +3806,7 @@ export type PublicationExport = {
     coi_statements: string[];
     draft: boolean;
     draft_reasons: string[];
+    fingerprint: string;
 };
 
 export type PublicationExportArgs = {
@@ -3818,6 +3820,7 @@ export type PublicationExportSaveArgs = {
     piece_id: string;
     extension: string;
     content_b64: string;
+    fingerprint: string;
 };
 
 export type PublicationExportSaved = {

@@ -292,6 +292,12 @@ export function DataTable<Row extends { id: string }>({
                 aria-activedescendant={active >= 0 ? `${prefix}-${order[active]}` : undefined}
                 style={tracks}
                 onKeyDown={onKeyDown}
+                onMouseDown={(event) => {
+                    // With Shift, the text of the rows would be marked too.
+                    if (!event.shiftKey || !rowAt(event.target)) return;
+                    event.preventDefault();
+                    area.current?.focus();
+                }}
                 onClick={onClick}
                 onDoubleClick={(event) => {
                     const row = rowAt(event.target);

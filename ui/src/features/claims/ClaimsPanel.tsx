@@ -1,5 +1,5 @@
 import { useRef, useState } from "react";
-import type { Claim } from "../../api/contracts";
+import type { Claim, TimeRange } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
 import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
@@ -13,13 +13,15 @@ import { tooltip } from "../../kit/Tooltip";
 import { AddClaim } from "./AddClaim";
 import { ChooseSources } from "./ChooseSources";
 import { type ClaimScope, isConfirmed, useClaims } from "./claims";
-import { Entry } from "./Entry";
+import { Entry, type Moment } from "./Entry";
 import { Excluded } from "./Excluded";
 import { useProposals } from "./proposals";
 import "./claims.css";
 
 type Props = {
     scope: ClaimScope;
+    // When a film says what its recording has there. Without one, the recording's times are shown.
+    momentOf?: (recorded: TimeRange) => Moment | null;
     // The claim that is open.
     open: string | null;
     onOpen: (id: string | null) => void;
@@ -37,7 +39,7 @@ function onKeyDown(event: React.KeyboardEvent<HTMLElement>) {
 
 // What a script or a piece claims, to be worked through: each sentence with what speaks for it and against it, until a
 // person confirms it.
-export function ClaimsPanel({ scope, open, onOpen }: Props) {
+export function ClaimsPanel({ scope, momentOf = ({ start_ns: at }) => ({ at }), open, onOpen }: Props) {
     const claims = useClaims(scope);
     const proposals = useProposals(scope);
     const [shown, setShown] = useKept<"all" | "open">("afirmaciones que se muestran", "all");
@@ -129,6 +131,7 @@ export function ClaimsPanel({ scope, open, onOpen }: Props) {
                         claim={claim}
                         all={all}
                         proposals={proposals}
+                        moment={claim.media_time_range && momentOf(claim.media_time_range)}
                         isOpen={claim.id === open}
                         wanted={wanted}
                         onToggle={() => onOpen(claim.id === open ? null : claim.id)}

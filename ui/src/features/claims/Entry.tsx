@@ -1,4 +1,5 @@
 import { type RefObject, useId, useLayoutEffect, useRef } from "react";
+import { Link } from "react-router";
 import type { Claim, ClaimKind } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
 import { useAction } from "../../hooks/useAction";
@@ -52,11 +53,15 @@ function Parts({ claim: { structure } }: { claim: Claim }) {
     );
 }
 
+// Of a film or a recording, and what leads there.
+export type Moment = { at: number; address?: string };
+
 type Props = {
     claim: Claim;
     // For the sentence that takes the place of one that is gone.
     all: Claim[];
     proposals: Proposals;
+    moment: Moment | null;
     isOpen: boolean;
     wanted: RefObject<string | null>;
     onToggle: () => void;
@@ -69,6 +74,7 @@ export function Entry({
     claim,
     all,
     proposals,
+    moment,
     isOpen,
     wanted,
     onToggle,
@@ -76,7 +82,7 @@ export function Entry({
     onExcluded,
     onConfirmed,
 }: Props) {
-    const { text, status, findings, needs_rereview: isOld, media_time_range: said } = claim;
+    const { text, status, findings, needs_rereview: isOld } = claim;
     const headId = useId();
     const head = useRef<HTMLButtonElement>(null);
     const proposed = proposals.of(claim).length;
@@ -116,7 +122,16 @@ export function Entry({
                         </Badge>
                     )}
                     <span>{validationLevels[claim.validation_level]}</span>
-                    {said && <span>Se dice en {formatDuration(said.start_ns)}</span>}
+                    {moment && (
+                        <span>
+                            Se dice en{" "}
+                            {moment.address ? (
+                                <Link to={moment.address}>{formatDuration(moment.at)}</Link>
+                            ) : (
+                                formatDuration(moment.at)
+                            )}
+                        </span>
+                    )}
                 </div>
             </div>
             {isOpen && (

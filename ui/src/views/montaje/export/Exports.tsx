@@ -8,6 +8,7 @@ import type {
 } from "../../../api/contracts";
 import { Clearance, mayBeFinal } from "../../../features/review/Clearance";
 import { useAction } from "../../../hooks/useAction";
+import { useKept } from "../../../hooks/useKept";
 import { useMethod } from "../../../hooks/useMethod";
 import { Button } from "../../../kit/Button";
 import { Notice } from "../../../kit/Notice";
@@ -17,6 +18,8 @@ import { ExportList } from "./ExportList";
 import { requestExports, usualFiles, type Wanted } from "./request";
 import { Wishes } from "./Wishes";
 import "./exports.css";
+
+type Wishing = Omit<Wanted, "aspects"> & { aspects: AspectPreset[] | null };
 
 type Props = {
     overview: SessionOverview;
@@ -57,15 +60,21 @@ function Opened({
     pieces: ContentPiece[];
     current: ContentPiece;
 }) {
-    const [wishes, setWishes] = useState<Omit<Wanted, "aspects"> & { aspects: AspectPreset[] | null }>({
-        pieces: [current.id],
+    // Found again after the review, to which the view leads. For another piece it begins anew.
+    const [first] = useState(current.id);
+    const [wishes, setWishes] = useKept<Wishing>(`exportar ${first}`, {
+        pieces: [first],
         aspects: null,
         files: usualFiles,
         batchName: "",
     });
     // Until somebody chooses others, the piece goes out as it was made.
     const list = useMethod("media.edl_for_piece", { piece_id: current.id }, { changes: ["edl", "piece"] });
-    const wanted: Wanted = { ...wishes, aspects: wishes.aspects ?? (list.data ? [list.data.aspect] : []) };
+    const wanted: Wanted = {
+        ...wishes,
+        pieces: wishes.pieces.filter((id) => pieces.some((piece) => piece.id === id)),
+        aspects: wishes.aspects ?? (list.data ? [list.data.aspect] : []),
+    };
     const [rejected, setRejected] = useState<BatchRejection[]>([]);
     const clearance = useMethod(
         "media.export_clearance",

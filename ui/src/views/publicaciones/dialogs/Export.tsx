@@ -102,6 +102,7 @@ export function Export({ onClose, onReview }: Props) {
             piece_id: piece.id,
             extension: format,
             content_b64: await toBase64(content),
+            fingerprint: composed.fingerprint,
         });
         setPath(saved.path);
         notify.ok("Archivo guardado", saved.path);

@@ -1,12 +1,12 @@
 import { Link } from "react-router";
 import type { PieceLine, PieceTextPart } from "../../../api/contracts";
-import { useMethod } from "../../../hooks/useMethod";
 import { formatDuration } from "../../../kit/format";
 import { Loaded } from "../../../kit/Loaded";
 import { oneStop } from "../../../kit/listStops";
 import { Panel } from "../../../kit/Page";
 import { Section } from "../../../kit/Section";
 import { addresses } from "../../../labels/addresses";
+import { useLeavingText } from "./useLeavingText";
 
 const parts: { part: PieceTextPart; title: string }[] = [
     { part: "SPEECH", title: "Lo que se oye" },
@@ -34,11 +34,7 @@ function Lines({ piece, lines }: { piece: string; lines: PieceLine[] }) {
 
 // Whoever signs answers for every word of it. Each leads to its moment in the film.
 export function LeavingText({ piece }: { piece: string }) {
-    const found = useMethod(
-        "media.leaving_text",
-        { piece_id: piece },
-        { changes: ["piece", "edl", "transcript", "claim", "source", "conflict"] },
-    );
+    const found = useLeavingText(piece);
     return (
         <Panel title="Todo el texto que sale">
             <Loaded from={found} label="Reuniendo el texto…">

@@ -18,6 +18,7 @@ import { HumanReview } from "./HumanReview";
 import { LeavingText } from "./LeavingText";
 import { PersonalData } from "./PersonalData";
 import { Summary } from "./Summary";
+import { useFilmMoments } from "./useLeavingText";
 import { useOpenClaim } from "./useOpenClaim";
 import { useWay } from "./useWay";
 
@@ -40,6 +41,7 @@ export function PieceReview({ id }: { id: string }) {
         changes: ["deck", "deck_link", "review_event", "claim", "piece"],
     });
     const [claim, openClaim] = useOpenClaim();
+    const momentOf = useFilmMoments(piece.data?.edl_id ? id : null);
     const way = useWay();
     const { sign } = useCommands(commands, { sign: () => way.toEntry("sign") });
     const endReason = useEndReason(id);
@@ -76,7 +78,12 @@ export function PieceReview({ id }: { id: string }) {
                         )}
                         {piece.data?.edl_id && <LeavingText piece={id} />}
                         <Panel title="Afirmaciones y evidencia">
-                            <ClaimsPanel scope={{ piece_id: id }} open={claim} onOpen={openClaim} />
+                            <ClaimsPanel
+                                scope={{ piece_id: id }}
+                                momentOf={momentOf}
+                                open={claim}
+                                onOpen={openClaim}
+                            />
                         </Panel>
                         <HumanReview review={known} isReading={review.isFetching} />
                         <Dossier piece={id} />
