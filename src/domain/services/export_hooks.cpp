@@ -40,8 +40,9 @@ std::optional<AppError> export_refusal(const ExportClearance& clearance, bool is
         return std::nullopt;
     return AppError(ErrorCode::REVIEW_REQUIRED, "La pieza aún no puede exportarse como versión final.")
         .with_detail(fmt::format("{}", fmt::join(clearance.draft_only_reasons, " · ")))
-        .with_recovery("Completa la revisión y fírmala, o exporta un borrador de trabajo, que lleva "
-                       "BORRADOR en el nombre.");
+        .with_recovery(fmt::format("{} Resuélvelo, o exporta un borrador de trabajo, que lleva BORRADOR en "
+                                   "el nombre.",
+                                   fmt::join(clearance.draft_only_reasons, " ")));
 }
 
 }

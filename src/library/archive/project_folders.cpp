@@ -30,6 +30,12 @@ bool is_folder(const std::filesystem::path& path)
     return std::filesystem::is_directory(path, unreachable);
 }
 
+std::vector<PlacedProject> placed_projects(Queries& database)
+{
+    return database.query<PlacedProject>(
+        "SELECT id, name, root_dir FROM projects ORDER BY updated_at DESC, id DESC");
+}
+
 std::vector<PlacedRecording> recordings_of(Queries& database, const std::string& project_id)
 {
     return database.query<PlacedRecording>(

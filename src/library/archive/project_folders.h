@@ -11,6 +11,16 @@ namespace vellamor::library
 
 bool is_folder(const std::filesystem::path& path);
 
+struct PlacedProject {
+    std::string id;
+    std::string name;
+    std::string root_dir;
+};
+RECORD(PlacedProject, id, name, root_dir)
+
+// All of them, those in the trash too.
+std::vector<PlacedProject> placed_projects(Queries& database);
+
 struct PlacedRecording {
     std::string title;
     std::string root_dir;

@@ -257,6 +257,17 @@ TEST_F(CopiesTest, AfterACopyWithoutMediaOneCanGoOnRecording)
     const std::filesystem::path before = projects::get(old.context, id).root_dir;
     const BackupSummary copy = make_copy(old.context, {}, "copia", {});
 
+    // Earlier copies don't say where projects lay.
+    projects::default_project(old.context);
+    const std::filesystem::path earlier = make_copy(old.context, {}, "copia", {}).dir;
+    auto manifest = from_json<BackupManifest>(read_file(earlier / "manifest.json"));
+    manifest.projects_dir.reset();
+    write_file_atomic(earlier / "manifest.json", to_json(manifest));
+    Program another;
+    restore(another, earlier);
+    EXPECT_NO_THROW(projects::folder_of(projects::get(another.context, id)));
+    EXPECT_EQ(projects::get(another.context, linked).root_dir, "/disco/Uno");
+
     Program other;
     restore(other, copy.dir);
     const std::filesystem::path root = projects::folder_of(projects::get(other.context, id));

@@ -31,13 +31,6 @@ struct PlannedFile {
     std::filesystem::path whole;
 };
 
-struct PlacedProject {
-    std::string id;
-    std::string name;
-    std::string root_dir;
-};
-RECORD(PlacedProject, id, name, root_dir)
-
 class Making
 {
 public:
@@ -101,8 +94,7 @@ std::string Making::folder_for(const PlacedProject& project)
 // then.
 void Making::plan_projects()
 {
-    for (const PlacedProject& project : context.database.query<PlacedProject>(
-             "SELECT id, name, root_dir FROM projects ORDER BY updated_at DESC, id DESC")) {
+    for (const PlacedProject& project : placed_projects(context)) {
         BackupProject& entry = manifest.projects.emplace_back(
             BackupProject{.id = project.id, .name = project.name, .original_root = project.root_dir});
         if (!manifest.include_media)

@@ -4,7 +4,6 @@
 #include "core/error.h"
 #include "core/hash.h"
 #include "core/id.h"
-#include "core/settings.h"
 #include "core/store/migrations.h"
 #include "core/store/stored_paths.h"
 #include "core/text.h"
@@ -38,18 +37,6 @@ void require_whole(const BackupVerifyResult& check)
         throw AppError(ErrorCode::UNSUPPORTED, check.note)
             .with_recovery("La hizo una versión posterior de Vellamor: actualiza el programa y restáurala "
                            "entonces.");
-}
-
-struct PlacedProject {
-    std::string id;
-    std::string root_dir;
-};
-RECORD(PlacedProject, id, root_dir)
-
-// Those in the trash too.
-std::vector<PlacedProject> placed_projects(Queries& database)
-{
-    return database.query<PlacedProject>("SELECT id, root_dir FROM projects ORDER BY updated_at DESC, id");
 }
 
 // The copy's library as it will be on this computer. It is made ready in a file of its own: the copy stays as
@@ -103,7 +90,7 @@ void ComingLibrary::keep_known_folders()
     for (const PlacedProject& project : placed_projects(context.database))
         known.emplace(project.id, project.root_dir);
     database->write([&](Transaction& transaction) {
-        for (const auto& [id, restored] : placed_projects(transaction)) {
+        for (const auto& [id, name, restored] : placed_projects(transaction)) {
             const auto now = known.find(id);
             if (now != known.end() && now->second != restored && !is_usable(context, restored) &&
                 is_usable(context, now->second) && !other_project_there(transaction, id, now->second, false))
@@ -118,9 +105,11 @@ std::string ComingLibrary::projects_folder_there()
 {
     if (manifest.projects_dir)
         return *manifest.projects_dir;
-    const auto first = settings::get<std::string>(*database, "core.default_project_id");
     const std::filesystem::path root =
-        database->query_first<std::string>("SELECT root_dir FROM projects WHERE id = ?", first.value_or(""))
+        database
+            ->query_first<std::string>(
+                "SELECT root_dir FROM projects WHERE id = (SELECT iif(json_valid(value), value ->> '$', '') "
+                "FROM settings WHERE key = 'core.default_project_id')")
             .value_or("");
     return root.parent_path().filename() == PROJECTS ? root.parent_path().string() : "";
 }
@@ -145,7 +134,7 @@ void ComingLibrary::restore_files(bool with_media)
 
     files.restore_brand(by_folder[std::string(BRAND)]);
     const std::string there = projects_folder_there();
-    for (const auto& [id, root] : placed_projects(*database)) {
+    for (const auto& [id, name, root] : placed_projects(*database)) {
         if (const auto copied = folders.find(id); copied != folders.end())
             files.restore_project(id, by_folder[copied->second]);
         // It goes on here, whatever has become of its files. One that lay on another disk waits for that.

@@ -16,6 +16,7 @@ import { Loaded } from "../../kit/Loaded";
 import { Notice } from "../../kit/Notice";
 import { Spinner } from "../../kit/Progress";
 import { FindingList, foundBy } from "./FindingList";
+import { seenTogether } from "./seenTogether";
 
 const fileName = (path: string) => path.replace(/^.*[/\\]/, "");
 
@@ -148,14 +149,17 @@ function Review({ review, onMask }: { review: ExportPrivacyReview; onMask: Props
                 canAcceptRisk
                 scope="esta pieza"
                 describe={(finding) => describe(items.get(finding) as ExportReviewFinding)}
-                onMask={(finding) => onMask(items.get(finding) as ExportReviewFinding)}
+                onMask={(finding) =>
+                    onMask(seenTogether(items.get(finding) as ExportReviewFinding, findings))
+                }
             />
             {review.pending > 0 && (
                 <p className="findings-disclaimer">
-                    «Enmascarar en el montaje» añade una máscara que sigue al dato; como cambia el montaje,
-                    tendrás que comprobarla en el editor y volver a firmar la revisión. «No es un dato
-                    personal» se recuerda para los próximos análisis. «Asumir el riesgo» exige un motivo y
-                    vale solo para esta pieza.
+                    «Enmascarar en el montaje» añade una máscara que sigue al dato, también en los momentos
+                    cercanos en que el reescaneo no lo ha leído; como cambia el montaje, tendrás que
+                    comprobarla en el editor y volver a firmar la revisión. «No es un dato personal» se
+                    recuerda para los próximos análisis. «Asumir el riesgo» exige un motivo y vale solo para
+                    esta pieza.
                 </p>
             )}
             {review.pending > 0 && formats.size > 1 && (
@@ -187,8 +191,8 @@ function useScanStates() {
 
 type Props = {
     pieceId: string;
-    // Hides in the edit what was found, and says of the finding that it is hidden.
-    onMask: (item: ExportReviewFinding) => Promise<unknown>;
+    // Hides in the edit what was found in one place, and says of the findings that they are hidden.
+    onMask: (items: ExportReviewFinding[]) => Promise<unknown>;
 };
 
 // What is seen of patients in the exported videos of a piece.

@@ -1,6 +1,7 @@
 import { useEffect } from "react";
 import { Link } from "react-router";
 import { rpc } from "../../api/rpc";
+import { ProjectField, useProjectChoice } from "../../features/projects/ProjectField";
 import { holdForm } from "../../hooks/saver";
 import { useAction } from "../../hooks/useAction";
 import { useKept } from "../../hooks/useKept";
@@ -16,8 +17,9 @@ export function Notes() {
     const [notes, setNotes] = useKept("notas", "");
     // They end with the program, which asks first.
     useEffect(() => holdForm("notas de inicio", notes.trim() !== ""), [notes]);
+    const project = useProjectChoice("guion");
     const record = useAction(async () => {
-        const script = await rpc("library.quick_script", { notes });
+        const script = await rpc("library.quick_script", { notes, project_id: project.id });
         setNotes("");
         goOn(addresses.recordScript(script.id));
     });
@@ -35,6 +37,7 @@ export function Notes() {
                     value={notes}
                     onChange={({ target }) => setNotes(target.value)}
                 />
+                <ProjectField {...project.field} />
                 <div className="vm-row">
                     <Button icon="camera" disabled={!notes.trim()} busy={record.busy} onClick={record.run}>
                         Grabar con estas notas

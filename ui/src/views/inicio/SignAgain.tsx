@@ -11,7 +11,7 @@ export function SignAgain({ home: { to_sign_again: pieces } }: BlockProps) {
         <Notice
             tone="warn"
             title={`Hay que volver a firmar ${count(pieces.length, "pieza", "piezas")}`}
-            body="Se aprobaron en otro equipo, y una firma solo vale en el equipo en el que se hizo. Revísalas y fírmalas aquí antes de exportarlas."
+            body="Su aprobación se firmó en otro equipo, y una firma solo vale en el equipo en el que se hizo. Revisa y firma aquí antes de exportar."
             action={
                 <ul className="home-links">
                     {pieces.map(({ piece: { id, title } }) => (

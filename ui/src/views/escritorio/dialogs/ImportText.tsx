@@ -2,6 +2,7 @@ import { useState } from "react";
 import type { DocumentImportFormat, ImportDocumentResult } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { toBase64 } from "../../../features/files/base64";
+import { ProjectField, useProjectChoice } from "../../../features/projects/ProjectField";
 import { useShell } from "../../../hooks/program";
 import { useAction } from "../../../hooks/useAction";
 import { useKept } from "../../../hooks/useKept";
@@ -93,11 +94,13 @@ export function ImportText({ onCreated, onClose }: Props) {
         setProblem(null);
     }
 
+    const project = useProjectChoice("guion");
     const read = useAction(
         async () => {
             const imported = await rpc("editorial.import_document", {
                 ...(await documentOf(draft)),
                 title: draft.title.trim() || undefined,
+                project_id: project.id,
             });
             setDraft(empty);
             setResult(imported);
@@ -138,6 +141,7 @@ export function ImportText({ onCreated, onClose }: Props) {
                 value={draft.title}
                 onChange={({ target }) => set({ title: target.value })}
             />
+            <ProjectField {...project.field} />
             {draft.way === "text" ? (
                 <TextArea
                     label="Texto"

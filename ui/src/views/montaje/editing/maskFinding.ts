@@ -1,5 +1,6 @@
 import type { EditDecisionList, EdlItem, EdlTrack, MaskProposal } from "../../../api/contracts";
 import { RpcError, rpc } from "../../../api/rpc";
+import { joinedProposal } from "../list/findingMasks";
 import { withNewItem } from "../list/items";
 import type { OpenList } from "./openList";
 
@@ -7,17 +8,17 @@ function failure(message: string, recovery?: string) {
     return new RpcError({ code: "CONFLICT", message, recovery, retryable: false });
 }
 
-// Hides in the piece what a scan has found, and returns once that is stored. The masks are those that the function
-// makes of the proposal for it.
+// Hides in the piece what a scan has found in one place, and returns once that is stored. The masks are those that the
+// function makes of the proposal for it.
 export async function maskFinding(
     open: OpenList,
     label: string,
     subject: { subject_type: string; subject_id: string },
-    finding: string,
+    findings: string[],
     make: (list: EditDecisionList, proposal: MaskProposal) => EdlItem[],
 ) {
     const proposals = await rpc("privacy.mask_proposals", subject);
-    const proposal = proposals.find(({ finding_id }) => finding_id === finding);
+    const proposal = joinedProposal(proposals.filter(({ finding_id: id }) => findings.includes(id)));
     if (!proposal) throw failure("No hay una propuesta de máscara para este aviso.");
     const masks = make(open.list, proposal);
     if (masks.length === 0)

@@ -91,8 +91,12 @@ export function PatientData({ open, overview, player }: InspectorProps) {
                 : null;
         },
         async onMask({ id }) {
-            const [first] = await maskFinding(open, "Máscara de privacidad", subject, id, (list, proposal) =>
-                masksForRecording(list, session, proposal),
+            const [first] = await maskFinding(
+                open,
+                "Máscara de privacidad",
+                subject,
+                [id],
+                (list, proposal) => masksForRecording(list, session, proposal),
             );
             player.seek(first.timeline.start_ns);
         },

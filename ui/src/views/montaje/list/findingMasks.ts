@@ -39,6 +39,24 @@ function placeOf({ x, y, w, h }: Datum, at: number): NormRect {
     return { x: valueAt(x, at, 0), y: valueAt(y, at, 0), w: valueAt(w, at, 0), h: valueAt(h, at, 0) };
 }
 
+// One for all that stands in the same place, from the first moment to the last.
+export function joinedProposal(proposals: MaskProposal[]): MaskProposal | undefined {
+    const inOrder = proposals.toSorted((one, other) => one.range.start_ns - other.range.start_ns);
+    const [first] = inOrder;
+    if (!first) return undefined;
+    const end_ns = Math.max(...inOrder.map(({ range }) => range.end_ns));
+    const keys = (side: "x" | "y" | "w" | "h") =>
+        inOrder.flatMap((proposal) => proposal[side]).sort((one, other) => one.at_ns - other.at_ns);
+    return {
+        ...first,
+        range: { start_ns: first.range.start_ns, end_ns },
+        x: keys("x"),
+        y: keys("y"),
+        w: keys("w"),
+        h: keys("h"),
+    };
+}
+
 // The keys of the proposal may be that much earlier than the mask.
 function maskItem(
     proposal: MaskProposal,
