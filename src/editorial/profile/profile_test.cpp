@@ -155,8 +155,8 @@ TEST_F(Profile, LineThatIsUsedIsArchivedInsteadOfDeleted)
 
     // It comes back from the trash with its line.
     const std::string of_trashed = add("Proyecto");
-    const Project project = projects::create(
-        context, {.name = "Sal", .description = "", .line_id = of_trashed, .series_id = {}});
+    const Project project =
+        projects::create(context, {.name = "Sal", .description = "", .line_id = of_trashed, .series_id = {}});
     context.database.execute("UPDATE projects SET deleted_at = '2026' WHERE id = ?", project.id);
     EXPECT_TRUE(deletion(of_trashed).archived);
 
