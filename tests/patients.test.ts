@@ -48,7 +48,7 @@ test("what an export shows of a patient is found, masked in the piece, and gone 
     await page.getByText("El reescaneo ha encontrado").waitFor({ timeout: 150_000 });
     await expectAccessible(page);
     const mask = page.getByRole("button", { name: "Enmascarar en el montaje" });
-    const notice = page.getByText("Máscara añadida al montaje").first();
+    const notice = page.getByText("Compruébala en el editor").first();
     while ((await mask.count()) > 0) {
         await mask.first().click();
         // Only then all that stands in the same place is decided.
