@@ -85,6 +85,18 @@ test("without an AI a script gets an opening, its questions, a reply and texts f
     await page.getByLabel("Plataforma", { exact: true }).selectOption("x");
     await button("Adaptar").click();
     await page.getByRole("list", { name: "Referencias aparte" }).getByText("Ruiz").waitFor();
+    // What it prints of the author's interests may be out of date, too.
+    await backend.call("editorial.conflict_save", {
+        entity: "Sales S.A.",
+        relationship: "Asesoría",
+        topics: ["sal"],
+        statement: "Asesoro a Sales S.A.",
+    });
+    await page.getByText("Lo que declaras sobre tus intereses ha cambiado").waitFor();
+    expect(await button("Copiar").first().isDisabled()).toBe(true);
+    await button("Volver a adaptar").click();
+    await page.getByText("Conflictos de intereses: Asesoro a Sales S.A.").first().waitFor();
+    expect(await button("Copiar").first().isDisabled()).toBe(false);
     await button("Configurar límites por plataforma").click();
     await expectAccessible(page);
     await page.keyboard.press("Escape");

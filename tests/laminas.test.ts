@@ -227,6 +227,11 @@ test("a carousel's text becomes a deck of its piece, which needs its signature",
     await button("Exportar").press("Enter");
     await dialog.getByText("Revisión humana vigente").waitFor();
     expect(await leave("Exportar versión final")).not.toContain("BORRADOR");
+    const address = page.url();
+    await page.getByRole("link", { name: "Archivo" }).click();
+    await page.getByRole("tab", { name: "Tablero" }).click();
+    await page.getByRole("region", { name: "Exportada: 1" }).getByText("Sal", { exact: true }).waitFor();
+    await page.goto(address);
 
     await add("Texto");
     await page.keyboard.type("Y menos azúcar");

@@ -12,7 +12,7 @@ const onlyWoff2: Plugin = {
     },
 };
 
-// `npx vite ui` shows changes to the page at once. Its backend is a running vellamor-dev, named by the same two
+// `./dev page` shows changes to the page at once. Its backend is a running vellamor-dev, named by the same two
 // variables that it was started with.
 const { VELLAMOR_DEV_PORT: port, VELLAMOR_DEV_TOKEN: token = "" } = process.env;
 const routes = ["/rpc", "/events", "/media", "/preview", "/licencias.js"];
@@ -27,5 +27,11 @@ const developmentToken: Plugin = {
 export default defineConfig({
     plugins: [react(), onlyWoff2, developmentToken, licenses],
     server: { proxy: port ? Object.fromEntries(routes.map((route) => [route, backend])) : {} },
-    build: { outDir: process.env.PAGE_DIR, emptyOutDir: true, target: "es2022" },
+    build: {
+        outDir: process.env.PAGE_DIR,
+        emptyOutDir: true,
+        target: "es2022",
+        // The page is read from the program itself, so that the size of its parts costs nothing.
+        chunkSizeWarningLimit: 5_000,
+    },
 });

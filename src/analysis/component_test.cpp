@@ -12,6 +12,7 @@
 #include "core/store/store.h"
 #include "core/text.h"
 #include "core/wav.h"
+#include "core/wav_fixture.h"
 #include "domain/records/analysis.h"
 #include "domain/records/events.h"
 #include "domain/vocabulary.h"

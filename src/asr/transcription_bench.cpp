@@ -1,7 +1,7 @@
 #include "core/bench.h"
 #include "core/process/tools.h"
 #include "core/temporary_folder.h"
-#include "core/wav.h"
+#include "core/wav_fixture.h"
 
 #include <cmath>
 

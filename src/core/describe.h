@@ -107,13 +107,13 @@ struct DocumentKind;
 
 #define VELLAMOR_CHOICE_VALUES(texts, choice, ...)                                                           \
     enum class choice { VELLAMOR_EACH(VELLAMOR_CHOICE_NAME_ITEM, choice, __VA_ARGS__) };                     \
-    consteval std::size_t count_of(const choice*)                                                            \
+    [[maybe_unused]] consteval std::size_t count_of(const choice*)                                           \
     {                                                                                                        \
         return std::initializer_list<std::string_view>{                                                      \
             VELLAMOR_EACH(VELLAMOR_CHOICE_TEXT_ITEM, choice, __VA_ARGS__)}                                   \
             .size();                                                                                         \
     }                                                                                                        \
-    inline std::span<const std::string_view> texts(const choice*)                                            \
+    [[maybe_unused]] inline std::span<const std::string_view> texts(const choice*)                           \
     {                                                                                                        \
         static constexpr std::string_view all[] = {                                                          \
             VELLAMOR_EACH(VELLAMOR_CHOICE_TEXT_ITEM, choice, __VA_ARGS__)};                                  \
@@ -123,7 +123,7 @@ struct DocumentKind;
 // A value whose text is no identifier is written as a pair: (WIDE, "16:9").
 #define CHOICE(choice, ...)                                                                                  \
     VELLAMOR_CHOICE_VALUES(choices_of, choice, __VA_ARGS__)                                                  \
-    inline std::string_view name_of(const choice*) { return #choice; }
+    [[maybe_unused]] inline std::string_view name_of(const choice*) { return #choice; }
 
 #define OPEN_CHOICE(choice)                                                                                  \
     enum class choice;                                                                                       \

@@ -220,40 +220,11 @@ private:
     std::vector<char> buffer = std::vector<char>(1 << 16);
 };
 
-template <class Number>
-void append(std::string& bytes, Number number)
-{
-    bytes.append(reinterpret_cast<const char*>(&number), sizeof(number));
-}
-
 }
 
 Sound read_wav(const std::filesystem::path& path, const std::stop_token& stop)
 {
     return WavReader(path, stop).read();
-}
-
-void write_wav(const std::filesystem::path& path, std::uint32_t sample_rate,
-               std::span<const std::int16_t> samples)
-{
-    const auto size = static_cast<std::uint32_t>(samples.size_bytes());
-    std::string header = "RIFF";
-    append<std::uint32_t>(header, 36 + size);
-    header += "WAVEfmt ";
-    append<std::uint32_t>(header, 16);
-    append<std::uint16_t>(header, 1);
-    append<std::uint16_t>(header, 1);
-    append<std::uint32_t>(header, sample_rate);
-    append<std::uint32_t>(header, sample_rate * 2);
-    append<std::uint16_t>(header, 2);
-    append<std::uint16_t>(header, 16);
-    header += "data";
-    append<std::uint32_t>(header, size);
-
-    const FileHandle file(path, O_WRONLY | O_CREAT | O_TRUNC);
-    file.write(header);
-    file.write({reinterpret_cast<const char*>(samples.data()), samples.size_bytes()});
-    file.flush();
 }
 
 }

@@ -18,8 +18,4 @@ struct Sound {
 // Takes PCM of 16, 24 and 32 bits and 32-bit floats.
 Sound read_wav(const std::filesystem::path& path, const std::stop_token& stop = {});
 
-// One channel of 16-bit PCM, on the storage device when this returns.
-void write_wav(const std::filesystem::path& path, std::uint32_t sample_rate,
-               std::span<const std::int16_t> samples);
-
 }

@@ -2,6 +2,7 @@
 #include "core/files.h"
 #include "core/temporary_folder.h"
 #include "core/wav.h"
+#include "core/wav_fixture.h"
 
 #include <gtest/gtest.h>
 

@@ -23,8 +23,8 @@ namespace
 constexpr const char* SCHEME = "vellamor";
 constexpr const char* PAGE_ADDRESS = "vellamor://localhost/";
 // What shows until the page is painted: first the window's, then the view's.
-constexpr GdkRGBA BACKGROUND = {16 / 255.0, 17 / 255.0, 20 / 255.0, 1};
-constexpr const char* WINDOW_STYLE = "window { background: rgb(16, 17, 20); }";
+constexpr const char* BACKGROUND = "#" PAGE_BACKGROUND;
+constexpr const char* WINDOW_STYLE = "window { background: #" PAGE_BACKGROUND "; }";
 
 // Comes before every script of the page; ui/src/api/connection.ts says what it expects.
 constexpr const char* BRIDGE = R"(
@@ -361,7 +361,9 @@ void Window::Parts::make_view()
         webkit_website_policies_new_with_policies("autoplay", WEBKIT_AUTOPLAY_ALLOW, nullptr);
     view = WEBKIT_WEB_VIEW(g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", context, "user-content-manager",
                                         content, "website-policies", policies, nullptr));
-    webkit_web_view_set_background_color(view, &BACKGROUND);
+    GdkRGBA background{};
+    gdk_rgba_parse(&background, BACKGROUND);
+    webkit_web_view_set_background_color(view, &background);
     if (!has_graphics_card())
         webkit_settings_set_hardware_acceleration_policy(webkit_web_view_get_settings(view),
                                                          WEBKIT_HARDWARE_ACCELERATION_POLICY_NEVER);

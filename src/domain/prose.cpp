@@ -303,9 +303,4 @@ std::string PhraseSearch::excerpt(const Place& place) const
         std::u32string_view(characters).substr(place.start, place.end - place.start));
 }
 
-std::vector<Place> find_phrase(std::string_view text, std::string_view phrase)
-{
-    return PhraseSearch(text).find(phrase);
-}
-
 }

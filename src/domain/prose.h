@@ -58,6 +58,4 @@ private:
     std::u32string folded;
 };
 
-std::vector<Place> find_phrase(std::string_view text, std::string_view phrase);
-
 }

@@ -61,10 +61,10 @@ TEST(Prose, Syllables)
 
 TEST(Prose, PhrasesAreFoundAsWholeWordsInTheTextAsGiven)
 {
-    EXPECT_EQ(find_phrase("…el EFECTO, claro", " efecto "), (std::vector{Place{4, 10}}));
-    EXPECT_TRUE(find_phrase("Sin efectos adversos", "efecto").empty());
-    EXPECT_TRUE(find_phrase("un año", "ano").empty());
-    EXPECT_TRUE(find_phrase("texto", "  ").empty());
+    EXPECT_EQ(PhraseSearch("…el EFECTO, claro").find(" efecto "), (std::vector{Place{4, 10}}));
+    EXPECT_TRUE(PhraseSearch("Sin efectos adversos").find("efecto").empty());
+    EXPECT_TRUE(PhraseSearch("un año").find("ano").empty());
+    EXPECT_TRUE(PhraseSearch("texto").find("  ").empty());
 
     // A capital that becomes two characters moves nothing that stands behind it.
     const PhraseSearch search("İstanbul: CÁNCER y cáncer");

@@ -1,6 +1,7 @@
 #include "analysis/clips/ai_clips.h"
 
 #include "analysis/clips/clip_proposals.h"
+#include "analysis/clips/prompts.h"
 #include "analysis/clips/session_clips.h"
 #include "core/error.h"
 #include "core/store/store.h"
@@ -23,19 +24,6 @@ namespace
 constexpr std::size_t MOST_CLIPS = 8;
 constexpr std::size_t LONGEST_TITLE = 90;
 constexpr std::size_t LONGEST_REASON = 240;
-
-constexpr std::string_view INSTRUCTIONS =
-    "Eres editor de vídeo divulgativo sanitario en español de España. Recibes la transcripción numerada de "
-    "una "
-    "grabación. Elige como máximo 8 fragmentos que funcionen como clips autónomos de 15 a 90 segundos. Cada "
-    "fragmento "
-    "es un tramo continuo de frases: indica el identificador de la primera y de la última frase. Reglas: no "
-    "cortes una "
-    "idea dejando fuera su negación, su condición, su matiz («pero», «sin embargo», «salvo») ni el dato "
-    "absoluto que "
-    "acompaña a un dato relativo; no empieces por una conclusión sin su premisa; no inventes ni reformules "
-    "contenido: "
-    "el título debe describir lo que ya se dice. Responde solo con el JSON pedido.";
 
 // What was sent, for reading the answer.
 struct SentClips {
@@ -151,7 +139,7 @@ ClipsAiPrepareResult prepare_ai_clips(AppContext& context, const SessionArg& arg
     for (std::size_t sentence = 0; sentence < transcript->segments.size(); ++sentence)
         numbered += fmt::format("{}: {}\n", number_of(sentence), transcript->segments[sentence].text);
     AiRequest request = {.project_id = session.project_id,
-                         .system = std::string(INSTRUCTIONS),
+                         .system = std::string(prompts::CLIPS),
                          .user = std::move(numbered),
                          .output_schema = answer_schema(transcript->segments.size()),
                          .max_output_tokens = 2000,

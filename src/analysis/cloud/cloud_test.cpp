@@ -8,6 +8,7 @@
 #include "core/store/store.h"
 #include "core/text.h"
 #include "core/wav.h"
+#include "core/wav_fixture.h"
 #include "domain/records/ai.h"
 #include "domain/records/analysis.h"
 #include "domain/records/events.h"

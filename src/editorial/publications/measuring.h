@@ -39,7 +39,7 @@ std::uint32_t unit_limit(const PublicationRules& rules, UnitRole role);
 std::vector<std::string> extract_hashtags(std::string_view text);
 
 // The text as it would go out. The page measures in the same way while somebody types
-// (ui/src/views/publicaciones/measure.ts; measuring_cases.json holds both to it).
+// (ui/src/views/publicaciones/text/measure.ts; measuring_cases.json holds both to it).
 std::vector<MeasuredBlock> measure_publication(const PublicationRules& rules, const Units& units,
                                                const Companions& companions);
 std::string measured_text(const std::vector<MeasuredBlock>& blocks);

@@ -42,11 +42,6 @@ void add_missing(std::vector<std::string>& ids, const std::vector<std::string>& 
             ids.push_back(id);
 }
 
-void replace_all(std::string& text, char character, char other)
-{
-    std::ranges::replace(text, character, other);
-}
-
 Units joined_unit(const Units& units)
 {
     PublicationUnit body = new_unit(UnitRole::BODY);
@@ -289,11 +284,11 @@ Units checked_units(PieceKind kind, Units units)
             unit.role = usual;
         std::erase(unit.text, '\r');
         if (is_mail_line(unit))
-            replace_all(unit.text, '\n', ' ');
+            std::ranges::replace(unit.text, '\n', ' ');
         if (has_heading(unit.role)) {
             std::string heading = unit.heading.value_or("");
-            replace_all(heading, '\n', ' ');
-            replace_all(heading, '\r', ' ');
+            std::ranges::replace(heading, '\n', ' ');
+            std::ranges::replace(heading, '\r', ' ');
             unit.heading = text::trim(heading);
         } else {
             unit.heading.reset();

@@ -6,7 +6,7 @@ namespace vellamor::editorial
 {
 
 // "Lámina 2": the position counts those of the same role from 0. The page names them in the same way
-// (ui/src/views/publicaciones/units.ts).
+// (ui/src/views/publicaciones/text/units.ts).
 std::string unit_label(PieceKind kind, UnitRole role, std::size_t position);
 
 bool is_blank(const PublicationUnit& unit);

@@ -5,6 +5,7 @@
 #include "domain/prose.h"
 #include "domain/records/sessions.h"
 #include "domain/scripts.h"
+#include "domain/sessions/timeline.h"
 #include "domain/sessions/transcripts.h"
 #include "domain/spoken/sentences.h"
 
@@ -21,12 +22,6 @@ namespace
 {
 
 constexpr std::int64_t SECOND = 1'000'000'000;
-
-std::string clock(std::int64_t moment_ns)
-{
-    const std::int64_t seconds = std::max<std::int64_t>(moment_ns, 0) / SECOND;
-    return fmt::format("{:02}:{:02}", seconds / 60, seconds % 60);
-}
 
 std::vector<TranscriptSegment> within(const std::vector<TranscriptSegment>& sentences,
                                       const ReuseTranscriptArgs& args)
@@ -53,7 +48,8 @@ std::vector<Scene> scenes_of(const std::vector<Paragraph>& paragraphs)
         }
         scenes.back().blocks.push_back(
             {.id = new_id(), .kind = ScriptBlockKind::FREE, .text = paragraph.text, .pause_ms = 0});
-        scenes.back().title = fmt::format("Tramo {}–{}", clock(start), clock(paragraph.end_ns));
+        scenes.back().title =
+            fmt::format("Tramo {}–{}", sessions::clock_text(start), sessions::clock_text(paragraph.end_ns));
     }
     return scenes;
 }

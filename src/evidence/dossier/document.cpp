@@ -2,6 +2,7 @@
 
 #include "core/text.h"
 #include "core/version.h"
+#include "domain/sessions/timeline.h"
 #include "evidence/claims/exclusions.h"
 #include "evidence/labels.h"
 #include "evidence/references/references.h"
@@ -26,12 +27,6 @@ constexpr std::string_view PLACES[] = {"título", "resumen", "texto completo"};
 std::string_view day_of(std::string_view moment)
 {
     return text::first_characters(moment, 10);
-}
-
-std::string clock(std::int64_t time_ns)
-{
-    const std::int64_t seconds = std::max<std::int64_t>(time_ns, 0) / 1'000'000'000;
-    return fmt::format("{:02}:{:02}", seconds / 60, seconds % 60);
 }
 
 std::string outcome_of(const ReviewFinding& finding)
@@ -112,7 +107,8 @@ private:
             fmt::format("Estado: {} · Nivel de comprobación: {}", label_of(STATUSES, claim.status),
                         label_of(LEVELS, claim.validation_level));
         if (const auto& time = claim.media_time_range)
-            state += fmt::format(" · Vídeo: {}–{}", clock(time->start_ns), clock(time->end_ns));
+            state += fmt::format(" · Vídeo: {}–{}", sessions::clock_text(time->start_ns),
+                                 sessions::clock_text(time->end_ns));
         add(NOTE, state);
         for (const ClaimLink& link : claim.links)
             write_link(link);

@@ -56,7 +56,7 @@ std::string claim_row(const Claim& claim)
 
 std::string first_fingerprint(const SignedContent& content)
 {
-    const auto& [piece, script, edl, claims, piece_findings, decks, statements] = content;
+    const auto& [piece, script, edl, claims, piece_findings, decks, statements, has_no_references] = content;
     std::vector<std::string> claim_rows;
     std::ranges::transform(claims, std::back_inserter(claim_rows), claim_row);
     std::ranges::sort(claim_rows);
@@ -85,7 +85,7 @@ static std::string with_more(std::string text, std::string_view name, const std:
     return text + fmt::format(",{{\"{}\":[{}]}}]", name, fmt::join(rows, ","));
 }
 
-std::string fingerprint_without_statements(const SignedContent& content)
+std::string fingerprint_of_text(const SignedContent& content)
 {
     return with_more(first_fingerprint(content), "units", unit_rows(content.piece, content.script));
 }
@@ -96,7 +96,9 @@ std::string content_fingerprint(const SignedContent& content)
     for (const std::string& statement : content.statements)
         statements.push_back(to_json(statement));
     std::ranges::sort(statements);
-    return with_more(fingerprint_without_statements(content), "interests", statements);
+    const std::string text = with_more(fingerprint_of_text(content), "interests", statements);
+    return content.has_no_references ? with_more(text, "left_out", {to_json(std::string("references"))})
+                                     : text;
 }
 
 }

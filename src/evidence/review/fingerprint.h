@@ -18,13 +18,15 @@ struct SignedContent {
     const std::vector<DeckText>& decks;
     // What goes along of the author's interests.
     const std::vector<std::string>& statements;
+    // A publication may leave without its references.
+    bool has_no_references = false;
 };
 
 // If a single byte of this text changes, every signature falls.
 std::string content_fingerprint(const SignedContent& content);
-// Signatures that were made before it grew still hold: the same without declared interests, and also without
-// the units of a publication, as it was at first.
-std::string fingerprint_without_statements(const SignedContent& content);
+// Signatures that were made before it grew still hold: the same without what goes along, and also without the
+// units of a publication, as it was at first.
+std::string fingerprint_of_text(const SignedContent& content);
 std::string first_fingerprint(const SignedContent& content);
 
 }

@@ -198,6 +198,25 @@ TEST_F(Reviews, CoverTheReferencesAndInterestsThatGoAlong)
 }
 
 // It was signed when its script's claims counted, though nobody says them in it.
+TEST_F(Reviews, EndWhenThePostLeavesItsReferencesOut)
+{
+    store::update<ContentPiece>(context, "p", [](ContentPiece& piece) { piece.kind = PieceKind::POST_X; });
+    cite({.id = "f", .title = "Sal"});
+    context.database.execute("INSERT INTO publication_meta (piece_id, script_id, platform, created_at, "
+                             "updated_at) VALUES ('p', 's', 'x', '2020', '2020')");
+    const auto print_references = [&](bool included) {
+        context.database.execute("UPDATE publication_meta SET include_references = ?, updated_at = '2099'",
+                                 included);
+    };
+    sign();
+    print_references(false);
+    EXPECT_FALSE(review().human_approved);
+    sign();
+    EXPECT_TRUE(review().human_approved);
+    print_references(true);
+    EXPECT_FALSE(review().human_approved);
+}
+
 TEST_F(Reviews, HoldForAFilmThatWasSignedWithTheClaimsOfItsScript)
 {
     SourceRecord source = new_source(SourceProvider::PUBMED);

@@ -71,7 +71,8 @@ SignedContent signed_content(const Reviewed& reviewed, const std::vector<Claim>&
             .claims = claims,
             .piece_findings = reviewed.result.piece_findings,
             .decks = reviewed.decks,
-            .statements = reviewed.statements};
+            .statements = reviewed.statements,
+            .has_no_references = reviewed.without_references_since.has_value()};
 }
 
 using Sources = std::map<std::string, SourceRecord>;
@@ -103,6 +104,17 @@ bool are_interests_older(const ReviewEvent& event, const Reviewed& reviewed)
     });
 }
 
+// The same for references that stay here.
+bool are_references_as_before(const ReviewEvent& event, const Reviewed& reviewed)
+{
+    return !reviewed.without_references_since || *reviewed.without_references_since < event.signed_at;
+}
+
+bool is_as_before(const ReviewEvent& event, const Reviewed& reviewed)
+{
+    return are_interests_older(event, reviewed) && are_references_as_before(event, reviewed);
+}
+
 // As it is now, or as it was signed before signatures covered what they do today.
 bool is_what_was_signed(Queries& database, const ReviewEvent& event, const Reviewed& reviewed)
 {
@@ -111,12 +123,12 @@ bool is_what_was_signed(Queries& database, const ReviewEvent& event, const Revie
     if (has_kept_its_sources(event, reviewed.sources)) {
         if (is(content_fingerprint(content)))
             return true;
-        if (is(fingerprint_without_statements(content)) || is(first_fingerprint(content)))
-            return are_interests_older(event, reviewed);
+        if (is(fingerprint_of_text(content)) || is(first_fingerprint(content)))
+            return is_as_before(event, reviewed);
     }
     const auto first_claims = first_claims_of_piece(database, reviewed.content.piece);
     return first_claims && is(first_fingerprint(signed_content(reviewed, *first_claims))) &&
-           are_interests_older(event, reviewed) &&
+           is_as_before(event, reviewed) &&
            has_kept_its_sources(
                event,
                stored_sources(database, sources_of_piece(reviewed.content, *first_claims, reviewed.decks)));
@@ -134,6 +146,8 @@ std::string why_it_ended(const ReviewEvent& event, const Reviewed& reviewed)
         return fmt::format("la pieza cita ahora algo que la firma no cubre: {}.", fmt::join(added, ", "));
     if (!are_interests_older(event, reviewed))
         return "ha cambiado desde entonces lo que declaras sobre tus intereses.";
+    if (!are_references_as_before(event, reviewed))
+        return "las referencias ya no acompañan al texto.";
     return "el contenido o sus fuentes han cambiado desde entonces.";
 }
 
@@ -216,6 +230,10 @@ void read_claims(Transaction& transaction, Reviewed& reviewed, std::vector<Claim
     reviewed.interests = declared_interests(transaction);
     reviewed.text = text_of_piece(transaction, reviewed.content, reviewed.decks);
     reviewed.statements = coi_statements(reviewed.interests, reviewed.text);
+    if (!reviewed.sources.empty())
+        reviewed.without_references_since = transaction.query_first<std::string>(
+            "SELECT updated_at FROM publication_meta WHERE piece_id = ? AND NOT include_references",
+            reviewed.content.piece.id);
     result.piece_findings = find_in_piece(transaction, {.content = reviewed.content,
                                                         .decks = reviewed.decks,
                                                         .claims = result.claims,

@@ -37,6 +37,8 @@ struct Reviewed {
     std::vector<ConflictDisclosure> interests;
     // Of those that concern the piece.
     std::vector<std::string> statements;
+    // Since when, if the publication leaves without its references.
+    std::optional<std::string> without_references_since;
     std::string content_hash;
     // Why the last signature doesn't cover the decks as they are.
     std::vector<std::string> deck_notices;

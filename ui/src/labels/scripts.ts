@@ -23,11 +23,3 @@ export const scriptStatuses: Record<ScriptStatus, string> = {
     APPROVED: "Aprobado",
     ARCHIVED: "Archivado",
 };
-
-export const questionPersonas = {
-    PATIENT: "Paciente",
-    CRITIC: "Crítico",
-    COLLEAGUE: "Colega",
-    JOURNALIST: "Periodista",
-    SCIENTIFIC_COMMITTEE: "Comité científico",
-};

@@ -113,12 +113,18 @@ function Dangers({ lost, found }: { lost: LostSupport[]; found: ReturnType<typeo
     );
 }
 
-function Outdated({ busy, onRenew }: { busy: boolean; onRenew: () => void }) {
+type OutdatedProps = { isScript: boolean; busy: boolean; onRenew: () => void };
+
+function Outdated({ isScript, busy, onRenew }: OutdatedProps) {
     return (
         <Notice
             tone="warn"
             role="status"
-            title="El guion ha cambiado desde que se hizo este texto"
+            title={
+                isScript
+                    ? "El guion ha cambiado desde que se hizo este texto"
+                    : "Lo que declaras sobre tus intereses ha cambiado desde que se hizo este texto"
+            }
             body="Puede decir lo que ya has corregido, así que no se puede copiar."
             action={
                 <Button size="sm" busy={busy} onClick={onRenew}>
@@ -174,8 +180,20 @@ export function Adaptation() {
         { id: script.id },
         { changes: ["script", "claim", "source"] },
     );
+    const interests = useMethod(
+        "editorial.conflicts_match",
+        { script_id: script.id },
+        { changes: ["script", "conflict"] },
+    );
+    const declared = interests.data && JSON.stringify(interests.data.statements);
+    const isAsDeclared = ({ coi_statements: stated }: PlatformAdaptation) =>
+        declared === JSON.stringify(stated);
     const isSettled = lost.data?.length === 0 && found.critical.length === 0;
-    const isOld = [adapted, proposal].some((made) => made && made.from !== said);
+    const isOfOldScript = [adapted, proposal].some((made) => made && made.from !== said);
+    const isOld =
+        isOfOldScript ||
+        (declared !== undefined &&
+            [adapted?.value, proposal?.value.adaptation].some((made) => made && !isAsDeclared(made)));
     const [isSettingLimits, setIsSettingLimits] = useState(false);
     const adapt = useAction(async () => {
         await flush();
@@ -227,15 +245,22 @@ export function Adaptation() {
                 )}
             </div>
             {(adapted || proposal) && <Dangers lost={lost.data ?? []} found={found} />}
-            {isOld && <Outdated busy={adapt.busy} onRenew={() => adapt.run()} />}
+            {isOld && <Outdated isScript={isOfOldScript} busy={adapt.busy} onRenew={() => adapt.run()} />}
             {proposal && (
                 <Proposal
                     proposal={proposal.value}
-                    disabled={!isSettled || proposal.from !== said}
+                    disabled={
+                        !isSettled || proposal.from !== said || !isAsDeclared(proposal.value.adaptation)
+                    }
                     onClose={() => setProposal(null)}
                 />
             )}
-            {adapted && <Adapted adaptation={adapted.value} disabled={!isSettled || adapted.from !== said} />}
+            {adapted && (
+                <Adapted
+                    adaptation={adapted.value}
+                    disabled={!isSettled || adapted.from !== said || !isAsDeclared(adapted.value)}
+                />
+            )}
             {isSettingLimits && specs.data && (
                 <Limits
                     specs={specs.data}
