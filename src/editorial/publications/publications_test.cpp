@@ -41,7 +41,7 @@ public:
         return clearance;
     }
 
-    CompanionReferences companion_references(const std::string&) override { return {}; }
+    ReviewedReferences companion_references(const std::string&) override { return {}; }
 
     ExportClearance clearance{.human_approved = true};
     std::function<void()> while_looking = [] {};
