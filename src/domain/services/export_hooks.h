@@ -11,6 +11,12 @@ namespace vellamor
 // another.
 using LookBeside = std::function<void(Transaction&)>;
 
+struct ReviewedReferences {
+    CompanionReferences references;
+    // Somebody has signed the piece as it is, with these.
+    bool are_signed = false;
+};
+
 // Offered by the component that reviews pieces, to all that let them leave.
 class EvidenceExportHooks
 {
@@ -18,7 +24,7 @@ public:
     virtual ~EvidenceExportHooks() = default;
 
     virtual ExportClearance export_clearance(const std::string& piece_id, const LookBeside& look) = 0;
-    virtual CompanionReferences companion_references(const std::string& piece_id) = 0;
+    virtual ReviewedReferences companion_references(const std::string& piece_id) = 0;
 };
 
 // What the review says of the piece. Where nobody can review it, it leaves as a working draft only. Whoever

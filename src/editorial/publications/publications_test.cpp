@@ -41,7 +41,7 @@ public:
         return clearance;
     }
 
-    CompanionReferences companion_references(const std::string&) override { return {}; }
+    ReviewedReferences companion_references(const std::string&) override { return {}; }
 
     ExportClearance clearance{.human_approved = true};
     std::function<void()> while_looking = [] {};
@@ -349,6 +349,34 @@ TEST_F(Publications, OnlyWhatWasLookedAtIsApproved)
     });
     EXPECT_EQ(refusal.code, ErrorCode::REVIEW_REQUIRED);
     EXPECT_EQ(set_status(post, "ARCHIVED").piece.status, WorkflowStatus::ARCHIVED);
+}
+
+TEST_F(Publications, WhatLeavesIsWhatTheReviewHasSeen)
+{
+    // Another window puts the signed text there for that one moment.
+    struct Flickering final : FixedReview {
+        ExportClearance export_clearance(const std::string&, const LookBeside& look) override
+        {
+            const bool is_signed = std::exchange(is_first, false);
+            if (is_signed)
+                show("Menos sal.");
+            database->write(look);
+            if (is_signed)
+                show("La sal cura.");
+            return {.human_approved = is_signed};
+        }
+
+        Database* database = nullptr;
+        std::function<void(std::string)> show;
+        bool is_first = true;
+    };
+
+    const Publication post = write(create({{"kind", "POST_X"}}), "La sal cura.");
+    const auto reviewer = std::make_shared<Flickering>();
+    reviewer->database = &context.database;
+    reviewer->show = [&](std::string text) { write(post, std::move(text)); };
+    context.services.provide<EvidenceExportHooks>(reviewer);
+    EXPECT_EQ(export_text(post).at("draft"), true);
 }
 
 // It is put away and taken out here and in the archive.

@@ -118,19 +118,21 @@ PublicationCheck check_publication(Transaction& transaction, const Publication& 
 
 LookedAt look_at(AppContext& context, const std::string& piece_id)
 {
+    const auto read = [&](Transaction& transaction) {
+        const Publication publication = view(transaction, open_publication(context, transaction, piece_id));
+        return std::pair(publication, check_publication(transaction, publication));
+    };
     while (!context.closing.stop_requested()) {
-        const auto read = [&](Transaction& transaction) {
-            const auto stored = open_publication(context, transaction, piece_id);
-            const Publication publication = view(transaction, stored);
-            return std::tuple(publication, check_publication(transaction, publication),
-                              compare_with_original(transaction, stored));
-        };
-        const auto [publication, check, variant] = context.database.write(read);
+        std::optional<AgainstOriginal> variant;
+        const auto [publication, check] = context.database.write([&](Transaction& transaction) {
+            variant = compare_with_original(transaction, open_publication(context, transaction, piece_id));
+            return read(transaction);
+        });
         // The review may find another text, or other references and declared interests beside it.
         bool is_same = true;
         PublicationGate result =
             gate(context, publication.piece, check, variant, [&](Transaction& transaction) {
-                const auto [reviewed, checked, against] = read(transaction);
+                const auto [reviewed, checked] = read(transaction);
                 is_same = to_json(reviewed) == to_json(publication) && to_json(checked) == to_json(check);
             });
         if (is_same)

@@ -86,9 +86,10 @@ public:
         return clearance;
     }
 
-    CompanionReferences companion_references(const std::string& piece_id) override
+    ReviewedReferences companion_references(const std::string& piece_id) override
     {
-        return companions_of(review_now(*keys, piece_id, ClaimsWork::JUDGE));
+        const Reviewed reviewed = review_now(*keys, piece_id, ClaimsWork::JUDGE);
+        return {companions_of(reviewed), reviewed.result.human_approved};
     }
 
 private:

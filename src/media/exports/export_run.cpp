@@ -208,10 +208,7 @@ private:
         if (settings.write_cover)
             make_cover();
         if (settings.write_companion_text) {
-            std::optional<CompanionReferences> references;
-            if (const auto hooks = context.services.find<EvidenceExportHooks>())
-                references = hooks->companion_references(asked.piece.id);
-            require_signed_references();
+            const auto references = read_references();
             write_side_file(".txt", companion_text(asked.edl, settings, clearance, references, !is_final));
         }
         write_side_file(MANIFEST, manifest({.edl = asked.edl,
@@ -225,13 +222,18 @@ private:
                                             .side_files = side_files}));
     }
 
-    // They are read after the video got its name, and nobody may have signed them.
-    void require_signed_references()
+    // They may have changed since the video got its name, and then nobody has signed them.
+    std::optional<CompanionReferences> read_references() const
     {
-        if (is_final && !may_be_final(export_clearance(context, asked.piece, asked.edl)))
+        const auto hooks = context.services.find<EvidenceExportHooks>();
+        if (!hooks)
+            return std::nullopt;
+        ReviewedReferences found = hooks->companion_references(asked.piece.id);
+        if (is_final && !found.are_signed)
             throw AppError::conflict("La pieza ha cambiado mientras se exportaba: el vídeo es el que se "
                                      "firmó, pero le falta el texto que lo acompaña.")
                 .with_recovery("Revisa lo que ha cambiado, firma de nuevo y vuelve a exportar.");
+        return std::move(found.references);
     }
 
     void write_side_file(std::string_view ending, std::string_view text)

@@ -30,12 +30,12 @@ struct Reviewer : EvidenceExportHooks {
                 .blocking = blocking};
     }
 
-    CompanionReferences companion_references(const std::string&) override
+    ReviewedReferences companion_references(const std::string&) override
     {
         std::exchange(while_reading, [] {})();
         if (fails)
             throw AppError::io("sin referencias");
-        return {.references = {"Pérez A. Gripe. 2020."}, .coi_statements = {"Ninguno."}};
+        return {{.references = {"Pérez A. Gripe. 2020."}, .coi_statements = {"Ninguno."}}, approves};
     }
 
     std::function<void()> meanwhile = [] {};

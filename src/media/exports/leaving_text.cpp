@@ -65,7 +65,7 @@ std::optional<PieceText> leaving_text(AppContext& context, const std::string& pi
     const auto clearance = export_clearance(context, piece, *edl);
     std::optional<CompanionReferences> references;
     if (const auto hooks = context.services.find<EvidenceExportHooks>())
-        references = hooks->companion_references(piece.id);
+        references = hooks->companion_references(piece.id).references;
     text.companion = companion_text(*edl, {.aspect = edl->aspect, .width = edl->width, .height = edl->height},
                                     clearance, references, false);
     return text;

@@ -50,7 +50,7 @@ struct Scanner final : TextScanner {
 struct Review final : EvidenceExportHooks {
     ExportClearance export_clearance(const std::string&, const LookBeside&) override { return clearance; }
 
-    CompanionReferences companion_references(const std::string&) override { return {}; }
+    ReviewedReferences companion_references(const std::string&) override { return {}; }
 
     ExportClearance clearance{.review_status = ReviewStatus::VERIFICADO, .human_approved = true};
 };

@@ -23,7 +23,12 @@ const compose = (id: string, format: "TEXT" | "MARKDOWN" = "TEXT") =>
 
 function useCopy(id: string) {
     return useAction(async (label: string, part: (text: PublicationExport) => string) => {
-        if (await copyLater(compose(id).then(part))) notify.ok(`${label} copiado al portapapeles`);
+        let state = "";
+        const copied = compose(id).then((text) => {
+            if (text.draft) state = " (borrador)";
+            return part(text);
+        });
+        if (await copyLater(copied)) notify.ok(`${label}${state} copiado al portapapeles`);
     });
 }
 
