@@ -48,10 +48,12 @@ test("what an export shows of a patient is found, masked in the piece, and gone 
     await page.getByText("El reescaneo ha encontrado").waitFor({ timeout: 150_000 });
     await expectAccessible(page);
     const mask = page.getByRole("button", { name: "Enmascarar en el montaje" });
+    const notice = page.getByText("Compruébala en el editor").first();
     while ((await mask.count()) > 0) {
-        const left = await mask.count();
         await mask.first().click();
-        await expect.poll(() => mask.count()).toBe(left - 1);
+        // Only then all that stands in the same place is decided.
+        await notice.waitFor();
+        await notice.waitFor({ state: "hidden" });
     }
     await expectAccessible(page);
     // What lies there in this format lies elsewhere in the other.

@@ -65,20 +65,15 @@ PublicationSaveArgs with_newer_changes(Transaction& transaction, const StoredPub
         return mine;
     const PieceKind kind = publication.piece.kind;
     // Only what somebody has changed differs then.
-    const auto read = [&](PublicationSaveArgs args) {
+    const auto tidy = [&](PublicationSaveArgs args) {
         args.title = publication_title(args.title, kind);
         args.units = checked_units(kind, std::move(args.units));
         args.before.reset();
-        return parse_json(to_json(args));
+        return args;
     };
-    bool has_loss = false;
-    auto merged = from_value<PublicationSaveArgs>(merge_changes(
-        read(from_value<PublicationSaveArgs>(*mine.before)), read(mine),
-        read(as_it_is(view(transaction, publication))), {.on_loss = [&](const Json&) { has_loss = true; }}));
-    if (has_loss)
-        store::keep_replaced(transaction, store::kind_of<Script>(), publication.script.id,
-                             "Lo escrito en otra ventana");
-    return merged;
+    return join_changes(transaction, store::kind_of<Script>(), publication.script.id,
+                        std::optional(tidy(from_value<PublicationSaveArgs>(*mine.before))), tidy(mine),
+                        tidy(as_it_is(view(transaction, publication))));
 }
 
 // Opens a publication, lets it be changed and answers with it, all in one transaction.
@@ -159,7 +154,7 @@ Publication set_publication_deck(AppContext& context, const PublicationDeckArgs&
 {
     return change(context, args.piece_id, [&](Transaction& transaction, StoredPublication& publication) {
         if (publication.piece.kind != PieceKind::CAROUSEL)
-            throw AppError::invalid_input("Solo el copy de carrusel se convierte en mazo de Láminas.");
+            throw AppError::invalid_input("Solo el texto de un carrusel se convierte en mazo de Láminas.");
         const std::string deck(text::trim(args.deck_id.value_or("")));
         publication.meta.deck_id = deck.empty() ? std::nullopt : std::optional(deck);
         store_meta(transaction, publication.meta);

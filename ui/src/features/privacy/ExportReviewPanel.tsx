@@ -1,4 +1,4 @@
-import { useEffect } from "react";
+import { useEffect, useState } from "react";
 import type {
     ExportPrivacyReview,
     ExportReviewFinding,
@@ -132,7 +132,12 @@ function Outcome({ review }: { review: ExportPrivacyReview }) {
 }
 
 function Review({ review, onMask }: { review: ExportPrivacyReview; onMask: Props["onMask"] }) {
-    const { findings, last_scans: scans } = review;
+    const { findings, last_scans: scans, pending } = review;
+    // What is decided leaves the room to the exports that come below, once somebody comes back.
+    const [isOpen, setIsOpen] = useState(pending > 0);
+    useEffect(() => {
+        if (pending > 0) setIsOpen(true);
+    }, [pending]);
     const waiting = review.unread.filter(({ job }) => !job || !isActive(job));
     const items = new Map(findings.map((item) => [item.finding, item]));
     const formats = new Set(findings.map(({ format }) => format));
@@ -143,16 +148,24 @@ function Review({ review, onMask }: { review: ExportPrivacyReview; onMask: Props
             )}
             <Outcome review={review} />
             {waiting.length > 0 && <Unread piece={review.piece_id} exports={waiting} />}
-            <FindingList
-                label="Avisos del reescaneo"
-                findings={[...items.keys()]}
-                canAcceptRisk
-                scope="esta pieza"
-                describe={(finding) => describe(items.get(finding) as ExportReviewFinding)}
-                onMask={(finding) =>
-                    onMask(seenTogether(items.get(finding) as ExportReviewFinding, findings))
-                }
-            />
+            {findings.length > 0 && (
+                <details open={isOpen} onToggle={(event) => setIsOpen(event.currentTarget.open)}>
+                    <summary>
+                        {count(findings.length, "aviso", "avisos")}
+                        {pending === 0 && ", ya decididos"}
+                    </summary>
+                    <FindingList
+                        label="Avisos del reescaneo"
+                        findings={[...items.keys()]}
+                        canAcceptRisk
+                        scope="esta pieza"
+                        describe={(finding) => describe(items.get(finding) as ExportReviewFinding)}
+                        onMask={(finding) =>
+                            onMask(seenTogether(items.get(finding) as ExportReviewFinding, findings))
+                        }
+                    />
+                </details>
+            )}
             {review.pending > 0 && (
                 <p className="findings-disclaimer">
                     «Enmascarar en el montaje» añade una máscara que sigue al dato, también en los momentos

@@ -20,7 +20,9 @@ export function ExportReview({ session, pieceId, edlId }: Props) {
         );
         const saved = await rpc("media.edl_get", { edl_id: edlId });
         const note = `Máscara añadida al montaje (revisión ${saved?.revision}).`;
-        for (const id of ids) await rpc("privacy.finding_resolve", { id, resolution: "REDACTED", note });
+        await Promise.all(
+            ids.map((id) => rpc("privacy.finding_resolve", { id, resolution: "REDACTED", note })),
+        );
         notify.ok(
             ids.length > 1
                 ? `Máscara añadida al montaje para ${ids.length} avisos del mismo sitio`

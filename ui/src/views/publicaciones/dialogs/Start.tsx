@@ -2,8 +2,10 @@ import { useState } from "react";
 import type { PublicationOriginKind } from "../../../api/contracts";
 import type { RpcError } from "../../../api/rpc";
 import { shortReference } from "../../../features/sources/references";
-import { ALL_LISTED, useMethod } from "../../../hooks/useMethod";
+import { useMethod } from "../../../hooks/useMethod";
+import { ALL_LISTED } from "../../../hooks/wholeLists";
 import { Button } from "../../../kit/Button";
+import { CutNote } from "../../../kit/CutNote";
 import { FormDialog } from "../../../kit/Dialog";
 import { Select } from "../../../kit/Field";
 import { count, formatDate, formatLength } from "../../../kit/format";
@@ -189,6 +191,7 @@ export function Start({ busy, onCreate, onSearch, onClose }: Props) {
                     ))}
                 </fieldset>
             )}
+            {shown && <CutNote shown={MOST_SHOWN} all={shown.length} />}
             {point === "SOURCE" && (
                 <Button className="pub-elsewhere" icon="search" onClick={() => onSearch(kind)}>
                     Buscar otra fuente por DOI, PMID o consulta…
