@@ -226,3 +226,20 @@ test("a full copy restores the library on another computer, and its recordings p
         await other.stop();
     }
 });
+
+test("after restoring, the keys stay with what restores", async () => {
+    const titles = ["Sal", "Pan"];
+    for (const title of titles) {
+        const { piece } = await backend.call("editorial.publication_create", { kind: "POST_X", title });
+        await backend.call("library.piece_delete", { id: piece.id });
+    }
+    page = await openPage(backend, "/archivo");
+    await openTab("Mantenimiento");
+    // The lowest one: what stands before it is a button that deletes.
+    await button("Restaurar «Sal»").press("Enter");
+    await button("Restaurar «Sal»").waitFor({ state: "detached" });
+    await page.locator("[aria-label='Restaurar «Pan»']:focus").press("Enter");
+    await page.getByText("La papelera está vacía").waitFor();
+    await page.locator("ul[aria-label=Papelera]:focus").waitFor({ state: "attached" });
+    await page.close();
+});

@@ -3,7 +3,7 @@ import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { Backend } from "./backend";
 import { closeBrowser, expectAccessible, openPage } from "./browser";
-import { storeSource } from "./scripts";
+import { storeScript, storeSource, writeOthers } from "./scripts";
 
 let backend: Backend;
 let page: Page;
@@ -168,5 +168,14 @@ test("a copy that is ready after the user has left doesn't call them back", asyn
     answer();
     await page.getByText("Guion duplicado").waitFor();
     expect(new URL(page.url()).pathname).toBe("/plato");
+    await page.close();
+});
+
+test("a script is found wherever it stands among thousands", { timeout: 120_000 }, async () => {
+    const first = storeScript(backend.dataDir, "Guion primero", [["Menos sal."]]);
+    writeOthers(backend.dataDir, first, 10_000);
+    page = await openPage(backend, "/escritorio");
+    await page.getByLabel("Buscar guion").fill("primero");
+    await page.getByRole("button", { name: /^Guion primero/ }).waitFor();
     await page.close();
 });

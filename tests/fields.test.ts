@@ -1,6 +1,7 @@
 import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { readDay } from "../ui/src/kit/days";
+import { parseTimecode } from "../ui/src/kit/format";
 import { readNumber } from "../ui/src/kit/numbers";
 import { Backend } from "./backend";
 import { closeBrowser, openPage } from "./browser";
@@ -45,6 +46,29 @@ const forms: Record<string, () => Promise<unknown>> = {
         await press(/Añadir (la primera )?fuente/);
         await page.getByRole("tab", { name: /manual/i }).click();
     },
+    "/archivo": async () => {
+        const { piece } = await backend.call("editorial.publication_create", { kind: "POST_X" });
+        await page.goto(backend.page(`/archivo?pieza=${piece.id}`));
+    },
+    "/escritorio": async () => {
+        const { id } = storeScript(backend.dataDir, "Pan", [["El pan tiene sal."]]);
+        await page.goto(backend.page(`/escritorio?guion=${id}`));
+        await page.getByText("El pan tiene sal.").click();
+    },
+    "/escritorio?limites": async () => {
+        const { id } = storeScript(backend.dataDir, "Agua", [["El agua no tiene sal."]]);
+        await page.goto(backend.page(`/escritorio?guion=${id}`));
+        await page.getByRole("tab", { name: "Salidas" }).click();
+        await press("Configurar límites por plataforma");
+    },
+    "/montaje": async () => {
+        const session = await backend.call("media.dev_fixture_session", { seconds: 20 });
+        await page.goto(backend.page(`/montaje?sesion=${session.id}`));
+        await press("Crear pieza");
+        await page.getByLabel("Título", { exact: true }).fill("Menos sal");
+        await page.keyboard.press("Enter");
+        await press("Máscara");
+    },
 };
 
 const fields = ".vm-parsed .vm-input:enabled, input[inputmode]:enabled";
@@ -53,13 +77,17 @@ const fields = ".vm-parsed .vm-input:enabled, input[inputmode]:enabled";
 async function leave(field: Locator, text: string) {
     await field.fill(text);
     await field.press("Tab");
+    // Some show what is stored, which takes a moment.
+    await expect
+        .poll(async () => meansTheSame(await field.inputValue(), text), { timeout: 3_000 })
+        .toBe(true);
     return {
         shown: await field.inputValue(),
         isRefused: (await field.getAttribute("aria-invalid")) === "true",
     };
 }
 
-const meanings = [readNumber, readDay, (text: string) => text];
+const meanings = [readNumber, readDay, parseTimecode, (text: string) => text];
 const meansTheSame = (one: string, other: string) =>
     meanings.some((read) => read(one) !== null && read(one) === read(other));
 

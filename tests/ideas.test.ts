@@ -35,6 +35,7 @@ test("ideas come from the lines, are gone through with the keys, and become a sc
         archived: false,
     });
     page = await openPage(backend, "/ideas");
+    await button("Actualizar").waitFor();
     await expectAccessible(page);
     await button("Actualizar").click();
     await page.getByText("Ideas actualizadas").waitFor();
@@ -103,6 +104,12 @@ test("a line that is gone filters nothing, and no idea is stored for it", async 
     await page.getByText("Idea añadida al tablón").waitFor();
     const [idea] = (await backend.call("library.ideas")).filter(({ title }) => title === "Lunares");
     expect(idea.line_name).toBeUndefined();
+
+    // Who goes on writing does so in what was just added.
+    await page.locator("textarea:focus").waitFor();
+    await page.keyboard.type("Gripe");
+    await page.keyboard.press("Tab");
+    await expect.poll(async () => (await backend.call("store.idea", { id: idea.id })).summary).toBe("Gripe");
     await page.close();
 });
 

@@ -61,9 +61,12 @@ test("a deck is written by keyboard, restored and begun anew from a template", {
     await page.keyboard.type("Sal y tensión");
     await expectAccessible(page);
     await press("Enter");
-    // It has the focus.
-    await button("Añadir la primera lámina").waitFor();
-    await press("Enter");
+    // Letters go into its title, and nowhere else.
+    await page.locator(".deck-title input:focus").waitFor();
+    await page.keyboard.type(" G");
+    await page.getByRole("heading", { name: "Sal y tensión G" }).waitFor();
+    await press("Backspace", "Backspace");
+    await button("Añadir la primera lámina").press("Enter");
     await page.getByRole("dialog").getByRole("button", { name: "En blanco" }).press("Enter");
 
     // One adds it and types.

@@ -44,6 +44,17 @@ export function storeScript(dataDir: string, title: string, scenes: string[][]):
     return script;
 }
 
+// As if somebody had written so many others after it.
+export function writeOthers(dataDir: string, { id }: Script, count: number) {
+    run(
+        dataDir,
+        `INSERT INTO scripts (id, status, data, created_at, updated_at)
+        SELECT 'otro-' || value, status, json_set(data, '$.id', 'otro-' || value, '$.title', 'Otro ' || value),
+            created_at, '2099-01-01T00:00:00.000Z'
+        FROM scripts, generate_series(1, ${count}) WHERE id = '${id}'`,
+    );
+}
+
 // Puts a source into the library, as if a provider had been asked for it.
 export function storeSource(dataDir: string, title: string, family: string): SourceRecord {
     const now = new Date().toISOString();

@@ -82,7 +82,7 @@ LineDeleteResult delete_line(AppContext& context, const IdArg& args)
         const auto uses = transaction.query_first<std::uint32_t>(
             "SELECT (SELECT count(*) FROM scripts WHERE line_id = ?1) + "
             "(SELECT count(*) FROM series WHERE line_id = ?1) + "
-            "(SELECT count(*) FROM projects WHERE line_id = ?1 AND deleted_at IS NULL)",
+            "(SELECT count(*) FROM projects WHERE line_id = ?1)",
             line.id);
         if (*uses == 0) {
             store::remove<EditorialLine>(context, transaction, line.id);

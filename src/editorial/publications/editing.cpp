@@ -159,7 +159,7 @@ Publication set_publication_deck(AppContext& context, const PublicationDeckArgs&
 {
     return change(context, args.piece_id, [&](Transaction& transaction, StoredPublication& publication) {
         if (publication.piece.kind != PieceKind::CAROUSEL)
-            throw AppError::invalid_input("Solo el copy de carrusel se convierte en mazo de Láminas.");
+            throw AppError::invalid_input("Solo el texto de un carrusel se convierte en mazo de Láminas.");
         const std::string deck(text::trim(args.deck_id.value_or("")));
         publication.meta.deck_id = deck.empty() ? std::nullopt : std::optional(deck);
         store_meta(transaction, publication.meta);

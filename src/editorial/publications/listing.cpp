@@ -115,7 +115,7 @@ std::vector<PublicationListItem> list_publications(AppContext& context)
                context, fmt::format("id IN (SELECT script_id FROM content_pieces WHERE {})", IS_PUBLICATION)),
            &TextParts::id);
     const auto pieces = store::list_where<ContentPiece>(
-        context, fmt::format("{} ORDER BY updated_at DESC, id DESC LIMIT 10000", IS_PUBLICATION));
+        context, fmt::format("{} ORDER BY updated_at DESC, id DESC", IS_PUBLICATION));
 
     std::unordered_map<std::string, std::uint32_t> variants;
     for (const ContentPiece& piece : pieces)

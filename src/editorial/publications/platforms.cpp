@@ -42,7 +42,7 @@ const std::vector<KindEntry>& kind_entries()
         {THREAD, "Hilo", "Secuencia de elementos, una idea en cada uno.", {"x_thread"}},
         {NEWSLETTER, "Newsletter", "Asunto, preencabezado y secciones con subtítulo.", {"newsletter"}},
         {CAROUSEL,
-         "Copy de carrusel",
+         "Texto de carrusel",
          "Lámina a lámina: titular y texto. Se convierte en mazo en Láminas.",
          {"instagram", "linkedin", "facebook"}},
         {RESEARCH_SUMMARY,
@@ -50,7 +50,7 @@ const std::vector<KindEntry>& kind_entries()
          "Qué se preguntó, qué se encontró y qué no se puede concluir.",
          {"document"}},
         {VIDEO_CAPTION,
-         "Texto acompañante de vídeo",
+         "Texto acompañante del vídeo",
          "Descripción que acompaña a un vídeo exportado.",
          {"video_caption"}},
     };
@@ -83,8 +83,8 @@ std::vector<PlatformTextSpec> readable_specs(Transaction& transaction)
 std::string platform_note(std::string_view measured, const PublicationRules& rules)
 {
     const bool is_x = rules.platform == "x" || rules.platform == "x_thread";
-    return fmt::format("{} según el límite configurado para {} (revisado el {}). Se cuentan caracteres "
-                       "Unicode; las redes cambian sus límites sin aviso y puedes ajustarlos.{}",
+    return fmt::format("{} según el límite configurado para {} (revisado el {}). Se cuentan letras, "
+                       "espacios y signos; las redes cambian sus límites sin aviso y puedes ajustarlos.{}",
                        measured, rules.platform_label, rules.reviewed_on,
                        is_x ? " X pondera enlaces y algunos caracteres de otra forma: comprueba el recuento "
                               "final en la red."

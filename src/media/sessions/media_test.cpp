@@ -60,7 +60,7 @@ TEST_F(RecordedSession, KeepsItsPlaceWhereSegmentsAreLost)
     const auto overview = session_overview(context, session.id);
     EXPECT_EQ(
         overview.pipeline.steps[0].message,
-        "1 segmento(s) con hash distinto, 2 ausente(s) y 1 ilegible(s). Se continúa con el material válido.");
+        "1 segmento(s) con otra huella, 2 ausente(s) y 1 ilegible(s). Se continúa con el material válido.");
     EXPECT_EQ(overview.pipeline.steps[1].state, PipelineStepState::DONE);
     EXPECT_EQ(overview.pipeline.steps[2].state, PipelineStepState::SKIPPED);
     const Derivatives copies = overview.derivatives.value();

@@ -166,7 +166,7 @@ private:
         else
             end(shown, PipelineStepState::WARNING,
                 report.segments_short.empty()
-                    ? fmt::format("{} segmento(s) con hash distinto, {} ausente(s) y {} ilegible(s). Se "
+                    ? fmt::format("{} segmento(s) con otra huella, {} ausente(s) y {} ilegible(s). Se "
                                   "continúa con el material válido.",
                                   report.segments_hash_mismatch.size(), report.segments_missing.size(),
                                   report.segments_unreadable.size())

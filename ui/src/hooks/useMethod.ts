@@ -1,9 +1,7 @@
 import { skipToken, useQuery } from "@tanstack/react-query";
 import { type Arguments, type MethodName, type Result, type RpcError, rpc } from "../api/rpc";
 import type { Change } from "./queries";
-
-// As many as a list of the backend gives at most. Whoever searches in what he got needs all of them.
-export const ALL_LISTED = 10_000;
+import { readWhole } from "./wholeLists";
 
 type Options<Name extends MethodName> = {
     // The kinds of stored records that the answer depends on, and "connection". One that the method itself changes
@@ -28,7 +26,7 @@ export function useMethod<Name extends MethodName>(
 ) {
     return useQuery<Result<Name>, RpcError>({
         queryKey: [name, args],
-        queryFn: args === null ? skipToken : () => rpc(name, ...([args] as never)),
+        queryFn: args === null ? skipToken : () => readWhole(name, args),
         placeholderData: (last, query) =>
             args !== null && identity(query?.queryKey[1]) === identity(args) ? last : undefined,
         gcTime: isFleeting ? 0 : undefined,

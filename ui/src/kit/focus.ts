@@ -14,12 +14,17 @@ export function catchFocus(element: HTMLElement | null | undefined) {
     if (element && document.activeElement?.contains(element)) element.focus();
 }
 
-// Before an entry of a list goes: the same button of the next one gets the focus, or of the last one that is left.
-export function focusNextEntry(button: Element) {
+// The same button of the next entry of a list, or of the last one that is left when this one goes.
+export function sameOfNextEntry(button: Element) {
     const entry = button.closest("li");
     const place = [...(entry?.querySelectorAll("button") ?? [])].indexOf(button as HTMLButtonElement);
     const next = entry?.nextElementSibling ?? entry?.previousElementSibling;
-    next?.querySelectorAll("button")[place]?.focus();
+    return next?.querySelectorAll("button")[place];
+}
+
+// Before an entry of a list goes.
+export function focusNextEntry(button: Element) {
+    sameOfNextEntry(button)?.focus();
 }
 
 // Of a step that somebody went on to, so that the keys and a screen reader go on from there.

@@ -44,7 +44,7 @@ const views: { [Name in ViewName]: View } = {
     publicaciones: {
         label: "Publicaciones",
         icon: "send",
-        hint: "Posts, textos largos, hilos, newsletter y copy de carrusel",
+        hint: "Posts, textos largos, hilos, newsletter y texto de carrusel",
         words: "exportar escribir texto redes",
         shortcut: "G U",
         place: "daily",

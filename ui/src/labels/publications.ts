@@ -14,9 +14,9 @@ export const publicationKinds: Record<PublicationKind, { label: string; short: s
     POST_FACEBOOK: { label: "Post de Facebook", short: "Facebook" },
     THREAD: { label: "Hilo", short: "Hilo" },
     NEWSLETTER: { label: "Newsletter", short: "Newsletter" },
-    CAROUSEL: { label: "Copy de carrusel", short: "Carrusel" },
+    CAROUSEL: { label: "Texto de carrusel", short: "Carrusel" },
     RESEARCH_SUMMARY: { label: "Resumen de investigación", short: "Resumen" },
-    VIDEO_CAPTION: { label: "Texto acompañante de vídeo", short: "Texto de vídeo" },
+    VIDEO_CAPTION: { label: "Texto acompañante del vídeo", short: "Texto del vídeo" },
 };
 
 export const kindOptions = Object.entries(publicationKinds).map(([value, { label }]) => ({

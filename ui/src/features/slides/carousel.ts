@@ -105,7 +105,7 @@ export async function makeCarouselDeck(pieceId: string, look: Partial<DeckCreate
         const deck = await rpc("slides.deck_save", {
             deck: { ...made, theme, slides: slidesOf(text.units, closing, made.format) },
             snapshot: true,
-            summary: "Generado desde el copy de carrusel (Publicaciones)",
+            summary: "Generado desde el texto de carrusel (Publicaciones)",
         });
         return { deck, notes };
     } catch (failure) {

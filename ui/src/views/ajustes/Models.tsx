@@ -51,7 +51,7 @@ function DownloadDialog({ model, onClose }: Closing) {
                 Si el archivo descargado no coincide con ese hash, se descarta y no se instala.
             </p>
             <Checkbox
-                label="He revisado el origen, el tamaño, la licencia y el hash, y autorizo la descarga."
+                label="He revisado el origen, el tamaño, la licencia y la huella, y autorizo la descarga."
                 checked={agreed}
                 onCheckedChange={setAgreed}
             />

@@ -1,7 +1,8 @@
 import type { ScriptStatus, ScriptSummary } from "../../api/contracts";
 import type { BoundCommand } from "../../hooks/commands";
 import { useKept } from "../../hooks/useKept";
-import { ALL_LISTED, useMethod } from "../../hooks/useMethod";
+import { useMethod } from "../../hooks/useMethod";
+import { ALL_LISTED } from "../../hooks/wholeLists";
 import { Button, ToolButton } from "../../kit/Button";
 import { formatDate, formatLength } from "../../kit/format";
 import { Loaded } from "../../kit/Loaded";

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { Link, useNavigate } from "react-router";
 import type { IdeaDecision, IdeaPatch, IdeaView, PieceKind } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
@@ -9,8 +9,11 @@ import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
 import { useMethod } from "../../hooks/useMethod";
 import { useOnward } from "../../hooks/useOnward";
+import { useSavedText } from "../../hooks/useSavedText";
 import { Button } from "../../kit/Button";
 import { Combobox } from "../../kit/Combobox";
+import { TextArea } from "../../kit/Field";
+import { takeFocus } from "../../kit/focus";
 import { formatDate } from "../../kit/format";
 import { Loaded } from "../../kit/Loaded";
 import { Menu } from "../../kit/Menu";
@@ -27,7 +30,7 @@ import {
 import { Correction } from "./Correction";
 import { ideaCommands } from "./commands";
 import { Discard, Postpone } from "./Decisions";
-import { kindOptions as pieceOptions, useLines } from "./shared";
+import { kindOptions as pieceOptions, useAdded, useLines } from "./shared";
 
 const priorities = ["1 · Muy baja", "2 · Baja", "3 · Normal", "4 · Alta", "5 · Muy alta"].map((label) => ({
     value: label[0],
@@ -103,6 +106,17 @@ function Reasons({ explanation }: Pick<IdeaView, "explanation">) {
     );
 }
 
+function Summary({ idea: { id, summary } }: Pick<IdeaView, "idea">) {
+    const field = useSavedText(`idea ${id} resumen`, summary, (text) =>
+        rpc("library.idea_update", { id, patch: { summary: text } }),
+    );
+    return (
+        <div className="vm-fields">
+            <TextArea ref={takeFocus} label="Resumen" {...field} />
+        </div>
+    );
+}
+
 function Settings({ view: { idea } }: { view: IdeaView }) {
     const lines = useLines(idea.line_id ?? undefined) ?? [];
     const save = useAction((patch: IdeaPatch) => rpc("library.idea_update", { id: idea.id, patch }));
@@ -169,9 +183,15 @@ function CreatePublication({ idea: { id, suggested_kind: kind }, project }: Publ
     );
 }
 
-type Props = { view: IdeaView; refetch: () => Promise<unknown>; onDecided: (id: string) => void };
+type Props = {
+    view: IdeaView;
+    // Was added just now.
+    isNew: boolean;
+    refetch: () => Promise<unknown>;
+    onDecided: (id: string) => void;
+};
 
-function Details({ view, refetch, onDecided }: Props) {
+function Details({ view, isNew, refetch, onDecided }: Props) {
     const { idea } = view;
     const goOn = useOnward();
     const [dialog, setDialog] = useState<"postpone" | "discard" | "edit" | null>(null);
@@ -231,7 +251,8 @@ function Details({ view, refetch, onDecided }: Props) {
                     )}
                 </div>
             </header>
-            {idea.summary && (
+            {isNew && <Summary idea={idea} />}
+            {!isNew && idea.summary && (
                 <Section title="Resumen">
                     <p>{idea.summary}</p>
                 </Section>
@@ -290,10 +311,13 @@ type OpenProps = { id: string; onDecided: (id: string) => void };
 // The whole idea, as it is stored now. Whatever happens to its row, it stays until another one is opened.
 export function OpenIdea({ id, onDecided }: OpenProps) {
     const idea = useMethod("library.idea", { id }, { changes: ["idea", "source", "line"] });
+    const [added, setAdded] = useAdded();
+    const [isNew] = useState(added === id);
+    useEffect(() => setAdded(null), [setAdded]);
     return (
         <section className="ideas-details" aria-label={idea.data?.idea.title ?? "Idea"}>
             <Loaded from={idea} label="Cargando la idea…">
-                {(view) => <Details view={view} refetch={idea.refetch} onDecided={onDecided} />}
+                {(view) => <Details view={view} isNew={isNew} refetch={idea.refetch} onDecided={onDecided} />}
             </Loaded>
         </section>
     );

@@ -19,7 +19,7 @@ import { pageCommands } from "./commands";
 import { Feeds } from "./Feeds";
 import { NewIdea } from "./NewIdea";
 import { Ranking } from "./Ranking";
-import { useFilters } from "./shared";
+import { useAdded, useFilters } from "./shared";
 import "./ideas.css";
 
 const tabs = [
@@ -47,6 +47,7 @@ export default function Ideas() {
     const address = useAddress("ideas");
     const [shown, setShown] = useKept("pestaña", "tablon");
     const [filters, setFilters] = useFilters();
+    const [, setAdded] = useAdded();
     const [isAdding, setIsAdding] = useState(false);
     const { value, Body } = tabs.find((tab) => tab.value === shown) ?? tabs[0];
     const isRunning = useIsRunning("library.ideas_refresh");
@@ -64,6 +65,7 @@ export default function Ideas() {
         setIsAdding(false);
         setShown("tablon");
         setFilters({ status: "NEW", line: "", origin: "" });
+        setAdded(idea.id);
         address.put({ idea: idea.id });
     }
 

@@ -29,3 +29,6 @@ export function useLines(chosen?: string) {
 
 export const useFeeds = () =>
     useMethod("library.feeds_status", {}, { changes: ["idea", "line", "connection"] });
+
+// The idea that was added last, until it is shown: whoever added it goes on writing there.
+export const useAdded = () => useKept<string | null>("añadida", null);

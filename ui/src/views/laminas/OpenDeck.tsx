@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useMemo, useState } from "react";
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import type { Deck, SlidePresets } from "../../api/contracts";
 import type { SlideFonts } from "../../features/slides/fonts";
@@ -79,6 +79,13 @@ function Working({ open, deck, presets, fonts, onClose }: Props) {
     const [showsSafeZone, setShowsSafeZone] = useKept("zona segura", true);
     const [dialog, setDialog] = useState<DialogName | null>(null);
     const closeDialog = () => setDialog(null);
+
+    // Whoever has just made a deck goes on writing, and its title is all there is to write in.
+    const titlePlace = useRef<HTMLDivElement>(null);
+    const wasEmpty = useRef(deck.slides.length === 0);
+    useEffect(() => {
+        if (wasEmpty.current) titlePlace.current?.querySelector("input")?.focus();
+    }, []);
 
     // What had the focus may have gone: with the library, or because its addition was undone.
     // biome-ignore lint/correctness/useExhaustiveDependencies: it says when something else is shown
@@ -179,7 +186,7 @@ function Working({ open, deck, presets, fonts, onClose }: Props) {
             <Workspace
                 title={deck.title}
                 field={
-                    <div className="deck-title">
+                    <div ref={titlePlace} className="deck-title">
                         <IconButton icon="arrowLeft" label="Volver a todos los mazos" onClick={onClose} />
                         <FieldsOf value={deck.id}>
                             <ValidText

@@ -1,6 +1,7 @@
 import { Link } from "react-router";
 import type { SessionSummary } from "../../api/contracts";
-import { ALL_LISTED, useMethod } from "../../hooks/useMethod";
+import { useMethod } from "../../hooks/useMethod";
+import { ALL_LISTED } from "../../hooks/wholeLists";
 import { buttonClass } from "../../kit/Button";
 import { Loaded } from "../../kit/Loaded";
 import { oneStop } from "../../kit/listStops";

@@ -31,7 +31,7 @@ const formats = [
     { value: "hilo", label: "Hilo" },
     { value: "newsletter", label: "Newsletter" },
     { value: "resumen", label: "Resumen de investigación" },
-    { value: "texto-video", label: "Texto acompañante de vídeo" },
+    { value: "texto-video", label: "Texto acompañante del vídeo" },
 ];
 
 // Why an article is there, in the words of the strategies that have found it.

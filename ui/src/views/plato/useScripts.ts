@@ -1,7 +1,8 @@
 import { useMemo } from "react";
 import type { RecordingSession, Script } from "../../api/contracts";
 import { useKept } from "../../hooks/useKept";
-import { ALL_LISTED, useMethod } from "../../hooks/useMethod";
+import { useMethod } from "../../hooks/useMethod";
+import { ALL_LISTED } from "../../hooks/wholeLists";
 import { emptyQueue, following, move, type Queue, queueOf, toggle } from "./queue";
 import { readableText } from "./readableText";
 

@@ -7,6 +7,7 @@ import { useMethod } from "../../../hooks/useMethod";
 import { Button } from "../../../kit/Button";
 import { FormDialog } from "../../../kit/Dialog";
 import { Input } from "../../../kit/Field";
+import { sameOfNextEntry } from "../../../kit/focus";
 import { formatDate, formatSize } from "../../../kit/format";
 import { Loaded } from "../../../kit/Loaded";
 import { oneStop } from "../../../kit/listStops";
@@ -113,12 +114,17 @@ type RowProps = {
     place: string;
     note: string;
     purgeLabel: string;
-    busy: boolean;
-    onRestore: () => void;
+    onRestore: () => Promise<unknown>;
     onPurge: () => void;
 };
 
-function Row({ title, place, note, purgeLabel, busy, onRestore, onPurge }: RowProps) {
+function Row({ title, place, note, purgeLabel, onRestore, onPurge }: RowProps) {
+    // What stands beside it deletes, so the focus must not go there by itself.
+    const restore = useAction(async (button: HTMLElement) => {
+        const next = sameOfNextEntry(button) ?? button.closest("ul");
+        await onRestore();
+        next?.focus();
+    });
     return (
         <li className="vm-list__item archive-trashed">
             <div>
@@ -131,8 +137,8 @@ function Row({ title, place, note, purgeLabel, busy, onRestore, onPurge }: RowPr
                     size="sm"
                     icon="history"
                     aria-label={`Restaurar «${title}»`}
-                    disabled={busy}
-                    onClick={onRestore}
+                    busy={restore.busy}
+                    onClick={({ currentTarget }) => restore.run(currentTarget)}
                 >
                     Restaurar
                 </Button>
@@ -151,14 +157,14 @@ export function Trash() {
     const pieces = useMethod("library.trashed_pieces", {}, { changes: ["piece", "project"] });
     const [project, setProject] = useState<TrashedProject | null>(null);
     const [piece, setPiece] = useState<TrashedPiece | null>(null);
-    const restoreProject = useAction(async (id: string) => {
+    async function restoreProject(id: string) {
         await rpc("library.project_undelete", { id });
         notify.ok("Proyecto restaurado");
-    });
-    const restorePiece = useAction(async (id: string) => {
+    }
+    async function restorePiece(id: string) {
         await rpc("library.piece_undelete", { id });
         notify.ok("Pieza restaurada");
-    });
+    }
     return (
         <Panel title="Papelera" flush>
             <Loaded from={projects} label="Cargando…">
@@ -172,7 +178,7 @@ export function Trash() {
                                         ningún archivo.
                                     </p>
                                 )}
-                                <ul ref={oneStop} className="vm-list">
+                                <ul ref={oneStop} tabIndex={-1} aria-label="Papelera" className="vm-list">
                                     {trashed.map((item) => (
                                         <Row
                                             key={item.id}
@@ -184,8 +190,7 @@ export function Trash() {
                                                     : "la carpeta ya no está en disco"
                                             }`}
                                             purgeLabel="Eliminar con sus originales…"
-                                            busy={restoreProject.busy}
-                                            onRestore={() => restoreProject.run(item.id)}
+                                            onRestore={() => restoreProject(item.id)}
                                             onPurge={() => setProject(item)}
                                         />
                                     ))}
@@ -196,8 +201,7 @@ export function Trash() {
                                             place={`${pieceKinds[item.kind].label} · ${item.project_name}`}
                                             note={since(item.deleted_at)}
                                             purgeLabel="Eliminar definitivamente…"
-                                            busy={restorePiece.busy}
-                                            onRestore={() => restorePiece.run(item.id)}
+                                            onRestore={() => restorePiece(item.id)}
                                             onPurge={() => setPiece(item)}
                                         />
                                     ))}

@@ -5,6 +5,7 @@ import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
 import { Button } from "../../../kit/Button";
 import { ConfirmDialog, Dialog } from "../../../kit/Dialog";
+import { formatDate } from "../../../kit/format";
 import { NumberField } from "../../../kit/NumberField";
 import { Table } from "../../../kit/Table";
 
@@ -87,7 +88,7 @@ export function Limits({ specs, onClose }: Props) {
                                     onChange={(most) => change(id, { max_hashtags: most })}
                                 />
                             </td>
-                            <td className="mono desk-day">{reviewed_on}</td>
+                            <td className="mono desk-day">{formatDate(reviewed_on)}</td>
                         </tr>
                     ))}
                 </Table>

@@ -29,7 +29,7 @@ export function Outcome({ result: { manifest, manifest_file: last } }: { result:
             <Notice
                 tone="ok"
                 title="Exportación verificada"
-                body={`Cada archivo se ha escrito en la carpeta del proyecto y su hash coincide con el generado. Revisión ${manifest.deck_revision}.`}
+                body={`Cada archivo se ha escrito en la carpeta del proyecto y es igual que el generado. Revisión ${manifest.deck_revision}.`}
             />
             <div className="vm-row">
                 <p className="exported-folder">Carpeta: {folder}</p>
@@ -40,7 +40,7 @@ export function Outcome({ result: { manifest, manifest_file: last } }: { result:
                     <li key={id}>
                         <span>{name}</span>
                         <span className="muted">{formatSize(size)}</span>
-                        <span className="muted mono">SHA-256 {sha256.slice(0, 12)}…</span>
+                        <span className="muted mono">Huella {sha256.slice(0, 12)}…</span>
                     </li>
                 ))}
             </ul>

@@ -38,7 +38,7 @@ export function CarouselDeck() {
     return (
         <Section
             title="Láminas"
-            help="Convierte este copy en un mazo editable: una lámina por unidad con su titular y su texto, y una lámina final con las referencias vinculadas. El diseño lo terminas en Láminas."
+            help="Convierte este texto en un mazo editable: una lámina por unidad con su titular y su texto, y una lámina final con las referencias vinculadas. El diseño lo terminas en Láminas."
         >
             <Button
                 icon="slides"

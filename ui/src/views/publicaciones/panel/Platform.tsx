@@ -6,6 +6,7 @@ import { useAction } from "../../../hooks/useAction";
 import { Button } from "../../../kit/Button";
 import { Combobox } from "../../../kit/Combobox";
 import { Input, Select } from "../../../kit/Field";
+import { formatDatesIn } from "../../../kit/format";
 import { Icon } from "../../../kit/Icon";
 import { Section } from "../../../kit/Section";
 import { Segmented } from "../../../kit/Segmented";
@@ -330,7 +331,7 @@ export function Limits() {
                     </p>
                 </div>
             )}
-            {rules.limit_note && <p className="vm-section__help">{rules.limit_note}</p>}
+            {rules.limit_note && <p className="vm-section__help">{formatDatesIn(rules.limit_note)}</p>}
             {rules.limit_origin === "PLATFORM_SPEC" && !isReadOnly && (
                 <LimitForm key={`${rules.platform} ${rules.reviewed_on} ${rules.max_chars}`} />
             )}

@@ -37,7 +37,7 @@ export function HumanReview({ review, isReading }: Props) {
         <div ref={panel} data-entry="sign" tabIndex={-1}>
             <Panel
                 title="Revisión humana"
-                description="Tu firma queda guardada en este equipo junto con la versión de cada fuente y un hash del contenido. Si después cambia el guion, el montaje o una fuente, habrá que revisar de nuevo. Vellamor no sustituye la revisión por pares, la evaluación clínica ni la revisión legal."
+                description="Tu firma queda guardada en este equipo junto con la versión de cada fuente y la huella del contenido. Si después cambia el guion, el montaje o una fuente, habrá que revisar de nuevo. Vellamor no sustituye la revisión por pares, la evaluación clínica ni la revisión legal."
             >
                 <div className="vm-stack">
                     {last.data && <LastDecision event={last.data} />}

@@ -1,6 +1,7 @@
 import { useEffect } from "react";
 import { useAddress } from "../../../hooks/useAddress";
-import { ALL_LISTED, useMethod } from "../../../hooks/useMethod";
+import { useMethod } from "../../../hooks/useMethod";
+import { ALL_LISTED } from "../../../hooks/wholeLists";
 import { Loaded } from "../../../kit/Loaded";
 import { Empty } from "../../../kit/Page";
 import { SplitPane } from "../../../kit/SplitPane";
