@@ -34,8 +34,7 @@ EditorialLine with_newer_changes(Transaction& transaction, const EditorialLine& 
     const auto base = read_at && *read_at != stored.updated_at
                           ? store::replaced_state<EditorialLine>(transaction, mine.id, *read_at)
                           : std::nullopt;
-    const auto read = [](const EditorialLine& line) { return parse_json(to_json(line)); };
-    return base ? from_value<EditorialLine>(merge_changes(read(*base), read(mine), read(stored))) : mine;
+    return base ? join_changes(*base, mine, stored) : mine;
 }
 
 }
