@@ -177,5 +177,16 @@ test("a script is found wherever it stands among thousands", { timeout: 120_000 
     page = await openPage(backend, "/escritorio");
     await page.getByLabel("Buscar guion").fill("primero");
     await page.getByRole("button", { name: /^Guion primero/ }).waitFor();
+
+    await page.goto(backend.page("/publicaciones"));
+    await button("Partir de…").click();
+    await page.getByRole("radio", { name: "Guion", exact: true }).click();
+    await page.getByText(/^Se muestran 200 de 100\d\d\./).waitFor();
+    await page.getByLabel("Filtrar por título…").fill("primero");
+    await page.getByRole("radio", { name: /^Guion primero/ }).waitFor();
+
+    await page.goto(backend.page("/revision"));
+    await page.getByLabel("Buscar una pieza o un guion").fill("primero");
+    await page.getByText("Guion primero").waitFor();
     await page.close();
 });

@@ -27,8 +27,13 @@ const goTo = (path: string) => page.goto(new URL(path, backend.url).href);
 
 async function sign() {
     await page.getByLabel("Quién firma").fill("Dra. Gil");
-    await button("Aprobar y firmar").click();
-    await text("Firma de revisión vigente").waitFor();
+    // While the review is read anew, nothing is signed: whoever is told so presses once more.
+    const signed = text("Firma de revisión vigente");
+    const later = text("La revisión se está actualizando");
+    do {
+        await button("Aprobar y firmar").click();
+        await signed.or(later).first().waitFor();
+    } while (!(await signed.isVisible()));
     await text("Aprobada").waitFor();
 }
 

@@ -41,6 +41,13 @@ UnfinishedFolder::UnfinishedFolder(AppContext& context, std::filesystem::path pa
     });
 }
 
+UnfinishedFolder::UnfinishedFolder(AppContext& context, Transaction& transaction, std::filesystem::path path)
+    : path(std::move(path)), context(context), is_kept(true)
+{
+    change(transaction, [&](Folders& folders) { folders.push_back(this->path.string()); });
+    transaction.after_commit([this] { is_kept = false; });
+}
+
 UnfinishedFolder::~UnfinishedFolder()
 {
     if (is_kept)

@@ -15,6 +15,8 @@ class UnfinishedFolder
 {
 public:
     UnfinishedFolder(AppContext& context, std::filesystem::path path);
+    // One that nothing names any more after the transaction. It stays if that isn't committed.
+    UnfinishedFolder(AppContext& context, Transaction& transaction, std::filesystem::path path);
     ~UnfinishedFolder();
     UnfinishedFolder(const UnfinishedFolder&) = delete;
     UnfinishedFolder& operator=(const UnfinishedFolder&) = delete;

@@ -12,7 +12,7 @@ namespace vellamor::library
 
 void register_component(AppContext& context, Router& router)
 {
-    register_archive(router);
+    register_archive(context, router);
     register_areas(router, register_novelties(context, router));
     register_copies(context, router);
     register_ideas(context, router);

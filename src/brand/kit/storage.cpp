@@ -82,12 +82,6 @@ BrandState apply(AppContext& context, NewState state)
     return brand_state(context);
 }
 
-BrandKit with_newer_changes(const BrandKit& before, const BrandKit& mine, const BrandKit& theirs)
-{
-    const auto read = [](const BrandKit& kit) { return parse_json(to_json(kit)); };
-    return from_value<BrandKit>(merge_changes(read(before), read(mine), read(theirs)));
-}
-
 bool differs(AppContext& context, const BrandKit& kit, const BrandProfile& profile)
 {
     try {
@@ -148,10 +142,9 @@ BrandState save(AppContext& context, BrandChanges& changes, const SaveArgs& args
 {
     const WriterQueue::Turn turn(changes.queue);
     const auto stored = stored_kit(context, projects::current_identity(context).id);
-    return apply(
-        context,
-        {.kit = stored && args.before ? with_newer_changes(*args.before, args.kit, stored->kit) : args.kit,
-         .summary = args.summary.value_or("Marca guardada")});
+    return apply(context,
+                 {.kit = stored && args.before ? join_changes(*args.before, args.kit, stored->kit) : args.kit,
+                  .summary = args.summary.value_or("Marca guardada")});
 }
 
 BrandState undo(AppContext& context, BrandChanges& changes)

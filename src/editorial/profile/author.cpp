@@ -16,13 +16,6 @@ namespace vellamor::editorial
 namespace
 {
 
-BrandProfile with_newer_changes(const BrandProfile& before, const BrandProfile& mine,
-                                const BrandProfile& theirs)
-{
-    const auto read = [](const BrandProfile& profile) { return parse_json(to_json(profile)); };
-    return from_value<BrandProfile>(merge_changes(read(before), read(mine), read(theirs)));
-}
-
 bool is_same(const Affiliation& a, const Affiliation& b)
 {
     const auto folded = [](const std::optional<std::string>& text) {
@@ -55,7 +48,7 @@ BrandProfile save_profile(AppContext& context, const ProfileSaveArgs& args)
         const bool is_stored = store::find(transaction, store::kind_of<BrandProfile>(), id).has_value();
         return profiles::update(context, transaction, [&](BrandProfile& profile) {
             BrandProfile edited =
-                args.before ? with_newer_changes(*args.before, args.profile, profile) : args.profile;
+                args.before ? join_changes(*args.before, args.profile, profile) : args.profile;
             // These have methods of their own.
             if (is_stored) {
                 edited.focus_areas = std::move(profile.focus_areas);

@@ -34,8 +34,7 @@ EditorialLine with_newer_changes(Transaction& transaction, const EditorialLine& 
     const auto base = read_at && *read_at != stored.updated_at
                           ? store::replaced_state<EditorialLine>(transaction, mine.id, *read_at)
                           : std::nullopt;
-    const auto read = [](const EditorialLine& line) { return parse_json(to_json(line)); };
-    return base ? from_value<EditorialLine>(merge_changes(read(*base), read(mine), read(stored))) : mine;
+    return base ? join_changes(*base, mine, stored) : mine;
 }
 
 }
@@ -82,7 +81,7 @@ LineDeleteResult delete_line(AppContext& context, const IdArg& args)
         const auto uses = transaction.query_first<std::uint32_t>(
             "SELECT (SELECT count(*) FROM scripts WHERE line_id = ?1) + "
             "(SELECT count(*) FROM series WHERE line_id = ?1) + "
-            "(SELECT count(*) FROM projects WHERE line_id = ?1 AND deleted_at IS NULL)",
+            "(SELECT count(*) FROM projects WHERE line_id = ?1)",
             line.id);
         if (*uses == 0) {
             store::remove<EditorialLine>(context, transaction, line.id);

@@ -153,6 +153,13 @@ TEST_F(Profile, LineThatIsUsedIsArchivedInsteadOfDeleted)
     EXPECT_TRUE(deletion(of_series).archived);
     EXPECT_EQ(context.database.query<std::string>("SELECT id FROM series").size(), 1);
 
+    // It comes back from the trash with its line.
+    const std::string of_trashed = add("Proyecto");
+    const Project project =
+        projects::create(context, {.name = "Sal", .description = "", .line_id = of_trashed, .series_id = {}});
+    context.database.execute("UPDATE projects SET deleted_at = '2026' WHERE id = ?", project.id);
+    EXPECT_TRUE(deletion(of_trashed).archived);
+
     const std::string unused = add("Sola");
     EXPECT_TRUE(deletion(unused).deleted);
     EXPECT_EQ(failure_of([&] { deletion(unused); }).code, ErrorCode::NOT_FOUND);

@@ -65,20 +65,15 @@ PublicationSaveArgs with_newer_changes(Transaction& transaction, const StoredPub
         return mine;
     const PieceKind kind = publication.piece.kind;
     // Only what somebody has changed differs then.
-    const auto read = [&](PublicationSaveArgs args) {
+    const auto tidy = [&](PublicationSaveArgs args) {
         args.title = publication_title(args.title, kind);
         args.units = checked_units(kind, std::move(args.units));
         args.before.reset();
-        return parse_json(to_json(args));
+        return args;
     };
-    bool has_loss = false;
-    auto merged = from_value<PublicationSaveArgs>(merge_changes(
-        read(from_value<PublicationSaveArgs>(*mine.before)), read(mine),
-        read(as_it_is(view(transaction, publication))), {.on_loss = [&](const Json&) { has_loss = true; }}));
-    if (has_loss)
-        store::keep_replaced(transaction, store::kind_of<Script>(), publication.script.id,
-                             "Lo escrito en otra ventana");
-    return merged;
+    return join_changes(transaction, store::kind_of<Script>(), publication.script.id,
+                        std::optional(tidy(from_value<PublicationSaveArgs>(*mine.before))), tidy(mine),
+                        tidy(as_it_is(view(transaction, publication))));
 }
 
 // Opens a publication, lets it be changed and answers with it, all in one transaction.

@@ -209,10 +209,7 @@ std::vector<PlatformTextSpec> save_platform_specs(AppContext& context, const Pla
                 "Cada plataforma necesita identificador, nombre y un límite razonable.");
     return context.database.write([&](Transaction& transaction) {
         const auto known = readable_specs(transaction);
-        const auto read = [](const auto& list) { return parse_json(to_json(list)); };
-        auto specs = args.before ? from_value<std::vector<PlatformTextSpec>>(
-                                       merge_changes(read(*args.before), read(args.specs), read(known)))
-                                 : args.specs;
+        auto specs = args.before ? join_changes(*args.before, args.specs, known) : args.specs;
         for (PlatformTextSpec& spec : specs) {
             const PlatformTextSpec* last = find_spec(known, spec.id);
             if (!last || last->max_chars != spec.max_chars || last->max_hashtags != spec.max_hashtags)

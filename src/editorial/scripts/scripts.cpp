@@ -49,18 +49,9 @@ Script with_newer_changes(Transaction& transaction, const Script& mine, const st
 {
     if (mine.updated_at.empty() || mine.updated_at == newest)
         return mine;
-    const auto base = store::replaced_state<Script>(transaction, mine.id, mine.updated_at);
-    bool has_loss = !base;
-    Script merged = mine;
-    if (base) {
-        const auto read = [](const Script& script) { return parse_json(to_json(script)); };
-        merged = from_value<Script>(merge_changes(read(*base), read(mine),
-                                                  read(store::get<Script>(transaction, mine.id)),
-                                                  {.on_loss = [&](const Json&) { has_loss = true; }}));
-    }
-    if (has_loss)
-        store::keep_replaced(transaction, store::kind_of<Script>(), mine.id, "Lo escrito en otra ventana");
-    return merged;
+    return join_changes(transaction, store::kind_of<Script>(), mine.id,
+                        store::replaced_state<Script>(transaction, mine.id, mine.updated_at), mine,
+                        store::get<Script>(transaction, mine.id));
 }
 
 }

@@ -3,6 +3,7 @@
 #include "domain/records/claims.h"
 #include "domain/records/guardian.h"
 #include "domain/records/orcid.h"
+#include "domain/records/scripts.h"
 #include "evidence/evidence_fixture.h"
 #include "evidence/guardian/alerts.h"
 #include "evidence/guardian/watches.h"
@@ -338,6 +339,12 @@ TEST_F(SourcesTest, WhatAClaimReliesOnStays)
     EXPECT_EQ(failure_of([&] { call_with("evidence.source_delete", source.id); }).message,
               "Esta fuente respalda 1 afirmación(es). Desenlázala antes de eliminarla.");
     store::remove<Claim>(context, "c");
+    store::save(context, Script{.id = "g",
+                                .title = "Guion",
+                                .scenes = {{.blocks = {{.text = "Hola.", .source_ids = {source.id}}}}}});
+    EXPECT_EQ(failure_of([&] { call_with("evidence.source_delete", source.id); }).message,
+              "«Guion» cita esta fuente.");
+    store::remove<Script>(context, "g");
     call_with("evidence.source_delete", source.id);
     EXPECT_TRUE(stored().empty());
     // A check would bring it back.

@@ -378,6 +378,18 @@ TEST_F(ArchiveTest, APurgeLeavesNothingThatWasSaidInTheProject)
             << table;
 }
 
+TEST_F(ArchiveTest, APurgeThatWasCutOffBeforeTheRecordsWentLeavesTheProjectWhole)
+{
+    const Project project = projects::get(context, new_project("Sal"));
+    const std::filesystem::path folder = project.root_dir;
+    write_file_atomic(folder / "originales" / "film", "12345");
+    call("library.project_delete", fmt::format(R"({{"id":"{}","confirm_name":"Sal"}})", project.id));
+    std::filesystem::rename(folder, folder.parent_path() / ("." + project.id));
+    Router next_start;
+    register_component(context, next_start);
+    EXPECT_TRUE(std::filesystem::exists(folder / "originales" / "film"));
+}
+
 TEST_F(ArchiveTest, APurgeDeletesNothingThatIsSomebodyElses)
 {
     const TemporaryFolder elsewhere;

@@ -16,7 +16,7 @@
 namespace vellamor::library
 {
 
-void register_archive(Router& router)
+void register_archive(AppContext& context, Router& router)
 {
     register_home(router);
     register_projects(router);
@@ -27,7 +27,7 @@ void register_archive(Router& router)
     register_search(router);
     register_batch(router);
     register_dependencies(router);
-    register_trash(router);
+    register_trash(context, router);
     register_piece_trash(router);
     register_maintenance(router);
 }

@@ -5,6 +5,6 @@
 namespace vellamor::library
 {
 
-void register_archive(Router& router);
+void register_archive(AppContext& context, Router& router);
 
 }

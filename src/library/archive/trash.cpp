@@ -2,6 +2,7 @@
 
 #include "core/audit.h"
 #include "core/folder_usage.h"
+#include "core/platform.h"
 #include "core/store/store.h"
 #include "core/text.h"
 #include "core/time.h"
@@ -144,6 +145,20 @@ std::filesystem::path folder_to_delete(AppContext& context, const TrashedProject
     return folder;
 }
 
+// Where a project's folder waits until its records are gone.
+std::filesystem::path departing_folder(const TrashedProject& project)
+{
+    return std::filesystem::path(project.root_dir).parent_path() / fmt::format(".{}", project.id);
+}
+
+// Of a project whose records have stayed.
+void put_back(const TrashedProject& project)
+{
+    std::error_code ignored;
+    if (!std::filesystem::exists(project.root_dir, ignored))
+        std::filesystem::rename(departing_folder(project), project.root_dir, ignored);
+}
+
 PurgeResult purge_project(AppContext& context, const ProjectPurgeArgs& args)
 {
     TrashedProject project = find_trashed(context, args.id);
@@ -158,31 +173,40 @@ PurgeResult purge_project(AppContext& context, const ProjectPurgeArgs& args)
     // It may have been restored or moved until now. From now on it stays as it is.
     project = find_trashed(context, args.id);
 
-    // The files go first: what is cut off here still lies in the trash, and can be tried again. They go under
-    // another name, since a part of them must never pass for the whole.
-    const UnfinishedFolder going(context, std::filesystem::path(project.root_dir).parent_path() /
-                                              fmt::format(".{}", project.id));
     FolderUsage removed;
     if (is_folder(project.root_dir)) {
         const auto folder = folder_to_delete(context, project);
         removed = measure_folder(folder);
-        std::filesystem::rename(folder, going.path);
+        std::filesystem::rename(folder, departing_folder(project));
     }
-    std::filesystem::remove_all(going.path);
-    context.database.write([&](Transaction& transaction) {
-        store::remove<Project>(context, transaction, project.id);
-        audit::record(transaction,
-                      {.kind = AuditKind::ORIGINAL_DELETED,
-                       .subject = "project:" + project.id,
-                       .detail = {{"files", removed.files}, {"bytes", removed.bytes}, {"explicit", true}}});
-    });
+    // No file goes before the records have: whatever is cut off here leaves the project whole or gone.
+    std::optional<UnfinishedFolder> going;
+    try {
+        context.database.write([&](Transaction& transaction) {
+            store::remove<Project>(context, transaction, project.id);
+            audit::record(
+                transaction,
+                {.kind = AuditKind::ORIGINAL_DELETED,
+                 .subject = "project:" + project.id,
+                 .detail = {{"files", removed.files}, {"bytes", removed.bytes}, {"explicit", true}}});
+            going.emplace(context, transaction, departing_folder(project));
+        });
+    } catch (...) {
+        put_back(project);
+        throw;
+    }
+    std::filesystem::remove_all(going->path);
     return {.files_removed = removed.files, .bytes_freed = removed.bytes};
 }
 
 }
 
-void register_trash(Router& router)
+void register_trash(AppContext& context, Router& router)
 {
+    platform::try_at_start(context, [&] {
+        for (const TrashedProject& project : context.database.query<TrashedProject>(TRASHED))
+            put_back(project);
+    });
     router.add("library.trash", trash);
     router.add("library.project_delete", delete_project);
     router.add("library.project_undelete", undelete_project);

@@ -278,14 +278,14 @@ std::vector<IdeaSummary> list_ideas(AppContext& context, const IdeasArgs& args)
     std::vector<Idea> ideas = store::list_where<Idea>(context.database,
                                                       "rowid IN (SELECT rowid FROM ideas WHERE (?1 IS NULL "
                                                       "OR status = ?1) AND (?2 IS NULL OR line_id = ?2) "
-                                                      "ORDER BY updated_at DESC, id DESC LIMIT ?3)",
-                                                      args.status, args.line_id, MOST_LISTED);
+                                                      "AND (?3 IS NULL OR data ->> 'origin' = ?3) "
+                                                      "ORDER BY updated_at DESC, id DESC LIMIT ?4)",
+                                                      args.status, args.line_id, args.origin, MOST_LISTED);
     std::erase_if(ideas, [&](const Idea& idea) {
         const std::string tag = text::lower(args.tag.value_or(""));
-        return (args.origin && idea.origin != *args.origin) ||
-               (args.tag && std::ranges::none_of(idea.tags, [&](const std::string& other) {
-                    return text::lower(other) == tag;
-                }));
+        return args.tag && std::ranges::none_of(idea.tags, [&](const std::string& other) {
+                   return text::lower(other) == tag;
+               });
     });
     const RankedSources cited(context.database, ideas);
     Ranking ranking(context.database);

@@ -11,12 +11,11 @@ namespace vellamor::media
 EditDecisionList merge_lists(const EditDecisionList& base, const EditDecisionList& mine,
                              const EditDecisionList& theirs)
 {
-    const auto read = [](const EditDecisionList& edl) { return parse_json(to_json(edl)); };
     // An item is one thing: parts of two could not be shown together.
     const MergeRules rules = {.can_be_mixed = [](const Json& value) {
         return value.get_object().contains("tracks") || value.get_object().contains("items");
     }};
-    auto merged = from_value<EditDecisionList>(merge_changes(read(base), read(mine), read(theirs), rules));
+    EditDecisionList merged = join_changes(base, mine, theirs, rules);
     for (EdlTrack& track : merged.tracks)
         timeline::sort_items(track);
     return merged;

@@ -110,7 +110,7 @@ function Outcome({ review }: { review: ExportPrivacyReview }) {
                 tone={critical > 0 ? "block" : "warn"}
                 role="status"
                 title={`El reescaneo ha encontrado ${count(pending, "posible dato personal", "posibles datos personales")} en pantalla`}
-                body={`Tu firma de revisión sigue vigente: el contenido no ha cambiado. Decide cada aviso para poder exportar la versión final${critical > 0 ? "; los críticos bloquean también el borrador" : ""}.`}
+                body={`El reescaneo no cambia tu firma de revisión. Decide cada aviso para poder exportar la versión final${critical > 0 ? "; los críticos bloquean también el borrador" : ""}.`}
             />
         );
     if (unread.length > 0) return null;

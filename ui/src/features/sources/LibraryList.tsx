@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import type { SourceSummary } from "../../api/contracts";
+import { CutNote } from "../../kit/CutNote";
 import { Loaded } from "../../kit/Loaded";
 import { SearchField } from "../../kit/SearchField";
 import { filterSources, useLibrary } from "./library";
@@ -45,12 +46,7 @@ export function LibraryList({ linked, search, onSearch, children }: Props) {
                                     <li key={source.id}>{children(source)}</li>
                                 ))}
                             </ul>
-                            {matching.length > MOST_SHOWN && (
-                                <p className="muted">
-                                    Se muestran {MOST_SHOWN} de {matching.length}. Escribe en el filtro para
-                                    encontrar las demás.
-                                </p>
-                            )}
+                            <CutNote shown={MOST_SHOWN} all={matching.length} />
                         </>
                     );
                 }}

@@ -79,6 +79,8 @@ function Hit({ hit, all }: { hit: LibrarySearchHit; all: LibrarySearchHit[] }) {
     );
 }
 
+const MOST_FOUND = 60;
+
 export function Search() {
     const [query, setQuery] = useKept("búsqueda", "");
     const [status, setStatus] = useKept("estado buscado", "");
@@ -98,7 +100,7 @@ export function Search() {
                   entity_types: chosen.length > 0 ? [...chosen].sort() : null,
                   status: (status || null) as WorkflowStatus | null,
                   tag: tag || null,
-                  limit: 60,
+                  limit: MOST_FOUND,
               }
             : null,
         { changes: ["piece", "project", "script", "session", "transcript", "source", "idea", "claim"] },
@@ -163,7 +165,9 @@ export function Search() {
                         ) : (
                             <>
                                 <p className="muted" role="status">
-                                    {count(found.length, "resultado", "resultados")}
+                                    {found.length < MOST_FOUND
+                                        ? count(found.length, "resultado", "resultados")
+                                        : `Los ${MOST_FOUND} primeros resultados. Escribe otra palabra o filtra para encontrar los demás.`}
                                 </p>
                                 <ul className="vm-list archive-hits">
                                     {found.map((hit) => (

@@ -148,8 +148,9 @@ function Writing({ open, script, ...frame }: Props) {
                 onConfirm={() => actions.remove.run()}
                 onClose={() => setIsDeleting(false)}
             >
-                Se eliminarán «{script.title}», sus comentarios y su historial de versiones. Las grabaciones
-                hechas con este guion no se tocan. Esta acción no se puede deshacer.
+                Se eliminarán «{script.title}», sus comentarios, las afirmaciones revisadas en él y su
+                historial de versiones. Las grabaciones hechas con este guion no se tocan, pero sus piezas
+                aprobadas tendrán que firmarse de nuevo. Esta acción no se puede deshacer.
             </ConfirmDialog>
         </DeskContext>
     );

@@ -80,11 +80,15 @@ function Row({ idea, isOpen, onShown, onOpen }: RowProps) {
     );
 }
 
-function Status() {
+// As many as the board is given, the latest ones.
+const MOST_LISTED = 5_000;
+
+function Status({ isCut }: { isCut: boolean }) {
     const feeds = useFeeds().data;
     if (!feeds) return <p className="ideas-status muted" />;
     return (
         <p className="ideas-status muted">
+            {isCut && "Se muestran las 5000 ideas más recientes; las demás se encuentran con Ctrl K. · "}
             {feeds.last_refresh_at
                 ? `Último control: ${formatDate(feeds.last_refresh_at, { time: true })}`
                 : "Todavía no se han consultado las fuentes"}{" "}
@@ -215,7 +219,7 @@ export function Board() {
     return (
         <div className="ideas-board">
             <Filters />
-            <Status />
+            <Status isCut={ideas.data?.length === MOST_LISTED} />
             <SplitPane
                 name="ideas-detalle"
                 label="la idea abierta"

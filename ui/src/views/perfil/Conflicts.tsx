@@ -124,7 +124,7 @@ export function Conflicts() {
             remove={({ id }) => rpc("editorial.conflict_delete", { id })}
             question={({ entity }) => ({
                 title: "Eliminar la declaración",
-                body: `Las piezas relacionadas con «${entity}» dejarán de mostrar esta declaración. Si la relación ha terminado, es preferible ponerle fecha de fin en lugar de eliminarla.`,
+                body: `Las piezas relacionadas con «${entity}» dejarán de mostrar esta declaración, y las aprobadas tendrán que firmarse de nuevo. Si la relación ha terminado, es preferible ponerle fecha de fin en lugar de eliminarla.`,
             })}
             blank={blank}
             edit={edit}

@@ -181,7 +181,8 @@ export function Library({ presets, onOpen }: Props) {
                 onClose={() => setRemoved(null)}
             >
                 Se eliminará «{removed?.title}» y su historial de versiones. Los archivos ya exportados y las
-                imágenes importadas permanecen en la carpeta del proyecto.
+                imágenes importadas permanecen en la carpeta del proyecto. Si el mazo acompaña a una pieza
+                aprobada, habrá que volver a firmarla.
             </ConfirmDialog>
         </Page>
     );

@@ -150,7 +150,7 @@ export function ExportCard({ record }: { record: ExportJob }) {
             {state === "running" && job && isActive(job) && <Running job={job} />}
             {validation && (
                 <p className="export-small mono">
-                    SHA-256 {validation.sha256.slice(0, 16)}… · versión {record.edl_revision} de la edición ·{" "}
+                    Huella {validation.sha256.slice(0, 16)}… · versión {record.edl_revision} de la edición ·{" "}
                     {formatDate(record.finished_at ?? record.created_at, { time: true })}
                 </p>
             )}

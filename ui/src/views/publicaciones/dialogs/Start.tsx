@@ -5,6 +5,7 @@ import { shortReference } from "../../../features/sources/references";
 import { useMethod } from "../../../hooks/useMethod";
 import { ALL_LISTED } from "../../../hooks/wholeLists";
 import { Button } from "../../../kit/Button";
+import { CutNote } from "../../../kit/CutNote";
 import { FormDialog } from "../../../kit/Dialog";
 import { Select } from "../../../kit/Field";
 import { count, formatDate, formatLength } from "../../../kit/format";
@@ -190,6 +191,7 @@ export function Start({ busy, onCreate, onSearch, onClose }: Props) {
                     ))}
                 </fieldset>
             )}
+            {shown && <CutNote shown={MOST_SHOWN} all={shown.length} />}
             {point === "SOURCE" && (
                 <Button className="pub-elsewhere" icon="search" onClick={() => onSearch(kind)}>
                     Buscar otra fuente por DOI, PMID o consulta…

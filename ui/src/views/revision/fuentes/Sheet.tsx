@@ -92,8 +92,8 @@ export function Sheet({ id }: { id: string }) {
                 onConfirm={remove.run}
                 onClose={() => setIsDeleting(false)}
             >
-                Solo se elimina si ninguna afirmación depende de ella. Podrás volver a importarla por su DOI o
-                PMID.
+                Solo se elimina si no la cita ninguna afirmación, texto, montaje ni mazo. Podrás volver a
+                importarla por su DOI o PMID.
             </ConfirmDialog>
         </SidePanel>
     );
