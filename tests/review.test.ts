@@ -227,6 +227,7 @@ test("a publication takes proposed sources, and is signed beside its text", {
     await expectAccessible(page);
 
     // What he takes off isn't proposed to him again.
+    await button(/^A los 12 meses/).click();
     await button("Quitar Mobile health after stroke").click();
     await page.getByRole("list", { name: "Fuentes enlazadas" }).waitFor({ state: "detached" });
     expect(await page.getByText("Da esa cifra.").count()).toBe(0);
