@@ -79,7 +79,7 @@ std::vector<Capability> capabilities()
             .id = "privacy.detector",
             .label = "Detector local de datos personales",
             .availability = Availability::AVAILABLE,
-            .note = "Reglas y heurísticas en español e inglés (DNI/NIE, teléfonos, correos, direcciones, "
+            .note = "Reglas en español e inglés (DNI/NIE, teléfonos, correos, direcciones, "
                     "nombres por contexto, fechas, historia clínica, tarjeta sanitaria, combinaciones). No "
                     "garantiza el anonimato.",
             .implementation = "regex + heurísticas",

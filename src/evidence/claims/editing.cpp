@@ -3,6 +3,7 @@
 
 #include "core/store/store.h"
 #include "core/text.h"
+#include "domain/records/kinds.h"
 #include "evidence/claims/decisions.h"
 #include "evidence/claims/judge.h"
 #include "evidence/claims/new_claim.h"
@@ -29,6 +30,19 @@ std::string complete_sentence(std::string_view text)
     return std::string(text::trim(text));
 }
 
+// An approval may end in every piece in which the claim counts, not only in the one that is open.
+void tell_signatures(AppContext& context, Transaction& transaction, const Claim& claim)
+{
+    const auto signatures = transaction.query<std::string>(
+        "SELECT review_events.id FROM review_events JOIN content_pieces ON content_pieces.id = piece_id "
+        "WHERE content_pieces.review_status = ? AND (piece_id = ? OR script_id = ?)",
+        to_text(ReviewStatus::VERIFICADO), claim.piece_id, claim.script_id);
+    transaction.after_commit([&context, signatures] {
+        for (const std::string& id : signatures)
+            entity_changed(context.events, EntityKind::REVIEW_EVENT, id);
+    });
+}
+
 // Changes the claim and judges it anew.
 template <class Change>
 Claim edit(AppContext& context, const std::string& id, Change&& change)
@@ -37,6 +51,7 @@ Claim edit(AppContext& context, const std::string& id, Change&& change)
         auto claim = store::get<Claim>(transaction, id);
         change(transaction, claim);
         Judge(context, transaction).settle(claim);
+        tell_signatures(context, transaction, claim);
         return claim;
     });
 }
@@ -94,6 +109,7 @@ Claim create_claim(AppContext& context, const ClaimCreateArgs& args)
             if (owner)
                 include_sentence(transaction, *owner, sentence_key(text));
         Judge(context, transaction).settle(claim);
+        tell_signatures(context, transaction, claim);
     });
     return claim;
 }
@@ -135,6 +151,7 @@ bool delete_claim(AppContext& context, const IdArg& args)
             require_excludable(transaction, *claim);
             exclude_sentence(transaction, *owner, sentence_key(claim->text));
         }
+        tell_signatures(context, transaction, *claim);
         return store::remove<Claim>(context, transaction, args.id);
     });
 }

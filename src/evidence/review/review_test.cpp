@@ -589,6 +589,14 @@ TEST_F(Reviews, TellOnceThatAnApprovalHasEnded)
     }));
 }
 
+TEST_F(Reviews, EndWithAnotherClaimWhereverNobodyLooks)
+{
+    sign();
+    announced();
+    call("evidence.claim_create", R"({"text":"Caminar reduce la tensión arterial.","piece_id":"p"})");
+    EXPECT_NE(next_end(), "");
+}
+
 TEST_F(Reviews, EndWithWhatIsDeclaredEvenWhileThePieceLiesInTheTrash)
 {
     ConflictDisclosure interest = {

@@ -283,6 +283,10 @@ private:
         case EntityKind::DECK_LINK:
             add(Reason::DECK_LINK, {id});
             break;
+        case EntityKind::REVIEW_EVENT:
+            add(Reason::OTHER,
+                context.database.query<std::string>("SELECT piece_id FROM review_events WHERE id = ?", id));
+            break;
         case EntityKind::DECK:
             add(Reason::DECK, pieces_of_deck(context, id));
             break;
@@ -389,7 +393,7 @@ void watch_reviews(AppContext& context)
                                [keys](AppContext&, const std::vector<EntityChanged>& changes) {
                                    Look(*keys, changes).run();
                                },
-                           .announced = {EntityKind::DECK_LINK},
+                           .announced = {EntityKind::DECK_LINK, EntityKind::REVIEW_EVENT},
                            .is_for_changes_only = true});
 }
 

@@ -25,7 +25,8 @@ bool delete_source(AppContext& context, const std::string& id)
                 "Esta fuente respalda {} afirmación(es). Desenlázala antes de eliminarla.", claims));
         if (const auto title = citing_title(transaction, id))
             throw AppError::conflict(fmt::format("«{}» cita esta fuente.", *title))
-                .with_recovery("Quítala de allí antes de eliminarla.");
+                .with_recovery(
+                    "Quítala de allí antes de eliminarla. Puede estar archivado o en la papelera.");
         const auto source = store::find<SourceRecord>(transaction, id);
         if (!source)
             return false;

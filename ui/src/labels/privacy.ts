@@ -28,8 +28,8 @@ export const findingResolutions: Record<FindingResolution, string> = {
 };
 
 export const findingDetectors = {
-    regex: "patrón",
-    heuristic: "heurística de contexto",
-    ocr: "OCR local",
-    "ner-local": "modelo local",
+    regex: "su forma",
+    heuristic: "su contexto",
+    ocr: "la lectura de la imagen",
+    "ner-local": "un modelo local",
 };

@@ -111,9 +111,9 @@ function Summary({ idea: { id, summary } }: Pick<IdeaView, "idea">) {
         rpc("library.idea_update", { id, patch: { summary: text } }),
     );
     return (
-        <div className="vm-fields">
-            <TextArea ref={takeFocus} label="Resumen" {...field} />
-        </div>
+        <Section title="Resumen">
+            <TextArea ref={takeFocus} label="Resumen" hideLabel {...field} />
+        </Section>
     );
 }
 
