@@ -286,6 +286,10 @@ void ask_again(AppContext& context, const DeckExport& batch, const std::vector<D
     try {
         const Deck deck = store::get<Deck>(context, batch.deck.id);
         require_revision(deck.revision, batch.deck.revision);
+        // The manifest names the piece whose review it has.
+        if (deck.piece_id != batch.deck.piece_id)
+            throw AppError::conflict("El mazo ha pasado a otra pieza, o a ninguna, mientras se exportaba.")
+                .with_recovery("Vuelve a exportarlo.");
         check_privacy(context, deck);
         check_review(context, deck, !batch.decision.draft);
     } catch (const AppError&) {

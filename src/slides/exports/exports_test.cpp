@@ -261,6 +261,12 @@ TEST_F(ExportsTest, WhatMayNotLeaveAtTheEndStaysNowhere)
     EXPECT_EQ(status(), WorkflowStatus::APPROVED);
 
     review->clearance.human_approved = true;
+    const Json unlinked = begin(true);
+    send(id_of(unlinked), "Portada");
+    call("slides.deck_link_piece", fmt::format(R"({{"id":"{}"}})", deck.id));
+    EXPECT_EQ(failure_of([&] { finish(id_of(unlinked)); }).code, ErrorCode::CONFLICT);
+    call("slides.deck_link_piece", fmt::format(R"({{"id":"{}","piece_id":"p"}})", deck.id));
+
     const Json final_batch = begin(true);
     send(id_of(final_batch), "Portada");
     finish(id_of(final_batch));
