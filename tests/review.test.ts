@@ -225,6 +225,12 @@ test("a publication takes proposed sources, and is signed beside its text", {
     await page.getByText("Firma de revisión vigente").waitFor();
     await page.getByText("Aprobada", { exact: true }).waitFor();
     await expectAccessible(page);
+
+    // What he takes off isn't proposed to him again.
+    await button(/^A los 12 meses/).click();
+    await button("Quitar Mobile health after stroke").click();
+    await page.getByRole("list", { name: "Fuentes enlazadas" }).waitFor({ state: "detached" });
+    expect(await page.getByText("Da esa cifra.").count()).toBe(0);
     await page.close();
     await provider.stop();
 });

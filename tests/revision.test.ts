@@ -23,7 +23,9 @@ test("a passage gets its source by keyboard, and the guardian tells when it is r
     const { id: script } = storeScript(backend.dataDir, "Salud móvil", [
         ["Hola.", "A los 12 meses, la presión arterial bajó 2,8 mm Hg más."],
     ]);
-    page = await openPage(backend, `/escritorio?guion=${script}`);
+    page = await openPage(backend, "/revision?fuente=eliminada");
+    await page.getByText("Esta fuente ya no está en tu biblioteca").waitFor();
+    await page.goto(backend.page(`/escritorio?guion=${script}`));
     await page.getByRole("textbox", { name: "Texto del guion" }).getByText("A los 12 meses").click();
     await press("Alt+f");
     await expectAccessible(page);

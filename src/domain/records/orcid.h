@@ -13,8 +13,11 @@ struct OrcidImport {
     std::vector<Affiliation> affiliations;
     std::vector<SourceRecord> works;
     std::vector<std::string> unresolved_titles;
+    // Those among them that nobody was asked about yet: the next import begins with them.
+    std::int64_t unchecked_count = 0;
     std::string fetched_at;
 };
-RECORD(OrcidImport, orcid_id, full_name, affiliations, works, unresolved_titles, fetched_at)
+RECORD(OrcidImport, orcid_id, full_name, affiliations, works, unresolved_titles, DEFAULTED(unchecked_count),
+       fetched_at)
 
 }

@@ -118,7 +118,9 @@ private:
                     result.works.push_back(*std::move(known));
                     continue;
                 }
-                const std::string title = describe(id, index < wanted.asked ? "" : "sin comprobar");
+                const bool is_unchecked = index >= wanted.asked;
+                result.unchecked_count += is_unchecked;
+                const std::string title = describe(id, is_unchecked ? "sin comprobar" : "");
                 result.unresolved_titles.emplace_back(text::trim(title));
                 continue;
             }

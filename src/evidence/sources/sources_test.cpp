@@ -395,6 +395,7 @@ TEST_F(SourcesTest, AnAuthorsRecordBringsHisWorks)
     const OrcidImport part = fetch();
     EXPECT_EQ(part.works.size(), 3);
     EXPECT_EQ(part.unresolved_titles, (Texts{"Sin números", "PMID 10 sin comprobar"}));
+    EXPECT_EQ(part.unchecked_count, 1);
     fail({CROSSREF});
     EXPECT_EQ(failure_of(fetch).code, ErrorCode::NETWORK);
     EXPECT_EQ(failure_of([&] { call("evidence.orcid_fetch", R"({"orcid_id":"1"})"); }).message,

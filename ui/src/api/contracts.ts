@@ -3201,6 +3201,7 @@ export type OrcidImport = {
     affiliations: Affiliation[];
     works: SourceRecord[];
     unresolved_titles: string[];
+    unchecked_count: number;
     fetched_at: string;
 };
 
@@ -3210,6 +3211,7 @@ export type OrcidImportInput = {
     affiliations: AffiliationInput[];
     works: SourceRecordInput[];
     unresolved_titles: string[];
+    unchecked_count?: number;
     fetched_at: string;
 };
 

@@ -165,7 +165,11 @@ export function Entry({
                             </ul>
                         </section>
                     )}
-                    <Links claim={claim} onChange={onChange} />
+                    <Links
+                        claim={claim}
+                        onChange={onChange}
+                        onRemoved={(source) => proposals.drop(claim.id, source)}
+                    />
                     <Proposed claim={claim} proposals={proposals} onChange={onChange} />
                     <Confirmation claim={claim} onChange={onChange} onConfirmed={onConfirmed}>
                         <Exclude claim={claim} onExcluded={onExcluded} />

@@ -81,10 +81,10 @@ function Linked({ link, onEdit, onRemove, isBusy }: LinkedProps) {
 
 type Chosen = { source: string; link?: ClaimLink; quote?: string };
 
-type Props = { claim: Claim; onChange: (claim: Claim) => void };
+type Props = { claim: Claim; onChange: (claim: Claim) => void; onRemoved: (source: string) => void };
 
 // The sources that a claim rests on.
-export function Links({ claim, onChange }: Props) {
+export function Links({ claim, onChange, onRemoved }: Props) {
     const { id, links } = claim;
     const [isAdding, setIsAdding] = useState(false);
     const [chosen, setChosen] = useState<Chosen | null>(null);
@@ -97,7 +97,9 @@ export function Links({ claim, onChange }: Props) {
     const unlink = useAction(async (source: string) => {
         // The button goes with its source.
         add.current?.focus();
-        onChange(await rpc("evidence.claim_unlink", { claim_id: id, source_id: source }));
+        const changed = await rpc("evidence.claim_unlink", { claim_id: id, source_id: source });
+        onRemoved(source);
+        onChange(changed);
     });
     return (
         <section>

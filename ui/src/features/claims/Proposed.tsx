@@ -82,7 +82,7 @@ export function Proposed({ claim, proposals, onChange }: Props) {
                         claim={claim}
                         proposal={proposal}
                         onAccept={onChange}
-                        onDiscard={() => proposals.drop(proposal)}
+                        onDiscard={() => proposals.drop(claim.id, proposal.source_id)}
                     />
                 ))}
             </ul>

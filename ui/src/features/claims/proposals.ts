@@ -50,8 +50,10 @@ export function useProposals(scope: ClaimScope) {
                     claim === id &&
                     !links.some((link) => link.source_id === source && link.relation === relation),
             ),
-        drop: (proposal: AiLinkProposal) =>
-            setProposals((known) => known.filter((one) => !isSame(one, proposal))),
+        drop: (claim: string, source: string) =>
+            setProposals((known) =>
+                known.filter((one) => one.claim_id !== claim || one.source_id !== source),
+            ),
     };
 }
 

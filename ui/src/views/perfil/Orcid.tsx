@@ -12,12 +12,20 @@ import type { ProfileForm } from "./profileForm";
 
 const LENGTH = "0000-0000-0000-0000".length;
 
-function summaryOf({ full_name: name, affiliations, works, unresolved_titles: unresolved }: OrcidImport) {
+function summaryOf({
+    full_name: name,
+    affiliations,
+    works,
+    unresolved_titles: unresolved,
+    unchecked_count: unchecked,
+}: OrcidImport) {
+    const unknown = unresolved.length - unchecked;
     return [
         name || "Sin nombre público",
         `${affiliations.length} afiliación(es)`,
         `${works.length} publicación(es) resueltas`,
-        unresolved.length > 0 && `${unresolved.length} sin identificador verificable (no se importan)`,
+        unknown > 0 && `${unknown} sin identificador verificable (no se importan)`,
+        unchecked > 0 && `${unchecked} sin comprobar todavía: vuelve a consultar ORCID para seguir con ellas`,
     ]
         .filter(Boolean)
         .join(" · ");

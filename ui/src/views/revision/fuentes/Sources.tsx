@@ -67,6 +67,8 @@ function List({ sources, matching, open, onOpen }: ListProps) {
     );
 }
 
+const GONE = "Esta fuente ya no está en tu biblioteca";
+
 type LibraryProps = Pick<ListProps, "sources" | "matching"> & { onAdd: () => void };
 
 function Library({ sources, matching, onAdd }: LibraryProps) {
@@ -77,8 +79,12 @@ function Library({ sources, matching, onAdd }: LibraryProps) {
         return (
             <Empty
                 icon="book"
-                title="Tu biblioteca de fuentes está vacía"
-                body="Importa artículos por DOI o PMID, o búscalos en PubMed, Crossref y OpenAlex. Solo se guardan registros que existan en un proveedor oficial; las referencias manuales quedan marcadas como no verificadas."
+                title={open ? GONE : "Tu biblioteca de fuentes está vacía"}
+                body={
+                    open
+                        ? "Se ha eliminado, y no queda ninguna otra. Puedes volver a importarla por su DOI o PMID."
+                        : "Importa artículos por DOI o PMID, o búscalos en PubMed, Crossref y OpenAlex. Solo se guardan registros que existan en un proveedor oficial; las referencias manuales quedan marcadas como no verificadas."
+                }
                 action={
                     <Button variant="primary" icon="plus" onClick={onAdd}>
                         Añadir la primera fuente
@@ -107,7 +113,7 @@ function Library({ sources, matching, onAdd }: LibraryProps) {
             ) : open ? (
                 <Empty
                     icon="book"
-                    title="Esta fuente ya no está en tu biblioteca"
+                    title={GONE}
                     body="Se ha eliminado. Puedes volver a importarla por su DOI o PMID, o elegir otra en la lista."
                 />
             ) : (
