@@ -213,6 +213,18 @@ std::string join(const std::vector<std::string_view>& parts, std::string_view se
     return fmt::format("{}", fmt::join(parts, separator));
 }
 
+bool has_phrase(std::string_view text, std::string_view phrase)
+{
+    if (phrase.empty())
+        return false;
+    for (std::size_t at = text.find(phrase); at != text.npos; at = text.find(phrase, at + 1)) {
+        const std::size_t end = at + phrase.size();
+        if ((at == 0 || text[at - 1] == ' ') && (end == text.size() || text[end] == ' '))
+            return true;
+    }
+    return false;
+}
+
 std::vector<std::string_view> words(std::string_view text)
 {
     return runs_of(text, is_word_character);

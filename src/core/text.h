@@ -10,8 +10,24 @@
 
 // Text is UTF-8; a character is a Unicode code point.
 //
-// The system folds text in several ways on purpose: stored keys and thresholds depend on each. A rule that
-// folds for one use has its own function beside that use, made of the pieces here.
+// Texts are compared in several forms on purpose: stored keys and thresholds depend on each. The function
+// that makes one stands beside its use, and a text in such a form is called folded:
+//
+//                                 "¿COVID-19, año 2.0?"        "São Tomé"
+//   prose::lower_plain_vowels     "¿covid-19, año 2.0?"        "são tome"
+//   claims::lower_without_marks   "¿covid-19, ano 2.0?"        "sao tome"
+//   claims::only_words, of that   "   covid 19  ano 2 0  "     " sao tome "
+//   privacy::plain_latin          "¿covid-19, ano 2.0?"        "são tome"
+//   library::lower_words          "covid 19 año 2 0"           "são tome"
+//   spoken::plain_sentence        "covid19 ano 20"             "são tome"
+//   spoken::plain_letters         "covid19ano20"               "sãotome"
+//
+// Phrases are looked for by
+//
+//   text::has_phrase           whole words of a text whose words are parted by one blank
+//   prose::PhraseSearch        whole words of a text as it was written, and where they stand
+//   claims::FoldedSentence     beginnings of words, or any part of the sentence
+//   evidence::InterestSearch   short names as whole words or plurals, long ones within words too
 namespace vellamor::text
 {
 
@@ -55,6 +71,8 @@ std::string_view trim(std::string_view text);
 std::vector<std::string_view> split_white_space(std::string_view text);
 std::vector<std::string_view> split(std::string_view text, char separator);
 std::string join(const std::vector<std::string_view>& parts, std::string_view separator);
+// Whether the phrase stands in the text as whole words. Both have one blank between their words.
+bool has_phrase(std::string_view text, std::string_view phrase);
 // Runs of word characters.
 std::vector<std::string_view> words(std::string_view text);
 std::vector<std::string_view> runs_of(std::string_view text, const std::function<bool(char32_t)>& belongs);

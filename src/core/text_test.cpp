@@ -26,6 +26,16 @@ TEST(Text, WordsAreSplitAsInThePage)
     }
 }
 
+TEST(Text, PhrasesAreWholeWords)
+{
+    for (const std::string_view phrase : {"sin", "no hay", "hay", "sin no"})
+        EXPECT_TRUE(text::has_phrase("sin no hay", phrase)) << phrase;
+    for (const std::string_view phrase : {"si", "in", "o hay", "sin n", "hay hay", ""})
+        EXPECT_FALSE(text::has_phrase("sin no hay", phrase)) << phrase;
+    EXPECT_TRUE(text::has_phrase("sino no", "no"));
+    EXPECT_FALSE(text::has_phrase("", ""));
+}
+
 TEST(Text, CharactersAreCodePoints)
 {
     EXPECT_EQ(text::length("añ👩‍⚕️"), 6);

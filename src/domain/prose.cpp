@@ -194,7 +194,7 @@ private:
 
 }
 
-std::string normalize(std::string_view text)
+std::string lower_plain_vowels(std::string_view text)
 {
     return text::from_characters(fold(text::to_characters(text)));
 }
@@ -204,7 +204,7 @@ void clean_list(std::vector<std::string>& texts)
     std::set<std::string> seen;
     std::erase_if(texts, [&](std::string& text) {
         text = std::string(text::trim(text));
-        return text.empty() || !seen.insert(normalize(text)).second;
+        return text.empty() || !seen.insert(lower_plain_vowels(text)).second;
     });
 }
 

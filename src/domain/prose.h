@@ -13,7 +13,7 @@ namespace vellamor::prose
 
 // Small letters, without the accents that Spanish vowels have: "Árbol" becomes "arbol". What else has a mark
 // keeps it, as "ñ" does.
-std::string normalize(std::string_view text);
+std::string lower_plain_vowels(std::string_view text);
 
 // A list of terms or short texts, as somebody typed it. Blank ones go, and those that say the same as one
 // before them.

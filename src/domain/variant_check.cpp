@@ -87,12 +87,13 @@ using Items = std::vector<std::string>;
 Items phrases_present(std::string_view text, Phrases phrases)
 {
     const prose::PhraseSearch search(text);
-    const std::string between_blanks = " " + prose::normalize(text) + " ";
+    const std::string between_blanks = " " + prose::lower_plain_vowels(text) + " ";
     Items present;
     for (const std::string_view phrase : phrases) {
-        const bool is_present = phrase.ends_with(' ')
-                                    ? between_blanks.find(" " + prose::normalize(phrase)) != std::string::npos
-                                    : !search.find(phrase).empty();
+        const bool is_present =
+            phrase.ends_with(' ')
+                ? between_blanks.find(" " + prose::lower_plain_vowels(phrase)) != std::string::npos
+                : !search.find(phrase).empty();
         if (is_present)
             present.emplace_back(text::trim(phrase));
     }
@@ -120,7 +121,7 @@ bool is_denied(std::u32string_view before)
         std::size_t start = before.size();
         while (start > 0 && text::is_word_character(before[start - 1]))
             --start;
-        const std::string word = prose::normalize(text::from_characters(before.substr(start)));
+        const std::string word = prose::lower_plain_vowels(text::from_characters(before.substr(start)));
         if (std::ranges::find(BETWEEN, word) == std::end(BETWEEN))
             return word == "no";
         before = before.substr(0, start);
@@ -200,9 +201,9 @@ namespace
 
 Items new_drugs(std::string_view known, std::string_view text)
 {
-    const auto drugs = claims::drugs_in(prose::normalize(known));
+    const auto drugs = claims::drugs_in(prose::lower_plain_vowels(known));
     Items found;
-    for (const std::string& drug : claims::drugs_in(prose::normalize(text)))
+    for (const std::string& drug : claims::drugs_in(prose::lower_plain_vowels(text)))
         if (!claims::is_among(drug, drugs))
             found.push_back(drug);
     return found;

@@ -70,31 +70,26 @@ std::optional<std::string> none_if_empty(const std::optional<std::string>& text)
 
 }
 
-MatchedText::MatchedText(std::string_view text) : padded(fmt::format(" {} ", normalize(text))) {}
+MatchedText::MatchedText(std::string_view text) : words(lower_words(text)) {}
 
 bool MatchedText::has(std::string_view phrase) const
 {
-    return has_normalized(normalize(phrase));
+    return has_words(lower_words(phrase));
 }
 
-bool MatchedText::has_normalized(std::string_view phrase) const
+bool MatchedText::has_words(std::string_view phrase) const
 {
-    if (phrase.empty())
-        return false;
-    for (std::size_t at = padded.find(phrase, 1); at != padded.npos; at = padded.find(phrase, at + 1))
-        if (padded[at - 1] == ' ' && padded[at + phrase.size()] == ' ')
-            return true;
-    return false;
+    return text::has_phrase(words, phrase);
 }
 
 float similarity(std::string_view a, std::string_view b)
 {
-    return shared(words_that_tell(normalize(a)), words_that_tell(normalize(b)));
+    return shared(words_that_tell(lower_words(a)), words_that_tell(lower_words(b)));
 }
 
 Title::Title(std::string_view title)
 {
-    const std::string normal = normalize(title);
+    const std::string normal = lower_words(title);
     words = words_that_tell(normal);
     for (const std::string_view word : text::split_white_space(normal))
         if (is_number(word) || (text::length(word) == 1 && !is_small(word)))

@@ -18,11 +18,11 @@ public:
     explicit MatchedText(std::string_view text);
 
     bool has(std::string_view phrase) const;
-    // Of a phrase that is normalized already.
-    bool has_normalized(std::string_view phrase) const;
+    // Of a phrase that is in the form of lower_words already.
+    bool has_words(std::string_view phrase) const;
 
 private:
-    std::string padded;
+    std::string words;
 };
 
 // How many of their words two texts share, from 0 to 1. Small words don't count.

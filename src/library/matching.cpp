@@ -57,7 +57,7 @@ void add_word(std::string& normal, std::string_view word)
 
 }
 
-std::string normalize(std::string_view text)
+std::string lower_words(std::string_view text)
 {
     std::string normal;
     normal.reserve(text.size());

@@ -67,7 +67,7 @@ void ResolutionMemory::replace(std::string new_salt, const std::vector<Remembere
 
 std::string ResolutionMemory::fingerprint(PrivacyCategory category, std::string_view data) const
 {
-    const std::string folded = fold(data);
+    const std::string folded = plain_latin(data);
     Sha256 hash;
     {
         const std::lock_guard lock(mutex);

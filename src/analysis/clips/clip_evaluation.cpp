@@ -69,7 +69,7 @@ public:
         if (touched.empty())
             return;
         const TranscriptSegment& first = *touched.front().segment;
-        opening = spoken::normalize(first.text);
+        opening = spoken::plain_sentence(first.text);
         const bool is_parted =
             std::ranges::any_of(result.editorial_safety.issues, [&](const SafetyIssue& issue) {
                 return issue.rule == "CUT_MID_SENTENCE" && issue.range &&
@@ -84,7 +84,7 @@ public:
 
     ClipJudgement judge()
     {
-        said = spoken::normalize(result.source_text);
+        said = spoken::plain_sentence(result.source_text);
         result.scores = {.hook = hook(),
                          .educational_value = educational_value(),
                          .rigor = rigor(),
@@ -139,7 +139,7 @@ private:
         const bool greets = spoken::find_small_talk({text}).front();
         const bool asks = text.find('?') != std::string_view::npos && !greets;
         const bool gives_data = spoken::has_digit(text) || spoken::tells_quantity(text, opening);
-        const std::size_t length = spoken::folded_words(text).size();
+        const std::size_t length = spoken::plain_words(text).size();
         explain(asks, "abre con una pregunta");
         explain(gives_data, "abre con un dato concreto");
         explain(length > 28, "la primera frase es larga");
@@ -151,7 +151,7 @@ private:
 
     double educational_value()
     {
-        const auto words = spoken::folded_words(result.source_text);
+        const auto words = spoken::plain_words(result.source_text);
         std::set<std::string_view> different;
         for (const std::string& word : words)
             if (!spoken::is_stop_word(word))
@@ -202,7 +202,7 @@ private:
         std::vector<Keyword> keywords;
         std::unordered_map<std::string, std::size_t> places;
         for (const std::string_view said : text::words(result.source_text)) {
-            const std::string word = spoken::fold(said);
+            const std::string word = spoken::plain_letters(said);
             if (text::length(word) < 4 || spoken::is_stop_word(word))
                 continue;
             const auto [place, is_new] = places.try_emplace(word, keywords.size());

@@ -68,7 +68,7 @@ public:
             if (!transcript.segments[index].words.empty()) {
                 places.push_back(index);
                 segments.push_back(&transcript.segments[index]);
-                folded.push_back(spoken::normalize(transcript.segments[index].text));
+                folded.push_back(spoken::plain_sentence(transcript.segments[index].text));
             }
     }
 
@@ -156,7 +156,7 @@ private:
         // "De cada cien, cinco." "Con ayuda son veinticinco."
         const bool compares =
             spoken::tells_quantity(segments[sentence]->text, folded[sentence]) &&
-            std::ranges::any_of(spoken::folded_words(segments[sentence + 1]->text),
+            std::ranges::any_of(spoken::plain_words(segments[sentence + 1]->text),
                                 [](const std::string& word) { return spoken::is_number(word); });
         return spoken::asks(segments[sentence]->text) || is_heading(folded[sentence]) ||
                depends(sentence + 1) || compares;

@@ -70,14 +70,14 @@ std::vector<Token> match_tokens(const std::vector<RelaySegment>& sentences,
     constexpr std::size_t MOST_SKIPPED = 3;
     std::vector<std::string> folded;
     for (const RelayWord& word : listed)
-        folded.push_back(spoken::fold(word.word));
+        folded.push_back(spoken::plain_letters(word.word));
 
     std::vector<Token> tokens;
     std::size_t next = 0;
     std::size_t matches = 0;
     for (const RelaySegment& sentence : sentences)
         for (const std::string_view text : text::split_white_space(sentence.text)) {
-            const std::string fold = spoken::fold(text);
+            const std::string fold = spoken::plain_letters(text);
             if (fold.empty()) {
                 // A dash goes with the word before it.
                 if (!tokens.empty())
@@ -237,10 +237,10 @@ std::optional<Seam> find_seam(const std::vector<Word>& before, const std::vector
 
     std::vector<std::string> early;
     for (std::size_t index = first; index < before.size(); ++index)
-        early.push_back(spoken::fold(before[index].text));
+        early.push_back(spoken::plain_letters(before[index].text));
     std::vector<std::string> late;
     for (std::size_t index = 0; index < last; ++index)
-        late.push_back(spoken::fold(after[index].text));
+        late.push_back(spoken::plain_letters(after[index].text));
 
     std::optional<Seam> best;
     std::pair<std::size_t, std::int64_t> best_rank;
@@ -309,8 +309,8 @@ std::vector<Word> join_words(const std::vector<HeardChunk>& chunks, std::vector<
             for (Word& word : later)
                 // Heard by both sides.
                 if (joined.empty() || joined.back().end_ns <= word.start_ns ||
-                    spoken::fold(word.text).empty() ||
-                    spoken::fold(word.text) != spoken::fold(joined.back().text))
+                    spoken::plain_letters(word.text).empty() ||
+                    spoken::plain_letters(word.text) != spoken::plain_letters(joined.back().text))
                     joined.push_back(std::move(word));
         }
         was_cut_in_speech = chunk.ends_in_speech;

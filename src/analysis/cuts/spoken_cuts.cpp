@@ -43,7 +43,7 @@ std::vector<CutSuggestion> repeated_words(const TimecodedTranscript& transcript)
     const auto words = spoken::all_words(transcript);
     Folded folded;
     for (const Word* word : words)
-        folded.push_back(spoken::fold(word->text));
+        folded.push_back(spoken::plain_letters(word->text));
     std::vector<CutSuggestion> found;
     for (std::size_t index = 0; index < words.size();) {
         std::size_t count = LONGEST_REPETITION;
@@ -69,8 +69,8 @@ std::vector<CutSuggestion> repeated_words(const TimecodedTranscript& transcript)
 
 std::optional<CutSuggestion> bad_take(const TranscriptSegment& take, const TranscriptSegment& next)
 {
-    const Folded words = spoken::folded_words(take.text);
-    const Folded next_words = spoken::folded_words(next.text);
+    const Folded words = spoken::plain_words(take.text);
+    const Folded next_words = spoken::plain_words(next.text);
     if (std::min(words.size(), next_words.size()) < 4)
         return {};
     const auto said_again = std::ranges::count_if(words, [&](const std::string& word) {

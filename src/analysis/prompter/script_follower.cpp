@@ -38,7 +38,7 @@ bool sounds_like(std::string_view heard, std::string_view written)
 ScriptFollower::ScriptFollower(std::string_view text)
 {
     for (const std::string_view token : text::split_white_space(text)) {
-        if (std::string folded = spoken::fold(token); !folded.empty())
+        if (std::string folded = spoken::plain_letters(token); !folded.empty())
             words.push_back({std::move(folded), token_count});
         ++token_count;
     }
@@ -52,7 +52,7 @@ void ScriptFollower::seek_token(std::uint32_t token)
 
 AlignStep ScriptFollower::align_words(std::string_view text, double now_s)
 {
-    std::vector<std::string> heard = spoken::folded_words(text);
+    std::vector<std::string> heard = spoken::plain_words(text);
     if (heard.size() > MOST_HEARD)
         heard.erase(heard.begin(), heard.end() - MOST_HEARD);
     if (heard.empty() || words.empty())

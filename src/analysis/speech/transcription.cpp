@@ -37,7 +37,7 @@ public:
         for (const Scene& scene : script.scenes)
             for (const ScriptBlock& block : scene.blocks) {
                 for (const PronunciationHint& hint : block.pronunciation)
-                    add(hint.term, spoken::fold(hint.term));
+                    add(hint.term, spoken::plain_letters(hint.term));
                 for (const std::string_view word : text::split_white_space(block.text))
                     add_if_rare(word);
             }
@@ -50,7 +50,7 @@ private:
     {
         constexpr std::size_t SHORTEST = 10;
         const auto parts = text::words(word);
-        const std::string folded = spoken::fold(word);
+        const std::string folded = spoken::plain_letters(word);
         if (text::length(folded) < SHORTEST || spoken::is_stop_word(folded))
             return;
         const char* const end = parts.back().data() + parts.back().size();

@@ -38,7 +38,7 @@ bool ends_segment(const std::string& word)
                                                   "sra", "etc", "fig", "num", "prof", "aprox"};
     return spoken::ends_sentence(word) &&
            !(word.ends_with('.') &&
-             std::ranges::find(ABBREVIATIONS, spoken::fold(word)) != std::end(ABBREVIATIONS));
+             std::ranges::find(ABBREVIATIONS, spoken::plain_letters(word)) != std::end(ABBREVIATIONS));
 }
 
 std::string text_of(const std::vector<Word>& words)
@@ -103,12 +103,12 @@ void replace_words(std::vector<Word>& words, const std::vector<Replacement>& rep
 {
     std::map<std::string, std::string_view> wanted;
     for (const auto& [from, to] : replacements)
-        if (std::string folded = spoken::fold(from); !folded.empty())
+        if (std::string folded = spoken::plain_letters(from); !folded.empty())
             wanted.emplace(std::move(folded), to);
     if (wanted.empty())
         return;
     for (Word& word : words) {
-        const auto found = wanted.find(spoken::fold(word.text));
+        const auto found = wanted.find(spoken::plain_letters(word.text));
         if (found == wanted.end())
             continue;
         const std::string_view old = word.text;

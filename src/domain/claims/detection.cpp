@@ -46,7 +46,7 @@ constexpr std::string_view HEDGES[] = {"sugiere",    "sugieren",      "podria", 
 class Words
 {
 public:
-    explicit Words(std::string_view sentence) : text(folded(sentence))
+    explicit Words(std::string_view sentence) : text(lower_without_marks(sentence))
     {
         constexpr std::string_view OPENINGS[] = {"que", "porque", "pero", "cuando", "aunque", "si"};
         std::size_t clause = 0;

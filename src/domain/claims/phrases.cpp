@@ -10,7 +10,7 @@
 namespace vellamor::claims
 {
 
-std::string folded(std::string_view text)
+std::string lower_without_marks(std::string_view text)
 {
     // As English is, and what was folded before.
     if (std::ranges::all_of(text, [](char byte) { return static_cast<unsigned char>(byte) < 0x80; })) {
@@ -38,7 +38,7 @@ bool occurs_in(std::string_view text, std::string_view phrase)
 
 // Phrases are written with plain blanks, and "100 %" seldom is.
 FoldedSentence::FoldedSentence(std::string_view sentence)
-    : text(fmt::format(" {} ", text::join(text::split_white_space(folded(sentence)), " ")))
+    : text(fmt::format(" {} ", text::join(text::split_white_space(lower_without_marks(sentence)), " ")))
 {
     for (const std::string_view word : text::words(text))
         starts.push_back(static_cast<std::size_t>(word.data() - text.data()));

@@ -12,7 +12,7 @@ namespace vellamor::claims
 using Phrases = std::span<const std::string_view>;
 
 // Small letters without accents, and without what nobody sees.
-std::string folded(std::string_view text);
+std::string lower_without_marks(std::string_view text);
 
 // The text with blanks for all that is neither letter nor digit, so that a word is found whatever stands
 // beside it.

@@ -155,7 +155,7 @@ std::vector<FigureToken> figure_tokens(std::string_view text, TextLanguage langu
             if (!text::is_white_space(text::first_character(character)))
                 tokens.push_back({std::string(character), start, at, {}});
         } else {
-            tokens.push_back({spoken::fold(text.substr(start, at - start)), start, at, {}});
+            tokens.push_back({spoken::plain_letters(text.substr(start, at - start)), start, at, {}});
         }
     }
     return tokens;

@@ -2,7 +2,8 @@
 
 #include "domain/figures/figures.h"
 
-// Numbers as people write them, in digits or in words. Words are expected as spoken::fold gives them.
+// Numbers as people write them, in digits or in words. Words are expected as spoken::plain_letters gives
+// them.
 namespace vellamor
 {
 

@@ -4,7 +4,7 @@
 #include <string_view>
 #include <vector>
 
-// What figures are told in, in Spanish and English. Words are expected as spoken::fold gives them.
+// What figures are told in, in Spanish and English. Words are expected as spoken::plain_letters gives them.
 namespace vellamor
 {
 

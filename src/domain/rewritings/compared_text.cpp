@@ -164,7 +164,7 @@ public:
             parted.push_back(rest.substr(0, start).find_first_of(",;:()?") != std::string_view::npos);
             rest = rest.substr(start + word.size());
             // "Sí ayuda" sets no condition.
-            words.push_back(text::lower(word) == "sí" ? "sí" : prose::normalize(word));
+            words.push_back(text::lower(word) == "sí" ? "sí" : prose::lower_plain_vowels(word));
         }
         asks = sentence.find("?") != std::string_view::npos;
     }
@@ -285,7 +285,7 @@ std::vector<std::string> words_of(std::string_view text)
 {
     std::vector<std::string> words;
     for (const std::string_view word : text::words(text))
-        words.push_back(prose::normalize(word));
+        words.push_back(prose::lower_plain_vowels(word));
     return words;
 }
 

@@ -209,7 +209,7 @@ Items Comparison::missing_warnings() const
 {
     Items found;
     for (const Sentence& sentence : original)
-        if (spoken::warns(spoken::normalize(sentence.text)) && !most_like(sentence))
+        if (spoken::warns(spoken::plain_sentence(sentence.text)) && !most_like(sentence))
             found.push_back(sentence.text);
     return found;
 }

@@ -49,7 +49,7 @@ public:
     explicit FillerSearch(const TimecodedTranscript& transcript) : words(all_words(transcript))
     {
         for (const Word* word : words)
-            folded.push_back(fold(word->text));
+            folded.push_back(plain_letters(word->text));
     }
 
     std::vector<CutSuggestion> search() const
@@ -119,7 +119,7 @@ private:
 
 bool is_hesitation(std::string_view word, std::string_view previous)
 {
-    const std::string folded = fold(word);
+    const std::string folded = plain_letters(word);
     std::size_t repeated = 0;
     for (std::size_t index = 1; index < folded.size(); ++index)
         repeated += folded[index] == folded[index - 1];
@@ -129,14 +129,15 @@ bool is_hesitation(std::string_view word, std::string_view previous)
         return false;
     const auto letters = text::to_characters(text::join(text::words(word), ""));
     const bool is_abbreviation = std::ranges::all_of(letters, text::is_upper_case);
-    const bool is_unit = folded == "mm" && (has_digit(previous) || is_one_of(fold(previous), NUMBER_WORDS));
+    const bool is_unit =
+        folded == "mm" && (has_digit(previous) || is_one_of(plain_letters(previous), NUMBER_WORDS));
     return !is_abbreviation && !is_unit;
 }
 
 bool only_fills(std::string_view text)
 {
     constexpr std::string_view MORE[] = {"perdon", "digo", "venga", "eso", "si", "ya", "claro", "y", "pero"};
-    const auto words = folded_words(text);
+    const auto words = plain_words(text);
     for (std::size_t index = 0; index < words.size();) {
         std::size_t length = is_hesitation(words[index], "") || is_one_of(words[index], MORE);
         for (const Filler& filler : fillers())

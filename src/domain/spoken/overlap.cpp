@@ -13,7 +13,7 @@ namespace
 
 std::vector<std::string> telling_words(std::string_view text)
 {
-    auto words = folded_words(text);
+    auto words = plain_words(text);
     std::erase_if(words, is_stop_word);
     return words;
 }

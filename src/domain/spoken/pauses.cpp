@@ -33,7 +33,7 @@ bool has_full_stop(const TranscriptSegment& segment)
 
 bool leads_on(std::string_view word)
 {
-    return is_one_of(fold(word), LEADING_ON);
+    return is_one_of(plain_letters(word), LEADING_ON);
 }
 
 TranscriptSegment part_of(const TranscriptSegment& segment, std::size_t first, std::size_t end)

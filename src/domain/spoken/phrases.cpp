@@ -70,17 +70,6 @@ constexpr std::string_view absolute_data[] = {"riesgo absoluto",
                                               "pasa de",
                                               "pasa del"};
 
-// Where the phrase stands as whole words.
-bool contains(std::string_view text, std::string_view phrase)
-{
-    for (std::size_t at = text.find(phrase); at != std::string_view::npos; at = text.find(phrase, at + 1)) {
-        const std::size_t end = at + phrase.size();
-        if ((at == 0 || text[at - 1] == ' ') && (end == text.size() || text[end] == ' '))
-            return true;
-    }
-    return false;
-}
-
 }
 
 const Phrases NEGATIONS = negations;
@@ -97,23 +86,22 @@ const Phrases REPORTED_SPEECH = reported_speech;
 const Phrases RELATIVE_EFFECTS = relative_effects;
 const Phrases ABSOLUTE_DATA = absolute_data;
 
-std::size_t count_phrases(std::string_view normalized, Phrases phrases)
+std::size_t count_phrases(std::string_view plain, Phrases phrases)
 {
     return static_cast<std::size_t>(std::ranges::count_if(
-        phrases, [&](std::string_view phrase) { return contains(normalized, phrase); }));
+        phrases, [&](std::string_view phrase) { return text::has_phrase(plain, phrase); }));
 }
 
-bool contains_phrase(std::string_view normalized, Phrases phrases)
+bool contains_phrase(std::string_view plain, Phrases phrases)
 {
     return std::ranges::any_of(phrases,
-                               [&](std::string_view phrase) { return contains(normalized, phrase); });
+                               [&](std::string_view phrase) { return text::has_phrase(plain, phrase); });
 }
 
-std::optional<std::string_view> opening_phrase(std::string_view normalized, Phrases phrases)
+std::optional<std::string_view> opening_phrase(std::string_view plain, Phrases phrases)
 {
     for (const std::string_view phrase : phrases)
-        if (normalized.starts_with(phrase) &&
-            (normalized.size() == phrase.size() || normalized[phrase.size()] == ' '))
+        if (plain.starts_with(phrase) && (plain.size() == phrase.size() || plain[phrase.size()] == ' '))
             return phrase;
     return {};
 }
@@ -136,14 +124,14 @@ bool has_digit(std::string_view text)
     return text.find_first_of("0123456789") != std::string_view::npos;
 }
 
-bool announces(std::string_view normalized)
+bool announces(std::string_view plain)
 {
     constexpr std::ptrdiff_t SHORT = 15;
-    return std::ranges::count(normalized, ' ') < SHORT &&
-           (opening_phrase(normalized, scopes) || contains_phrase(normalized, announcements));
+    return std::ranges::count(plain, ' ') < SHORT &&
+           (opening_phrase(plain, scopes) || contains_phrase(plain, announcements));
 }
 
-bool warns(std::string_view normalized)
+bool warns(std::string_view plain)
 {
     constexpr std::string_view WARNINGS[] = {"urgencias",      "ciento doce",     "112",
                                              "hospital",       "pide cita",       "consulta",
@@ -162,13 +150,13 @@ bool warns(std::string_view normalized)
     // Whom it concerns, and nobody else.
     constexpr std::string_view CONCERNED[] = {"si tienes",  "si tomas",      "si eres",     "si estas",
                                               "si padeces", "si has tenido", "y si tienes", "y si tomas"};
-    return contains_phrase(normalized, WARNINGS) || opening_phrase(normalized, CONCERNED);
+    return contains_phrase(plain, WARNINGS) || opening_phrase(plain, CONCERNED);
 }
 
-bool tells_quantity(std::string_view text, std::string_view normalized)
+bool tells_quantity(std::string_view text, std::string_view plain)
 {
-    return (has_digit(text) || contains_phrase(normalized, number_words)) &&
-           (text.find('%') != std::string_view::npos || contains_phrase(normalized, risk_words));
+    return (has_digit(text) || contains_phrase(plain, number_words)) &&
+           (text.find('%') != std::string_view::npos || contains_phrase(plain, risk_words));
 }
 
 }

@@ -6,17 +6,17 @@
 #include <string_view>
 
 // The phrases by which spoken Spanish is judged: clips, cuts and the editing assistant all ask here. Texts
-// are expected as spoken::normalize gives them, and the tables hold them in that form.
+// are expected as spoken::plain_sentence gives them, and the tables hold them in that form.
 namespace vellamor::spoken
 {
 
 using Phrases = std::span<const std::string_view>;
 
 // Whole words only.
-std::size_t count_phrases(std::string_view normalized, Phrases phrases);
-bool contains_phrase(std::string_view normalized, Phrases phrases);
+std::size_t count_phrases(std::string_view plain, Phrases phrases);
+bool contains_phrase(std::string_view plain, Phrases phrases);
 // The first of the table with which the text begins.
-std::optional<std::string_view> opening_phrase(std::string_view normalized, Phrases phrases);
+std::optional<std::string_view> opening_phrase(std::string_view plain, Phrases phrases);
 bool is_one_of(std::string_view folded, Phrases phrases);
 
 extern const Phrases NEGATIONS;
@@ -41,10 +41,10 @@ extern const Phrases ABSOLUTE_DATA;
 bool is_question_word(std::string_view word);
 bool has_digit(std::string_view text);
 // Whether a sentence only says of whom or of what the next ones speak: "En los mayores la cosa cambia."
-bool announces(std::string_view normalized);
+bool announces(std::string_view plain);
 // Whether a sentence says what to be careful with, or when to ask for help.
-bool warns(std::string_view normalized);
+bool warns(std::string_view plain);
 // A number that tells of a risk or a share: "el 30 %", "tres de cada diez". Takes the text as it stands.
-bool tells_quantity(std::string_view text, std::string_view normalized);
+bool tells_quantity(std::string_view text, std::string_view plain);
 
 }

@@ -56,7 +56,7 @@ struct Loss {
 std::optional<Loss> loss_of_part(const TranscriptSegment& segment)
 {
     const std::string words = word_text(segment);
-    const std::string folded = normalize(words);
+    const std::string folded = plain_sentence(words);
     if (contains_phrase(folded, NEGATIONS))
         return Loss{NEGATION, "una negación"};
     if (tells_quantity(words, folded))
@@ -68,7 +68,7 @@ std::optional<Loss> loss_of_part(const TranscriptSegment& segment)
 
 std::optional<Loss> loss_of_word(std::string_view word)
 {
-    const std::string folded = fold(word);
+    const std::string folded = plain_letters(word);
     if (is_one_of(folded, NEGATIONS))
         return Loss{NEGATION, "una negación"};
     if (has_digit(word) || word.find('%') != std::string_view::npos)
@@ -92,7 +92,7 @@ public:
             if (lies_in(word, clip)) {
                 const bool is_removed = std::ranges::any_of(
                     removed, [&](const TimeRange& range) { return lies_in(word, range); });
-                std::string said = is_hesitation(word.text, previous) ? "" : fold(word.text);
+                std::string said = is_hesitation(word.text, previous) ? "" : plain_letters(word.text);
                 if (word.text.find('%') != std::string::npos)
                     said += '%';
                 words.push_back({&word, std::move(said), is_removed});
@@ -225,7 +225,7 @@ public:
         std::vector<std::string_view> texts;
         for (const TouchedSegment& shown : touched)
             texts.push_back(shown.segment->text);
-        said = normalize(text::join(texts, " "));
+        said = plain_sentence(text::join(texts, " "));
     }
 
     EditorialSafety check()
@@ -275,7 +275,7 @@ private:
                          segments.end(), has_words);
         if (next == segments.end() || next->start_ns - touched.back().segment->end_ns >= NEAR)
             return;
-        const std::string text = normalize(next->text);
+        const std::string text = plain_sentence(next->text);
         const TranscriptSegment& last = *touched.back().segment;
         if (const auto marker = opening_phrase(text, NUANCE_OPENINGS))
             add(CONDITION, range_of(*next), true,
@@ -287,7 +287,7 @@ private:
             add("UNFINISHED_ENDING", range_of(last), false,
                 fmt::format("El clip termina con una pregunta y deja fuera lo que la contesta: {}.",
                             quote(next->text)));
-        else if (contains_phrase(normalize(last.text), REPORTED_SPEECH))
+        else if (contains_phrase(plain_sentence(last.text), REPORTED_SPEECH))
             add("UNFINISHED_ENDING", range_of(last), false,
                 fmt::format("El clip termina con lo que dicen otros. Lee lo que viene después: {}.",
                             quote(next->text)));
@@ -317,7 +317,7 @@ private:
         const auto previous = std::find_if(std::make_reverse_iterator(start), segments.rend(), has_words);
         if (previous == segments.rend())
             return;
-        const std::string text = normalize(start->text);
+        const std::string text = plain_sentence(start->text);
         if (const auto conclusion = opening_phrase(text, CONCLUSION_OPENINGS))
             add("ORPHAN_CONCLUSION", range_of(*start), true,
                 fmt::format(
@@ -338,14 +338,14 @@ private:
                 add("ORPHAN_REFERENCE", range_of(*start), false,
                     fmt::format("El clip empieza con la respuesta a una pregunta que queda fuera: {}.",
                                 quote(previous->text)));
-            else if (announces(normalize(previous->text)))
+            else if (announces(plain_sentence(previous->text)))
                 add("ORPHAN_REFERENCE", range_of(*start), false,
                     fmt::format("La frase anterior anuncia de qué o de quién se habla y queda fuera: {}.",
                                 quote(previous->text)));
         }
 
         if (start->start_ns - previous->end_ns < NEAR && contains_phrase(said, RELATIVE_EFFECTS) &&
-            contains_phrase(normalize(previous->text), ABSOLUTE_DATA) &&
+            contains_phrase(plain_sentence(previous->text), ABSOLUTE_DATA) &&
             !contains_phrase(said, ABSOLUTE_DATA))
             add(RISK, range_of(*previous), true,
                 fmt::format(
@@ -387,7 +387,7 @@ private:
     // "Muy" doesn't; "como mucho" does.
     static bool tells_something(const std::string& text)
     {
-        const auto words = folded_words(text);
+        const auto words = plain_words(text);
         return words.size() > 1 || std::ranges::none_of(words, is_stop_word);
     }
 
@@ -405,7 +405,7 @@ private:
     // What takes back, limits or answers the sentence before it can't leave that one behind.
     void check_whole_cut(const TouchedSegment& gone, const TimeRange& cut)
     {
-        const std::string text = normalize(gone.segment->text);
+        const std::string text = plain_sentence(gone.segment->text);
         const TranscriptSegment* before = neighbour(gone, -1);
         const TranscriptSegment* next = neighbour(gone, 1);
         if (only_fills(text) || (next && is_said_in(text, next->text)))
@@ -423,21 +423,21 @@ private:
                            : tell(CONDITION, false, "responde a la pregunta anterior, que se queda");
             if (opening_phrase(text, DENIAL_OPENINGS))
                 return tell(NEGATION, true, "niega la anterior, que se queda");
-            if (contains_phrase(normalize(before->text), REPORTED_SPEECH))
+            if (contains_phrase(plain_sentence(before->text), REPORTED_SPEECH))
                 return tell(NEGATION, false, "responde a lo que dicen otros, que se queda");
             if (opening_phrase(text, COMMENT_OPENINGS) || opening_phrase(text, CORRECTIONS) ||
                 (contains_phrase(text, NEGATIONS) && shares_words(text, before->text)))
                 return tell("ORPHAN_REFERENCE", false, "habla de la anterior, que se queda");
         }
         if (next && next - 1 == gone.segment &&
-            (asks(gone.segment->text) || opening_phrase(normalize(next->text), CONCLUSION_OPENINGS)))
+            (asks(gone.segment->text) || opening_phrase(plain_sentence(next->text), CONCLUSION_OPENINGS)))
             tell("ORPHAN_REFERENCE", false, "la siguiente contesta o da por dicha");
     }
 
     static bool shares_words(std::string_view text, std::string_view other)
     {
-        const auto others = folded_words(other);
-        return std::ranges::any_of(folded_words(text), [&](const std::string& word) {
+        const auto others = plain_words(other);
+        return std::ranges::any_of(plain_words(text), [&](const std::string& word) {
             return !is_stop_word(word) && std::ranges::any_of(others, [&](const std::string& known) {
                 return similar_words(word, known);
             });
@@ -447,8 +447,8 @@ private:
     // Most of its words.
     static bool is_said_in(std::string_view text, std::string_view next)
     {
-        const auto words = folded_words(text);
-        const auto others = folded_words(next);
+        const auto words = plain_words(text);
+        const auto others = plain_words(next);
         const auto again = std::ranges::count_if(words, [&](const std::string& word) {
             return std::ranges::any_of(others,
                                        [&](const std::string& other) { return similar_words(word, other); });

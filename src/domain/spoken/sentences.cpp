@@ -108,7 +108,7 @@ public:
     explicit SmallTalk(const std::vector<std::string_view>& sentences)
     {
         for (const std::string_view sentence : sentences)
-            texts.push_back(normalize(sentence));
+            texts.push_back(plain_sentence(sentence));
     }
 
     std::vector<bool> find() const
@@ -195,11 +195,11 @@ void append(TranscriptSegment& sentence, const TranscriptSegment& rest)
 std::size_t end_of_greeting(const TranscriptSegment& sentence)
 {
     constexpr std::int64_t BREATH = 200'000'000;
-    if (ends_sentence(sentence.text) || !greets(normalize(sentence.text)))
+    if (ends_sentence(sentence.text) || !greets(plain_sentence(sentence.text)))
         return 0;
     for (std::size_t next = 1; next < sentence.words.size(); ++next)
         if (sentence.words[next].start_ns - sentence.words[next - 1].end_ns >= BREATH &&
-            !greets(normalize(part_of(sentence, next, sentence.words.size()).text)))
+            !greets(plain_sentence(part_of(sentence, next, sentence.words.size()).text)))
             return next;
     return 0;
 }

@@ -83,7 +83,7 @@ constexpr std::pair<std::string_view, std::string_view> OPPOSITE_WORDS[] = {
 };
 constexpr std::string_view NEGATIONS[] = {"a", "an", "i", "im", "in", "ir"};
 
-char32_t fold(char32_t character)
+char32_t plain_letter(char32_t character)
 {
     constexpr std::u32string_view ACCENTED = U"ÀÁÂÄàáâäÇçÈÉÊËèéêëÌÍÎÏìíîïÑñÒÓÔÖòóôöÙÚÛÜùúûü";
     constexpr std::u32string_view PLAIN = U"aaaaaaaacceeeeeeeeiiiiiiiinnoooooooouuuuuuuu";
@@ -95,7 +95,7 @@ char32_t fold(char32_t character)
 
 }
 
-std::string fold(std::string_view text)
+std::string plain_letters(std::string_view text)
 {
     // As most words are.
     if (std::ranges::all_of(text, [](char byte) { return static_cast<unsigned char>(byte) < 0x80; })) {
@@ -109,22 +109,22 @@ std::string fold(std::string_view text)
     std::u32string folded;
     for (const char32_t character : text::to_characters(text))
         if (text::is_word_character(character))
-            folded += fold(character);
+            folded += plain_letter(character);
     return text::from_characters(folded);
 }
 
-std::vector<std::string> folded_words(std::string_view text)
+std::vector<std::string> plain_words(std::string_view text)
 {
     std::vector<std::string> words;
     for (const std::string_view word : text::split_white_space(text))
-        if (std::string folded = fold(word); !folded.empty())
+        if (std::string folded = plain_letters(word); !folded.empty())
             words.push_back(std::move(folded));
     return words;
 }
 
-std::string normalize(std::string_view text)
+std::string plain_sentence(std::string_view text)
 {
-    return fmt::format("{}", fmt::join(folded_words(text), " "));
+    return fmt::format("{}", fmt::join(plain_words(text), " "));
 }
 
 bool is_stop_word(std::string_view folded)
@@ -165,8 +165,8 @@ bool similar_words(std::string_view a, std::string_view b)
     const std::size_t shorter = std::min(text::length(a), text::length(b));
     if (shorter < SHORTEST_SIMILAR || !within_edit_distance(a, b, shorter < LONG_WORD ? 1 : 2))
         return false;
-    const std::string folded_a = fold(a);
-    const std::string folded_b = fold(b);
+    const std::string folded_a = plain_letters(a);
+    const std::string folded_b = plain_letters(b);
     return folded_a == folded_b ||
            !(is_number(folded_a) || is_number(folded_b) || are_opposites(folded_a, folded_b));
 }

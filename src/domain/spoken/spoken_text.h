@@ -11,13 +11,13 @@ namespace vellamor::spoken
 {
 
 // Small letters and digits without Spanish accents, and nothing else: "¿Qué tal?" becomes "quetal".
-std::string fold(std::string_view text);
-// One for each word that doesn't fold to nothing.
-std::vector<std::string> folded_words(std::string_view text);
-// The folded words with one space between them.
-std::string normalize(std::string_view text);
+std::string plain_letters(std::string_view text);
+// The same for each word that has any.
+std::vector<std::string> plain_words(std::string_view text);
+// Those words with one blank between them.
+std::string plain_sentence(std::string_view text);
 
-// Expects a folded word. Words of one or two letters are always stop words.
+// Expects a word as plain_letters gives it. Words of one or two letters are always stop words.
 bool is_stop_word(std::string_view folded);
 
 // Counts characters, exactly as they are.
@@ -26,7 +26,7 @@ bool within_edit_distance(std::string_view a, std::string_view b, std::size_t li
 // never do, however close they look: "hipertensión" is not "hipotensión".
 bool similar_words(std::string_view a, std::string_view b);
 
-// Both expect folded words. "3", "veinte" and "mitad" are numbers.
+// Both expect words as plain_letters gives them. "3", "veinte" and "mitad" are numbers.
 bool is_number(std::string_view folded);
 // Whether one says the contrary of the other, as "hipertensión" and "hipotensión" or "sube" and "baja" do.
 bool are_opposites(std::string_view a, std::string_view b);

@@ -21,8 +21,8 @@ TEST(SpokenText, FoldsToPlainSmallLettersAndDigits)
         {"—", ""},
     };
     for (const auto& [text, folded] : cases)
-        EXPECT_EQ(spoken::fold(text), folded);
-    EXPECT_EQ(spoken::normalize("  ¿Qué   TAL, — María?…"), "que tal maria");
+        EXPECT_EQ(spoken::plain_letters(text), folded);
+    EXPECT_EQ(spoken::plain_sentence("  ¿Qué   TAL, — María?…"), "que tal maria");
 }
 
 TEST(SpokenText, StopWordsAreFoldedAndShortOnesCount)

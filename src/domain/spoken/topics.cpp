@@ -121,10 +121,10 @@ std::vector<std::size_t> topic_starts(const std::vector<const TranscriptSegment*
     }
     std::vector<std::vector<std::string>> words;
     for (const TranscriptSegment* segment : segments)
-        words.push_back(folded_words(segment->text));
+        words.push_back(plain_words(segment->text));
     const Similarities similarities(words);
     for (std::size_t index = 1; index < segments.size(); ++index) {
-        const std::string text = normalize(segments[index]->text);
+        const std::string text = plain_sentence(segments[index]->text);
         const bool is_announced =
             std::ranges::any_of(MARKERS, [&](std::string_view marker) { return text.starts_with(marker); });
         if (is_announced || pause_before(segments, index) > 3'000'000'000 ||

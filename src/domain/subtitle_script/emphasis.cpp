@@ -17,7 +17,7 @@ std::vector<Phrase> folded_phrases(const std::vector<std::string>& phrases)
 {
     std::vector<Phrase> folded;
     for (const std::string& phrase : phrases)
-        if (Phrase words = spoken::folded_words(phrase); !words.empty())
+        if (Phrase words = spoken::plain_words(phrase); !words.empty())
             folded.push_back(std::move(words));
     return folded;
 }
@@ -48,7 +48,7 @@ std::string emphasise(std::string_view text, const std::vector<Phrase>& phrases,
         for (const std::string_view word : text::split(lines[line], ' ')) {
             if (word.empty())
                 continue;
-            if (std::string fold = spoken::fold(word); !fold.empty()) {
+            if (std::string fold = spoken::plain_letters(word); !fold.empty()) {
                 places.push_back(words.size());
                 folded.push_back(std::move(fold));
             }

@@ -8,7 +8,7 @@ namespace vellamor::subtitle_script
 // A phrase, as folded words.
 using Phrase = std::vector<std::string>;
 
-// Those that fold to nothing are left out.
+// Those without letters and digits are left out.
 std::vector<Phrase> folded_phrases(const std::vector<std::string>& phrases);
 
 // What the list emphasises while a subtitle is shown.

@@ -229,7 +229,7 @@ ImportedText docx_text(std::string_view bytes)
 
 std::uint8_t heading_level(std::string_view style)
 {
-    const std::string name = prose::normalize(style);
+    const std::string name = prose::lower_plain_vowels(style);
     if (name == "title" || name == "titulo" || name == "ttulo")
         return 1;
     for (const std::string_view prefix : {"heading", "titulo", "ttulo"}) {

@@ -287,10 +287,10 @@ ImportedText markdown_text(std::string_view text)
 
 std::vector<std::string> detect_ai_instructions(std::string_view text)
 {
-    const std::string normal = prose::normalize(text);
+    const std::string normal = prose::lower_plain_vowels(text);
     std::vector<std::string> found;
     for (const std::string_view phrase : AI_INSTRUCTION_PHRASES)
-        if (normal.find(prose::normalize(phrase)) != normal.npos)
+        if (normal.find(prose::lower_plain_vowels(phrase)) != normal.npos)
             found.emplace_back(phrase);
     return found;
 }

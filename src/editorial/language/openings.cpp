@@ -216,7 +216,7 @@ std::vector<HookScore> propose_hooks(std::string_view topic, const std::vector<s
     std::vector<HookScore> hooks;
     std::set<std::string> seen;
     for (const std::string& candidate : candidates)
-        if (seen.insert(prose::normalize(candidate)).second)
+        if (seen.insert(prose::lower_plain_vowels(candidate)).second)
             hooks.push_back(score_hook(candidate, "template"));
     sort_hooks(hooks);
     return hooks;

@@ -51,7 +51,7 @@ bool is_technical_term(std::string_view word)
     constexpr std::size_t SHORTEST = 7;
     constexpr std::size_t MANY_SYLLABLES = 5;
 
-    const std::string normal = prose::normalize(word);
+    const std::string normal = prose::lower_plain_vowels(word);
     if (is_code_or_acronym(word))
         return true;
     if (COMMON_WORDS.contains(normal) || std::ranges::none_of(text::to_characters(word), text::is_letter))
@@ -81,7 +81,7 @@ public:
         for (const std::string& term : terms) {
             std::vector<std::string> words;
             for (const std::string_view word : prose::words(term))
-                words.push_back(prose::normalize(word));
+                words.push_back(prose::lower_plain_vowels(word));
             if (!words.empty())
                 by_first_word[words.front()].push_back(std::move(words));
         }
@@ -94,12 +94,12 @@ public:
     {
         if (by_first_word.empty())
             return 0;
-        const auto group = by_first_word.find(prose::normalize(words.front()));
+        const auto group = by_first_word.find(prose::lower_plain_vowels(words.front()));
         if (group == by_first_word.end())
             return 0;
         for (const auto& term : group->second)
             if (term.size() <= words.size() &&
-                std::ranges::equal(term, words.first(term.size()), {}, {}, prose::normalize))
+                std::ranges::equal(term, words.first(term.size()), {}, {}, prose::lower_plain_vowels))
                 return term.size();
         return 0;
     }

@@ -194,7 +194,7 @@ Signal repetitions(const Analysis& analysis)
     std::map<std::string, std::size_t> counts;
     for (const std::string_view word : analysis.words)
         if (word.size() >= SHORTEST && word.find_first_of("0123456789") == word.npos)
-            if (std::string normal = prose::normalize(word);
+            if (std::string normal = prose::lower_plain_vowels(word);
                 text::length(normal) >= SHORTEST && !STOPWORDS.contains(text::lower(word)))
                 ++counts[std::move(normal)];
     std::vector<std::pair<std::string, std::size_t>> repeated;
@@ -235,7 +235,7 @@ Signal repeated_openings(const Analysis& analysis)
     std::vector<std::string> openings;
     for (const prose::Sentence& sentence : sentences) {
         const auto words = prose::words(sentence.text);
-        openings.push_back(words.empty() ? "" : prose::normalize(words.front()));
+        openings.push_back(words.empty() ? "" : prose::lower_plain_vowels(words.front()));
     }
     std::vector<StyleMatch> matches;
     for (std::size_t start = 0; start < sentences.size();) {
@@ -275,7 +275,7 @@ Signal parallelisms(const Analysis& analysis)
     std::vector<StyleMatch> matches;
     if (analysis.sentences.size() >= 4)
         for (const prose::Sentence& sentence : analysis.sentences)
-            if (is_parallel(prose::normalize(sentence.text)))
+            if (is_parallel(prose::lower_plain_vowels(sentence.text)))
                 matches.push_back(analysis.match(sentence.place));
     if (matches.size() < 2 || analysis.share_of_sentences(matches.size()) <= 0.34)
         return {};
@@ -295,9 +295,9 @@ Signal connectors(const Analysis& analysis)
 {
     std::vector<StyleMatch> matches;
     for (const prose::Sentence& sentence : analysis.sentences) {
-        const std::string normal = prose::normalize(sentence.text);
+        const std::string normal = prose::lower_plain_vowels(sentence.text);
         const auto connector = std::ranges::find_if(CONNECTORS, [&](std::string_view candidate) {
-            return normal.starts_with(prose::normalize(candidate));
+            return normal.starts_with(prose::lower_plain_vowels(candidate));
         });
         if (connector != std::end(CONNECTORS))
             matches.push_back(

@@ -58,10 +58,10 @@ std::optional<EditorialMemoryItem> find_same(Transaction& transaction, const Edi
     };
     if (input.id)
         return find(*input.id);
-    const std::string normal = prose::normalize(key);
+    const std::string normal = prose::lower_plain_vowels(key);
     for (const KnownKey& known : transaction.query<KnownKey>(
              "SELECT id, key FROM editorial_memory WHERE kind = ? AND line_id IS ?", input.kind, line_id))
-        if (prose::normalize(known.key) == normal)
+        if (prose::lower_plain_vowels(known.key) == normal)
             return find(known.id);
     return std::nullopt;
 }

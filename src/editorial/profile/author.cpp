@@ -19,7 +19,7 @@ namespace
 bool is_same(const Affiliation& a, const Affiliation& b)
 {
     const auto folded = [](const std::optional<std::string>& text) {
-        return text ? std::optional(prose::normalize(*text)) : std::nullopt;
+        return text ? std::optional(prose::lower_plain_vowels(*text)) : std::nullopt;
     };
     return folded(a.organization) == folded(b.organization) && folded(a.role) == folded(b.role) &&
            a.start_year == b.start_year && a.end_year == b.end_year;

@@ -21,10 +21,10 @@ constexpr std::uint16_t LONGEST_CADENCE = 365;
 
 void check_free(Transaction& transaction, const EditorialLine& line)
 {
-    const std::string name = prose::normalize(line.name);
+    const std::string name = prose::lower_plain_vowels(line.name);
     for (const EditorialLine& other :
          store::list_by<EditorialLine>(transaction, "identity_id", line.identity_id))
-        if (other.id != line.id && prose::normalize(other.name) == name)
+        if (other.id != line.id && prose::lower_plain_vowels(other.name) == name)
             throw AppError::conflict("Ya existe una línea editorial con ese nombre.");
 }
 

@@ -434,7 +434,7 @@ std::string take_rest(const PublicationRules& rules, Units& units)
             const bool fits = text::length(kept) + 2 + text::length(piece.text) <= rules.max_chars;
             is_full = is_full || (!fits && !kept.empty());
             const bool stays = !is_full && !speaks_of_video(piece.text);
-            warns = warns || (!stays && spoken::warns(spoken::normalize(piece.text)));
+            warns = warns || (!stays && spoken::warns(spoken::plain_sentence(piece.text)));
             add(stays ? kept : rest, piece.text, std::exchange(begins_paragraph, false));
         }
         text.remove_prefix(std::min(end + 2, text.size()));

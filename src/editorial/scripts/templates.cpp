@@ -143,10 +143,10 @@ bool is_own_heading(std::string_view scene_title)
     constexpr std::string_view PARTS[] = {
         "gancho", "contexto",  "tesis",        "explicacion",         "desarrollo", "cierre",
         "texto",  "despedida", "introduccion", "llamada a la accion", "limites",    "conclusion"};
-    const std::string title = prose::normalize(text::trim(scene_title));
+    const std::string title = prose::lower_plain_vowels(text::trim(scene_title));
     const auto has_name = [&](const ScriptTemplate& outline) {
         return std::ranges::any_of(outline.scenes, [&](const TemplateScene& scene) {
-            return prose::normalize(scene.title) == title;
+            return prose::lower_plain_vowels(scene.title) == title;
         });
     };
     return !title.empty() && !title.starts_with("escena ") && !title.starts_with("tramo ") &&

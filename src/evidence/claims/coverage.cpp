@@ -39,7 +39,7 @@ std::string stem_key(std::string_view folded_word)
 std::vector<Term> terms_of(std::string_view claim)
 {
     constexpr std::size_t SHORTEST = 5;
-    const std::string text = folded(claim);
+    const std::string text = lower_without_marks(claim);
     const auto long_words = key_terms(text);
     std::vector<Term> terms;
     for (const std::string_view word : text::runs_of(text, text::is_letter)) {

@@ -24,7 +24,7 @@ TEST(Coverage, FindsSpanishWordsInAnEnglishText)
     };
     for (const auto& [claim, passage, matched, total] : cases) {
         const auto terms = terms_of(claim);
-        EXPECT_EQ(Passage(only_words(folded(passage))).count(terms), matched) << claim;
+        EXPECT_EQ(Passage(only_words(lower_without_marks(passage))).count(terms), matched) << claim;
         EXPECT_EQ(terms.size(), total) << claim;
     }
 }

@@ -19,7 +19,7 @@ using claims::Phrases;
 class Reader
 {
 public:
-    explicit Reader(std::string_view sentence) : text(claims::folded(sentence) + " ")
+    explicit Reader(std::string_view sentence) : text(claims::lower_without_marks(sentence) + " ")
     {
         const std::string marks = text;
         // So that a whole word is one before a full stop too.

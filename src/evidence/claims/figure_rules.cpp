@@ -116,7 +116,7 @@ Leeway leeway_of(std::string_view claim, const Amount& amount)
     constexpr double FAR = 0.35;
     constexpr double CLOSE = 0.12;
     const std::string before =
-        text::join(text::split_white_space(claims::folded(claim.substr(0, amount.start))), " ");
+        text::join(text::split_white_space(claims::lower_without_marks(claim.substr(0, amount.start))), " ");
     const auto follows = [&](Phrases phrases) {
         return std::ranges::any_of(phrases,
                                    [&](std::string_view phrase) { return before.ends_with(phrase); });

@@ -164,7 +164,7 @@ KnownSource::KnownSource(SourceRecord source, SourceTexts source_texts, std::str
       language(language_of(record, texts.title + " " + texts.abstract_text.value_or("")))
 {
     const std::string text = available_text(texts);
-    const std::string plain = folded(text);
+    const std::string plain = lower_without_marks(text);
     words = only_words(plain);
     passage = Passage(words);
 
@@ -188,7 +188,7 @@ KnownSource::KnownSource(SourceRecord source, SourceTexts source_texts, std::str
 
     // A title that speaks of mice is believed, whatever the abstract tells of the patients who may profit one
     // day.
-    const std::string title = only_words(folded(texts.title));
+    const std::string title = only_words(lower_without_marks(texts.title));
     is_preclinical = (holds(title, ANIMALS) && !holds(title, PEOPLE)) ||
                      ((holds(words, ANIMALS) || holds(words, CELLS)) && !holds(words, PEOPLE));
     for (const auto& [population, names] : {std::pair(Population::CHILDREN, Phrases(CHILDREN)),
@@ -218,13 +218,13 @@ void KnownSource::read_study()
     for (const std::string_view sentence : sentences)
         for (const SaidEffect& effect : effects_in(sentence))
             results.push_back({effect, Passage(only_words(effect.outcome))});
-    design = design_of(record, folded(told));
+    design = design_of(record, lower_without_marks(told));
     reservation = reservation_of(texts.title + "\n" + told);
     condition = condition_of(texts.title);
     for (const std::string_view sentence : sentences)
         if (condition.empty() && tells_who_was_studied(sentence))
             condition = condition_of(sentence);
-    drugs = claims::drugs_in(folded(texts.title + "\n" + told));
+    drugs = claims::drugs_in(lower_without_marks(texts.title + "\n" + told));
 }
 
 const std::vector<Amount>& KnownSource::fulltext_amounts() const

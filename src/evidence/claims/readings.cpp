@@ -54,7 +54,7 @@ std::vector<ClaimedEffect> read_effects(std::string_view folded_claim)
 bool is_name(std::string_view claim, const Figure& figure)
 {
     constexpr std::string_view NAMES[] = {"tipo", "omega", "covid", "fase", "grado", "estadio"};
-    const std::string before = claims::folded(claim.substr(0, figure.start));
+    const std::string before = claims::lower_without_marks(claim.substr(0, figure.start));
     const auto words = text::words(before);
     return !figure.percent && !words.empty() && std::ranges::find(NAMES, words.back()) != std::end(NAMES);
 }
@@ -71,7 +71,7 @@ std::vector<Figure> figures_to_check(std::string_view claim)
 }
 
 Reading::Reading(const std::string& text)
-    : folded_text(claims::folded(text)), sentence(folded_text), terms(terms_of(folded_text)),
+    : folded_text(claims::lower_without_marks(text)), sentence(folded_text), terms(terms_of(folded_text)),
       effects(read_effects(folded_text)), is_hedged(evidence::is_hedged(sentence)),
       amounts(read_amounts(text)), figures(figures_to_check(text))
 {

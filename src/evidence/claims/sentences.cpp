@@ -34,7 +34,7 @@ ComparedSentence::ComparedSentence(std::string_view text) : words(words_of_title
 {
     for (const Figure& figure : find_figures(text, false))
         numbers.push_back(fmt::format("{}{}", figure.value, figure.percent ? "%" : ""));
-    for (std::string& word : spoken::folded_words(text))
+    for (std::string& word : spoken::plain_words(text))
         if (word.find_first_of("0123456789") == word.npos && is_number_word(word))
             numbers.push_back(std::move(word));
         else if (spoken::is_one_of(word, spoken::NEGATIONS))

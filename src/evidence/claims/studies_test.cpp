@@ -20,7 +20,8 @@ TEST(Studies, TellTheirDesignThemselves)
         {"", UNKNOWN},
     };
     for (const auto& [abstract_text, design] : cases)
-        EXPECT_EQ(design_of(SourceRecord(), claims::folded(abstract_text)), design) << abstract_text;
+        EXPECT_EQ(design_of(SourceRecord(), claims::lower_without_marks(abstract_text)), design)
+            << abstract_text;
     // The service knows better.
     EXPECT_EQ(design_of({.evidence_type = CASE_REPORT}, "we randomised 300 adults"), CASE_REPORT);
 }

@@ -178,7 +178,7 @@ void report_other_drug(Examination& examination, const KnownSource* source)
 
 Passage read_passage(std::string_view text)
 {
-    return Passage(claims::only_words(claims::folded(text)));
+    return Passage(claims::only_words(claims::lower_without_marks(text)));
 }
 
 void check_certainty(Examination& examination)

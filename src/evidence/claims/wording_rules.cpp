@@ -125,7 +125,7 @@ void check_interests(Examination& examination)
         for (const auto* names : {&interest.products, &interest.topics})
             for (const std::string& name : *names)
                 named += name + "\n";
-        const auto terms = key_terms(folded(named));
+        const auto terms = key_terms(lower_without_marks(named));
         // When it is named outright, the review asks about it once for the whole piece.
         if (examination.sentence.has(std::vector<std::string_view>(terms.begin(), terms.end())))
             examination.report(

@@ -107,10 +107,10 @@ public:
     }
 
 private:
-    static std::vector<std::string> plain_words(std::string_view text)
+    static std::vector<std::string> key_words(std::string_view text)
     {
         std::vector<std::string> words = {""};
-        for (const char character : folded(text)) {
+        for (const char character : lower_without_marks(text)) {
             if (text::is_plain_letter_or_digit(character))
                 words.back() += character;
             else if (!words.back().empty())
@@ -124,14 +124,14 @@ private:
         const std::string name =
             source.authors.empty()
                 ? ""
-                : fmt::format("{}", fmt::join(plain_words(source.authors.front().family), ""));
+                : fmt::format("{}", fmt::join(key_words(source.authors.front().family), ""));
         return name.empty() ? "anon" : name;
     }
 
     static std::string title_part(const SourceRecord& source)
     {
         constexpr std::size_t LONGEST_LEFT_OUT = 3;
-        for (std::string& word : plain_words(source.title))
+        for (std::string& word : key_words(source.title))
             if (word.size() > LONGEST_LEFT_OUT)
                 return std::move(word);
         return "ref";

@@ -76,8 +76,8 @@ std::string place_in_journal(const SourceRecord& source)
 std::vector<SourceRecord> sort_sources(std::vector<SourceRecord> sources)
 {
     std::ranges::stable_sort(sources, {}, [](const SourceRecord& source) {
-        return std::tuple(source.authors.empty() ? "" : folded(source.authors.front().family),
-                          source.year.value_or(0), folded(source.title), source.doi.value_or(""),
+        return std::tuple(source.authors.empty() ? "" : lower_without_marks(source.authors.front().family),
+                          source.year.value_or(0), lower_without_marks(source.title), source.doi.value_or(""),
                           source.pmid.value_or(""), source.id);
     });
     return sources;

@@ -14,7 +14,7 @@ namespace
 
 std::u32string fold(std::string_view text)
 {
-    return text::to_characters(folded(text));
+    return text::to_characters(lower_without_marks(text));
 }
 
 // "ELA" isn't in "relación", but two of them are "ELAs".

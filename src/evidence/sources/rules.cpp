@@ -173,7 +173,7 @@ bool shares_identifier(const SourceRecord& one, const SourceRecord& other)
 
 TitleWords words_of_title(std::string_view title)
 {
-    const auto words = title_words(folded(title));
+    const auto words = title_words(lower_without_marks(title));
     return {words.begin(), words.end()};
 }
 

@@ -19,7 +19,7 @@ SourceTexts source_texts(Queries& database, const SourceRecord& source);
 // All of it, a line for each text.
 std::string available_text(const SourceTexts& texts);
 
-using claims::folded;
+using claims::lower_without_marks;
 
 // Of a folded text, as they stand there: the words of five letters and more that say what it is about, and
 // those by which titles are compared.

@@ -64,7 +64,7 @@ std::vector<std::string> clean_keywords(const std::vector<std::string>& typed)
     for (const std::string& one : typed)
         if (std::string keyword = single_blanks(one); keywords.size() < MOST_KEYWORDS && !keyword.empty() &&
                                                       text::length(keyword) <= LONGEST_KEYWORD &&
-                                                      known.insert(normalize(keyword)).second)
+                                                      known.insert(lower_words(keyword)).second)
             keywords.push_back(std::move(keyword));
     return keywords;
 }
@@ -145,7 +145,7 @@ FocusArea& place_for(BrandProfile& profile, const std::optional<std::string>& id
         throw AppError::invalid_input(
             fmt::format("Hay un máximo de {} áreas. Elimina alguna antes de añadir otra.", MOST_AREAS));
     for (const FocusArea& other : areas)
-        if (other.id != id && normalize(other.label) == normalize(label))
+        if (other.id != id && lower_words(other.label) == lower_words(label))
             throw AppError::conflict(fmt::format("Ya tienes un área llamada «{}».", label));
     return id ? *stored : areas.emplace_back();
 }

@@ -192,7 +192,7 @@ std::vector<Entry> read_catalogue()
         {{"urologia", "Urología", {"Urologic Diseases", "Genital Diseases, Male", "Urology"}}, {"urologo"}},
     };
     for (Entry& entry : entries) {
-        entry.names = {normalize(entry.specialty.label)};
+        entry.names = {lower_words(entry.specialty.label)};
         entry.names.insert(entry.names.end(), entry.aliases.begin(), entry.aliases.end());
     }
     return entries;
@@ -208,7 +208,7 @@ const std::vector<Entry>& catalogue()
 
 std::vector<Specialty> search_specialties(std::string_view text)
 {
-    const std::string wanted = normalize(text);
+    const std::string wanted = lower_words(text);
     const auto begins_a_word = [&](const std::string& name) {
         return name.starts_with(wanted) || name.find(" " + wanted) != name.npos;
     };
@@ -226,7 +226,7 @@ std::vector<Specialty> search_specialties(std::string_view text)
 
 std::optional<Specialty> match_specialty(std::string_view label)
 {
-    const std::string wanted = normalize(label);
+    const std::string wanted = lower_words(label);
     for (const Entry& entry : catalogue())
         if (std::ranges::find(entry.names, wanted) != entry.names.end())
             return entry.specialty;

@@ -76,7 +76,7 @@ std::vector<std::string> sentences(std::string_view text)
 // A doubt or a condition, without which the sentence would promise more.
 bool is_uncertain(std::string_view sentence)
 {
-    const std::string normal = fmt::format(" {} ", spoken::normalize(sentence));
+    const std::string normal = fmt::format(" {} ", spoken::plain_sentence(sentence));
     return std::ranges::any_of(HEDGES, [&](std::string_view hedge) {
         return normal.find(fmt::format(" {}", hedge)) != normal.npos;
     });
@@ -104,17 +104,15 @@ constexpr std::string_view HEARSAY[] = {"dicen",       "dice que", "se cree", "c
 // Whether the first sentence would say something else without the second, or the second without the first.
 bool belong_together(std::string_view first, std::string_view second)
 {
-    std::string next = spoken::normalize(second) + " ";
+    std::string next = spoken::plain_sentence(second) + " ";
     if (next.starts_with("y "))
         next.erase(0, 2);
     const MatchedText told(first);
     constexpr std::size_t SHORT_ANSWER = 3;
     return !spoken::ends_sentence(first) || first.ends_with('?') ||
            text::split_white_space(first).size() <= SHORT_ANSWER ||
-           std::ranges::any_of(HEARSAY, [&](auto phrase) { return told.has_normalized(phrase); }) ||
-           std::ranges::any_of(FOLLOWERS, [&](std::string_view beginning) {
-               return next.starts_with(fmt::format("{} ", beginning));
-           });
+           std::ranges::any_of(HEARSAY, [&](auto phrase) { return told.has_words(phrase); }) ||
+           spoken::opening_phrase(next, FOLLOWERS);
 }
 
 std::vector<std::string> uncertain_sentences(std::string_view text)
@@ -390,12 +388,12 @@ private:
     {
         constexpr std::size_t MOST_QUOTES = 3;
         const std::string text =
-            spoken::normalize(text::join({proposal.body.begin(), proposal.body.end()}, " "));
+            spoken::plain_sentence(text::join({proposal.body.begin(), proposal.body.end()}, " "));
         std::vector<std::string> missing;
         for (const ProvenanceSpan& statement : told)
             for (const std::string& sentence : sentences(statement.text))
-                if (spoken::warns(spoken::normalize(sentence)) &&
-                    text.find(spoken::normalize(sentence)) == text.npos)
+                if (spoken::warns(spoken::plain_sentence(sentence)) &&
+                    text.find(spoken::plain_sentence(sentence)) == text.npos)
                     missing.push_back(fmt::format("«{}»", sentence));
         if (missing.empty())
             return;
@@ -562,7 +560,7 @@ private:
     static int weight(const std::string& statement)
     {
         const auto amounts = read_amounts(statement);
-        const std::string said = spoken::normalize(statement);
+        const std::string said = spoken::plain_sentence(statement);
         return (spoken::warns(said) || said.starts_with("si ") ? 2 : 0) +
                (std::ranges::any_of(amounts, [](const Amount& amount) { return !amount.is_loose; }) ? 1 : 0);
     }

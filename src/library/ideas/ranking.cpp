@@ -82,7 +82,7 @@ std::vector<std::size_t> matches(const Idea& idea, const RankedLine* line)
         return found;
     const MatchedText text(fmt::format("{} {}", idea.title, idea.summary));
     for (std::size_t index = 0; index < line->keywords.size(); ++index)
-        if (text.has_normalized(line->keywords[index].second))
+        if (text.has_words(line->keywords[index].second))
             found.push_back(index);
     return found;
 }
@@ -175,7 +175,7 @@ double Tendency::weight() const
 RankedLine::RankedLine(const EditorialLine& line) : name(line.name)
 {
     for (const std::string& keyword : line.keywords)
-        keywords.emplace_back(keyword, normalize(keyword));
+        keywords.emplace_back(keyword, lower_words(keyword));
 }
 
 std::vector<std::string> idea_features(const Idea& idea, const std::vector<RankedSource>& sources,

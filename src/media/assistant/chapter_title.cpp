@@ -72,7 +72,7 @@ std::size_t opening_at_start(const Words& words)
 {
     std::vector<std::string> folded;
     for (const std::string_view word : words)
-        folded.push_back(spoken::fold(word));
+        folded.push_back(spoken::plain_letters(word));
     for (const std::string_view opening : OPENINGS) {
         const auto phrase = text::split(opening, ' ');
         if (phrase.size() <= folded.size() && std::equal(phrase.begin(), phrase.end(), folded.begin()))
@@ -100,7 +100,7 @@ Words first_words(const Words& words)
 
 bool ends_weakly(std::string_view word, bool was_shortened)
 {
-    const std::string folded = spoken::fold(word);
+    const std::string folded = spoken::plain_letters(word);
     return std::ranges::find(WEAK_ENDINGS, folded) != std::end(WEAK_ENDINGS) ||
            (was_shortened && std::ranges::all_of(folded, [](char character) {
                 return text::is_digit(static_cast<unsigned char>(character));

@@ -39,7 +39,7 @@ CutOut::Words CutOut::cut_words(const Stretches& stretches,
         bool is_whole = true;
         bool opens_sentence = true;
         for (const Word& word : timed_words(segment)) {
-            std::string folded = spoken::fold(word.text);
+            std::string folded = spoken::plain_letters(word.text);
             if (timeline::piece_time(stretches, ranges::midpoint({word.start_ns, word.end_ns}))) {
                 kept.insert(std::move(folded));
             } else if (!folded.empty()) {
@@ -62,7 +62,7 @@ CutOut::Words CutOut::cut_words(const Stretches& stretches,
 bool CutOut::is_told_by(std::string_view text) const
 {
     constexpr double MOST_OF_IT = 0.7;
-    const auto told = spoken::folded_words(text);
+    const auto told = spoken::plain_words(text);
     const auto has_one_of = [&](const std::set<std::string>& some) {
         return std::ranges::any_of(told, [&](const std::string& word) { return some.contains(word); });
     };

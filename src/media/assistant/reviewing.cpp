@@ -158,7 +158,7 @@ std::vector<std::string> missing(std::vector<std::string> items, const std::vect
 
 std::vector<std::string> numbers_missing(std::string_view text, std::string_view from)
 {
-    auto numbers = missing(spoken::folded_words(text), spoken::folded_words(from));
+    auto numbers = missing(spoken::plain_words(text), spoken::plain_words(from));
     std::erase_if(numbers, [](const std::string& word) {
         return spoken::has_digit(word) || word == "uno" ||
                !(spoken::is_number(word) || spoken::is_one_of(word, spoken::NUMBER_WORDS));
@@ -186,7 +186,7 @@ std::string quote(std::string_view text)
 
 std::optional<std::string_view> phrase_in(std::string_view text, std::span<const std::string_view> phrases)
 {
-    const std::string normalized = spoken::normalize(text);
+    const std::string normalized = spoken::plain_sentence(text);
     for (const std::string_view& phrase : phrases)
         if (spoken::contains_phrase(normalized, {&phrase, 1}))
             return phrase;

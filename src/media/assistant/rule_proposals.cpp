@@ -145,7 +145,7 @@ std::vector<Operation> operations_by_rules(const KnownPiece& piece)
 EmphasisWords::EmphasisWords(const std::vector<std::string>& wanted)
 {
     for (const std::string& term : wanted)
-        if (auto words = spoken::folded_words(term); !words.empty())
+        if (auto words = spoken::plain_words(term); !words.empty())
             terms.push_back(std::move(words));
     std::ranges::stable_sort(terms, std::ranges::greater(), &std::vector<std::string>::size);
 }
@@ -155,7 +155,7 @@ std::vector<std::string> EmphasisWords::in(const std::vector<SpokenWord>& senten
     constexpr std::size_t MOST = 2;
     std::vector<std::string> folded;
     for (const SpokenWord& word : sentence)
-        folded.push_back(spoken::fold(word.text));
+        folded.push_back(spoken::plain_letters(word.text));
     std::vector<bool> taken(folded.size());
     std::vector<std::string> found;
     const auto take = [&](std::size_t start, std::size_t count) {

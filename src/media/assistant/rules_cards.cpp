@@ -67,15 +67,15 @@ struct CardText {
 std::string as_written(const std::string& folded, std::string_view text)
 {
     for (const std::string_view word : text::words(text))
-        if (spoken::fold(word) == folded)
+        if (spoken::plain_letters(word) == folded)
             return text::lower(word);
     return folded;
 }
 
 void check_terms(const CardText& card, const Statement& origin)
 {
-    const auto said = spoken::folded_words(origin.text);
-    const auto told = spoken::folded_words(card.whole);
+    const auto said = spoken::plain_words(origin.text);
+    const auto told = spoken::plain_words(card.whole);
     for (const std::string& word : missing(told, said))
         for (const std::string& contrary : missing(said, told))
             if (spoken::are_opposites(word, contrary))
@@ -99,8 +99,8 @@ void check_against(const CardText& card, const Statement& origin)
     for (const VariantWarning& warning : check_variant(origin.text, card.whole).warnings)
         if (warning.blocking && warning.rule != "NUMBER_ADDED")
             throw Refusal{"CARD_CHANGES_CERTAINTY", fmt::format("{} {}", warning.message, from())};
-    if (!spoken::contains_phrase(spoken::normalize(origin.text), spoken::NEGATIONS) &&
-        spoken::contains_phrase(spoken::normalize(card.whole), spoken::NEGATIONS))
+    if (!spoken::contains_phrase(spoken::plain_sentence(origin.text), spoken::NEGATIONS) &&
+        spoken::contains_phrase(spoken::plain_sentence(card.whole), spoken::NEGATIONS))
         throw Refusal{
             "CARD_CHANGES_CERTAINTY",
             fmt::format("La tarjeta niega algo que la frase de origen no niega: {}.", quote(origin.text))};
@@ -152,7 +152,7 @@ const Statement& origin_of(Reviewing& review, const std::string& title, const st
         throw Refusal{"CARD_NEW_FIGURE", fmt::format("La tarjeta introduce cifras que no están ni en la "
                                                      "transcripción ni en las fuentes vinculadas: {}.",
                                                      fmt::join(figures, ", "))};
-    auto telling = spoken::folded_words(card.whole);
+    auto telling = spoken::plain_words(card.whole);
     std::erase_if(telling, spoken::is_stop_word);
     auto unsaid = statements.said.unsaid_words(card.whole);
     for (std::string& word : unsaid)

@@ -95,7 +95,7 @@ void check_extent(const Reviewing& review, const Span& span)
 
 void check_whole(const std::string& text)
 {
-    const std::string normalized = spoken::normalize(text);
+    const std::string normalized = spoken::plain_sentence(text);
     const auto refuse = [&](std::string_view rule, std::string_view what) {
         throw Refusal{rule, fmt::format("El corte elimina {}: {}.", what, quote(text))};
     };
@@ -162,7 +162,7 @@ void check_safety(const KnownPiece& piece, const Cuts& cuts, const std::vector<c
 
 std::optional<std::string_view> opens_with_reference(const std::string& text)
 {
-    const std::string normalized = spoken::normalize(text);
+    const std::string normalized = spoken::plain_sentence(text);
     for (const spoken::Phrases phrases :
          {spoken::CONCLUSION_OPENINGS, spoken::NUANCE_OPENINGS, spoken::REFERENCE_OPENINGS})
         if (const auto phrase = spoken::opening_phrase(normalized, phrases))

@@ -22,7 +22,7 @@ std::vector<std::string> said_in(const KnownPiece& piece, const TimeRange& range
             continue;
         for (const SpokenWord& word : sentence.words)
             if (ranges::overlap(word.piece, range))
-                if (std::string folded = spoken::fold(word.text); !folded.empty())
+                if (std::string folded = spoken::plain_letters(word.text); !folded.empty())
                     said.push_back(std::move(folded));
     }
     return said;
@@ -51,7 +51,7 @@ AssistantProposal check_emphasis(Reviewing& review, const Operation& operation)
     const Span span = words_of(review, operation);
     const auto said = said_in(review.piece, span.piece);
     for (const std::string& word : words) {
-        const auto folded = spoken::folded_words(word);
+        const auto folded = spoken::plain_words(word);
         if (std::ranges::none_of(folded, is_key_word))
             throw Refusal{"INVALID_PARAMS", fmt::format("«{}» no es una palabra clave que destacar.", word)};
         if (std::ranges::search(said, folded).empty())

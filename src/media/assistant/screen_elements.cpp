@@ -116,10 +116,10 @@ std::vector<ScreenElement> merge_elements(const std::vector<ReadFrame>& frames,
         for (const ScreenPhrase& phrase : phrases) {
             const std::string text = text::join(text::split_white_space(phrase.text), " ");
             if (phrase.is_sensitive)
-                sensitive.push_back({phrase.rect, text::to_characters(spoken::fold(text))});
+                sensitive.push_back({phrase.rect, text::to_characters(spoken::plain_letters(text))});
             if (!is_shown || !is_worth_telling(phrase, text))
                 continue;
-            const std::string key = spoken::normalize(text);
+            const std::string key = spoken::plain_sentence(text);
             std::size_t known = 0;
             while (known < elements.size() &&
                    !(keys[known] == key && is_same_box(elements[known].rect, phrase.rect)))
@@ -135,7 +135,7 @@ std::vector<ScreenElement> merge_elements(const std::vector<ReadFrame>& frames,
     }
     // A number is now and then read wrongly, and then no longer looks like what it is.
     for (ScreenElement& element : elements) {
-        const auto text = text::to_characters(spoken::fold(element.text));
+        const auto text = text::to_characters(spoken::plain_letters(element.text));
         element.sensitive |= std::ranges::any_of(sensitive, [&](const Sensitive& known) {
             return is_same_place(element.rect, known.rect) && may_be_same(text, known.text);
         });

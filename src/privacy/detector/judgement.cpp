@@ -42,7 +42,7 @@ std::string folded_token(std::string_view token)
 {
     // Longer ones are no words.
     if (is_letter_byte(token.front()))
-        return fold(token.substr(0, 40));
+        return plain_latin(token.substr(0, 40));
     if (text::is_digit(token.front()))
         return "#" + std::to_string(std::min<std::size_t>(token.size(), 9));
     return token == "\n" ? "NL" : token == "\t" ? "TAB" : std::string(token);

@@ -34,7 +34,7 @@ KnownParts parts_of(const NameReader& reader, const Matches& kept)
         for (; word != reader.words.end() && word->span.end <= match.span.end; ++word) {
             if (word->shape == NameWord::Shape::INITIAL || word->known.is_no_name)
                 continue;
-            const DetectorMatch*& whole = parts[fold(word->span.of(reader.text))];
+            const DetectorMatch*& whole = parts[plain_latin(word->span.of(reader.text))];
             if (!whole || whole->severity() < match.severity())
                 whole = &match;
         }
@@ -59,7 +59,7 @@ void drop_own_names(std::string_view text, const std::vector<std::string>& own_n
                (span.end == text.size() || text[span.end] == '\n');
     };
     for (const std::string& own_name : own_names) {
-        const WordList own_words(fold(own_name));
+        const WordList own_words(plain_latin(own_name));
         const bool is_one_word = text::words(own_name).size() == 1;
         std::erase_if(matches, [&](const DetectorMatch& match) {
             if (match.rule->category != PrivacyCategory::PERSON_NAME ||
@@ -87,7 +87,7 @@ Matches find_names_again(const NameReader& reader, const Matches& kept)
         const bool is_found = next != kept.end() && next->span.start < word.span.end;
         if (is_found || word.shape == NameWord::Shape::INITIAL || is_everyday_word(reader.text, word))
             continue;
-        const auto part = parts.find(fold(word.span.of(reader.text)));
+        const auto part = parts.find(plain_latin(word.span.of(reader.text)));
         if (part == parts.end() || names_a_thing(reader.text, word.span))
             continue;
         const bool goes_on = !again.empty() && follows(word) && &word != reader.words.data() &&

@@ -227,7 +227,7 @@ KnownWord small_name(std::string_view word)
     if (word.size() < 3)
         return {};
     const bool is_plain = std::ranges::all_of(word, [](char byte) { return 'a' <= byte && byte <= 'z'; });
-    const KnownWord known = look_up(is_plain ? word : std::string_view(fold(word)));
+    const KnownWord known = look_up(is_plain ? word : std::string_view(plain_latin(word)));
     return known.is_no_name || !known.is_name() ? KnownWord() : known;
 }
 
@@ -253,7 +253,8 @@ bool is_small_name_here(std::string_view text, const Span& word)
     // "Se llama soledad no deseada"
     static const Pattern is_told(
         R"( ^ (?: [,.;:)\n] | $ | \s (?: y | tiene | de\s\d | \d | que | es ) \b ) )");
-    return surname.is_surname || is_told.occurs_in(rest) || (next && !is_ordinary(fold((*next)[1].of(rest))));
+    return surname.is_surname || is_told.occurs_in(rest) ||
+           (next && !is_ordinary(plain_latin((*next)[1].of(rest))));
 }
 
 // "julio" is a month and "marina" an army's, but behind a name they are surnames or second names.
@@ -273,7 +274,7 @@ KnownWord rare_small_name(std::string_view word)
     constexpr std::size_t SHORTEST = 5;
     if (word.size() < SHORTEST)
         return {};
-    const std::string folded = fold(word);
+    const std::string folded = plain_latin(word);
     return {.is_surname = !is_ordinary(folded) && !look_up(folded).is_no_name};
 }
 
@@ -296,7 +297,7 @@ bool is_fond_name(std::string_view folded)
 
 KnownWord known_word(std::string_view word)
 {
-    std::string folded = fold(word);
+    std::string folded = plain_latin(word);
     if (std::ranges::any_of(folded, [](char byte) { return (byte & 0x80) != 0; }) &&
         !look_up(folded).is_name())
         folded = text::without_marks(folded);
@@ -324,7 +325,7 @@ bool is_public_person(std::string_view name)
         const auto names = text::split(file->words, '\n');
         return std::unordered_set<std::string_view>(names.begin(), names.end());
     }();
-    return people.contains(text::join(text::split_white_space(fold(name)), " "));
+    return people.contains(text::join(text::split_white_space(plain_latin(name)), " "));
 }
 
 std::vector<NameWord> name_words(std::string_view text)

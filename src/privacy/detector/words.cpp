@@ -10,7 +10,7 @@ namespace vellamor::privacy
 namespace
 {
 
-char32_t fold(char32_t character)
+char32_t plain_latin(char32_t character)
 {
     static constexpr struct {
         std::u32string_view letters;
@@ -28,7 +28,7 @@ char32_t fold(char32_t character)
 
 }
 
-std::string fold(std::string_view text)
+std::string plain_latin(std::string_view text)
 {
     if (std::ranges::all_of(text, [](char byte) { return (byte & 0x80) == 0; })) {
         std::string folded(text);
@@ -38,7 +38,7 @@ std::string fold(std::string_view text)
     }
     std::u32string characters = text::to_characters(text);
     for (char32_t& character : characters)
-        character = fold(character);
+        character = plain_latin(character);
     return text::from_characters(characters);
 }
 

@@ -9,16 +9,16 @@ namespace vellamor::privacy
 
 // Case and accents of Latin letters set aside. Stored fingerprints depend on it letter by letter, so it must
 // never change.
-std::string fold(std::string_view text);
+std::string plain_latin(std::string_view text);
 
-// A list of folded words, written with blanks between them.
+// A list of words as plain_latin gives them, written with blanks between them.
 class WordList
 {
 public:
     explicit WordList(std::string_view words);
 
     // Whatever its case and accents.
-    bool contains(std::string_view word) const { return words.contains(fold(word)); }
+    bool contains(std::string_view word) const { return words.contains(plain_latin(word)); }
 
 private:
     std::unordered_set<std::string> words;

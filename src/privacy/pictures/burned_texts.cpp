@@ -14,7 +14,7 @@ namespace
 
 std::string comparison_key(std::string_view text)
 {
-    return text::join(text::words(fold(text)), "");
+    return text::join(text::words(plain_latin(text)), "");
 }
 
 }
