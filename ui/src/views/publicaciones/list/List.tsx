@@ -131,8 +131,8 @@ function useRowActions() {
             onConfirm={() => removed && remove.run(removed)}
             onClose={() => setRemoved(null)}
         >
-            Se eliminan el texto y su historial de versiones. Esta acción no se puede deshacer. Las fuentes
-            vinculadas siguen en tu biblioteca.
+            Se eliminan el texto, su revisión y su historial de versiones. Esta acción no se puede deshacer.
+            Las fuentes vinculadas siguen en tu biblioteca.
         </ConfirmDialog>
     );
     return { actionsOf, dialog };
