@@ -2,7 +2,6 @@
 
 #include "brand/logos/import_checks.h"
 #include "core/hash.h"
-#include "core/router.h"
 #include "core/text.h"
 #include "core/time.h"
 #include "core/whole_picture.h"
