@@ -27,8 +27,11 @@ static std::vector<std::string> looked_at(const std::filesystem::path& folder,
                    if (id == "mala")
                        throw AppError::internal("no se entiende");
                }});
-        for (const std::string& id : saved)
-            store::save(context, Idea{.id = id});
+        // Told of in one moment, however busy the machine is.
+        context.database.write([&](Transaction& transaction) {
+            for (const std::string& id : saved)
+                store::save(context, transaction, Idea{.id = id});
+        });
         std::unique_lock lock(mutex);
         came.wait_for(lock, std::chrono::seconds(20), [&] { return ids.size() >= expected; });
     }
