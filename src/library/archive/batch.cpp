@@ -15,29 +15,6 @@ namespace
 
 constexpr std::size_t MOST_ITEMS = 500;
 
-CHOICE(BatchAction, ARCHIVE, RESTORE, ADD_TAG, REMOVE_TAG, SET_STATUS)
-
-struct BatchArgs {
-    std::string entity;
-    std::vector<std::string> ids;
-    BatchAction action{};
-    std::optional<std::string> tag;
-    std::optional<WorkflowStatus> status;
-};
-RECORD(BatchArgs, entity, ids, action, tag, status)
-
-struct BatchSkip {
-    std::string id;
-    std::string reason;
-};
-RECORD(BatchSkip, id, reason)
-
-struct BatchResult {
-    std::uint32_t changed = 0;
-    std::vector<BatchSkip> skipped;
-};
-RECORD(BatchResult, changed, skipped)
-
 // What is to be done, once the request has been checked.
 struct Change {
     BatchAction action{};
@@ -116,7 +93,9 @@ void change_one(AppContext& context, const std::string& id, const Change& change
     });
 }
 
-BatchResult run_batch(AppContext& context, const BatchArgs& args)
+}
+
+BatchResult change_many(AppContext& context, const BatchArgs& args)
 {
     const Change change = checked(args);
     BatchResult result;
@@ -133,13 +112,6 @@ BatchResult run_batch(AppContext& context, const BatchArgs& args)
             result.skipped.push_back({id, to_app_error(refusal).message});
         }
     return result;
-}
-
-}
-
-void register_batch(Router& router)
-{
-    router.add("library.batch", run_batch);
 }
 
 }

@@ -3,30 +3,13 @@
 #include "core/text.h"
 #include "domain/pieces.h"
 #include "domain/projects.h"
-#include "library/archive/piece_views.h"
 
 #include <algorithm>
 
 namespace vellamor::library
 {
 
-namespace
-{
-
-struct KanbanArgs {
-    std::optional<std::string> project_id;
-    std::optional<std::string> line_id;
-    bool include_archived = false;
-};
-RECORD(KanbanArgs, project_id, line_id, DEFAULTED(include_archived))
-
-struct KanbanColumn {
-    WorkflowStatus status{};
-    std::vector<PieceView> pieces;
-};
-RECORD(KanbanColumn, status, pieces)
-
-std::vector<KanbanColumn> kanban(AppContext& context, const KanbanArgs& args)
+std::vector<KanbanColumn> pieces_by_status(AppContext& context, const KanbanArgs& args)
 {
     std::vector<KanbanColumn> columns;
     const std::size_t statuses = description<WorkflowStatus>.choices().size();
@@ -47,13 +30,7 @@ std::vector<KanbanColumn> kanban(AppContext& context, const KanbanArgs& args)
     return columns;
 }
 
-struct TagCount {
-    std::string tag;
-    std::uint32_t count = 0;
-};
-RECORD(TagCount, tag, count)
-
-std::vector<TagCount> tags(AppContext& context)
+std::vector<TagCount> tags_in_use(AppContext& context)
 {
     std::vector<std::pair<std::string, TagCount>> found;
     for (TagCount& used : context.database.query<TagCount>(fmt::format(
@@ -72,14 +49,6 @@ std::vector<TagCount> tags(AppContext& context)
     for (auto& [lower, used] : found)
         tags.push_back(std::move(used));
     return tags;
-}
-
-}
-
-void register_board(Router& router)
-{
-    router.add("library.kanban", kanban);
-    router.add("library.tags", tags);
 }
 
 }

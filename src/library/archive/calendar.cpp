@@ -15,11 +15,7 @@ namespace
 
 constexpr std::chrono::days LONGEST{800};
 
-struct CalendarArgs {
-    std::string from;
-    std::string to;
-};
-RECORD(CalendarArgs, from, to)
+}
 
 std::vector<CalendarEntry> asked_calendar(AppContext& context, const CalendarArgs& args)
 {
@@ -32,8 +28,6 @@ std::vector<CalendarEntry> asked_calendar(AppContext& context, const CalendarArg
     if (*to < *from || *to - *from > LONGEST)
         throw AppError::invalid_input("El intervalo del calendario no es válido.");
     return calendar(context, *from, *to);
-}
-
 }
 
 std::vector<CalendarEntry> calendar(AppContext& context, std::chrono::sys_days from, std::chrono::sys_days to)
@@ -70,12 +64,6 @@ std::vector<CalendarEntry> calendar(AppContext& context, std::chrono::sys_days f
     std::ranges::stable_sort(entries, {},
                              [](const CalendarEntry& entry) { return std::tie(entry.date, entry.title); });
     return entries;
-}
-
-void register_calendar(Router& router)
-{
-    router.add("library.calendar", asked_calendar);
-    router.add("library.health_days", [](AppContext&) { return health_days(); });
 }
 
 }

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "core/context.h"
-#include "core/router.h"
 #include "domain/records/pieces.h"
 
 #include <chrono>
@@ -27,6 +26,12 @@ RECORD(CalendarEntry, date, entry_type, id, title, status, review_status, kind, 
 std::vector<CalendarEntry> calendar(AppContext& context, std::chrono::sys_days from,
                                     std::chrono::sys_days to);
 
-void register_calendar(Router& router);
+struct CalendarArgs {
+    std::string from;
+    std::string to;
+};
+RECORD(CalendarArgs, from, to)
+
+std::vector<CalendarEntry> asked_calendar(AppContext& context, const CalendarArgs& args);
 
 }

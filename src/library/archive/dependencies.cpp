@@ -12,29 +12,6 @@ namespace vellamor::library
 namespace
 {
 
-struct EntityRef {
-    std::string entity_type;
-    std::string id;
-};
-RECORD(EntityRef, entity_type, id)
-
-struct DependencyNode {
-    std::string entity_type;
-    std::string id;
-    std::string title;
-    std::string relation;
-    std::optional<std::string> status;
-};
-RECORD(DependencyNode, entity_type, id, title, relation, status)
-
-struct DependencyReport {
-    DependencyNode root;
-    std::vector<DependencyNode> uses;
-    std::vector<DependencyNode> used_by;
-    std::vector<std::string> broken;
-};
-RECORD(DependencyReport, root, uses, used_by, broken)
-
 // How a record of each type is shown. None is read whole: a recording lists thousands of files.
 struct Shown {
     std::string_view type;
@@ -237,7 +214,9 @@ void Walk::from_project()
     add(report.used_by, "session", "sesión del proyecto", "project_id = ?", id);
 }
 
-DependencyReport dependencies(AppContext& context, const EntityRef& args)
+}
+
+DependencyReport dependencies_of(AppContext& context, const EntityRef& args)
 {
     static const std::map<std::string, void (Walk::*)(), std::less<>> roots = {
         {"piece", &Walk::from_piece},   {"script", &Walk::from_script},   {"session", &Walk::from_session},
@@ -249,13 +228,6 @@ DependencyReport dependencies(AppContext& context, const EntityRef& args)
     Walk walk(context.database, args);
     (walk.*root->second)();
     return std::move(walk.report);
-}
-
-}
-
-void register_dependencies(Router& router)
-{
-    router.add("library.dependencies", dependencies);
 }
 
 }

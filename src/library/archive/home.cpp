@@ -4,11 +4,8 @@
 #include "core/text.h"
 #include "domain/calendar_date.h"
 #include "domain/projects.h"
-#include "domain/records/summaries.h"
 #include "domain/scripts.h"
 #include "domain/summaries.h"
-#include "library/archive/calendar.h"
-#include "library/archive/piece_views.h"
 #include "library/copies/signed_elsewhere.h"
 
 namespace vellamor::library
@@ -20,34 +17,6 @@ namespace
 constexpr std::chrono::days AGENDA{21};
 constexpr std::size_t LONGEST_NOTES = 20'000;
 constexpr std::size_t LONGEST_TITLE = 70;
-
-struct HomeArgs {
-    std::string today;
-};
-RECORD(HomeArgs, today)
-
-struct HomeCounts {
-    std::uint32_t projects = 0;
-    std::uint32_t scripts = 0;
-    std::uint32_t sessions = 0;
-    std::uint32_t pieces = 0;
-    std::uint32_t sources = 0;
-    std::uint32_t ideas_new = 0;
-};
-RECORD(HomeCounts, projects, scripts, sessions, pieces, sources, ideas_new)
-
-struct HomeView {
-    Project default_project;
-    std::vector<ScriptSummary> scripts;
-    std::vector<SessionSummary> sessions;
-    std::vector<SessionSummary> recoverable;
-    std::vector<PieceView> in_progress;
-    std::vector<CalendarEntry> upcoming;
-    std::vector<PieceView> to_sign_again;
-    HomeCounts counts;
-};
-RECORD(HomeView, default_project, scripts, sessions, recoverable, in_progress, upcoming, to_sign_again,
-       counts)
 
 // The text of a publication is a script too. Nobody reads it to a camera.
 const std::string FOR_THE_CAMERA =
@@ -68,7 +37,9 @@ HomeCounts count_all(AppContext& context)
                     store::shown<ContentPiece>()));
 }
 
-HomeView home(AppContext& context, const HomeArgs& args)
+}
+
+HomeView home_view(AppContext& context, const HomeArgs& args)
 {
     const auto today = parse_date(args.today);
     if (!today)
@@ -103,13 +74,6 @@ HomeView home(AppContext& context, const HomeArgs& args)
     };
 }
 
-struct QuickScriptArgs {
-    std::optional<std::string> title;
-    std::string notes;
-    std::optional<std::string> project_id;
-};
-RECORD(QuickScriptArgs, title, notes, project_id)
-
 Script make_quick_script(AppContext& context, const QuickScriptArgs& args)
 {
     const std::string_view notes = text::trim(args.notes);
@@ -137,14 +101,6 @@ Script make_quick_script(AppContext& context, const QuickScriptArgs& args)
     return context.database.write([&](Transaction& transaction) {
         return scripts::add(context, transaction, std::move(script), "Notas rápidas creadas desde Inicio");
     });
-}
-
-}
-
-void register_home(Router& router)
-{
-    router.add("library.home", home);
-    router.add("library.quick_script", make_quick_script);
 }
 
 }

@@ -20,11 +20,6 @@ namespace vellamor::library
 namespace
 {
 
-struct OptionalProjectArg {
-    std::optional<std::string> project_id;
-};
-RECORD(OptionalProjectArg, project_id)
-
 std::vector<Project> projects_in_scope(AppContext& context, const std::optional<std::string>& id)
 {
     return id ? std::vector{projects::get(context, *id)} : projects::list(context, true);
@@ -108,13 +103,36 @@ void check_assets(AppContext& context, const Project& project, ReconcileResult& 
     }
 }
 
-struct ProjectRelocateArgs {
-    std::string id;
-    std::string new_root;
-};
-RECORD(ProjectRelocateArgs, id, new_root)
+// Nothing when the project has none. A link could lead to somebody else's files.
+std::optional<std::filesystem::path> proxies_of(AppContext& context, const Project& project)
+{
+    const auto proxies = std::filesystem::path(project.root_dir) / "proxies";
+    if (!is_folder(proxies))
+        return std::nullopt;
+    const auto normal = context.folders.authorize_path(proxies);
+    if (normal != context.folders.authorize_path(project.root_dir) / "proxies")
+        throw AppError(ErrorCode::PERMISSION_DENIED,
+                       "La carpeta de copias ligeras no es la esperada; no se limpia nada.")
+            .with_detail(normal.string());
+    return normal;
+}
 
-Project relocate(AppContext& context, const ProjectRelocateArgs& args)
+void delete_files(const std::filesystem::path& folder, CleanupResult& result)
+{
+    each_file(folder, [&](const std::filesystem::path& file, std::int64_t bytes) {
+        if (std::ranges::find(file, "originales") != file.end())
+            return;
+        std::error_code failure;
+        if (std::filesystem::remove(file, failure)) {
+            ++result.files_removed;
+            result.bytes_freed += bytes;
+        }
+    });
+}
+
+}
+
+Project relocate_project(AppContext& context, const ProjectRelocateArgs& args)
 {
     projects::get(context, args.id);
     const auto folder = context.folders.authorize_path(args.new_root);
@@ -144,38 +162,6 @@ Project relocate(AppContext& context, const ProjectRelocateArgs& args)
     return projects::get(context, args.id);
 }
 
-struct CleanupPreviewItem {
-    std::string project_id;
-    std::string project_name;
-    std::int64_t files = 0;
-    std::int64_t bytes = 0;
-};
-RECORD(CleanupPreviewItem, project_id, project_name, files, bytes)
-
-struct CleanupPreview {
-    std::vector<CleanupPreviewItem> items;
-    std::int64_t cache_files = 0;
-    std::int64_t cache_bytes = 0;
-    std::string note =
-        "Solo se eliminan copias ligeras y cachés, que se pueden regenerar. Los originales, los "
-        "derivados y las exportaciones no se tocan.";
-};
-RECORD(CleanupPreview, items, cache_files, cache_bytes, note)
-
-// Nothing when the project has none. A link could lead to somebody else's files.
-std::optional<std::filesystem::path> proxies_of(AppContext& context, const Project& project)
-{
-    const auto proxies = std::filesystem::path(project.root_dir) / "proxies";
-    if (!is_folder(proxies))
-        return std::nullopt;
-    const auto normal = context.folders.authorize_path(proxies);
-    if (normal != context.folders.authorize_path(project.root_dir) / "proxies")
-        throw AppError(ErrorCode::PERMISSION_DENIED,
-                       "La carpeta de copias ligeras no es la esperada; no se limpia nada.")
-            .with_detail(normal.string());
-    return normal;
-}
-
 CleanupPreview preview_cleanup(AppContext& context, const OptionalProjectArg& args)
 {
     CleanupPreview preview;
@@ -187,32 +173,6 @@ CleanupPreview preview_cleanup(AppContext& context, const OptionalProjectArg& ar
     preview.cache_files = cached.files;
     preview.cache_bytes = cached.bytes;
     return preview;
-}
-
-struct CleanupArgs {
-    std::optional<std::string> project_id;
-    bool include_cache = false;
-};
-RECORD(CleanupArgs, project_id, DEFAULTED(include_cache))
-
-struct CleanupResult {
-    std::int64_t files_removed = 0;
-    std::int64_t bytes_freed = 0;
-    std::int64_t originals_touched = 0;
-};
-RECORD(CleanupResult, files_removed, bytes_freed, originals_touched)
-
-void delete_files(const std::filesystem::path& folder, CleanupResult& result)
-{
-    each_file(folder, [&](const std::filesystem::path& file, std::int64_t bytes) {
-        if (std::ranges::find(file, "originales") != file.end())
-            return;
-        std::error_code failure;
-        if (std::filesystem::remove(file, failure)) {
-            ++result.files_removed;
-            result.bytes_freed += bytes;
-        }
-    });
 }
 
 CleanupResult clean_up(AppContext& context, const CleanupArgs& args)
@@ -245,8 +205,6 @@ CleanupResult clean_up(AppContext& context, const CleanupArgs& args)
     return result;
 }
 
-}
-
 ReconcileResult reconcile(AppContext& context, const std::optional<std::string>& project_id)
 {
     ReconcileResult result;
@@ -259,16 +217,6 @@ ReconcileResult reconcile(AppContext& context, const std::optional<std::string>&
             check_session(session, result);
     }
     return result;
-}
-
-void register_maintenance(Router& router)
-{
-    router.add("library.project_relocate", relocate);
-    router.add("library.reconcile", [](AppContext& context, const OptionalProjectArg& args) {
-        return reconcile(context, args.project_id);
-    });
-    router.add("library.cleanup_preview", preview_cleanup);
-    router.add("library.cleanup_run", clean_up);
 }
 
 }

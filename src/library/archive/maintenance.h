@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/context.h"
-#include "core/router.h"
+#include "domain/records/projects.h"
 
 namespace vellamor::library
 {
@@ -27,6 +27,50 @@ RECORD(ReconcileResult, assets_checked, assets_missing, assets_restored, session
 // Looks for what the projects name, of one or of all that are not in the trash.
 ReconcileResult reconcile(AppContext& context, const std::optional<std::string>& project_id);
 
-void register_maintenance(Router& router);
+struct OptionalProjectArg {
+    std::optional<std::string> project_id;
+};
+RECORD(OptionalProjectArg, project_id)
+
+struct ProjectRelocateArgs {
+    std::string id;
+    std::string new_root;
+};
+RECORD(ProjectRelocateArgs, id, new_root)
+
+struct CleanupPreviewItem {
+    std::string project_id;
+    std::string project_name;
+    std::int64_t files = 0;
+    std::int64_t bytes = 0;
+};
+RECORD(CleanupPreviewItem, project_id, project_name, files, bytes)
+
+struct CleanupPreview {
+    std::vector<CleanupPreviewItem> items;
+    std::int64_t cache_files = 0;
+    std::int64_t cache_bytes = 0;
+    std::string note =
+        "Solo se eliminan copias ligeras y cachés, que se pueden regenerar. Los originales, los "
+        "derivados y las exportaciones no se tocan.";
+};
+RECORD(CleanupPreview, items, cache_files, cache_bytes, note)
+
+struct CleanupArgs {
+    std::optional<std::string> project_id;
+    bool include_cache = false;
+};
+RECORD(CleanupArgs, project_id, DEFAULTED(include_cache))
+
+struct CleanupResult {
+    std::int64_t files_removed = 0;
+    std::int64_t bytes_freed = 0;
+    std::int64_t originals_touched = 0;
+};
+RECORD(CleanupResult, files_removed, bytes_freed, originals_touched)
+
+Project relocate_project(AppContext& context, const ProjectRelocateArgs& args);
+CleanupPreview preview_cleanup(AppContext& context, const OptionalProjectArg& args);
+CleanupResult clean_up(AppContext& context, const CleanupArgs& args);
 
 }

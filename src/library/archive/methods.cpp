@@ -1,5 +1,6 @@
 #include "library/archive/methods.h"
 
+#include "core/platform.h"
 #include "library/archive/batch.h"
 #include "library/archive/board.h"
 #include "library/archive/calendar.h"
@@ -12,24 +13,55 @@
 #include "library/archive/search.h"
 #include "library/archive/series.h"
 #include "library/archive/trash.h"
+#include "library/health_days.h"
 
 namespace vellamor::library
 {
 
 void register_archive(AppContext& context, Router& router)
 {
-    register_home(router);
-    register_projects(router);
-    register_series(router);
-    register_pieces(router);
-    register_board(router);
-    register_calendar(router);
-    register_search(router);
-    register_batch(router);
-    register_dependencies(router);
-    register_trash(context, router);
-    register_piece_trash(router);
-    register_maintenance(router);
+    platform::try_at_start(context, [&] { put_back_after_kill(context); });
+
+    router.add("library.home", home_view);
+    router.add("library.quick_script", make_quick_script);
+
+    router.add("library.tree", library_tree);
+    router.add("library.project_detail", project_detail);
+    router.add("library.series_list", [](AppContext& context, const SeriesListArgs& args) {
+        return list_series(context, args.line_id);
+    });
+    router.add("library.series_create", create_series);
+    router.add("library.series_update", update_series);
+    router.add("library.series_delete", delete_series);
+
+    router.add("library.piece_create", create_piece);
+    router.add("library.piece_update", update_piece);
+    router.add("library.piece_duplicate", duplicate_piece);
+    router.add("library.script_duplicate", duplicate_script);
+
+    router.add("library.kanban", pieces_by_status);
+    router.add("library.tags", tags_in_use);
+    router.add("library.calendar", asked_calendar);
+    router.add("library.health_days", [](AppContext&) { return health_days(); });
+    router.add("library.search", search_library);
+    router.add("library.batch", change_many);
+    router.add("library.dependencies", dependencies_of);
+
+    router.add("library.trash", trashed_projects);
+    router.add("library.project_delete", delete_project);
+    router.add("library.project_undelete", undelete_project);
+    router.add("library.project_purge", purge_project);
+    router.add("library.trashed_pieces", trashed_pieces);
+    router.add("library.piece_delete", delete_piece);
+    router.add("library.piece_undelete", undelete_piece);
+    router.add("library.piece_purge", purge_piece);
+
+    router.add("library.project_relocate", relocate_project);
+    router.add("library.reconcile", [](AppContext& context, const OptionalProjectArg& args) {
+        return reconcile(context, args.project_id);
+    });
+    router.add("library.cleanup_preview", preview_cleanup);
+    router.add("library.cleanup_run", clean_up);
 }
 
 }

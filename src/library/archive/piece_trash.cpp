@@ -17,20 +17,25 @@ const std::string TRASHED =
     "deleted_at FROM content_pieces JOIN projects ON projects.id = project_id WHERE "
     "content_pieces.deleted_at IS NOT NULL AND projects.deleted_at IS NULL";
 
-struct TrashedPiece {
-    std::string id;
-    std::string title;
-    PieceKind kind{};
-    std::string project_name;
-    std::string deleted_at;
-};
-RECORD(TrashedPiece, id, title, kind, project_name, deleted_at)
-
 void set_deleted(AppContext& context, Transaction& transaction, const std::string& id,
                  const std::optional<std::string>& moment)
 {
     transaction.execute("UPDATE content_pieces SET deleted_at = ? WHERE id = ?", moment, id);
     transaction.after_commit([&context] { everything_changed(context.events); });
+}
+
+void require_in_trash(Queries& database, const std::string& id)
+{
+    if (!database.query_first<std::string>(
+            "SELECT id FROM content_pieces WHERE id = ? AND deleted_at IS NOT NULL", id))
+        throw AppError::not_found("pieza en la papelera");
+}
+
+}
+
+std::vector<TrashedPiece> trashed_pieces(AppContext& context)
+{
+    return context.database.query<TrashedPiece>(TRASHED + " ORDER BY content_pieces.deleted_at DESC, title");
 }
 
 bool delete_piece(AppContext& context, const IdArg& args)
@@ -41,13 +46,6 @@ bool delete_piece(AppContext& context, const IdArg& args)
         set_deleted(context, transaction, args.id, now_rfc3339());
     });
     return true;
-}
-
-void require_in_trash(Queries& database, const std::string& id)
-{
-    if (!database.query_first<std::string>(
-            "SELECT id FROM content_pieces WHERE id = ? AND deleted_at IS NOT NULL", id))
-        throw AppError::not_found("pieza en la papelera");
 }
 
 ContentPiece undelete_piece(AppContext& context, const IdArg& args)
@@ -66,19 +64,6 @@ bool purge_piece(AppContext& context, const IdArg& args)
         require_in_trash(transaction, args.id);
         return pieces::remove(context, transaction, args.id);
     });
-}
-
-}
-
-void register_piece_trash(Router& router)
-{
-    router.add("library.trashed_pieces", [](AppContext& context) {
-        return context.database.query<TrashedPiece>(TRASHED +
-                                                    " ORDER BY content_pieces.deleted_at DESC, title");
-    });
-    router.add("library.piece_delete", delete_piece);
-    router.add("library.piece_undelete", undelete_piece);
-    router.add("library.piece_purge", purge_piece);
 }
 
 }

@@ -15,36 +15,6 @@ namespace vellamor::library
 namespace
 {
 
-struct PieceCreateArgs {
-    std::string project_id;
-    PieceKind kind{};
-    std::string title;
-    std::optional<std::string> script_id;
-    std::optional<std::string> session_id;
-    std::optional<Audience> audience;
-    std::optional<std::string> scheduled_for;
-    std::vector<std::string> tags;
-};
-RECORD(PieceCreateArgs, project_id, kind, title, script_id, session_id, audience, scheduled_for,
-       DEFAULTED(tags))
-
-// What is absent stays as it is. An empty date takes the piece out of the calendar.
-struct PiecePatch {
-    std::optional<std::string> title;
-    std::optional<WorkflowStatus> status;
-    std::optional<std::string> scheduled_for;
-    std::optional<std::vector<std::string>> tags;
-    std::optional<Audience> audience;
-    std::optional<std::string> project_id;
-};
-RECORD(PiecePatch, title, status, scheduled_for, tags, audience, project_id)
-
-struct PieceUpdateArgs {
-    std::string id;
-    PiecePatch patch;
-};
-RECORD(PieceUpdateArgs, id, patch)
-
 std::string checked_title(std::string_view typed)
 {
     const std::string_view title = text::trim(typed);
@@ -64,28 +34,6 @@ ContentPiece save(AppContext& context, Transaction& transaction, const ContentPi
     store::save(context, transaction, piece);
     store::keep_version<ContentPiece>(transaction, piece.id, summary);
     return store::get<ContentPiece>(transaction, piece.id);
-}
-
-ContentPiece create_piece(AppContext& context, const PieceCreateArgs& args)
-{
-    const std::string title = checked_title(args.title);
-    return context.database.write([&](Transaction& transaction) {
-        const ContentPiece piece = {
-            .id = new_id(),
-            .project_id = projects::get(transaction, args.project_id).id,
-            .kind = args.kind,
-            .title = title,
-            .status = args.session_id  ? WorkflowStatus::RECORDED
-                      : args.script_id ? WorkflowStatus::SCRIPT
-                                       : WorkflowStatus::PROPOSAL,
-            .script_id = args.script_id,
-            .session_id = args.session_id,
-            .audience = args.audience,
-            .scheduled_for = planned_day(args.scheduled_for.value_or("")),
-            .tags = pieces::without_archive_mark(pieces::clean_tags(args.tags)),
-        };
-        return save(context, transaction, piece, "Pieza creada");
-    });
 }
 
 // The editor and the exported files take their title from the edit list.
@@ -131,6 +79,64 @@ void move_to(AppContext& context, Transaction& transaction, ContentPiece& piece,
     });
 }
 
+// The text and the settings of a publication are its own: a change of the copy's must not change the
+// original.
+void copy_publication(AppContext& context, Transaction& transaction, const std::string& original,
+                      ContentPiece& copy)
+{
+    if (!copy.script_id || !transaction.query_first<std::string>(
+                               "SELECT piece_id FROM publication_meta WHERE piece_id = ?", original))
+        return;
+    const TextOrigin origin = {.script_id = copy.script_id};
+    Script text = scripts::copy_of(store::get<Script>(transaction, *copy.script_id));
+    text.title = copy.title;
+    copy.script_id = scripts::add(context, transaction, std::move(text), "Creación (duplicado)", origin).id;
+    transaction.execute(
+        "INSERT INTO publication_meta (piece_id, script_id, platform, length_goal, origin_kind, origin_id, "
+        "origin_label, brief, variant_axis, include_references, include_coi, number_units, created_at, "
+        "updated_at) SELECT ?1, ?2, platform, length_goal, origin_kind, origin_id, origin_label, brief, "
+        "variant_axis, include_references, include_coi, number_units, ?3, ?3 FROM publication_meta WHERE "
+        "piece_id = ?4",
+        copy.id, copy.script_id, now_rfc3339(), original);
+}
+
+// Without one of its own the copy could be neither edited nor exported.
+void add_edit_list(AppContext& context, Transaction& transaction, EditDecisionList edl,
+                   const ContentPiece& piece)
+{
+    edl.id = piece.edl_id.value();
+    edl.piece_id = piece.id;
+    edl.title = piece.title;
+    edl.revision = 1;
+    edl.created_at = edl.updated_at = now_rfc3339();
+    store::save(context, transaction, edl);
+    store::keep_version<EditDecisionList>(transaction, edl.id, "Creación (duplicada)");
+}
+
+}
+
+ContentPiece create_piece(AppContext& context, const PieceCreateArgs& args)
+{
+    const std::string title = checked_title(args.title);
+    return context.database.write([&](Transaction& transaction) {
+        const ContentPiece piece = {
+            .id = new_id(),
+            .project_id = projects::get(transaction, args.project_id).id,
+            .kind = args.kind,
+            .title = title,
+            .status = args.session_id  ? WorkflowStatus::RECORDED
+                      : args.script_id ? WorkflowStatus::SCRIPT
+                                       : WorkflowStatus::PROPOSAL,
+            .script_id = args.script_id,
+            .session_id = args.session_id,
+            .audience = args.audience,
+            .scheduled_for = planned_day(args.scheduled_for.value_or("")),
+            .tags = pieces::without_archive_mark(pieces::clean_tags(args.tags)),
+        };
+        return save(context, transaction, piece, "Pieza creada");
+    });
+}
+
 ContentPiece update_piece(AppContext& context, const PieceUpdateArgs& args)
 {
     const PiecePatch& patch = args.patch;
@@ -166,40 +172,6 @@ ContentPiece update_piece(AppContext& context, const PieceUpdateArgs& args)
     });
 }
 
-// The text and the settings of a publication are its own: a change of the copy's must not change the
-// original.
-void copy_publication(AppContext& context, Transaction& transaction, const std::string& original,
-                      ContentPiece& copy)
-{
-    if (!copy.script_id || !transaction.query_first<std::string>(
-                               "SELECT piece_id FROM publication_meta WHERE piece_id = ?", original))
-        return;
-    const TextOrigin origin = {.script_id = copy.script_id};
-    Script text = scripts::copy_of(store::get<Script>(transaction, *copy.script_id));
-    text.title = copy.title;
-    copy.script_id = scripts::add(context, transaction, std::move(text), "Creación (duplicado)", origin).id;
-    transaction.execute(
-        "INSERT INTO publication_meta (piece_id, script_id, platform, length_goal, origin_kind, origin_id, "
-        "origin_label, brief, variant_axis, include_references, include_coi, number_units, created_at, "
-        "updated_at) SELECT ?1, ?2, platform, length_goal, origin_kind, origin_id, origin_label, brief, "
-        "variant_axis, include_references, include_coi, number_units, ?3, ?3 FROM publication_meta WHERE "
-        "piece_id = ?4",
-        copy.id, copy.script_id, now_rfc3339(), original);
-}
-
-// Without one of its own the copy could be neither edited nor exported.
-void add_edit_list(AppContext& context, Transaction& transaction, EditDecisionList edl,
-                   const ContentPiece& piece)
-{
-    edl.id = piece.edl_id.value();
-    edl.piece_id = piece.id;
-    edl.title = piece.title;
-    edl.revision = 1;
-    edl.created_at = edl.updated_at = now_rfc3339();
-    store::save(context, transaction, edl);
-    store::keep_version<EditDecisionList>(transaction, edl.id, "Creación (duplicada)");
-}
-
 ContentPiece duplicate_piece(AppContext& context, const IdArg& args)
 {
     return context.database.write([&](Transaction& transaction) {
@@ -233,16 +205,6 @@ Script duplicate_script(AppContext& context, const IdArg& args)
         return scripts::add(context, transaction, std::move(copy),
                             fmt::format("Duplicado de «{}»", original.title), {.script_id = original.id});
     });
-}
-
-}
-
-void register_pieces(Router& router)
-{
-    router.add("library.piece_create", create_piece);
-    router.add("library.piece_update", update_piece);
-    router.add("library.piece_duplicate", duplicate_piece);
-    router.add("library.script_duplicate", duplicate_script);
 }
 
 }

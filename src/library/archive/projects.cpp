@@ -4,10 +4,8 @@
 #include "core/store/store.h"
 #include "core/text.h"
 #include "domain/projects.h"
-#include "domain/records/lines.h"
 #include "domain/summaries.h"
 #include "library/archive/project_folders.h"
-#include "library/archive/series.h"
 
 #include <algorithm>
 
@@ -16,38 +14,6 @@ namespace vellamor::library
 
 namespace
 {
-
-struct TreeArgs {
-    bool include_archived = false;
-};
-RECORD(TreeArgs, DEFAULTED(include_archived))
-
-struct ProjectNode {
-    Project project;
-    std::uint32_t pieces = 0;
-    std::uint32_t scripts = 0;
-    std::uint32_t sessions = 0;
-};
-RECORD(ProjectNode, project, pieces, scripts, sessions)
-
-struct SeriesNode {
-    Series series;
-    std::vector<ProjectNode> projects;
-};
-RECORD(SeriesNode, series, projects)
-
-struct LineNode {
-    EditorialLine line;
-    std::vector<SeriesNode> series;
-    std::vector<ProjectNode> projects;
-};
-RECORD(LineNode, line, series, projects)
-
-struct LibraryTree {
-    std::vector<LineNode> lines;
-    std::vector<ProjectNode> unassigned;
-};
-RECORD(LibraryTree, lines, unassigned)
 
 std::vector<LineNode> line_nodes(AppContext& context, bool include_archived)
 {
@@ -79,7 +45,19 @@ std::vector<ProjectNode>& place_of(const Project& project, LibraryTree& tree)
     return tree.unassigned;
 }
 
-LibraryTree tree(AppContext& context, const TreeArgs& args)
+std::vector<ProjectFolder> measure_folders(const std::filesystem::path& root)
+{
+    std::vector<ProjectFolder> folders;
+    for (const std::string_view name : projects::FOLDERS) {
+        const FolderUsage usage = measure_folder(root / name);
+        folders.push_back({std::string(name), usage.files, usage.bytes});
+    }
+    return folders;
+}
+
+}
+
+LibraryTree library_tree(AppContext& context, const TreeArgs& args)
 {
     auto pieces = store::count_by(context, store::kind_of<ContentPiece>(), "project_id");
     auto scripts = store::count_by(context, store::kind_of<Script>(), "project_id");
@@ -95,44 +73,7 @@ LibraryTree tree(AppContext& context, const TreeArgs& args)
     return tree;
 }
 
-struct AssetClassUsage {
-    std::string class_;
-    std::uint32_t count = 0;
-    std::int64_t bytes = 0;
-    std::uint32_t missing = 0;
-};
-RECORD(AssetClassUsage, class_, count, bytes, missing)
-
-struct ProjectFolder {
-    std::string folder;
-    std::int64_t files = 0;
-    std::int64_t bytes = 0;
-};
-RECORD(ProjectFolder, folder, files, bytes)
-
-struct ProjectDetail {
-    Project project;
-    bool root_present = false;
-    std::uint32_t missing_recordings = 0;
-    std::vector<ContentPiece> pieces;
-    std::vector<ScriptSummary> scripts;
-    std::vector<SessionSummary> sessions;
-    std::vector<AssetClassUsage> assets;
-    std::vector<ProjectFolder> folders;
-};
-RECORD(ProjectDetail, project, root_present, missing_recordings, pieces, scripts, sessions, assets, folders)
-
-std::vector<ProjectFolder> measure_folders(const std::filesystem::path& root)
-{
-    std::vector<ProjectFolder> folders;
-    for (const std::string_view name : projects::FOLDERS) {
-        const FolderUsage usage = measure_folder(root / name);
-        folders.push_back({std::string(name), usage.files, usage.bytes});
-    }
-    return folders;
-}
-
-ProjectDetail detail(AppContext& context, const IdArg& args)
+ProjectDetail project_detail(AppContext& context, const IdArg& args)
 {
     const Project project = projects::get(context, args.id);
     const StoreListArgs of_project = {.key = "project_id", .value = project.id, .limit = {}};
@@ -151,14 +92,6 @@ ProjectDetail detail(AppContext& context, const IdArg& args)
             project.id),
         .folders = measure_folders(project.root_dir),
     };
-}
-
-}
-
-void register_projects(Router& router)
-{
-    router.add("library.tree", tree);
-    router.add("library.project_detail", detail);
 }
 
 }

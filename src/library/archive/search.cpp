@@ -16,32 +16,6 @@ namespace
 
 constexpr std::int64_t USUAL_LIMIT = 40;
 
-struct LibrarySearchArgs {
-    std::string query;
-    std::optional<std::vector<std::string>> entity_types;
-    std::optional<std::string> project_id;
-    std::optional<WorkflowStatus> status;
-    std::optional<std::string> tag;
-    std::optional<std::int64_t> limit;
-};
-RECORD(LibrarySearchArgs, query, entity_types, project_id, status, tag, limit)
-
-struct LibrarySearchHit {
-    std::string entity_type;
-    std::string entity_id;
-    std::optional<std::string> project_id;
-    std::optional<std::string> project_name;
-    std::string title;
-    std::string snippet;
-    std::optional<std::string> status;
-    std::vector<std::string> tags;
-    // Of a piece, or of what a script is the text of.
-    std::optional<PieceKind> kind;
-    std::optional<std::string> updated_at;
-};
-RECORD(LibrarySearchHit, entity_type, entity_id, project_id, project_name, title, snippet, status, tags, kind,
-       updated_at)
-
 struct Facts {
     std::optional<std::string> status;
     std::optional<std::vector<std::string>> tags;
@@ -93,7 +67,9 @@ std::optional<std::vector<std::string>> ids_with(Queries& database,
     return ids;
 }
 
-std::vector<LibrarySearchHit> search(AppContext& context, const LibrarySearchArgs& args)
+}
+
+std::vector<LibrarySearchHit> search_library(AppContext& context, const LibrarySearchArgs& args)
 {
     const auto found = projects::search(context,
                                         {.query = args.query,
@@ -121,13 +97,6 @@ std::vector<LibrarySearchHit> search(AppContext& context, const LibrarySearchArg
         });
     }
     return hits;
-}
-
-}
-
-void register_search(Router& router)
-{
-    router.add("library.search", search);
 }
 
 }

@@ -14,25 +14,6 @@ namespace vellamor::library
 namespace
 {
 
-struct SeriesListArgs {
-    std::optional<std::string> line_id;
-};
-RECORD(SeriesListArgs, line_id)
-
-struct SeriesCreateArgs {
-    std::string line_id;
-    std::string name;
-    std::string description;
-};
-RECORD(SeriesCreateArgs, line_id, name, DEFAULTED(description))
-
-struct SeriesUpdateArgs {
-    std::string id;
-    std::string name;
-    std::string description;
-};
-RECORD(SeriesUpdateArgs, id, name, DEFAULTED(description))
-
 std::string checked_name(std::string_view typed)
 {
     const std::string_view name = text::trim(typed);
@@ -44,6 +25,8 @@ std::string checked_name(std::string_view typed)
 void announce(AppContext& context, Transaction& transaction, EntityKind entity, const std::string& id)
 {
     transaction.after_commit([&context, entity, id] { entity_changed(context.events, entity, id); });
+}
+
 }
 
 Series create_series(AppContext& context, const SeriesCreateArgs& args)
@@ -74,7 +57,6 @@ Series update_series(AppContext& context, const SeriesUpdateArgs& args)
     });
 }
 
-// Its projects stay, without a series.
 bool delete_series(AppContext& context, const IdArg& args)
 {
     return context.database.write([&](Transaction& transaction) {
@@ -86,22 +68,10 @@ bool delete_series(AppContext& context, const IdArg& args)
     });
 }
 
-}
-
 std::vector<Series> list_series(Queries& database, const std::optional<std::string>& line_id)
 {
     return database.query<Series>(
         "SELECT * FROM series WHERE ?1 IS NULL OR line_id = ?1 ORDER BY name COLLATE NOCASE", line_id);
-}
-
-void register_series(Router& router)
-{
-    router.add("library.series_list", [](AppContext& context, const SeriesListArgs& args) {
-        return list_series(context, args.line_id);
-    });
-    router.add("library.series_create", create_series);
-    router.add("library.series_update", update_series);
-    router.add("library.series_delete", delete_series);
 }
 
 }

@@ -20,45 +20,6 @@ namespace
 
 constexpr std::string_view PURGE_PHRASE = "BORRAR ORIGINALES";
 
-struct ProjectDeleteArgs {
-    std::string id;
-    std::string confirm_name;
-};
-RECORD(ProjectDeleteArgs, id, confirm_name)
-
-struct ProjectDeleteResult {
-    std::string project_id;
-    std::string root_dir;
-    std::int64_t originals_bytes_kept = 0;
-    std::string note;
-};
-RECORD(ProjectDeleteResult, project_id, root_dir, originals_bytes_kept, note)
-
-struct ProjectPurgeArgs {
-    std::string id;
-    std::string confirm_name;
-    std::string confirm_phrase;
-};
-RECORD(ProjectPurgeArgs, id, confirm_name, confirm_phrase)
-
-struct PurgeResult {
-    std::int64_t files_removed = 0;
-    std::int64_t bytes_freed = 0;
-};
-RECORD(PurgeResult, files_removed, bytes_freed)
-
-struct TrashedProject {
-    std::string id;
-    std::string name;
-    std::string root_dir;
-    std::string deleted_at;
-    bool root_present = false;
-    // Folders that a purge leaves where they are.
-    std::vector<std::string> recordings_elsewhere;
-};
-RECORD(TrashedProject, id, name, root_dir, deleted_at, DEFAULTED(root_present),
-       DEFAULTED(recordings_elsewhere))
-
 const std::string TRASHED =
     "SELECT id, name, root_dir, deleted_at FROM projects WHERE deleted_at IS NOT NULL";
 
@@ -70,7 +31,49 @@ TrashedProject find_trashed(Queries& database, const std::string& id)
     return *std::move(project);
 }
 
-std::vector<TrashedProject> trash(AppContext& context)
+void set_deleted(AppContext& context, Transaction& transaction, const std::string& id,
+                 const std::optional<std::string>& moment)
+{
+    transaction.execute("UPDATE projects SET deleted_at = ?, updated_at = ? WHERE id = ?", moment,
+                        now_rfc3339(), id);
+    transaction.after_commit([&context] { everything_changed(context.events); });
+}
+
+// Deletes nothing that could be anybody else's.
+std::filesystem::path folder_to_delete(AppContext& context, const TrashedProject& project)
+{
+    const auto folder = context.folders.authorize_path(project.root_dir);
+    const auto refuse = [](std::string message) {
+        throw AppError(ErrorCode::PERMISSION_DENIED, std::move(message))
+            .with_recovery(
+                "Borra la carpeta tú mismo, con el gestor de archivos, y vuelve a intentarlo aquí.");
+    };
+    auto roots = context.folders.allowed_roots();
+    roots.push_back(context.folders.authorize_path(context.paths.projects_dir));
+    if (std::ranges::any_of(roots, [&](const auto& root) { return is_within(root, folder); }))
+        refuse("La carpeta del proyecto coincide con una carpeta raíz; no se elimina.");
+    if (const auto other = other_project_there(context, project.id, folder, true))
+        refuse(fmt::format("La carpeta del proyecto contiene archivos de «{}»; no se elimina.", *other));
+    return folder;
+}
+
+// Where a project's folder waits until its records are gone.
+std::filesystem::path departing_folder(const TrashedProject& project)
+{
+    return std::filesystem::path(project.root_dir).parent_path() / fmt::format(".{}", project.id);
+}
+
+// Of a project whose records have stayed.
+void put_back(const TrashedProject& project)
+{
+    std::error_code ignored;
+    if (!std::filesystem::exists(project.root_dir, ignored))
+        std::filesystem::rename(departing_folder(project), project.root_dir, ignored);
+}
+
+}
+
+std::vector<TrashedProject> trashed_projects(AppContext& context)
 {
     auto projects = context.database.query<TrashedProject>(TRASHED + " ORDER BY deleted_at DESC, id DESC");
     for (TrashedProject& project : projects) {
@@ -78,14 +81,6 @@ std::vector<TrashedProject> trash(AppContext& context)
         project.recordings_elsewhere = recordings_elsewhere(context, project.id, project.root_dir);
     }
     return projects;
-}
-
-void set_deleted(AppContext& context, Transaction& transaction, const std::string& id,
-                 const std::optional<std::string>& moment)
-{
-    transaction.execute("UPDATE projects SET deleted_at = ?, updated_at = ? WHERE id = ?", moment,
-                        now_rfc3339(), id);
-    transaction.after_commit([&context] { everything_changed(context.events); });
 }
 
 ProjectDeleteResult delete_project(AppContext& context, const ProjectDeleteArgs& args)
@@ -125,38 +120,6 @@ Project undelete_project(AppContext& context, const IdArg& args)
         set_deleted(context, transaction, args.id, {});
         return projects::get(transaction, args.id);
     });
-}
-
-// Deletes nothing that could be anybody else's.
-std::filesystem::path folder_to_delete(AppContext& context, const TrashedProject& project)
-{
-    const auto folder = context.folders.authorize_path(project.root_dir);
-    const auto refuse = [](std::string message) {
-        throw AppError(ErrorCode::PERMISSION_DENIED, std::move(message))
-            .with_recovery(
-                "Borra la carpeta tú mismo, con el gestor de archivos, y vuelve a intentarlo aquí.");
-    };
-    auto roots = context.folders.allowed_roots();
-    roots.push_back(context.folders.authorize_path(context.paths.projects_dir));
-    if (std::ranges::any_of(roots, [&](const auto& root) { return is_within(root, folder); }))
-        refuse("La carpeta del proyecto coincide con una carpeta raíz; no se elimina.");
-    if (const auto other = other_project_there(context, project.id, folder, true))
-        refuse(fmt::format("La carpeta del proyecto contiene archivos de «{}»; no se elimina.", *other));
-    return folder;
-}
-
-// Where a project's folder waits until its records are gone.
-std::filesystem::path departing_folder(const TrashedProject& project)
-{
-    return std::filesystem::path(project.root_dir).parent_path() / fmt::format(".{}", project.id);
-}
-
-// Of a project whose records have stayed.
-void put_back(const TrashedProject& project)
-{
-    std::error_code ignored;
-    if (!std::filesystem::exists(project.root_dir, ignored))
-        std::filesystem::rename(departing_folder(project), project.root_dir, ignored);
 }
 
 PurgeResult purge_project(AppContext& context, const ProjectPurgeArgs& args)
@@ -199,18 +162,10 @@ PurgeResult purge_project(AppContext& context, const ProjectPurgeArgs& args)
     return {.files_removed = removed.files, .bytes_freed = removed.bytes};
 }
 
-}
-
-void register_trash(AppContext& context, Router& router)
+void put_back_after_kill(AppContext& context)
 {
-    platform::try_at_start(context, [&] {
-        for (const TrashedProject& project : context.database.query<TrashedProject>(TRASHED))
-            put_back(project);
-    });
-    router.add("library.trash", trash);
-    router.add("library.project_delete", delete_project);
-    router.add("library.project_undelete", undelete_project);
-    router.add("library.project_purge", purge_project);
+    for (const TrashedProject& project : context.database.query<TrashedProject>(TRASHED))
+        put_back(project);
 }
 
 }

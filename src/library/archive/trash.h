@@ -1,12 +1,57 @@
 #pragma once
 
-#include "core/router.h"
-
-namespace vellamor::library
-{
+#include "core/context.h"
+#include "domain/records/projects.h"
 
 // A project goes in two steps: into the trash, from which it comes back whole, and then for good with its
 // recordings.
-void register_trash(AppContext& context, Router& router);
+namespace vellamor::library
+{
+
+struct ProjectDeleteArgs {
+    std::string id;
+    std::string confirm_name;
+};
+RECORD(ProjectDeleteArgs, id, confirm_name)
+
+struct ProjectDeleteResult {
+    std::string project_id;
+    std::string root_dir;
+    std::int64_t originals_bytes_kept = 0;
+    std::string note;
+};
+RECORD(ProjectDeleteResult, project_id, root_dir, originals_bytes_kept, note)
+
+struct ProjectPurgeArgs {
+    std::string id;
+    std::string confirm_name;
+    std::string confirm_phrase;
+};
+RECORD(ProjectPurgeArgs, id, confirm_name, confirm_phrase)
+
+struct PurgeResult {
+    std::int64_t files_removed = 0;
+    std::int64_t bytes_freed = 0;
+};
+RECORD(PurgeResult, files_removed, bytes_freed)
+
+struct TrashedProject {
+    std::string id;
+    std::string name;
+    std::string root_dir;
+    std::string deleted_at;
+    bool root_present = false;
+    // Folders that a purge leaves where they are.
+    std::vector<std::string> recordings_elsewhere;
+};
+RECORD(TrashedProject, id, name, root_dir, deleted_at, DEFAULTED(root_present),
+       DEFAULTED(recordings_elsewhere))
+
+std::vector<TrashedProject> trashed_projects(AppContext& context);
+ProjectDeleteResult delete_project(AppContext& context, const ProjectDeleteArgs& args);
+Project undelete_project(AppContext& context, const IdArg& args);
+PurgeResult purge_project(AppContext& context, const ProjectPurgeArgs& args);
+// The folders of projects whose purge was interrupted.
+void put_back_after_kill(AppContext& context);
 
 }

@@ -6,6 +6,21 @@ import { type Pace, saverOf } from "./saver";
 const ONE_STEP = 900;
 const MOST_STEPS = 100;
 
+// How editing works. An open record has three states:
+// - `#stored` is what the backend has, as far as it is known here.
+// - `value` is what is shown. A change is in it at once, and is a step that undo takes back. Only an editor that keeps a
+//   long text itself hands it over later (`write`).
+// - What is on its way is the value as it was when the save began. Whoever writes on changes `value`, and that is saved
+//   next: a record's saves never overlap.
+//
+// When somebody else saves, the record is read anew (`refresh`). What differs between `#stored` and `value` was changed
+// here and stays, all else comes from him. Where both wrote in one paragraph, what stands here counts, and his text is
+// kept (`onLost`) before it is replaced. A save that is refused because he was faster takes his changes in and is tried
+// once more.
+//
+// A failure takes nothing away. What couldn't be saved stays in `value`, is shown as unsaved and tried again, and
+// `flush` fails, so that nobody goes on with an old text. What couldn't be read leaves the last `value` and an `error`.
+
 export type Source<Value> = {
     load: () => Promise<Value>;
     // May give what was stored, which can differ from what was sent. The label is that of the last step. The last value

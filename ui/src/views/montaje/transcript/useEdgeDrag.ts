@@ -36,3 +36,5 @@ export function useEdgeDrag({ cuts, update }: Cuts) {
         },
     };
 }
+
+export type EdgeDrag = ReturnType<typeof useEdgeDrag>;

@@ -67,3 +67,5 @@ export function useSpokenWord(
         },
     };
 }
+
+export type Spoken = ReturnType<typeof useSpokenWord>;
