@@ -41,7 +41,7 @@ export function useReferences(sources: SourceSummary[]) {
                 </Button>
             </>
         ),
-        result: isOpen && (
+        result: isOpen && sources.length > 0 && (
             <div className="fuentes-references">
                 <Loaded from={made} label="Generando las referencias…">
                     {({ text }) => (
