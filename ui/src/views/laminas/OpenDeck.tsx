@@ -1,31 +1,23 @@
-import { useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
-import { flushSync } from "react-dom";
+import { useEffect, useLayoutEffect, useState } from "react";
 import type { Deck, SlidePresets } from "../../api/contracts";
 import type { SlideFonts } from "../../features/slides/fonts";
-import { type ElementKind, elementKinds } from "../../features/slides/kinds";
 import { useDeckResources } from "../../features/slides/useDeckResources";
 import { useSlideFonts } from "../../features/slides/useSlideFonts";
 import { Mend } from "../../features/trash/Mend";
 import { useCommands } from "../../hooks/commands";
 import { useAction } from "../../hooks/useAction";
 import { useKept } from "../../hooks/useKept";
-import { useStable } from "../../hooks/useStable";
-import { Button, IconButton, ToolButton } from "../../kit/Button";
-import { ConfirmDialog } from "../../kit/Dialog";
-import { catchFocus, takeFocus } from "../../kit/focus";
-import { count } from "../../kit/format";
+import { Button, ToolButton } from "../../kit/Button";
+import { catchFocus } from "../../kit/focus";
 import { Loaded } from "../../kit/Loaded";
-import { Menu } from "../../kit/Menu";
 import { Empty } from "../../kit/Page";
 import { SaveMark } from "../../kit/SaveMark";
 import { SplitPane } from "../../kit/SplitPane";
-import { FieldsOf } from "../../kit/unread";
-import { ValidText } from "../../kit/ValidText";
 import { Workspace } from "../../kit/Workspace";
 import { deckCommands } from "./commands";
-import { NewSlide, Template, Versions } from "./dialogs";
+import { DeckTitle } from "./DeckTitle";
+import { NewSlide, RemoveSlide, Template, Versions } from "./dialogs";
 import {
-    type Editor,
     EditorContext,
     type OpenDeck as Open,
     requireUnderstood,
@@ -33,36 +25,15 @@ import {
     useEditorOf,
 } from "./editing/editor";
 import { ExportDialog } from "./export/ExportDialog";
-import { ELEMENT_FORM, Panel, type PanelTab } from "./panel/Panel";
+import { currentSlide, leading } from "./leading";
+import { Panel, type PanelTab } from "./panel/Panel";
+import { SlideTools } from "./SlideTools";
+import { DeckStrip } from "./stage/DeckStrip";
 import { Stage } from "./stage/Stage";
-import { Strip, type StripEntry } from "./stage/Strip";
 import { useShown } from "./stage/shown";
 
 const STRIP = 184;
 const PANEL = 304;
-const LONGEST_TITLE = 200;
-
-// Without a new title the last one stays: no save takes a deck without one.
-function checkTitle(title: string) {
-    if (!title.trim()) return "El mazo necesita un título.";
-    return title.length > LONGEST_TITLE && `Caben ${LONGEST_TITLE} caracteres.`;
-}
-
-// The same list until one of its entries changes, so that a typed letter leaves the strip alone.
-function useEntries({ slides }: Deck) {
-    const entries = slides.map(
-        ({ id, name, hidden }, index): StripEntry => ({
-            id,
-            label: `${index + 1}. ${name}`,
-            isHidden: hidden,
-        }),
-    );
-    const key = JSON.stringify(entries);
-    return useMemo(() => JSON.parse(key) as StripEntry[], [key]);
-}
-
-// In the strip.
-const currentSlide = () => document.querySelector<HTMLElement>("[data-slide][aria-current]");
 
 type DialogName = "addSlide" | "removeSlide" | "versions" | "template" | "export";
 
@@ -80,13 +51,6 @@ function Working({ open, deck, presets, fonts, onClose }: Props) {
     const [dialog, setDialog] = useState<DialogName | null>(null);
     const closeDialog = () => setDialog(null);
 
-    // Whoever has just made a deck goes on writing, and its title is all there is to write in.
-    const titlePlace = useRef<HTMLDivElement>(null);
-    const wasEmpty = useRef(deck.slides.length === 0);
-    useEffect(() => {
-        if (wasEmpty.current) titlePlace.current?.querySelector("input")?.focus();
-    }, []);
-
     // What had the focus may have gone: with the library, or because its addition was undone.
     // biome-ignore lint/correctness/useExhaustiveDependencies: it says when something else is shown
     useEffect(() => catchFocus(currentSlide()), [slide]);
@@ -96,59 +60,8 @@ function Working({ open, deck, presets, fonts, onClose }: Props) {
         [deck, fonts, res, pictures],
     );
 
-    const editor: Editor = {
-        ...base,
-        open,
-        resources,
-        fonts,
-        addSlide(label, added) {
-            flushSync(() => {
-                base.addSlide(label, added);
-                setTab("lamina");
-            });
-            // On the first text of the new slide, where one begins to write.
-            const first = added.elements.find(({ content }) => "text" in content);
-            const box = first && document.querySelector<HTMLElement>(`[data-element="${first.id}"]`);
-            takeFocus(box ?? currentSlide());
-        },
-        removeElement(id) {
-            flushSync(() => base.removeElement(id));
-            // What had the focus has gone with it.
-            catchFocus(document.querySelector<HTMLElement>("[data-element]") ?? currentSlide());
-        },
-        select(nextSlide, nextElement) {
-            base.select(nextSlide, nextElement);
-            if (nextElement) setTab("componente");
-        },
-        write(isGoingOn = false) {
-            flushSync(() => {
-                setTab("componente");
-                setShowsPanel(true);
-            });
-            const field = document
-                .getElementById(ELEMENT_FORM)
-                ?.querySelector<HTMLInputElement>("[data-first-focus], input, textarea");
-            field?.focus();
-            if (isGoingOn) field?.setSelectionRange(field.value.length, field.value.length);
-        },
-        go({ slide: wanted, elementId }) {
-            flushSync(() => {
-                closeDialog();
-                base.select(wanted?.id, elementId);
-                setTab("lamina");
-                setShowsPanel(true);
-            });
-            if (elementId) editor.write();
-        },
-    };
-
-    function add(kind: ElementKind) {
-        let isAdded = false;
-        flushSync(() => {
-            isAdded = base.addElement(kind);
-        });
-        if (isAdded) editor.write();
-    }
+    const around = { setTab, showPanel: () => setShowsPanel(true), closeDialog };
+    const editor = { ...leading(base, around), open, resources, fonts };
 
     const save = useAction(async () => {
         requireUnderstood(deck);
@@ -174,37 +87,11 @@ function Working({ open, deck, presets, fonts, onClose }: Props) {
         export: () => setDialog("export"),
     });
 
-    const entries = useEntries(deck);
-    const strip = useStable({
-        select: (id: string) => base.select(id),
-        move: base.moveSlide,
-        add: () => setDialog("addSlide"),
-    });
-
     return (
         <EditorContext value={editor}>
             <Workspace
                 title={deck.title}
-                field={
-                    <div ref={titlePlace} className="deck-title">
-                        <IconButton icon="arrowLeft" label="Volver a todos los mazos" onClick={onClose} />
-                        <FieldsOf value={deck.id}>
-                            <ValidText
-                                label="Título del mazo"
-                                hideLabel
-                                value={deck.title}
-                                check={checkTitle}
-                                onChange={(title) =>
-                                    base.change(
-                                        "Escribir título del mazo",
-                                        (last) => ({ ...last, title }),
-                                        "título",
-                                    )
-                                }
-                            />
-                        </FieldsOf>
-                    </div>
-                }
+                field={<DeckTitle onClose={onClose} />}
                 state={<SaveMark {...open.save} onRetry={() => void open.flush().catch(() => {})} />}
                 actions={
                     <>
@@ -227,15 +114,7 @@ function Working({ open, deck, presets, fonts, onClose }: Props) {
                         min={136}
                         max={320}
                         isOpen={showsStrip}
-                        pane={
-                            <Strip
-                                entries={entries}
-                                current={slide?.id}
-                                onSelect={strip.select}
-                                onMove={strip.move}
-                                onAdd={strip.add}
-                            />
-                        }
+                        pane={<DeckStrip onAdd={() => setDialog("addSlide")} />}
                     >
                         <SplitPane
                             name="laminas-propiedades"
@@ -249,33 +128,7 @@ function Working({ open, deck, presets, fonts, onClose }: Props) {
                         >
                             {slide ? (
                                 <div className="deck__work">
-                                    <div
-                                        className="vm-toolbar"
-                                        role="toolbar"
-                                        aria-label="Añadir componentes"
-                                    >
-                                        {(Object.keys(elementKinds) as ElementKind[]).map((kind) => (
-                                            <IconButton
-                                                key={kind}
-                                                icon={elementKinds[kind].icon}
-                                                label={elementKinds[kind].label}
-                                                onClick={() => add(kind)}
-                                            />
-                                        ))}
-                                        <span className="vm-toolbar__sep" />
-                                        <ToolButton action={{ ...bound.safeZone, checked: showsSafeZone }} />
-                                        <Menu
-                                            label="Más acciones de la lámina"
-                                            align="end"
-                                            items={[
-                                                bound.duplicateSlide,
-                                                bound.moveBefore,
-                                                bound.moveAfter,
-                                                "separator",
-                                                { ...bound.removeSlide, danger: true },
-                                            ]}
-                                        />
-                                    </div>
+                                    <SlideTools commands={bound} showsSafeZone={showsSafeZone} />
                                     <Stage {...{ fonts, res, pictures, showsSafeZone }} />
                                 </div>
                             ) : (
@@ -302,21 +155,7 @@ function Working({ open, deck, presets, fonts, onClose }: Props) {
             {dialog === "versions" && <Versions onClose={closeDialog} />}
             {dialog === "template" && <Template onClose={closeDialog} />}
             {dialog === "export" && <ExportDialog onClose={closeDialog} />}
-            <ConfirmDialog
-                open={dialog === "removeSlide" && slide !== undefined}
-                danger
-                title="Eliminar lámina"
-                confirmLabel="Eliminar lámina"
-                onConfirm={() => {
-                    closeDialog();
-                    base.removeSlide();
-                }}
-                onClose={closeDialog}
-            >
-                Se eliminará «{slide?.name}» con{" "}
-                {count(slide?.elements.length ?? 0, "componente", "componentes")}. Puedes recuperarla con
-                Deshacer.
-            </ConfirmDialog>
+            <RemoveSlide isOpen={dialog === "removeSlide"} onClose={closeDialog} />
         </EditorContext>
     );
 }

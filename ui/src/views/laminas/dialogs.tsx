@@ -6,8 +6,9 @@ import { NewVersion } from "../../features/versions/NewVersion";
 import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
 import { Button } from "../../kit/Button";
-import { Dialog, FormDialog, firstFocus } from "../../kit/Dialog";
+import { ConfirmDialog, Dialog, FormDialog, firstFocus } from "../../kit/Dialog";
 import { Input } from "../../kit/Field";
+import { count } from "../../kit/format";
 import { keepVersion, requireUnderstood, useEditor } from "./editing/editor";
 
 type Props = { onClose: () => void };
@@ -33,6 +34,26 @@ export function NewSlide({ onClose }: Props) {
                 ))}
             </ul>
         </Dialog>
+    );
+}
+
+export function RemoveSlide({ isOpen, onClose }: Props & { isOpen: boolean }) {
+    const { slide, removeSlide } = useEditor();
+    return (
+        <ConfirmDialog
+            open={isOpen && slide !== undefined}
+            danger
+            title="Eliminar lámina"
+            confirmLabel="Eliminar lámina"
+            onConfirm={() => {
+                onClose();
+                removeSlide();
+            }}
+            onClose={onClose}
+        >
+            Se eliminará «{slide?.name}» con {count(slide?.elements.length ?? 0, "componente", "componentes")}
+            . Puedes recuperarla con Deshacer.
+        </ConfirmDialog>
     );
 }
 

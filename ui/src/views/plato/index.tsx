@@ -1,72 +1,25 @@
-import { useEffect, useState } from "react";
 import { rpc } from "../../api/rpc";
-import { useCommands } from "../../hooks/commands";
-import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
-import { useAddress } from "../../hooks/useAddress";
 import { useKept } from "../../hooks/useKept";
 import { ToolButton } from "../../kit/Button";
-import { Loaded } from "../../kit/Loaded";
 import { SplitPane } from "../../kit/SplitPane";
-import { ScrollArea } from "../../kit/Table";
-import { TabPanel, Tabs } from "../../kit/Tabs";
 import { Workspace } from "../../kit/Workspace";
 import { Bar, BarState } from "./Bar";
-import { Checks } from "./Checks";
-import { commands } from "./commands";
-import { Devices } from "./Devices";
-import { Incidents } from "./Incidents";
 import { Interrupted } from "./Interrupted";
 import { Meters } from "./Meters";
-import { Notes } from "./Notes";
 import { tellRecovered } from "./notices";
-import { PrompterTab } from "./PrompterTab";
-import { type PrompterSettings, usePrompterSettings } from "./prompterSettings";
-import { putFirst } from "./queue";
-import { Result } from "./Result";
+import { usePrompterSettings } from "./prompterSettings";
 import { Shelf } from "./Shelf";
+import { Side, type Tab } from "./Side";
 import { Stage } from "./Stage";
 import { Teleprompter } from "./Teleprompter";
+import { usePlatoCommands } from "./usePlatoCommands";
 import { usePreparation } from "./usePreparation";
 import { useRecording } from "./useRecording";
-import type { Scripts } from "./useScripts";
+import { useScriptOfAddress } from "./useScriptOfAddress";
 import { useSession } from "./useSession";
 import { useVoice } from "./useVoice";
 import "./plato.css";
-
-type Tab = "preparacion" | "teleprompter" | "notas" | "incidentes";
-
-// A script that another view sends here, "?guion=4711", is the next to be read.
-function useScriptOfAddress(scripts: Scripts) {
-    const address = useAddress("plato");
-    const id = address.get("guion");
-    const { refetch } = scripts.summaries;
-    // The list may be older than the script.
-    const [freshFor, setFreshFor] = useState<string | null>(null);
-    useEffect(() => {
-        if (id) refetch().then(() => setFreshFor(id));
-        else setFreshFor(null);
-    }, [id, refetch]);
-    const isFresh = id === freshFor;
-    // biome-ignore lint/correctness/useExhaustiveDependencies: once for each script
-    useEffect(() => {
-        if (!id || !isFresh) return;
-        if (scripts.find(id)) scripts.change(putFirst(scripts.queue, id));
-        else notify.warn("El guion que ibas a grabar ya no está en el estante.");
-        address.put({ guion: null }, { replace: true });
-    }, [id, isFresh]);
-}
-
-// They move the text again after a click on what they would choose from.
-function freeArrows() {
-    const focused = document.activeElement;
-    if (
-        focused instanceof HTMLElement &&
-        focused.matches("[role=tab], [role=radio]") &&
-        !focused.matches(":focus-visible")
-    )
-        focused.blur();
-}
 
 export default function Plato() {
     const session = useSession();
@@ -101,102 +54,12 @@ export default function Plato() {
         setTab("preparacion");
     });
 
-    function changeMode(mode: PrompterSettings["mode"]) {
-        changeSettings({ mode });
-        voice.forget();
-        freeArrows();
-        if (mode === "voice" && state === "RECORDING") recording.startReading();
-    }
-
-    // Moved by hand, the text is followed from its new place.
-    const moved = (move: () => void) => () => {
-        move();
-        voice.startAgain();
-    };
-
-    const size = (step: number) => () => changeSettings({ fontPx: settings.fontPx + step });
-    const speed = (step: number) => () => changeSettings({ wpm: settings.wpm + step });
-    const bound = useCommands(commands, {
-        start: state === "READY" && recording.start.run,
-        pause: session.isRunning && recording.pause.run,
-        stop: session.isRunning && recording.stop.run,
-        goodTake: session.isRunning && recording.goodTake.run,
-        nextScript:
-            scripts.queue.ids.length > 0 &&
-            (() => (scripts.goOn ? scripts.goOn() : notify.info("No quedan más guiones en la cola."))),
-        run: hasText && voice.word === null && recording.toggleReading,
-        faster: speed(10),
-        slower: speed(-10),
-        back: hasText && moved(() => scroller.jump(-1)),
-        forward: hasText && moved(() => scroller.jump(1)),
-        // Nobody can read on from a text that turns around.
-        mirror: state !== "RECORDING" && (() => changeSettings({ mirror: !settings.mirror })),
-        larger: size(2),
-        smaller: size(-2),
-    });
-
-    function chooseTab(next: Tab) {
-        setTab(next);
-        freeArrows();
-    }
-
-    const shown = session.session;
-    const incidents = shown?.incidents ?? [];
-    const tabs: { value: Tab; label: string }[] = [
-        { value: "preparacion", label: state === "READY_TO_EDIT" ? "Sesión" : "Preparación" },
-        { value: "teleprompter", label: "Teleprompter" },
-        { value: "notas", label: "Notas" },
-        { value: "incidentes", label: incidents.length ? `Incidentes (${incidents.length})` : "Incidentes" },
-    ];
+    const bound = usePlatoCommands(session, recording, voice, settings, changeSettings);
     const canPrepare = ["IDLE", "FAILED", "RECOVERABLE"].includes(state) && !preparation.prepare.busy;
-
-    const contents: Record<Tab, () => React.ReactNode> = {
-        preparacion: () =>
-            state === "READY_TO_EDIT" && shown ? (
-                <Result session={shown} />
-            ) : (
-                <div className="vm-stack">
-                    <Checks checks={preparation.checks} />
-                    <Loaded from={preparation.devices} label="Buscando dispositivos…">
-                        {(devices) => (
-                            <Devices
-                                project={preparation.project}
-                                devices={devices}
-                                form={preparation.form}
-                                disabled={!canPrepare}
-                                isSearching={preparation.devices.isFetching}
-                                onChange={preparation.change}
-                                onSearch={() => void preparation.devices.refetch()}
-                            />
-                        )}
-                    </Loaded>
-                </div>
-            ),
-        teleprompter: () => (
-            <PrompterTab
-                scripts={scripts}
-                settings={settings}
-                voice={voice}
-                isReading={isReading}
-                commands={bound}
-                onChange={changeSettings}
-                onMode={changeMode}
-                onRewind={hasText ? moved(() => scroller.rewind()) : null}
-            />
-        ),
-        notas: () => (
-            <Notes
-                sessionId={shown?.id ?? null}
-                sceneNotes={recording.sceneNotes}
-                waiting={preparation.notes}
-            />
-        ),
-        incidentes: () => <Incidents incidents={incidents} pauses={shown?.pauses ?? []} />,
-    };
 
     return (
         <Workspace
-            title={shown?.title ?? "Plató"}
+            title={session.session?.title ?? "Plató"}
             state={<BarState session={session} preparation={preparation} />}
             actions={
                 <>
@@ -246,20 +109,18 @@ export default function Plato() {
                     max={560}
                     isOpen={isSideOpen}
                     pane={
-                        <div className="plato-side">
-                            <Tabs
-                                label="Panel de la sesión"
-                                tabs={tabs}
-                                value={tab}
-                                idPrefix="plato"
-                                onChange={chooseTab}
-                            />
-                            <ScrollArea label="Contenido del panel" maxHeight="100%">
-                                <TabPanel idPrefix="plato" value={tab}>
-                                    {contents[tab]()}
-                                </TabPanel>
-                            </ScrollArea>
-                        </div>
+                        <Side
+                            tab={tab}
+                            onTab={setTab}
+                            session={session}
+                            preparation={preparation}
+                            canPrepare={canPrepare}
+                            recording={recording}
+                            voice={voice}
+                            settings={settings}
+                            onSettings={changeSettings}
+                            commands={bound}
+                        />
                     }
                 >
                     <div className="plato-stage">

@@ -18,7 +18,7 @@ import { ChosenBar } from "./ChosenBar";
 import { CutsBar } from "./CutsBar";
 import { useCorrections } from "./corrections";
 import { cutReasons } from "./cutNames";
-import { keysOf } from "./keys";
+import { textKeys } from "./keys";
 import { Origin } from "./Origin";
 import { type RowActions, SentenceRow } from "./SentenceRow";
 import { useSteps } from "./steps";
@@ -93,7 +93,7 @@ export function Text({ overview, transcript, player, processing }: Props) {
         if (isByKey) focusText();
     }
 
-    const onKeyDown = keysOf(reading, choice, spoken, list, { edit: setEditing, remove: removeChosen });
+    const onKeyDown = textKeys(reading, choice, spoken, list, { edit: setEditing, remove: removeChosen });
     const pointer = usePointer(reading, choice, drag, spoken, setEditing);
 
     const actions = useStable<RowActions>({

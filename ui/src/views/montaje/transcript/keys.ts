@@ -8,7 +8,7 @@ import { chosenWords, type Reading } from "./words";
 type Does = { edit: (sentence: string) => void; remove: () => unknown };
 
 // The text by keyboard: arrows go from word to word and from sentence to sentence, with Shift they choose.
-export function keysOf(
+export function textKeys(
     { words, sentences, sentenceOf }: Reading,
     choice: Choice,
     spoken: Spoken,
