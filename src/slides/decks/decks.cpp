@@ -3,7 +3,6 @@
 #include "core/audit.h"
 #include "core/id.h"
 #include "core/records/arguments.h"
-#include "core/router.h"
 #include "core/text.h"
 #include "core/time.h"
 #include "domain/projects.h"

@@ -1,8 +1,6 @@
 #include "slides/decks/templates.h"
 
 #include "core/id.h"
-#include "core/records/arguments.h"
-#include "core/router.h"
 #include "core/store/store.h"
 #include "core/text.h"
 #include "core/uploads.h"

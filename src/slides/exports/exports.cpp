@@ -3,7 +3,6 @@
 #include "core/audit.h"
 #include "core/platform.h"
 #include "core/records/arguments.h"
-#include "core/router.h"
 #include "core/store/history.h"
 #include "core/store/store.h"
 #include "core/text.h"

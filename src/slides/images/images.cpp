@@ -2,7 +2,6 @@
 
 #include "core/id.h"
 #include "core/platform.h"
-#include "core/router.h"
 #include "core/store/store.h"
 #include "core/taken_name.h"
 #include "core/text.h"

@@ -14,12 +14,13 @@ const MOST_STEPS = 100;
 //   next: a record's saves never overlap.
 //
 // When somebody else saves, the record is read anew (`refresh`). What differs between `#stored` and `value` was changed
-// here and stays, all else comes from him. Where both wrote in one paragraph, what stands here counts, and his text is
-// kept (`onLost`) before it is replaced. A save that is refused because he was faster takes his changes in and is tried
-// once more.
+// here and stays, all else comes from him. Where both wrote in one paragraph, what stands here counts. His text is given
+// to `onLost` to be kept before it is replaced; if that fails, it is replaced all the same. A save that is refused
+// because he was faster takes his changes in and is tried once more.
 //
-// A failure takes nothing away. What couldn't be saved stays in `value`, is shown as unsaved and tried again, and
-// `flush` fails, so that nobody goes on with an old text. What couldn't be read leaves the last `value` and an `error`.
+// A failure takes nothing away that was written here. What couldn't be saved stays in `value`, is shown as unsaved and
+// tried again, and `flush` fails, so that nobody goes on with an old text. What couldn't be read leaves the last
+// `value` and an `error`.
 
 export type Source<Value> = {
     load: () => Promise<Value>;
