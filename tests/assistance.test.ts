@@ -68,6 +68,15 @@ test("without an AI a script gets an opening, its questions, a reply and texts f
     ).toBe(true);
     await hooks.getByRole("button", { name: "Usar como gancho" }).first().press("Enter");
     await expect.poll(async () => (await textOf(id)).at(-1)).toBe(chosen);
+    // Corrected in another window, the opening that was judged can't come back.
+    await button("Puntuar claridad").click();
+    const judged = page.getByRole("list", { name: "Tu gancho puntuado" });
+    await judged.waitFor();
+    const script = await backend.call("store.script", { id });
+    const hook = script.scenes.flatMap(({ blocks }) => blocks).find(({ kind }) => kind === "HOOK");
+    if (hook) hook.text = "¿Cuánta sal tomas?";
+    await backend.call("editorial.script_save", { script });
+    await judged.waitFor({ state: "detached" });
 
     await openTab("Preguntas");
     await page.getByText("Respaldada por una fuente").first().waitFor();

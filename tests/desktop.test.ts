@@ -201,7 +201,7 @@ test("a field undoes its own letters, and Escape closes what was opened last", a
     await page.press("Escape");
     expect((await focused())[0]).toBe("Elegir en el calendario");
     await page.press("Escape");
-    expect(await page.run(() => document.querySelector("dialog[open]"))).toBe(null);
+    await expect.poll(() => page.run(() => document.querySelectorAll("dialog[open]").length)).toBe(0);
     await page.close();
     await backend.stop();
 });

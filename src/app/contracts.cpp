@@ -1,7 +1,7 @@
 #include "app/contracts.h"
 
 #include "app/dev_methods.h"
-#include "app/dialogs.h"
+#include "app/dialog_methods.h"
 #include "core/temporary_folder.h"
 #include "domain/records/events.h"
 

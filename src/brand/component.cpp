@@ -1,12 +1,8 @@
 #include "brand/component.h"
 
 #include "brand/files.h"
-#include "brand/imports.h"
-#include "brand/kit/derivation.h"
-#include "brand/kit/proposals.h"
-#include "brand/kit/storage.h"
+#include "brand/methods.h"
 #include "brand/sheets/sheets.h"
-#include "brand/video/frame.h"
 #include "core/platform.h"
 #include "core/process/tools.h"
 
@@ -15,11 +11,6 @@ namespace vellamor::brand
 
 namespace
 {
-
-struct SeedArg {
-    std::string seed;
-};
-RECORD(SeedArg, seed)
 
 std::vector<Capability> capabilities()
 {
@@ -57,25 +48,10 @@ void register_component(AppContext& context, Router& router)
                                         .most_open = 16,
                                         .longest_pause = std::chrono::minutes(20),
                                         .when_busy = "Espera a que terminen y vuelve a intentarlo."});
-    register_uploads(router, "brand", uploads);
-    register_imports(router, changes, uploads);
-    register_sheets(context, router, uploads);
+    remove_unfinished_sheets(context);
     platform::register_capabilities(context, capabilities);
 
-    router.add("brand.get", brand_state);
-    router.add("brand.save", [changes](AppContext& context, const SaveArgs& args) {
-        return save(context, *changes, args);
-    });
-    router.add("brand.undo", [changes](AppContext& context) { return undo(context, *changes); });
-    router.add("brand.restore", [changes](AppContext& context, const VersionArg& args) {
-        return restore(context, *changes, args);
-    });
-    router.add("brand.history", history);
-    router.add("brand.derive",
-               [](AppContext& context, const KitArg& args) { return derive(context, args.kit); });
-    router.add("brand.proposals",
-               [](AppContext&, const SeedArg& args) { return propose_palettes(args.seed); });
-    router.add("brand.video_frame", video_frame);
+    register_methods(router, changes, uploads);
 }
 
 }

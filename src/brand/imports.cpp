@@ -2,7 +2,6 @@
 
 #include "brand/logos/import_checks.h"
 #include "core/hash.h"
-#include "core/router.h"
 #include "core/text.h"
 #include "core/time.h"
 #include "core/whole_picture.h"
@@ -19,13 +18,6 @@ namespace
 
 constexpr std::uint64_t MOST_FONT_BYTES = 16 << 20;
 constexpr std::uint64_t MOST_LOGO_BYTES = 5 << 20;
-
-struct ImportBeginArgs {
-    std::string original_name;
-    std::string license;
-    std::optional<std::string> source_url;
-};
-RECORD(ImportBeginArgs, original_name, license, source_url)
 
 // What is said of a file before it comes.
 struct Terms {
@@ -80,6 +72,8 @@ void enter_font(Transaction& transaction, const std::string& id, const std::stri
         id, facts.family, facts.style, facts.display_name, facts.weight, facts.italic, facts.format, path,
         file.sha256, file.size, terms.original_name, terms.license, terms.source_url, facts.embedding,
         facts.subsetting, facts.missing_glyphs, now_rfc3339());
+}
+
 }
 
 ImportedFont import_font(AppContext& context, BrandChanges& changes, const ReceivedFile& file)
@@ -162,26 +156,14 @@ LogoAsset import_logo(AppContext& context, BrandChanges& changes, const Received
     return *find_logo(context, id);
 }
 
+UploadTicket begin_font(Uploads& uploads, const ImportBeginArgs& args)
+{
+    return uploads.begin(MOST_FONT_BYTES, FontTerms{checked_terms(args, "la tipografía")});
 }
 
-void register_imports(Router& router, const std::shared_ptr<BrandChanges>& changes,
-                      const std::shared_ptr<Uploads>& uploads)
+UploadTicket begin_logo(Uploads& uploads, const ImportBeginArgs& args)
 {
-    router.add("brand.font_begin", [uploads](AppContext&, const ImportBeginArgs& args) {
-        return uploads->begin(MOST_FONT_BYTES, FontTerms{checked_terms(args, "la tipografía")});
-    });
-    router.add("brand.font_commit", [changes, uploads](AppContext& context, const UploadCommitArgs& args) {
-        return import_font(context, *changes, *uploads->finish(args));
-    });
-    router.add("brand.font_delete", [changes](AppContext& context, const IdArg& args) {
-        return delete_font(context, *changes, args);
-    });
-    router.add("brand.logo_begin", [uploads](AppContext&, const ImportBeginArgs& args) {
-        return uploads->begin(MOST_LOGO_BYTES, LogoTerms{checked_terms(args, "el logotipo")});
-    });
-    router.add("brand.logo_commit", [changes, uploads](AppContext& context, const UploadCommitArgs& args) {
-        return import_logo(context, *changes, *uploads->finish(args));
-    });
+    return uploads.begin(MOST_LOGO_BYTES, LogoTerms{checked_terms(args, "el logotipo")});
 }
 
 }

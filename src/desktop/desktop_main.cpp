@@ -1,6 +1,6 @@
 // The program: the backend behind its window.
 #include "app/backend.h"
-#include "app/dialogs.h"
+#include "app/dialog_methods.h"
 #include "core/logging.h"
 #include "core/rpc.h"
 #include "core/server/local_server.h"

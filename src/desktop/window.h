@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/dialogs.h"
+#include "app/dialog_methods.h"
 #include "core/error.h"
 
 #include <memory>

@@ -4,7 +4,6 @@
 #include "domain/services/bibliography.h"
 #include "evidence/bibliography.h"
 #include "evidence/claims/methods.h"
-#include "evidence/demo.h"
 #include "evidence/guardian/methods.h"
 #include "evidence/review/methods.h"
 #include "evidence/sources/methods.h"
@@ -51,7 +50,6 @@ void register_component(AppContext& context, Router& router)
     register_guardian(context, router, requests);
     register_claims(context, router);
     register_review(context, router);
-    router.add("evidence.dev_seed_demo", seed_demo);
 }
 
 }

@@ -4,17 +4,10 @@
 #include "core/platform.h"
 #include "core/process/tools.h"
 #include "core/settings.h"
-#include "domain/records/arguments.h"
-#include "privacy/decisions.h"
-#include "privacy/diagnostics.h"
 #include "privacy/edit_texts.h"
 #include "privacy/findings.h"
-#include "privacy/pictures/export_review.h"
-#include "privacy/pictures/mask_proposals.h"
-#include "privacy/pictures/picture_reader.h"
-#include "privacy/pictures/scan_jobs.h"
-#include "privacy/storage.h"
-#include "privacy/text_search.h"
+#include "privacy/methods.h"
+#include "privacy/pictures/export_scans.h"
 
 namespace vellamor::privacy
 {
@@ -113,28 +106,9 @@ void register_component(AppContext& context, Router& router)
     context.services.provide<ScreenTextReader>(reader);
     platform::register_capabilities(context, capabilities);
     context.with_stored_data([&context] { clean_up_findings(context); });
-    register_scans(context, router, reader, scanner);
+    context.with_stored_data([&context] { close_interrupted_scans(context); });
     watch_edit_texts(context, search);
-    router.add("privacy.scan_text",
-               [search](AppContext&, const ScanTextArgs& args) { return search->scan(args); });
-    router.add("privacy.findings",
-               [](AppContext& context, const FindingsArgs& args) { return list_findings(context, args); });
-    router.add("privacy.finding_resolve", [memory](AppContext& context, const FindingResolveArgs& args) {
-        return resolve_finding(context, *memory, args);
-    });
-    router.add("privacy.export_review", [](AppContext& context, const PieceArg& args) {
-        return export_review(context, args.piece_id);
-    });
-    router.add("privacy.frame_track",
-               [](AppContext& context, const IdArg& args) { return frame_track(context, args.id); });
-    router.add("privacy.mask_proposals",
-               [](AppContext& context, const SubjectArgs& args) { return mask_proposals(context, args); });
-    router.add("privacy.diagnostics",
-               [scanner](AppContext& context) { return diagnostics(context, *scanner); });
-    router.add("privacy.diagnostics_save",
-               [scanner](AppContext& context) { return save_diagnostics(context, *scanner); });
-    router.add("privacy.storage_report", storage_report);
-    router.add("privacy.cache_clear", clear_cache);
+    register_methods(context, router, search, memory, reader, scanner);
 }
 
 }

@@ -2,10 +2,9 @@
 
 #include "core/uploads.h"
 #include "slides/decks/deck_source.h"
-#include "slides/decks/decks.h"
-#include "slides/decks/templates.h"
-#include "slides/exports/exports.h"
-#include "slides/images/images.h"
+#include "slides/decks/methods.h"
+#include "slides/exports/methods.h"
+#include "slides/images/methods.h"
 
 namespace vellamor::slides
 {
@@ -20,7 +19,6 @@ void register_component(AppContext& context, Router& router)
                     .when_busy = "Espera a que terminen las exportaciones en curso y vuelve a intentarlo."});
     register_uploads(router, "slides", uploads);
     register_decks(router);
-    register_templates(router);
     register_images(context, router, uploads);
     register_exports(context, router, uploads);
     provide_deck_source(context);

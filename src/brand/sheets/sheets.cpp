@@ -2,7 +2,6 @@
 
 #include "brand/kit/derivation.h"
 #include "brand/logos/import_checks.h"
-#include "core/file_batches.h"
 #include "core/hash.h"
 #include "core/platform.h"
 #include "core/time.h"
@@ -18,37 +17,11 @@
 namespace vellamor::brand
 {
 
-CHOICE(BrandExportKind, PDF, SVG, PNG, TOKENS, MANIFEST)
-
 namespace
 {
 
 constexpr BatchRules RULES = {"brand_exports", "exportaciones/marca"};
 constexpr std::uint64_t MIB = 1 << 20;
-
-struct BrandExport {
-    std::string id;
-    std::string batch_id;
-    std::int64_t kit_revision = 0;
-    BrandExportKind kind{};
-    std::string file_name;
-    std::string path;
-    std::uint64_t size_bytes = 0;
-    std::string sha256;
-    std::string created_at;
-    // Whether it is still there.
-    bool present = false;
-};
-RECORD(BrandExport, id, batch_id, kit_revision, kind, file_name, path, size_bytes, sha256, created_at,
-       present)
-
-struct OpenSheet {
-    BatchFolder folder;
-    std::int64_t revision = 0;
-    BrandKit kit;
-};
-
-using Sheets = OpenBatches<OpenSheet>;
 
 BrandExport add(const OpenSheet& sheet, BrandExportKind kind, std::string title, const auto& contents)
 {
@@ -81,21 +54,6 @@ std::vector<BrandExport> files_of(Queries& database, const std::string& batch_id
     return files;
 }
 
-struct SheetBeginArgs {
-    std::optional<std::string> project_id;
-};
-RECORD(SheetBeginArgs, project_id)
-
-struct SheetBatchOpened {
-    std::string batch_id;
-    std::int64_t kit_revision = 0;
-    std::string dir;
-    std::vector<BrandExport> files;
-    // That of the revision: the page draws this one, whatever is saved meanwhile.
-    BrandKit kit;
-};
-RECORD(SheetBatchOpened, batch_id, kit_revision, dir, files, kit)
-
 // The logo as others can use it in any size.
 std::vector<std::pair<std::string, std::string>> vector_logos(const KitDerivation& derived)
 {
@@ -116,52 +74,6 @@ void add_imported_logo(AppContext& context, const OpenSheet& sheet, const LogoAs
     const CheckedLogo checked = check_logo(read_file(context.folders.open(logo.path, O_RDONLY)));
     files.push_back(add(sheet, checked.format == "SVG" ? BrandExportKind::SVG : BrandExportKind::PNG,
                         "logotipo", std::string_view(checked.contents)));
-}
-
-SheetBatchOpened begin(AppContext& context, Sheets& sheets, const SheetBeginArgs& args)
-{
-    auto stored = stored_kit(context, projects::current_identity(context).id);
-    if (!stored)
-        throw AppError::invalid_input("Todavía no has guardado la marca: no hay nada que exportar.")
-            .with_recovery("Guarda la marca y vuelve a exportar la hoja.");
-    const Project project =
-        args.project_id ? projects::get(context, *args.project_id) : projects::default_project(context);
-    const KitDerivation derived = derive(context, stored->kit);
-    if (std::holds_alternative<GeneratedLogo>(stored->kit.logo) && derived.logo_error)
-        throw AppError::invalid_input("No se ha podido dibujar el logotipo.")
-            .with_recovery(*derived.logo_error);
-    const OpenSheet sheet = {.folder = {context, RULES, projects::folder_of(project),
-                                        batch_name(static_cast<std::uint32_t>(stored->revision))},
-                             .revision = stored->revision,
-                             .kit = std::move(stored->kit)};
-    SheetBatchOpened opened = {.batch_id = sheet.folder.id,
-                               .kit_revision = sheet.revision,
-                               .dir = sheet.folder.path,
-                               .kit = sheet.kit};
-    opened.files.push_back(
-        add(sheet, BrandExportKind::TOKENS, "tokens", std::string_view(to_indented_json(derived.tokens))));
-    for (const auto& [name, svg] : vector_logos(derived))
-        opened.files.push_back(add(sheet, BrandExportKind::SVG, name, std::string_view(svg)));
-    if (derived.imported_logo)
-        add_imported_logo(context, sheet, *derived.imported_logo, opened.files);
-    sheets.open(sheet.folder.id, sheet);
-    return opened;
-}
-
-struct SheetFileBeginArgs {
-    std::string batch_id;
-    BrandExportKind kind{};
-    std::string file_name;
-};
-RECORD(SheetFileBeginArgs, batch_id, kind, file_name)
-
-UploadTicket begin_file(Sheets& sheets, Uploads& uploads, const SheetFileBeginArgs& args)
-{
-    // Fails when it is closed.
-    sheets.use(args.batch_id, [](const OpenSheet&) { return true; });
-    if (args.kind != BrandExportKind::PDF && args.kind != BrandExportKind::PNG)
-        throw AppError::invalid_input("Solo se reciben el PDF y los PNG; el resto lo escribe Vellamor.");
-    return uploads.begin((args.kind == BrandExportKind::PDF ? 64 : 32) * MIB, args);
 }
 
 bool is_pdf(std::string_view contents)
@@ -185,30 +97,6 @@ void check_file(std::string_view contents, BrandExportKind kind)
                        "El archivo recibido no corresponde al formato indicado y se ha descartado.")
             .with_detail(fmt::format("formato declarado: {}", to_text(kind)));
 }
-
-BrandExport receive(Sheets& sheets, const ReceivedFile& file)
-{
-    const auto* announced = std::any_cast<SheetFileBeginArgs>(&file.details);
-    if (!announced)
-        throw AppError::invalid_input("La transferencia no corresponde a la hoja de marca.");
-    return sheets.use(announced->batch_id, [&](const OpenSheet& sheet) {
-        check_file(read_file(file.path), announced->kind);
-        const std::string stem = std::filesystem::path(announced->file_name).filename().stem();
-        return add(sheet, announced->kind, stem.empty() ? "archivo" : projects::folder_name(stem), file);
-    });
-}
-
-struct SheetFinishArgs {
-    std::string batch_id;
-};
-RECORD(SheetFinishArgs, batch_id)
-
-struct SheetBatch {
-    std::string batch_id;
-    std::string dir;
-    std::vector<BrandExport> files;
-};
-RECORD(SheetBatch, batch_id, dir, files)
 
 Json manifest_of(const OpenSheet& sheet, const std::vector<BrandExport>& files)
 {
@@ -277,7 +165,60 @@ void remove_empty_folders(const std::filesystem::path& parent)
     }
 }
 
-std::optional<SheetBatch> latest(AppContext& context)
+}
+
+SheetBatchOpened begin_sheet(AppContext& context, Sheets& sheets, const SheetBeginArgs& args)
+{
+    auto stored = stored_kit(context, projects::current_identity(context).id);
+    if (!stored)
+        throw AppError::invalid_input("Todavía no has guardado la marca: no hay nada que exportar.")
+            .with_recovery("Guarda la marca y vuelve a exportar la hoja.");
+    const Project project =
+        args.project_id ? projects::get(context, *args.project_id) : projects::default_project(context);
+    const KitDerivation derived = derive(context, stored->kit);
+    if (std::holds_alternative<GeneratedLogo>(stored->kit.logo) && derived.logo_error)
+        throw AppError::invalid_input("No se ha podido dibujar el logotipo.")
+            .with_recovery(*derived.logo_error);
+    const OpenSheet sheet = {.folder = {context, RULES, projects::folder_of(project),
+                                        batch_name(static_cast<std::uint32_t>(stored->revision))},
+                             .revision = stored->revision,
+                             .kit = std::move(stored->kit)};
+    SheetBatchOpened opened = {.batch_id = sheet.folder.id,
+                               .kit_revision = sheet.revision,
+                               .dir = sheet.folder.path,
+                               .kit = sheet.kit};
+    opened.files.push_back(
+        add(sheet, BrandExportKind::TOKENS, "tokens", std::string_view(to_indented_json(derived.tokens))));
+    for (const auto& [name, svg] : vector_logos(derived))
+        opened.files.push_back(add(sheet, BrandExportKind::SVG, name, std::string_view(svg)));
+    if (derived.imported_logo)
+        add_imported_logo(context, sheet, *derived.imported_logo, opened.files);
+    sheets.open(sheet.folder.id, sheet);
+    return opened;
+}
+
+UploadTicket begin_sheet_file(Sheets& sheets, Uploads& uploads, const SheetFileBeginArgs& args)
+{
+    // Fails when it is closed.
+    sheets.use(args.batch_id, [](const OpenSheet&) { return true; });
+    if (args.kind != BrandExportKind::PDF && args.kind != BrandExportKind::PNG)
+        throw AppError::invalid_input("Solo se reciben el PDF y los PNG; el resto lo escribe Vellamor.");
+    return uploads.begin((args.kind == BrandExportKind::PDF ? 64 : 32) * MIB, args);
+}
+
+BrandExport receive_sheet_file(Sheets& sheets, const ReceivedFile& file)
+{
+    const auto* announced = std::any_cast<SheetFileBeginArgs>(&file.details);
+    if (!announced)
+        throw AppError::invalid_input("La transferencia no corresponde a la hoja de marca.");
+    return sheets.use(announced->batch_id, [&](const OpenSheet& sheet) {
+        check_file(read_file(file.path), announced->kind);
+        const std::string stem = std::filesystem::path(announced->file_name).filename().stem();
+        return add(sheet, announced->kind, stem.empty() ? "archivo" : projects::folder_name(stem), file);
+    });
+}
+
+std::optional<SheetBatch> latest_sheet(AppContext& context)
 {
     const auto manifest = context.database.query_first<BrandExport>(
         "SELECT *, 0 AS present FROM brand_exports WHERE kind = 'MANIFEST' ORDER BY created_at DESC, id DESC "
@@ -288,9 +229,12 @@ std::optional<SheetBatch> latest(AppContext& context)
                       files_of(context, manifest->batch_id)};
 }
 
+SheetBatch finish_sheet(AppContext& context, Sheets& sheets, const SheetFinishArgs& args)
+{
+    return sheets.close(args.batch_id, [&](const OpenSheet& sheet) { return finish(context, sheet); });
 }
 
-void register_sheets(AppContext& context, Router& router, const std::shared_ptr<Uploads>& uploads)
+void remove_unfinished_sheets(AppContext& context)
 {
     const auto roots = context.database.query<std::string>("SELECT root_dir FROM projects");
     for (const auto& root : roots)
@@ -299,20 +243,6 @@ void register_sheets(AppContext& context, Router& router, const std::shared_ptr<
     for (const auto& root : roots)
         platform::try_at_start(context,
                                [&] { remove_empty_folders(std::filesystem::path(root) / RULES.folder); });
-    const auto sheets = std::make_shared<Sheets>();
-    router.add("brand.sheet_begin", [sheets](AppContext& context, const SheetBeginArgs& args) {
-        return begin(context, *sheets, args);
-    });
-    router.add("brand.sheet_file_begin", [sheets, uploads](AppContext&, const SheetFileBeginArgs& args) {
-        return begin_file(*sheets, *uploads, args);
-    });
-    router.add("brand.sheet_file_commit", [sheets, uploads](AppContext&, const UploadCommitArgs& args) {
-        return receive(*sheets, *uploads->finish(args));
-    });
-    router.add("brand.sheet_finish", [sheets](AppContext& context, const SheetFinishArgs& args) {
-        return sheets->close(args.batch_id, [&](const OpenSheet& sheet) { return finish(context, sheet); });
-    });
-    router.add("brand.sheet_latest", latest);
 }
 
 }

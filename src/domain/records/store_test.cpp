@@ -45,6 +45,10 @@ TEST_F(StoreTest, EveryKindFitsItsTable)
         written.insert(written.end(), kind->keys.begin(), kind->keys.end());
         const auto columns =
             context.database.query<std::string>("SELECT name FROM pragma_table_info(?)", kind->table);
+        if (columns.empty()) {
+            ADD_FAILURE() << "No migration makes the table " << kind->table << ".";
+            continue;
+        }
         const auto needed = context.database.query<std::string>(
             "SELECT name FROM pragma_table_info(?) WHERE \"notnull\" AND dflt_value IS NULL", kind->table);
         if (kind->body == "data") {

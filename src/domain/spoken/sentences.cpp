@@ -29,8 +29,9 @@ constexpr std::string_view ANNOUNCEMENTS[] = {
     "hoy vamos",      "hoy hablamos", "hoy toca",    "hoy os",          "hoy quiero",
     "hoy vengo",      "hoy el video", "hoy vamos a", "en este video",   "en el video de hoy",
     "vamos a hablar", "vamos a ver",  "vamos con",   "os voy a hablar", "os quiero hablar"};
-constexpr std::string_view TAKES[] = {"grabando", "se me oye", "me ois",   "me oyes",  "se me ve",
-                                      "probando", "cortamos",  "el micro", "lo repito"};
+constexpr std::string_view TAKES[] = {"grabando",  "se me oye", "me ois",        "me oyes",
+                                      "se me ve",  "probando",  "cortamos",      "el micro",
+                                      "lo repito", "lo cortas", "perdon repito", "ay perdon"};
 // Alone they are said to whoever holds the camera. "Mídela otra vez" isn't.
 constexpr std::string_view ORDERS[] = {"corta",    "corta ahi", "accion", "repito",
                                        "otra vez", "otra toma", "empiezo"};
@@ -63,7 +64,8 @@ constexpr std::string_view FAREWELLS[] = {"gracias por",
                                           "os leo",
                                           "chao",
                                           "nos despedimos",
-                                          "en los comentarios"};
+                                          "en los comentarios",
+                                          "espero que os"};
 
 // "Un beso puede contagiar un herpes" is no good-bye.
 constexpr std::string_view KISSES[] = {"un abrazo", "un besazo", "un beso", "abrazos", "besos"};
@@ -178,7 +180,8 @@ private:
                (opening_phrase(rest, KISSES) &&
                 (count_words(rest) <= 3 || contains_phrase(rest, KISS_ENDS))) ||
                opening_phrase(rest, FAREWELLS) ||
-               (count_words(rest) <= 2 * SHORT - 2 && contains_phrase(rest, FAREWELLS) && !warns(rest));
+               (contains_phrase(rest, FAREWELLS) && !warns(rest) &&
+                (count_words(rest) <= 2 * SHORT - 2 || count_phrases(rest, FAREWELLS) > 1));
     }
 
     std::vector<std::string> texts;

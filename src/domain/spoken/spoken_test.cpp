@@ -125,6 +125,11 @@ TEST(HeardSentences, KnowGreetingsOutakesAndThanks)
     EXPECT_EQ(kept({"Vale, ¿está grabando?", "Hola, soy Ana, médica, y hoy hablamos de la sal.",
                     "La sal es sodio.", "Gracias a ella vivimos.", "Gracias por verme.", "Corta."}),
               "La sal es sodio. Gracias a ella vivimos.");
+    EXPECT_EQ(kept({"Vale, ¿se oye?", "Sí, espera, que empiezo otra vez.", "Hola a todos, ¿qué tal?",
+                    "Y la colchicina, ay, perdón, repito.", "La colchicina con diarrea se deja.",
+                    "Bueno, espero que os haya servido, muchas gracias por estar ahí y nos vemos pronto.",
+                    "¿Ya?", "¿Lo cortas tú?"}),
+              "La colchicina con diarrea se deja.");
     EXPECT_EQ(kept({"Hola.", "Gracias."}), "");
     // Neither the sentence that is there to be heard first goes, nor a warning behind the thanks.
     EXPECT_EQ(kept({"Uno de cada tres deja la pastilla sin decirlo.", "Soy Ana, cardióloga.",

@@ -80,7 +80,8 @@ std::vector<Paragraph> paragraphs(const std::vector<TranscriptSegment>& segments
         if (said.empty())
             continue;
         if (!found.empty() && segment.start_ns - found.back().end_ns <= LONGEST_PAUSE && !is_complete()) {
-            found.back().text += fmt::format(" {}", said);
+            // "¿vale?" and ", que aparece" may be two of them.
+            found.back().text += fmt::format("{}{}", said.find_first_of(",.;:") == 0 ? "" : " ", said);
             words += prose::words(said).size();
         } else {
             found.push_back({.text = std::string(said), .start_ns = segment.start_ns});

@@ -12,17 +12,6 @@ namespace vellamor::evidence
 
 using namespace claims;
 
-namespace
-{
-
-void replace_all(std::string& text, std::string_view wanted, std::string_view replacement)
-{
-    for (std::size_t at = 0; (at = text.find(wanted, at)) != text.npos; at += replacement.size())
-        text.replace(at, wanted.size(), replacement);
-}
-
-}
-
 std::string stem_key(std::string_view folded_word)
 {
     constexpr std::size_t LONGEST = 5;

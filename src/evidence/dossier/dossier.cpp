@@ -72,10 +72,13 @@ DossierExportResult export_dossier(const SigningKeys& keys, const DossierExportA
         throw AppError::invalid_input("Elige al menos un formato.");
     formats.erase(std::ranges::unique(formats).begin(), formats.end());
     const auto folder = folder_of(context, read_content(context, args.piece_id).piece);
-    const Reviewed reviewed = review_now(keys, args.piece_id, ClaimsWork::JUDGE);
+    // All of it is from one moment, whatever other windows change.
+    const auto [reviewed, blocks] = with_review(keys, args.piece_id, ClaimsWork::JUDGE,
+                                                [](Transaction& transaction, const Reviewed& made) {
+                                                    return std::pair(made, dossier_blocks(transaction, made));
+                                                });
     require_no_patient(reviewed.result);
     require_no_patient_in_notes(context, reviewed.result);
-    const std::vector<DossierBlock> blocks = dossier_blocks(context, reviewed);
     std::vector<SourceRecord> sources;
     for (const auto& [id, source] : reviewed.sources)
         sources.push_back(source);

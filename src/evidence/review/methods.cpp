@@ -2,6 +2,7 @@
 
 #include "domain/records/arguments.h"
 #include "domain/services/export_hooks.h"
+#include "evidence/demo.h"
 #include "evidence/dossier/dossier.h"
 #include "evidence/references/references.h"
 #include "evidence/review/approved_elsewhere.h"
@@ -36,6 +37,7 @@ void register_review(AppContext& context, Router& router)
     router.add("evidence.references_export", export_references);
     router.add("evidence.dossier_export",
                [keys](AppContext&, const DossierExportArgs& args) { return export_dossier(*keys, args); });
+    router.add("evidence.dev_seed_demo", seed_demo);
 }
 
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/context.h"
 #include "domain/records/pieces.h"
 
 // One change of many projects or pieces.

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/context.h"
+
 // What something is made from, and what would miss it.
 namespace vellamor::library
 {

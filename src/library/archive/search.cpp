@@ -1,6 +1,5 @@
 #include "library/archive/search.h"
 
-#include "core/context.h"
 #include "core/records/entities.h"
 #include "core/store/search_index.h"
 #include "core/text.h"

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/context.h"
 #include "domain/records/pieces.h"
 
 // What is found in the whole library, with its project, status and tags.

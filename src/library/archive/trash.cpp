@@ -2,7 +2,6 @@
 
 #include "core/audit.h"
 #include "core/folder_usage.h"
-#include "core/platform.h"
 #include "core/store/store.h"
 #include "core/text.h"
 #include "core/time.h"

@@ -26,6 +26,7 @@ std::vector<Capability> capabilities()
 
 void register_ideas(AppContext& context, Router& router)
 {
+    using namespace std::chrono_literals;
     platform::register_capabilities(context, capabilities);
     router.add("library.ideas", list_ideas);
     router.add("library.idea", get_idea);
@@ -39,7 +40,12 @@ void register_ideas(AppContext& context, Router& router)
     router.add("library.ranking_set_enabled", [](AppContext& context, const EnabledArg& args) {
         return switch_ranking(context, args.enabled);
     });
-    register_refresh(context, router);
+
+    context.jobs.add(REFRESH_IDEAS, refresh_ideas);
+    context.repeat(25s, 20min, refresh_ideas_if_due);
+    router.add("library.ideas_refresh", queue_ideas_refresh);
+    router.add("library.feeds_status", feeds_status);
+    router.add("library.feeds_set_auto", switch_feeds);
 }
 
 }

@@ -27,8 +27,6 @@ namespace vellamor::library
 namespace
 {
 
-constexpr JobKind<IdeasRefreshArgs, IdeasRefreshResult> REFRESH = {"library.ideas_refresh",
-                                                                   JobClass::NETWORK};
 constexpr const char* AUTO = "library.ideas.auto_refresh";
 constexpr const char* LAST = "library.ideas.last_refresh_at";
 constexpr std::string_view NOTE = "Sin conexión no se consultan fuentes: que no aparezcan novedades no "
@@ -401,9 +399,11 @@ private:
     IdeasRefreshResult result;
 };
 
-Job queue_refresh(AppContext& context, const IdeasRefreshArgs& args)
+}
+
+Job queue_ideas_refresh(AppContext& context, const IdeasRefreshArgs& args)
 {
-    return context.jobs.enqueue(REFRESH, {.title = "Actualizar ideas", .subject = "ideas"}, args);
+    return context.jobs.enqueue(REFRESH_IDEAS, {.title = "Actualizar ideas", .subject = "ideas"}, args);
 }
 
 FeedsStatus feeds_status(AppContext& context)
@@ -419,34 +419,25 @@ FeedsStatus feeds_status(AppContext& context)
     return status;
 }
 
-void refresh_if_due(AppContext& context)
+void refresh_ideas_if_due(AppContext& context)
 {
     constexpr std::chrono::hours PAUSE{12};
     if (!settings::get_or_default(context.database, AUTO, true) || context.egress.is_offline())
         return;
     const auto last = from_rfc3339(settings::get<std::string>(context.database, LAST).value_or(""));
     if (!last || has_passed(PAUSE, *last, context.clock.now()))
-        queue_refresh(context, {});
+        queue_ideas_refresh(context, {});
 }
 
+FeedsStatus switch_feeds(AppContext& context, const EnabledArg& args)
+{
+    settings::set(context.database, AUTO, args.enabled);
+    return feeds_status(context);
 }
 
 IdeasRefreshResult refresh_ideas(AppContext& context, const JobHandle& job, const IdeasRefreshArgs& args)
 {
     return Refresh(context, job, args).run();
-}
-
-void register_refresh(AppContext& context, Router& router)
-{
-    using namespace std::chrono_literals;
-    context.jobs.add(REFRESH, refresh_ideas);
-    context.repeat(25s, 20min, refresh_if_due);
-    router.add("library.ideas_refresh", queue_refresh);
-    router.add("library.feeds_status", feeds_status);
-    router.add("library.feeds_set_auto", [](AppContext& context, const EnabledArg& args) {
-        settings::set(context.database, AUTO, args.enabled);
-        return feeds_status(context);
-    });
 }
 
 }

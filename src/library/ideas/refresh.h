@@ -2,7 +2,7 @@
 
 #include "core/context.h"
 #include "core/jobs/job_kind.h"
-#include "core/router.h"
+#include "core/records/jobs.h"
 
 namespace vellamor::library
 {
@@ -53,11 +53,18 @@ struct FeedsStatus {
 };
 RECORD(FeedsStatus, offline_mode, auto_refresh, last_refresh_at, providers, feeds, note)
 
+inline constexpr JobKind<IdeasRefreshArgs, IdeasRefreshResult> REFRESH_IDEAS = {"library.ideas_refresh",
+                                                                                JobClass::NETWORK};
+
 // Brings ideas whose origin can be checked: the author's own publications, the health days to come, and what
 // the bibliographic services find for the author's lines. Ten runs bring no more than one.
 IdeasRefreshResult refresh_ideas(AppContext& context, const JobHandle& job, const IdeasRefreshArgs& args);
 
-// By hand, and by itself twice a day while the program is open.
-void register_refresh(AppContext& context, Router& router);
+Job queue_ideas_refresh(AppContext& context, const IdeasRefreshArgs& args);
+FeedsStatus feeds_status(AppContext& context);
+// Twice a day, unless the author wants to do so by hand.
+void refresh_ideas_if_due(AppContext& context);
+// Whether that is done.
+FeedsStatus switch_feeds(AppContext& context, const EnabledArg& args);
 
 }

@@ -28,8 +28,12 @@ std::vector<Capability> capabilities()
 
 std::function<void()> register_novelties(AppContext& context, Router& router)
 {
+    using namespace std::chrono_literals;
     platform::register_capabilities(context, capabilities);
-    const auto search_now = register_novelty_searches(context, router);
+    context.jobs.add(REFRESH_NOVELTIES, refresh_novelties);
+    // Does at once what is otherwise done now and then.
+    const auto search_now = context.repeat(40s, 30min, refresh_novelties_if_due);
+    router.add("library.novelties_refresh", queue_novelties_refresh);
     router.add("library.novelties", list_novelties);
     router.add("library.novelties_summary", summarize_novelties);
     router.add("library.novelty_sightings", novelty_sightings);

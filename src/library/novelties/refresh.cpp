@@ -20,9 +20,6 @@ namespace vellamor::library
 namespace
 {
 
-constexpr JobKind<NoveltiesRefreshArgs, NoveltiesOutcome> REFRESH = {"library.novelties_refresh",
-                                                                     JobClass::NETWORK};
-
 std::vector<SearchStrategy> enabled_strategies(AppContext& context, const std::optional<std::string>& area_id)
 {
     std::vector<SearchStrategy> strategies;
@@ -179,12 +176,15 @@ private:
     const bool force;
 };
 
-Job queue_refresh(AppContext& context, const NoveltiesRefreshArgs& args)
-{
-    return context.jobs.enqueue(REFRESH, {.title = "Buscar novedades", .subject = "novedades"}, args);
 }
 
-void refresh_if_due(AppContext& context)
+Job queue_novelties_refresh(AppContext& context, const NoveltiesRefreshArgs& args)
+{
+    return context.jobs.enqueue(REFRESH_NOVELTIES, {.title = "Buscar novedades", .subject = "novedades"},
+                                args);
+}
+
+void refresh_novelties_if_due(AppContext& context)
 {
     if (!settings::get_or_default(context.database, AUTO_NOVELTIES, true) || context.egress.is_offline())
         return;
@@ -192,9 +192,7 @@ void refresh_if_due(AppContext& context)
     if (std::ranges::any_of(strategies, [&](const SearchStrategy& strategy) {
             return is_due(strategy, run_of(context.database, strategy.id), context.clock.now());
         }))
-        queue_refresh(context, {});
-}
-
+        queue_novelties_refresh(context, {});
 }
 
 NoveltiesOutcome refresh_novelties(AppContext& context, const JobHandle& job,
@@ -240,14 +238,6 @@ NoveltiesOutcome refresh_novelties(AppContext& context, const JobHandle& job,
     job.progress(1, "Novedades actualizadas");
     publish(context.events, EntityChanged{EntityKind::NOVELTY, "refresh"});
     return result;
-}
-
-std::function<void()> register_novelty_searches(AppContext& context, Router& router)
-{
-    using namespace std::chrono_literals;
-    context.jobs.add(REFRESH, refresh_novelties);
-    router.add("library.novelties_refresh", queue_refresh);
-    return context.repeat(40s, 30min, refresh_if_due);
 }
 
 }

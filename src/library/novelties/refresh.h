@@ -2,7 +2,7 @@
 
 #include "core/context.h"
 #include "core/jobs/job_kind.h"
-#include "core/router.h"
+#include "core/records/jobs.h"
 
 namespace vellamor::library
 {
@@ -32,11 +32,15 @@ inline constexpr std::string_view NOVELTIES_NOTE =
     "significa "
     "que no haya nueva evidencia: fíjate en la fecha de la última consulta de cada estrategia.";
 
+inline constexpr JobKind<NoveltiesRefreshArgs, NoveltiesOutcome> REFRESH_NOVELTIES = {
+    "library.novelties_refresh", JobClass::NETWORK};
+
 // Runs the searches of the author's areas, and keeps what they find.
 NoveltiesOutcome refresh_novelties(AppContext& context, const JobHandle& job,
                                    const NoveltiesRefreshArgs& args);
 
-// By hand, and by itself while the program is open. What it gives does the latter at once.
-std::function<void()> register_novelty_searches(AppContext& context, Router& router);
+Job queue_novelties_refresh(AppContext& context, const NoveltiesRefreshArgs& args);
+// Asks what hasn't been asked for long, unless the author wants to do so by hand.
+void refresh_novelties_if_due(AppContext& context);
 
 }

@@ -136,10 +136,22 @@ private:
         put_in_place(rendered);
     }
 
+    // Before the video gets its name: what is printed beside it has to be what was signed with it. Says
+    // whether it is.
+    bool read_references()
+    {
+        const auto hooks = context.services.find<EvidenceExportHooks>();
+        if (!hooks || !request.settings.write_companion_text)
+            return true;
+        ReviewedReferences found = hooks->companion_references(asked.piece.id);
+        references = std::move(found.references);
+        return found.are_signed;
+    }
+
     // The video took its time, and what it shows may have been excluded or changed since.
     void ask_again()
     {
-        bool is_same = true;
+        bool is_same = read_references() || !is_final;
         const auto compare = [&](Queries& database) {
             is_same &= store::get<ContentPiece>(database, asked.piece.id).title == asked.piece.title &&
                        shows_the_same(store::get<EditDecisionList>(database, asked.edl.id), asked.edl);
@@ -207,10 +219,8 @@ private:
             write_side_file(".vtt", vtt_text(asked.edl));
         if (settings.write_cover)
             make_cover();
-        if (settings.write_companion_text) {
-            const auto references = read_references();
+        if (settings.write_companion_text)
             write_side_file(".txt", companion_text(asked.edl, settings, clearance, references, !is_final));
-        }
         write_side_file(MANIFEST, manifest({.edl = asked.edl,
                                             .piece = asked.piece,
                                             .clearance = clearance,
@@ -220,20 +230,6 @@ private:
                                             .scan_job_id = scan_job_id,
                                             .burned_texts = burned_text_count,
                                             .side_files = side_files}));
-    }
-
-    // They may have changed since the video got its name, and then nobody has signed them.
-    std::optional<CompanionReferences> read_references() const
-    {
-        const auto hooks = context.services.find<EvidenceExportHooks>();
-        if (!hooks)
-            return std::nullopt;
-        ReviewedReferences found = hooks->companion_references(asked.piece.id);
-        if (is_final && !found.are_signed)
-            throw AppError::conflict("La pieza ha cambiado mientras se exportaba: el vídeo es el que se "
-                                     "firmó, pero le falta el texto que lo acompaña.")
-                .with_recovery("Revisa lo que ha cambiado, firma de nuevo y vuelve a exportar.");
-        return std::move(found.references);
     }
 
     void write_side_file(std::string_view ending, std::string_view text)
@@ -327,6 +323,7 @@ private:
     // As it is when the video is whole: it may end as a draft.
     ExportClearance clearance = asked.clearance;
     bool is_final = request.final_export;
+    std::optional<CompanionReferences> references;
     const std::filesystem::path folder;
     const std::string_view preset = export_preset();
     std::optional<TakenName> name;

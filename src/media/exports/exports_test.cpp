@@ -33,8 +33,6 @@ struct Reviewer : EvidenceExportHooks {
     ReviewedReferences companion_references(const std::string&) override
     {
         std::exchange(while_reading, [] {})();
-        if (fails)
-            throw AppError::io("sin referencias");
         return {{.references = {"Pérez A. Gripe. 2020."}, .coi_statements = {"Ninguno."}}, approves};
     }
 
@@ -42,7 +40,6 @@ struct Reviewer : EvidenceExportHooks {
     std::function<void()> while_reading = [] {};
     bool approves = true;
     std::vector<std::string> blocking;
-    bool fails = false;
 };
 
 std::set<std::string> names_in(const std::filesystem::path& folder)
@@ -181,9 +178,12 @@ TEST_F(Exports, AskAgainWhetherTheyMayLeaveOnceTheVideoIsWhole)
 
 TEST_F(Exports, KeepAGoodVideoWhoseSideFilesFail)
 {
-    provide_reviewer()->fails = true;
+    // Another program takes the name of one of them.
+    provide_reviewer()->while_reading = [&] {
+        write_file_atomic(exports / "Tos" / "Tos [1x1].srt", "a mano");
+    };
     const EdlCreated created = create("Tos");
-    EXPECT_EQ(ended(request(created)).error.value().detail, "sin referencias");
+    EXPECT_EQ(ended(request(created)).error.value().code, ErrorCode::CONFLICT);
     const ExportJob record = record_of(created);
     EXPECT_FALSE(record.completed);
     EXPECT_TRUE(record.finished_at);
@@ -191,12 +191,19 @@ TEST_F(Exports, KeepAGoodVideoWhoseSideFilesFail)
     EXPECT_NE(store::get<ContentPiece>(context, created.piece.id).status, WorkflowStatus::EXPORTED);
 }
 
-TEST_F(Exports, PrintNoReferencesThatNobodyHasSigned)
+TEST_F(Exports, AreDraftsWithAllTheirFilesWhenNobodyHasSignedTheReferences)
 {
     const auto reviewer = provide_reviewer();
-    reviewer->while_reading = [=] { reviewer->approves = false; };
-    EXPECT_EQ(ended(request(create("Tos"))).error.value().code, ErrorCode::CONFLICT);
-    EXPECT_FALSE(std::filesystem::exists(exports / "Tos" / "Tos [1x1].txt"));
+    reviewer->while_reading = [=] {
+        reviewer->approves = false;
+        // Signed again a moment later, but not with what was read.
+        reviewer->meanwhile = [=] { reviewer->approves = true; };
+    };
+    const Job job = ended(request(create("Tos")));
+    ASSERT_EQ(job.state, JobState::SUCCEEDED) << to_json(job);
+    EXPECT_EQ(job.result.value().at("draft"), true);
+    EXPECT_TRUE(std::filesystem::exists(exports / "Tos" / "Tos [1x1]-BORRADOR.txt"));
+    EXPECT_FALSE(std::filesystem::exists(exports / "Tos" / "Tos [1x1].mp4"));
 }
 
 TEST_F(Exports, ReplaceNothing)

@@ -8,9 +8,6 @@
 namespace vellamor::privacy
 {
 
-namespace
-{
-
 ExportScanSummary scan_frames(AppContext& context, PictureReader& reader, const Scanner& scanner,
                               const JobHandle& job, const ScanFramesArgs& args)
 {
@@ -38,6 +35,21 @@ ExportScanSummary scan_frames(AppContext& context, PictureReader& reader, const 
             .note = std::string(SAMPLING_NOTICE)};
 }
 
+Job start_export_scan(AppContext& context, const ScanExportArgs& args)
+{
+    context.folders.authorize_path(args.file);
+    return context.jobs.enqueue(SCAN_EXPORT,
+                                {.title = "Buscar datos personales en el vídeo exportado",
+                                 .subject = fmt::format("export:{}:{}", args.piece_id, args.file)},
+                                args);
+}
+
+Job start_frames_scan(AppContext& context, const ScanFramesArgs& args)
+{
+    return context.jobs.enqueue(SCAN_FRAMES,
+                                {.title = "Buscar datos personales en la grabación de pantalla",
+                                 .subject = fmt::format("session:{}:{}", args.session_id, args.track_id)},
+                                args);
 }
 
 ScanSubject export_subject(const std::string& piece_id)
@@ -48,33 +60,6 @@ ScanSubject export_subject(const std::string& piece_id)
 ScanSubject session_subject(const std::string& session_id)
 {
     return {"session_frames", session_id};
-}
-
-void register_scans(AppContext& context, Router& router, const std::shared_ptr<PictureReader>& reader,
-                    const std::shared_ptr<const Scanner>& scanner)
-{
-    context.with_stored_data([&context] { close_interrupted_scans(context); });
-    context.jobs.add(SCAN_EXPORT, [reader, scanner](AppContext& context, const JobHandle& job,
-                                                    const ScanExportArgs& args) {
-        return scan_export(context, *reader, *scanner, job, args);
-    });
-    context.jobs.add(SCAN_FRAMES, [reader, scanner](AppContext& context, const JobHandle& job,
-                                                    const ScanFramesArgs& args) {
-        return scan_frames(context, *reader, *scanner, job, args);
-    });
-    router.add("privacy.scan_export_start", [](AppContext& context, const ScanExportArgs& args) {
-        context.folders.authorize_path(args.file);
-        return context.jobs.enqueue(SCAN_EXPORT,
-                                    {.title = "Buscar datos personales en el vídeo exportado",
-                                     .subject = fmt::format("export:{}:{}", args.piece_id, args.file)},
-                                    args);
-    });
-    router.add("privacy.scan_frames_start", [](AppContext& context, const ScanFramesArgs& args) {
-        return context.jobs.enqueue(SCAN_FRAMES,
-                                    {.title = "Buscar datos personales en la grabación de pantalla",
-                                     .subject = fmt::format("session:{}:{}", args.session_id, args.track_id)},
-                                    args);
-    });
 }
 
 }

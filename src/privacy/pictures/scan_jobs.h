@@ -1,8 +1,11 @@
 #pragma once
 
-#include "core/router.h"
+#include "core/context.h"
+#include "core/jobs/job_handle.h"
+#include "core/records/jobs.h"
 #include "domain/records/export_scans.h"
 #include "privacy/pictures/picture_reader.h"
+#include "privacy/scanner.h"
 
 // Searches what is seen in videos for personal data: in those that were exported, and in recordings.
 namespace vellamor::privacy
@@ -22,7 +25,9 @@ inline constexpr JobKind<ScanFramesArgs, ExportScanSummary> SCAN_FRAMES = {"priv
 ScanSubject export_subject(const std::string& piece_id);
 ScanSubject session_subject(const std::string& session_id);
 
-void register_scans(AppContext& context, Router& router, const std::shared_ptr<PictureReader>& reader,
-                    const std::shared_ptr<const Scanner>& scanner);
+ExportScanSummary scan_frames(AppContext& context, PictureReader& reader, const Scanner& scanner,
+                              const JobHandle& job, const ScanFramesArgs& args);
+Job start_export_scan(AppContext& context, const ScanExportArgs& args);
+Job start_frames_scan(AppContext& context, const ScanFramesArgs& args);
 
 }

@@ -1,11 +1,8 @@
 #include "slides/decks/decks.h"
 
 #include "core/audit.h"
-#include "core/context.h"
 #include "core/id.h"
 #include "core/records/arguments.h"
-#include "core/router.h"
-#include "core/store/history.h"
 #include "core/text.h"
 #include "core/time.h"
 #include "domain/projects.h"
@@ -96,17 +93,6 @@ std::optional<std::string> existing_piece(Transaction& transaction, const std::o
     return id;
 }
 
-struct DeckCreateArgs {
-    std::optional<std::string> project_id;
-    std::string title;
-    std::string format_id;
-    std::optional<std::string> theme_id;
-    std::optional<std::string> template_id;
-    std::optional<SlideFormat> custom_format;
-    std::optional<std::string> piece_id;
-};
-RECORD(DeckCreateArgs, project_id, title, format_id, theme_id, template_id, custom_format, piece_id)
-
 template <class Entry>
 const Entry& chosen(const std::vector<Entry>& entries, const std::string& id, std::string unknown)
 {
@@ -127,7 +113,25 @@ SlideFormat chosen_format(const DeckCreateArgs& args)
     return format;
 }
 
-Deck create(AppContext& context, const DeckCreateArgs& args)
+// What a save leaves as it was.
+struct DeckOrigin {
+    std::uint32_t revision = 0;
+    std::string project_id;
+    std::optional<std::string> piece_id;
+    std::string created_at;
+};
+RECORD(DeckOrigin, revision, project_id, piece_id, created_at)
+
+struct DeckLinkChange {
+    std::string action = "deck_piece_link";
+    std::optional<std::string> from_piece;
+    std::optional<std::string> to_piece;
+};
+RECORD(DeckLinkChange, action, from_piece, to_piece)
+
+}
+
+Deck create_deck(AppContext& context, const DeckCreateArgs& args)
 {
     Deck deck = {.title = std::string(text::trim(args.title))};
     if (deck.title.empty())
@@ -154,32 +158,7 @@ Deck create(AppContext& context, const DeckCreateArgs& args)
     });
 }
 
-struct DeckListArgs {
-    std::optional<std::string> project_id;
-    bool include_archived = false;
-};
-RECORD(DeckListArgs, project_id, DEFAULTED(include_archived))
-
-struct DeckSummary {
-    std::string id;
-    std::string project_id;
-    std::string title;
-    DeckKind kind{};
-    std::string format_label;
-    std::uint32_t width = 0;
-    std::uint32_t height = 0;
-    std::uint32_t slide_count = 0;
-    std::uint32_t revision = 0;
-    bool archived = false;
-    std::string created_at;
-    std::string updated_at;
-    // It can't be read, and so not be opened.
-    bool damaged = false;
-};
-RECORD(DeckSummary, id, project_id, title, kind, format_label, width, height, slide_count, revision, archived,
-       created_at, updated_at, DEFAULTED(damaged))
-
-std::vector<DeckSummary> list(AppContext& context, const DeckListArgs& args)
+std::vector<DeckSummary> list_decks(AppContext& context, const DeckListArgs& args)
 {
     const auto kinds = description<DeckKind>.choices();
     return context.database.query<DeckSummary>(
@@ -195,14 +174,7 @@ std::vector<DeckSummary> list(AppContext& context, const DeckListArgs& args)
         args.project_id, args.include_archived);
 }
 
-struct DeckSaveArgs {
-    Deck deck;
-    bool snapshot = false;
-    std::optional<std::string> summary;
-};
-RECORD(DeckSaveArgs, deck, DEFAULTED(snapshot), summary)
-
-Deck save(AppContext& context, const DeckSaveArgs& args)
+Deck save_edited_deck(AppContext& context, const DeckSaveArgs& args)
 {
     return context.database.write([&](Transaction& transaction) {
         Deck saved = save_deck(context, transaction, args.deck);
@@ -214,13 +186,7 @@ Deck save(AppContext& context, const DeckSaveArgs& args)
     });
 }
 
-struct DeckArchiveArgs {
-    std::string id;
-    bool archived = false;
-};
-RECORD(DeckArchiveArgs, id, archived)
-
-bool archive(AppContext& context, const DeckArchiveArgs& args)
+bool archive_deck(AppContext& context, const DeckArchiveArgs& args)
 {
     return context.database.write([&](Transaction& transaction) {
         if (transaction.execute(
@@ -233,7 +199,7 @@ bool archive(AppContext& context, const DeckArchiveArgs& args)
     });
 }
 
-bool remove(AppContext& context, const IdArg& args)
+bool delete_deck(AppContext& context, const IdArg& args)
 {
     return context.database.write([&](Transaction& transaction) {
         tell_piece(context, transaction, piece_of_deck(transaction, args.id));
@@ -241,7 +207,7 @@ bool remove(AppContext& context, const IdArg& args)
     });
 }
 
-Deck duplicate(AppContext& context, const IdArg& args)
+Deck duplicate_deck(AppContext& context, const IdArg& args)
 {
     return context.database.write([&](Transaction& transaction) {
         Deck copy = store::get<Deck>(transaction, args.id);
@@ -252,13 +218,7 @@ Deck duplicate(AppContext& context, const IdArg& args)
     });
 }
 
-struct DeckRestoreArgs {
-    std::string id;
-    std::uint32_t version = 0;
-};
-RECORD(DeckRestoreArgs, id, version)
-
-Deck restore(AppContext& context, const DeckRestoreArgs& args)
+Deck restore_deck(AppContext& context, const DeckRestoreArgs& args)
 {
     return context.database.write([&](Transaction& transaction) {
         const Deck current = store::get<Deck>(transaction, args.id);
@@ -271,30 +231,7 @@ Deck restore(AppContext& context, const DeckRestoreArgs& args)
     });
 }
 
-// What a save leaves as it was.
-struct DeckOrigin {
-    std::uint32_t revision = 0;
-    std::string project_id;
-    std::optional<std::string> piece_id;
-    std::string created_at;
-};
-RECORD(DeckOrigin, revision, project_id, piece_id, created_at)
-
-struct DeckLinkArgs {
-    std::string id;
-    std::optional<std::string> piece_id;
-};
-RECORD(DeckLinkArgs, id, piece_id)
-
-struct DeckLinkChange {
-    std::string action = "deck_piece_link";
-    std::optional<std::string> from_piece;
-    std::optional<std::string> to_piece;
-};
-RECORD(DeckLinkChange, action, from_piece, to_piece)
-
-// The deck is no newer for it, and whoever edits it can go on.
-Deck link_piece(AppContext& context, const DeckLinkArgs& args)
+Deck link_deck(AppContext& context, const DeckLinkArgs& args)
 {
     return context.database.write([&](Transaction& transaction) {
         Deck deck = store::get<Deck>(transaction, args.id);
@@ -317,6 +254,9 @@ Deck link_piece(AppContext& context, const DeckLinkArgs& args)
     });
 }
 
+std::vector<store::HistoryEntry> deck_history(AppContext& context, const IdArg& args)
+{
+    return store::history(context, TYPE, args.id);
 }
 
 void store_deck(AppContext& context, Transaction& transaction, const Deck& deck)
@@ -362,26 +302,6 @@ std::optional<std::string> piece_of_deck(Queries& database, const std::string& i
 {
     return database.query_first<std::optional<std::string>>("SELECT piece_id FROM decks WHERE id = ?", id)
         .value_or(std::nullopt);
-}
-
-void register_decks(Router& router)
-{
-    router.add("slides.deck_create", create);
-    router.add("slides.decks", list);
-    router.add("slides.deck_get",
-               [](AppContext& context, const IdArg& args) { return store::get<Deck>(context, args.id); });
-    router.add("slides.deck_save", save);
-    router.add("slides.deck_archive", archive);
-    router.add("slides.deck_delete", remove);
-    router.add("slides.deck_duplicate", duplicate);
-    router.add("slides.deck_history",
-               [](AppContext& context, const IdArg& args) { return store::history(context, TYPE, args.id); });
-    router.add("slides.deck_restore", restore);
-    router.add("slides.deck_link_piece", link_piece);
-    // Says whether anybody could search it.
-    router.add("slides.deck_search", [](AppContext& context, const IdArg& args) {
-        return search_for_patients(context, store::get<Deck>(context, args.id)).has_value();
-    });
 }
 
 }

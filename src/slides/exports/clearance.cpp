@@ -11,10 +11,15 @@ namespace vellamor::slides
 namespace
 {
 
-ExportClearance review_of(AppContext& context, const std::optional<ContentPiece>& piece)
+ExportClearance review_of(AppContext& context, const Deck& deck, const std::optional<ContentPiece>& piece)
 {
     if (piece)
         return review_clearance(context, *piece);
+    // Nobody reviews it there, so nobody knows whether something blocks it.
+    if (const AppError reason = store::missing(context, store::kind_of<ContentPiece>(), *deck.piece_id);
+        reason.remedy)
+        return {.blocking = {fmt::format("{} Restáurala para exportar su mazo.",
+                                         reason.recovery.value_or(reason.message))}};
     return {.draft_only_reasons = {"La pieza a la que está vinculado el mazo ya no existe: vincúlalo a otra "
                                    "pieza o desvincúlalo."}};
 }
@@ -26,7 +31,7 @@ DeckClearance clearance_of(AppContext& context, const Deck& deck)
     if (!deck.piece_id)
         return {.deck_id = deck.id};
     const auto piece = store::find<ContentPiece>(context, *deck.piece_id);
-    ExportClearance review = review_of(context, piece);
+    ExportClearance review = review_of(context, deck, piece);
     if (context.database.query_first<int>("SELECT archived FROM decks WHERE id = ?", deck.id).value_or(0) !=
         0)
         review.draft_only_reasons.emplace_back(

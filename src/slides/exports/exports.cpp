@@ -3,7 +3,6 @@
 #include "core/audit.h"
 #include "core/platform.h"
 #include "core/records/arguments.h"
-#include "core/router.h"
 #include "core/store/history.h"
 #include "core/store/store.h"
 #include "core/text.h"
@@ -13,7 +12,6 @@
 #include "domain/services/text_scanner.h"
 #include "slides/decks/contents.h"
 #include "slides/decks/patient_data.h"
-#include "slides/exports/manifest.h"
 
 #include <fmt/format.h>
 #include <spdlog/spdlog.h>
@@ -31,8 +29,6 @@ using namespace std::string_view_literals;
 constexpr std::uint64_t MOST_BYTES = 256 << 20;
 constexpr BatchRules RULES = {"deck_exports", "exportaciones/laminas"};
 constexpr std::string_view DRAFT = "-BORRADOR";
-
-using Batches = OpenBatches<DeckExport>;
 
 std::string subject_of(const Deck& deck)
 {
@@ -99,57 +95,6 @@ BatchFolder make_folder(AppContext& context, const Deck& deck, bool is_draft)
                 fmt::format("{}{}", batch_name(deck.revision), is_draft ? " BORRADOR" : "")};
 }
 
-struct ExportBeginArgs {
-    std::string deck_id;
-    std::uint32_t revision = 0;
-    bool final_export = false;
-};
-RECORD(ExportBeginArgs, deck_id, revision, DEFAULTED(final_export))
-
-struct ExportBatch {
-    std::string batch_id;
-    std::string deck_id;
-    std::uint32_t deck_revision = 0;
-    std::string dir;
-    bool privacy_checked = false;
-    std::string privacy_note;
-    bool draft = false;
-};
-RECORD(ExportBatch, batch_id, deck_id, deck_revision, dir, privacy_checked, privacy_note, draft)
-
-ExportBatch begin(AppContext& context, Batches& batches, const ExportBeginArgs& args)
-{
-    Deck deck = store::get<Deck>(context, args.deck_id);
-    require_revision(deck.revision, args.revision);
-    if (count_visible(deck) == 0)
-        throw AppError::invalid_input("El mazo no tiene láminas visibles que exportar.");
-    const PrivacyCheck privacy = check_privacy(context, deck);
-    const ExportDecision decision = check_review(context, deck, args.final_export);
-    context.database.write([&](Transaction& transaction) {
-        // What is kept is what is exported.
-        require_revision(store::get<Deck>(transaction, deck.id).revision, deck.revision);
-        store::keep_version<Deck>(transaction, deck.id,
-                                  fmt::format("Exportación (revisión {})", deck.revision));
-    });
-    const BatchFolder folder = make_folder(context, deck, decision.draft);
-    ExportBatch begun = {.batch_id = folder.id,
-                         .deck_id = deck.id,
-                         .deck_revision = deck.revision,
-                         .dir = folder.path,
-                         .privacy_checked = privacy.is_done,
-                         .privacy_note = privacy.note,
-                         .draft = decision.draft};
-    batches.open(folder.id, {std::move(deck), folder, privacy, decision});
-    return begun;
-}
-
-struct ExportFileBeginArgs {
-    std::string batch_id;
-    ExportFormat format{};
-    std::string file_name;
-};
-RECORD(ExportFileBeginArgs, batch_id, format, file_name)
-
 struct FormatRule {
     std::string_view ending;
     std::string_view first_bytes;
@@ -209,21 +154,6 @@ DeckExportFile listed(const DeckExport& batch, ExportFormat format, BatchFile fi
             .present = true};
 }
 
-DeckExportFile receive(Batches& batches, const ReceivedFile& file)
-{
-    const auto* announced = std::any_cast<ExportFileBeginArgs>(&file.details);
-    if (!announced)
-        throw AppError::invalid_input("La transferencia no corresponde a una exportación.");
-    return batches.use(announced->batch_id, [&](const DeckExport& batch) {
-        check_format(file, announced->format);
-        const bool is_draft = batch.decision.draft;
-        NewBatchFile wanted = new_file(batch, announced->format, title_of(*announced, is_draft));
-        if (is_draft)
-            wanted.mark = DRAFT;
-        return listed(batch, announced->format, batch.folder.add(wanted, file));
-    });
-}
-
 std::vector<DeckExportFile> list(Queries& database, std::string_view column, const std::string& id,
                                  std::string_view order)
 {
@@ -236,18 +166,6 @@ std::vector<DeckExportFile> list(Queries& database, std::string_view column, con
     }
     return files;
 }
-
-struct ExportFinishArgs {
-    std::string batch_id;
-    PreflightSummary preflight;
-};
-RECORD(ExportFinishArgs, batch_id, preflight)
-
-struct ExportFinishResult {
-    ExportManifest manifest;
-    DeckExportFile manifest_file;
-};
-RECORD(ExportFinishResult, manifest, manifest_file)
 
 AuditEvent completion(const ExportManifest& manifest, const std::string& manifest_sha256)
 {
@@ -307,7 +225,7 @@ void mark_as_exported(AppContext& context, Transaction& transaction, const std::
     store::save(context, transaction, *piece);
 }
 
-ExportFinishResult finish(AppContext& context, const DeckExport& batch, const PreflightSummary& preflight)
+ExportFinishResult close(AppContext& context, const DeckExport& batch, const PreflightSummary& preflight)
 {
     auto files = list(context, "batch_id", batch.folder.id, "file_name");
     if (files.empty())
@@ -350,7 +268,50 @@ void mark_unfinished(AppContext& context)
         }
 }
 
-std::vector<Capability> capabilities(const AppContext& context)
+}
+
+ExportBatch begin_export(AppContext& context, DeckExports& batches, const ExportBeginArgs& args)
+{
+    Deck deck = store::get<Deck>(context, args.deck_id);
+    require_revision(deck.revision, args.revision);
+    if (count_visible(deck) == 0)
+        throw AppError::invalid_input("El mazo no tiene láminas visibles que exportar.");
+    const PrivacyCheck privacy = check_privacy(context, deck);
+    const ExportDecision decision = check_review(context, deck, args.final_export);
+    context.database.write([&](Transaction& transaction) {
+        // What is kept is what is exported.
+        require_revision(store::get<Deck>(transaction, deck.id).revision, deck.revision);
+        store::keep_version<Deck>(transaction, deck.id,
+                                  fmt::format("Exportación (revisión {})", deck.revision));
+    });
+    const BatchFolder folder = make_folder(context, deck, decision.draft);
+    ExportBatch begun = {.batch_id = folder.id,
+                         .deck_id = deck.id,
+                         .deck_revision = deck.revision,
+                         .dir = folder.path,
+                         .privacy_checked = privacy.is_done,
+                         .privacy_note = privacy.note,
+                         .draft = decision.draft};
+    batches.open(folder.id, {std::move(deck), folder, privacy, decision});
+    return begun;
+}
+
+DeckExportFile receive_export_file(DeckExports& batches, const ReceivedFile& file)
+{
+    const auto* announced = std::any_cast<ExportFileBeginArgs>(&file.details);
+    if (!announced)
+        throw AppError::invalid_input("La transferencia no corresponde a una exportación.");
+    return batches.use(announced->batch_id, [&](const DeckExport& batch) {
+        check_format(file, announced->format);
+        const bool is_draft = batch.decision.draft;
+        NewBatchFile wanted = new_file(batch, announced->format, title_of(*announced, is_draft));
+        if (is_draft)
+            wanted.mark = DRAFT;
+        return listed(batch, announced->format, batch.folder.add(wanted, file));
+    });
+}
+
+std::vector<Capability> export_capabilities(const AppContext& context)
 {
     const bool can_scan = context.services.find<TextScanner>() != nullptr;
     return {
@@ -376,41 +337,33 @@ std::vector<Capability> capabilities(const AppContext& context)
     };
 }
 
+UploadTicket begin_export_file(DeckExports& batches, Uploads& uploads, const ExportFileBeginArgs& args)
+{
+    constexpr std::size_t LONGEST_NAME = 200;
+    if (args.format == ExportFormat::MANIFEST)
+        throw AppError::invalid_input("El manifiesto lo escribe Vellamor al cerrar el lote.");
+    ExportFileBeginArgs announced = args;
+    announced.file_name = text::first_characters(args.file_name, LONGEST_NAME);
+    return batches.use(args.batch_id,
+                       [&](const DeckExport&) { return uploads.begin(MOST_BYTES, announced); });
 }
 
-void register_exports(AppContext& context, Router& router, const std::shared_ptr<Uploads>& uploads)
+ExportFinishResult finish_export(AppContext& context, DeckExports& batches, const ExportFinishArgs& args)
+{
+    return batches.close(args.batch_id,
+                         [&](const DeckExport& batch) { return close(context, batch, args.preflight); });
+}
+
+std::vector<DeckExportFile> exports_of_deck(AppContext& context, const IdArg& args)
+{
+    return list(context, "deck_id", args.id, "created_at DESC, file_name");
+}
+
+void settle_unfinished_exports(AppContext& context)
 {
     for (const auto& root : context.database.query<std::string>("SELECT root_dir FROM projects"))
         platform::try_at_start(context, [&] { finish_arrivals(context, RULES, root); });
     platform::try_at_start(context, [&] { mark_unfinished(context); });
-    platform::register_capabilities(context, [&context] { return capabilities(context); });
-
-    const auto batches = std::make_shared<Batches>();
-    router.add("slides.export_clearance", [](AppContext& context, const IdArg& args) {
-        return clearance_of(context, store::get<Deck>(context, args.id));
-    });
-    router.add("slides.export_begin", [batches](AppContext& context, const ExportBeginArgs& args) {
-        return begin(context, *batches, args);
-    });
-    router.add("slides.export_file_begin", [=](AppContext&, const ExportFileBeginArgs& args) {
-        constexpr std::size_t LONGEST_NAME = 200;
-        if (args.format == ExportFormat::MANIFEST)
-            throw AppError::invalid_input("El manifiesto lo escribe Vellamor al cerrar el lote.");
-        ExportFileBeginArgs announced = args;
-        announced.file_name = text::first_characters(args.file_name, LONGEST_NAME);
-        return batches->use(args.batch_id,
-                            [&](const DeckExport&) { return uploads->begin(MOST_BYTES, announced); });
-    });
-    router.add("slides.export_file_commit", [=](AppContext&, const UploadCommitArgs& args) {
-        return receive(*batches, *uploads->finish(args));
-    });
-    router.add("slides.export_finish", [batches](AppContext& context, const ExportFinishArgs& args) {
-        return batches->close(
-            args.batch_id, [&](const DeckExport& batch) { return finish(context, batch, args.preflight); });
-    });
-    router.add("slides.exports", [](AppContext& context, const IdArg& args) {
-        return list(context, "deck_id", args.id, "created_at DESC, file_name");
-    });
 }
 
 }

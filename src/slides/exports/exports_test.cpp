@@ -241,6 +241,18 @@ TEST_F(ExportsTest, ThePieceAnswersForItsDeck)
     EXPECT_EQ(failure_of([&] { begin(); }).detail, "Una · Otra");
 }
 
+TEST_F(ExportsTest, ADeckWhosePieceLiesInTheTrashStaysHere)
+{
+    context.services.provide<EvidenceExportHooks>(std::make_shared<Review>());
+    link_to_piece();
+    const Json begun = begin();
+    const std::filesystem::path sent = send(id_of(begun), "Portada").path;
+    context.database.execute("UPDATE content_pieces SET deleted_at = '2026-01-01T00:00:00Z' WHERE id = 'p'");
+    EXPECT_EQ(failure_of([&] { begin(); }).code, ErrorCode::REVIEW_REQUIRED);
+    EXPECT_EQ(failure_of([&] { finish(id_of(begun)); }).code, ErrorCode::REVIEW_REQUIRED);
+    EXPECT_FALSE(std::filesystem::exists(sent));
+}
+
 TEST_F(ExportsTest, WhatMayNotLeaveAtTheEndStaysNowhere)
 {
     link_to_piece();

@@ -1,9 +1,7 @@
 #include "slides/images/images.h"
 
-#include "core/context.h"
 #include "core/id.h"
 #include "core/platform.h"
-#include "core/router.h"
 #include "core/store/store.h"
 #include "core/taken_name.h"
 #include "core/text.h"
@@ -24,25 +22,6 @@ namespace
 
 constexpr std::uint64_t MOST_BYTES = 25 << 20;
 
-struct DeckImage {
-    std::string id;
-    std::string project_id;
-    std::string path;
-    std::string sha256;
-    std::string mime;
-    std::uint64_t size_bytes = 0;
-    std::uint32_t width = 0;
-    std::uint32_t height = 0;
-    std::string original_name;
-    std::string license;
-    std::optional<std::string> source_url;
-    std::string created_at;
-    // Whether its file is still there.
-    bool present = false;
-};
-RECORD(DeckImage, id, project_id, path, sha256, mime, size_bytes, width, height, original_name, license,
-       source_url, created_at, present)
-
 constexpr std::string_view COLUMNS = "SELECT *, 0 AS present FROM deck_images WHERE project_id = ?";
 
 bool is_present(const DeckImage& image)
@@ -58,14 +37,6 @@ struct ImageOrigin {
     std::string license;
     std::optional<std::string> source_url;
 };
-
-struct ImageUploadBeginArgs {
-    std::string deck_id;
-    std::string original_name;
-    std::string license;
-    std::optional<std::string> source_url;
-};
-RECORD(ImageUploadBeginArgs, deck_id, original_name, license, source_url)
 
 std::optional<std::string> checked_address(const std::optional<std::string>& typed)
 {
@@ -155,6 +126,8 @@ DeckImage add_with_file(AppContext& context, DeckImage image, std::string_view b
     }
 }
 
+}
+
 DeckImage import_image(AppContext& context, const ReceivedFile& file)
 {
     const auto* origin = std::any_cast<ImageOrigin>(&file.details);
@@ -185,12 +158,7 @@ DeckImage import_image(AppContext& context, const ReceivedFile& file)
     return stored;
 }
 
-struct ProjectIdArg {
-    std::string project_id;
-};
-RECORD(ProjectIdArg, project_id)
-
-std::vector<DeckImage> list(AppContext& context, const ProjectIdArg& args)
+std::vector<DeckImage> list_images(AppContext& context, const ProjectIdArg& args)
 {
     auto images = context.database.query<DeckImage>(
         fmt::format("{} ORDER BY created_at DESC, id DESC", COLUMNS), args.project_id);
@@ -199,8 +167,7 @@ std::vector<DeckImage> list(AppContext& context, const ProjectIdArg& args)
     return images;
 }
 
-// What a program left behind that was killed while it wrote a picture.
-void remove_half_written(AppContext& context)
+void remove_half_written_images(AppContext& context)
 {
     for (const auto& root : context.database.query<std::string>("SELECT root_dir FROM projects"))
         platform::try_at_start(context, [&] {
@@ -210,18 +177,9 @@ void remove_half_written(AppContext& context)
         });
 }
 
-}
-
-void register_images(AppContext& context, Router& router, const std::shared_ptr<Uploads>& uploads)
+UploadTicket begin_image(AppContext& context, Uploads& uploads, const ImageUploadBeginArgs& args)
 {
-    remove_half_written(context);
-    router.add("slides.images", list);
-    router.add("slides.image_begin", [uploads](AppContext& context, const ImageUploadBeginArgs& args) {
-        return uploads->begin(MOST_BYTES, origin_of(context, args));
-    });
-    router.add("slides.image_commit", [uploads](AppContext& context, const UploadCommitArgs& args) {
-        return import_image(context, *uploads->finish(args));
-    });
+    return uploads.begin(MOST_BYTES, origin_of(context, args));
 }
 
 }

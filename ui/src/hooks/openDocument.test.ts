@@ -13,7 +13,11 @@ let count = 0;
 
 // A backend that answers when it is told to.
 async function open() {
-    const backend = { stored: { title: "Sal", body: "", version: 1 } as Text, delay: 0 };
+    const backend = {
+        stored: { title: "Sal", body: "", version: 1 } as Text,
+        delay: 0,
+        onLost: async () => {},
+    };
     const wait = () => new Promise((resume) => setTimeout(resume, backend.delay));
     const document = new OpenDocument<Text>(`test ${++count}`, {
         load: async () => {
@@ -29,6 +33,7 @@ async function open() {
             return backend.stored;
         },
         isStored: (reply): reply is Text => reply !== null,
+        onLost: () => backend.onLost(),
     });
     await done(document.refresh());
     return { backend, document };
@@ -81,6 +86,24 @@ test("who saves second takes in what the first has changed", async () => {
     document.change("Escribir", (text) => ({ ...text, title: "Mío" }));
     await done(document.flush());
     expect(backend.stored).toEqual({ title: "Mío", body: "De otro", version: 3 });
+});
+
+test("nobody's text is replaced before it has been kept", async () => {
+    const { backend, document } = await open();
+    backend.onLost = () =>
+        Promise.reject(new RpcError({ code: "IO", message: "Disco lleno", retryable: true }));
+    document.change("Escribir", (text) => ({ ...text, body: "Mío" }));
+    backend.stored = { title: "Sal", body: "De otro", version: 2 };
+    const refused = document.flush().catch(({ message }) => message);
+    await vi.advanceTimersByTimeAsync(100);
+    expect(await refused).toBe("Disco lleno");
+    expect(backend.stored.body).toBe("De otro");
+    expect(document.value?.body).toBe("Mío");
+    const kept: string[] = [];
+    backend.onLost = async () => void kept.push(backend.stored.body);
+    await done(document.flush());
+    expect(kept).toEqual(["De otro"]);
+    expect(backend.stored.body).toBe("Mío");
 });
 
 test("an editor with a text of its own is asked for it once, and hears what came from elsewhere", async () => {

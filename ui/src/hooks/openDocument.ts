@@ -14,12 +14,13 @@ const MOST_STEPS = 100;
 //   next: a record's saves never overlap.
 //
 // When somebody else saves, the record is read anew (`refresh`). What differs between `#stored` and `value` was changed
-// here and stays, all else comes from him. Where both wrote in one paragraph, what stands here counts, and his text is
-// kept (`onLost`) before it is replaced. A save that is refused because he was faster takes his changes in and is tried
-// once more.
+// here and stays, all else comes from him. Where both wrote in one paragraph, what stands here counts. His text is given
+// to `onLost` to be kept before it is replaced; if that fails, the save fails too. A save that is refused
+// because he was faster takes his changes in and is tried once more.
 //
-// A failure takes nothing away. What couldn't be saved stays in `value`, is shown as unsaved and tried again, and
-// `flush` fails, so that nobody goes on with an old text. What couldn't be read leaves the last `value` and an `error`.
+// A failure takes nothing away that was written here. What couldn't be saved stays in `value`, is shown as unsaved and
+// tried again, and `flush` fails, so that nobody goes on with an old text. What couldn't be read leaves the last
+// `value` and an `error`.
 
 export type Source<Value> = {
     load: () => Promise<Value>;
@@ -61,6 +62,8 @@ export class OpenDocument<Value> {
     #saves = 0;
     // What another window has written is being kept, before it is replaced.
     #keeping: Promise<unknown> | null = null;
+    // How often somebody's text was found that is going to be replaced, since the last one was kept.
+    #unkept = 0;
     #lastLabel = "";
     // While the backend changes the record nobody else does.
     isLocked = false;
@@ -237,12 +240,11 @@ export class OpenDocument<Value> {
             this.source.join ??
             ((old: Value, mine: Value, theirs: Value) => merge(old, mine, theirs, (text) => lost.push(text)));
         const merged = before === undefined ? stored : join(this.#stored as Value, before, stored);
-        if (lost.length > 0)
-            this.#keeping = (this.source.onLost?.() ?? Promise.resolve())
-                .catch(() => {})
-                .finally(() => {
-                    this.#keeping = null;
-                });
+        if (lost.length > 0) {
+            this.#unkept++;
+            // The next save waits for it, and tries again if it fails.
+            this.#keepLost().catch(() => {});
+        }
         this.#stored = stored;
         this.value = before === undefined ? merged : this.#reviewed(before, merged);
         this.#tellTaken(before);
@@ -316,16 +318,28 @@ export class OpenDocument<Value> {
         this.#stored = known;
     }
 
+    #keepLost() {
+        const found = this.#unkept;
+        this.#keeping ??= (this.source.onLost?.() ?? Promise.resolve())
+            .then(() => {
+                if (this.#unkept === found) this.#unkept = 0;
+            })
+            .finally(() => {
+                this.#keeping = null;
+            });
+        return this.#keeping;
+    }
+
     async #save() {
-        await this.#keeping;
+        while (this.#unkept > 0) await this.#keepLost();
         try {
             await this.#attempt();
         } catch (failure) {
             if (toRpcError(failure).code !== "CONFLICT") throw failure;
             // Somebody else was faster. With his changes taken in, the next try may do.
             await this.refresh();
-            if (this.#keeping) {
-                await this.#keeping;
+            if (this.#unkept > 0) {
+                while (this.#unkept > 0) await this.#keepLost();
                 await this.refresh();
             }
             await this.#attempt();

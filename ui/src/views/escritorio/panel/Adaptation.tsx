@@ -196,8 +196,9 @@ export function Adaptation() {
             [adapted?.value, proposal?.value.adaptation].some((made) => made && !isAsDeclared(made)));
     const [isSettingLimits, setIsSettingLimits] = useState(false);
     const adapt = useAction(async () => {
-        await flush();
+        // Before it is stored: what is typed meanwhile may not be in it.
         const from = newest();
+        await flush();
         setAdapted({ value: await rpc("editorial.adapt", { script_id: script.id, platform }), from });
         setProposal((last) => (last?.from === from ? last : null));
     });

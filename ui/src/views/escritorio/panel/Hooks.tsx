@@ -1,5 +1,5 @@
 import { useState } from "react";
-import type { HookScore } from "../../../api/contracts";
+import type { HookScore, Script } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
@@ -14,7 +14,7 @@ import { useDesk } from "../desk";
 import { type Made, useSaid } from "../useSaid";
 import { useDecisions, useScriptAi } from "../useScriptAi";
 
-const blocksOf = ({ scenes }: ReturnType<typeof useDesk>["script"]) => scenes.flatMap(({ blocks }) => blocks);
+const blocksOf = ({ scenes }: Script) => scenes.flatMap(({ blocks }) => blocks);
 
 // Puts a hook where the script has its own.
 function usePlaceHook() {
@@ -88,7 +88,7 @@ function Hook({ hook, isOld, onUse, onDiscard }: ItemProps) {
 
 export function Hooks() {
     const desk = useDesk();
-    const { script, flush } = desk;
+    const { script, sheet, flush } = desk;
     const ai = useScriptAi("HOOKS", desk);
     const decide = useDecisions();
     const place = usePlaceHook();
@@ -98,16 +98,18 @@ export function Hooks() {
     const isOld = hooks.some(({ from }) => from !== said);
     const topic = typed ?? script.title;
     const generate = useAction(async () => {
+        // With every letter, and known by what it says now: it may change before the answer is there.
+        const blocks = blocksOf(sheet.current?.write(script) ?? script);
+        const from = newest();
         await flush();
-        const thesis = blocksOf(script).find(({ kind }) => kind === "THESIS")?.text ?? "";
-        const opening = blocksOf(script).find(({ kind, text }) => kind !== "NOTE" && text.trim())?.text ?? "";
+        const thesis = blocks.find(({ kind }) => kind === "THESIS")?.text ?? "";
+        const opening = blocks.find(({ kind, text }) => kind !== "NOTE" && text.trim())?.text ?? "";
         const found = await rpc("editorial.hooks_generate", {
             topic,
             thesis,
             opening,
             audience: script.audience,
         });
-        const from = newest();
         // What an AI has proposed waits until the author decides, unless the script has changed.
         setHooks((last) => [
             ...last.filter((made) => made.value.origin !== "template" && made.from === from),
@@ -186,17 +188,24 @@ export function Hooks() {
     );
 }
 
+const hookOf = (script: Script) =>
+    blocksOf(script)
+        .find(({ kind }) => kind === "HOOK")
+        ?.text.trim() ?? "";
+
 export function OwnHook() {
-    const { script } = useDesk();
+    const { script, sheet, flush } = useDesk();
+    const { said, newest } = useSaid();
     const place = usePlaceHook();
     const [own, setOwn] = useKept(`gancho propio ${script.id}`, "");
-    const [score, setScore] = useState<HookScore | null>(null);
-    const written =
-        blocksOf(script)
-            .find(({ kind }) => kind === "HOOK")
-            ?.text.trim() ?? "";
-    const text = own.trim() || written;
-    const judge = useAction(async () => setScore(await rpc("editorial.hook_score", { text })));
+    const [score, setScore] = useState<Made<HookScore> | null>(null);
+    const written = hookOf(script);
+    const judge = useAction(async () => {
+        const from = newest();
+        const text = own.trim() || hookOf(sheet.current?.write(script) ?? script);
+        await flush();
+        setScore({ value: await rpc("editorial.hook_score", { text }), from });
+    });
     return (
         <Section title="Puntuar tu propio gancho">
             <TextArea
@@ -207,15 +216,16 @@ export function OwnHook() {
                 value={own}
                 onChange={({ target }) => setOwn(target.value)}
             />
-            <Button disabled={!text} busy={judge.busy} onClick={() => judge.run()}>
+            <Button disabled={!own.trim() && !written} busy={judge.busy} onClick={() => judge.run()}>
                 Puntuar claridad
             </Button>
-            {score && (
+            {/* It may be the script's own hook, as it was before it was corrected. */}
+            {score?.from === said && (
                 <ul className="desk-entries" aria-label="Tu gancho puntuado" ref={comeIntoView}>
                     <Hook
-                        hook={score}
+                        hook={score.value}
                         onUse={() => {
-                            place(score.text);
+                            place(score.value.text);
                             setScore(null);
                         }}
                         onDiscard={() => setScore(null)}

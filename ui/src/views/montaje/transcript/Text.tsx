@@ -1,12 +1,10 @@
 import { useMemo, useRef, useState } from "react";
-import type { CutSuggestion, SessionOverview, TimecodedTranscript } from "../../../api/contracts";
+import type { SessionOverview, TimecodedTranscript } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { useCommands } from "../../../hooks/commands";
 import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
 import { useStable } from "../../../hooks/useStable";
-import { Button } from "../../../kit/Button";
-import { Notice } from "../../../kit/Notice";
 import type { PlayerControl } from "../../../kit/playerControl";
 import { SaveMark } from "../../../kit/SaveMark";
 import { say } from "../../../kit/say";
@@ -17,13 +15,14 @@ import { useShown } from "../useShown";
 import { ChosenBar } from "./ChosenBar";
 import { CutsBar } from "./CutsBar";
 import { useCorrections } from "./corrections";
-import { cutReasons } from "./cutNames";
 import { textKeys } from "./keys";
+import { LostCorrections } from "./LostCorrections";
 import { Origin } from "./Origin";
 import { type RowActions, SentenceRow } from "./SentenceRow";
 import { useSteps } from "./steps";
 import { useChoice } from "./useChoice";
 import { useCuts } from "./useCuts";
+import { useCutting } from "./useCutting";
 import { useEdgeDrag } from "./useEdgeDrag";
 import { usePieceToo } from "./usePieceToo";
 import { usePointer } from "./usePointer";
@@ -68,32 +67,18 @@ export function Text({ overview, transcript, player, processing }: Props) {
         notify.ok("Clip añadido", undefined, { label: "Ver", run: () => show({ tab: "propuestas" }) });
     });
 
-    async function removeChosen() {
-        if (chosen) {
-            if (!(await cuts.add(chosen.range, chosen.text))) return;
-            choice.select(null);
-            say(`Cortado: ${chosen.text}`);
-            tellCut([chosen.range], `«${chosen.text}»`);
-        } else if (cut) await toggleCut(cut);
-    }
-
-    async function toggleCut(other: CutSuggestion) {
-        if (!(await cuts.toggle(other))) return;
-        say(other.accepted ? "Devuelto" : "Quitado");
-        // A cut that is gone has taken its button along.
-        if (document.activeElement === document.body) focusText();
-        if (!other.accepted)
-            tellCut([other.range], other.text ? `«${other.text}»` : cutReasons[other.reason].one);
-    }
-
     const focusText = () => area.current?.querySelector<HTMLElement>(".vm-virtual")?.focus();
+    const cutting = useCutting(cuts, choice, tellCut, focusText);
 
     function stopEditing(isByKey: boolean) {
         setEditing(null);
         if (isByKey) focusText();
     }
 
-    const onKeyDown = textKeys(reading, choice, spoken, list, { edit: setEditing, remove: removeChosen });
+    const onKeyDown = textKeys(reading, choice, spoken, list, {
+        edit: setEditing,
+        remove: cutting.removeChosen,
+    });
     const pointer = usePointer(reading, choice, drag, spoken, setEditing);
 
     const actions = useStable<RowActions>({
@@ -114,7 +99,7 @@ export function Text({ overview, transcript, player, processing }: Props) {
         },
         toggleCut(other) {
             choice.chooseCut(other.id);
-            void toggleCut(other);
+            void cutting.toggle(other);
         },
     });
 
@@ -129,19 +114,7 @@ export function Text({ overview, transcript, player, processing }: Props) {
                 />
             </div>
             <Origin transcript={transcript} />
-            {corrections.lost.length > 0 && (
-                <Notice
-                    tone="warn"
-                    title="La sesión se ha vuelto a transcribir y estas frases ya no están"
-                    body={corrections.lost.join(" ")}
-                    recovery="Copia lo que quieras conservar y corrige la frase nueva."
-                    action={
-                        <Button size="sm" onClick={corrections.forgetLost}>
-                            Entendido
-                        </Button>
-                    }
-                />
-            )}
+            <LostCorrections texts={corrections.lost} onClose={corrections.forgetLost} />
             {/* biome-ignore lint/a11y/noStaticElementInteractions: the list inside has the focus and the name */}
             <div
                 ref={area}
@@ -179,7 +152,7 @@ export function Text({ overview, transcript, player, processing }: Props) {
                 cut={cut}
                 cuts={cuts}
                 player={player}
-                onCut={removeChosen}
+                onCut={cutting.removeChosen}
                 onClip={makeClip.run}
                 onClose={choice.clear}
             />

@@ -1,4 +1,4 @@
-#include "app/dialogs.h"
+#include "app/dialog_methods.h"
 
 #include "core/context.h"
 
