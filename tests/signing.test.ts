@@ -28,12 +28,9 @@ const goTo = (path: string) => page.goto(new URL(path, backend.url).href);
 async function sign() {
     await page.getByLabel("Quién firma").fill("Dra. Gil");
     // While the review is read anew, nothing is signed: whoever is told so presses once more.
-    const signed = text("Firma de revisión vigente");
-    const later = text("La revisión se está actualizando");
-    do {
-        await button("Aprobar y firmar").click();
-        await signed.or(later).first().waitFor();
-    } while (!(await signed.isVisible()));
+    const isSigned = () => text("Firma de revisión vigente").isVisible();
+    const press = () => button("Aprobar y firmar").click({ timeout: 1_000 });
+    await expect.poll(async () => (await isSigned()) || (await press().then(isSigned, isSigned))).toBe(true);
     await text("Aprobada").waitFor();
 }
 
