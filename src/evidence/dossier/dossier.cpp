@@ -73,7 +73,7 @@ DossierExportResult export_dossier(const SigningKeys& keys, const DossierExportA
     formats.erase(std::ranges::unique(formats).begin(), formats.end());
     const auto folder = folder_of(context, read_content(context, args.piece_id).piece);
     // All of it is from one moment, whatever other windows change.
-    const auto [reviewed, blocks] = with_review(keys, args.piece_id, ClaimsWork::JUDGE,
+    const auto [reviewed, blocks] = with_review(keys, args.piece_id, ClaimsWork::BRING_UP_TO_DATE,
                                                 [](Transaction& transaction, const Reviewed& made) {
                                                     return std::pair(made, dossier_blocks(transaction, made));
                                                 });

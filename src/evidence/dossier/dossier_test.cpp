@@ -93,4 +93,21 @@ TEST_F(DossierTest, LiesBesideTheDocumentsOfTheProject)
     EXPECT_FALSE(std::filesystem::exists(project.root_dir));
 }
 
+TEST_F(DossierTest, TellsTheClaimsOfTheTextAsItStands)
+{
+    const std::string project = projects::default_project(context).id;
+    store::save(context, ContentPiece{.id = "p", .project_id = project, .title = "Sal", .script_id = "g"});
+    const auto text_for = [&](const std::string& claim) {
+        store::save(context, Script{.id = "g",
+                                    .project_id = project,
+                                    .scenes = {{.id = "e", .blocks = {{.id = "b", .text = claim}}}}});
+        const auto made =
+            call<DossierExportResult>("evidence.dossier_export", R"({"piece_id":"p","formats":["DOCX"]})");
+        return text_of_docx(made.files.at(0).path);
+    };
+    const std::string old_claim = "La sal sube la tensión un 5 %.";
+    EXPECT_NE(text_for(old_claim).find(old_claim), std::string::npos);
+    EXPECT_EQ(text_for("Caminar reduce la tensión un 7 %.").find(old_claim), std::string::npos);
+}
+
 }
