@@ -21,15 +21,6 @@ constexpr auto BETWEEN_DISK_MEASUREMENTS = 1s;
 constexpr auto LONGEST_CLOCK_JUMP = 5s;
 constexpr auto PATIENCE_WITH_A_BROKEN_RUN = 3s;
 
-bool is_due(Deadline& moment, std::chrono::nanoseconds interval)
-{
-    const Deadline now = std::chrono::steady_clock::now();
-    if (now < moment)
-        return false;
-    moment = now + interval;
-    return true;
-}
-
 }
 
 CaptureMeters LiveSession::meters() const

@@ -32,15 +32,6 @@ constexpr std::int64_t PICTURES_COUNTED_NS = 10'000'000'000;
 constexpr double TOO_FEW_PICTURES = 2.0 / 3;
 constexpr double ENOUGH_PICTURES = 0.95;
 
-bool is_due(Deadline& moment, std::chrono::nanoseconds interval)
-{
-    const Deadline now = std::chrono::steady_clock::now();
-    if (now < moment)
-        return false;
-    moment = now + interval;
-    return true;
-}
-
 std::string last_seconds(const TimeRange& gap)
 {
     const auto seconds = std::llround(static_cast<double>(ranges::length(gap)) * 1e-9);
@@ -52,6 +43,15 @@ std::string_view contents(TrackKind kind)
     return is_picture(kind) ? "imagen" : "sonido";
 }
 
+}
+
+bool is_due(Deadline& moment, std::chrono::nanoseconds interval)
+{
+    const Deadline now = std::chrono::steady_clock::now();
+    if (now < moment)
+        return false;
+    moment = now + interval;
+    return true;
 }
 
 std::string_view spanish_name(TrackKind kind)

@@ -5,6 +5,9 @@
 namespace vellamor::capture
 {
 
+// Whether the moment has come. The next one is set an interval later.
+bool is_due(Deadline& moment, std::chrono::nanoseconds interval);
+
 // Records one track for as long as the session lasts. When its process ends by itself or its device falls
 // silent, the other tracks go on, and this one tries again until there is something.
 class TrackRecorder

@@ -4,6 +4,7 @@
 #include "core/text.h"
 #include "core/url.h"
 
+#include <boost/algorithm/string/replace.hpp>
 #include <fmt/format.h>
 
 #include <algorithm>
@@ -56,12 +57,6 @@ std::string lower_ascii(std::string_view text)
         if (character >= 'A' && character <= 'Z')
             character += 'a' - 'A';
     return result;
-}
-
-void replace_all(std::string& text, std::string_view wanted, std::string_view replacement)
-{
-    for (std::size_t at = 0; (at = text.find(wanted, at)) != text.npos; at += replacement.size())
-        text.replace(at, wanted.size(), replacement);
 }
 
 // The marker that begins there, of a query in small letters.
@@ -145,8 +140,8 @@ std::string fill_openalex_dates(std::string_view query, std::string_view from, s
 {
     parse_openalex_query(query);
     std::string filled(without_question_mark(query));
-    replace_all(filled, "{desde}", from);
-    replace_all(filled, "{hasta}", to);
+    boost::replace_all(filled, "{desde}", from);
+    boost::replace_all(filled, "{hasta}", to);
     return filled;
 }
 
