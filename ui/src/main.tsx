@@ -24,6 +24,7 @@ import { settingsPlaces } from "./labels/addresses";
 import { welcome } from "./labels/navigation";
 import { boot } from "./shell/boot";
 import { enlargeByKeys } from "./shell/enlarge";
+import { followLinksHere } from "./shell/followLinks";
 import { isNewUser } from "./shell/OnboardingGate";
 import { preloadView } from "./shell/Views";
 
@@ -42,6 +43,7 @@ guardRecording();
 guardLongWork();
 watchApprovals();
 enlargeByKeys();
+followLinksHere();
 
 async function openFirstView() {
     if (window.location.pathname === "/" && (await isNewUser())) history.replaceState(null, "", welcome.to);

@@ -67,7 +67,7 @@ function Templates() {
                             composiciones.
                         </p>
                     ) : (
-                        <ul className="vm-list">
+                        <ul ref={oneStop} className="vm-list">
                             {all.map(({ id, name, description, slide_count: slides }) => (
                                 <li key={id} className="vm-list__item">
                                     <p className="decks__name">
