@@ -1,7 +1,8 @@
+import { useEffect, useRef } from "react";
 import type { HookScore, PublicationAiPrepareArgs, PublicationAiResult } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { isSame } from "../../../hooks/merge";
-import { notify } from "../../../hooks/notify";
+import { dismissNotice, notify } from "../../../hooks/notify";
 import { useAiRequest } from "../../../hooks/useAiRequest";
 import { useKept } from "../../../hooks/useKept";
 import { useMethod } from "../../../hooks/useMethod";
@@ -27,6 +28,11 @@ export function useAiHelp(id: string, flush: () => Promise<void>, written: () =>
     const [openings, setOpenings] = useKept<HookScore[]>(`aperturas de la IA ${id}`, []);
     const [isAside, setIsAside] = useKept(`propuestas apartadas ${id}`, false);
     const newest = proposals.at(-1);
+    const isWaiting = isAside && newest !== undefined;
+    const told = useRef(0);
+    useEffect(() => {
+        if (!isWaiting) dismissNotice(told.current);
+    }, [isWaiting]);
     const request = useAiRequest(
         `publicación ${id}`,
         async (asked: Omit<PublicationAiPrepareArgs, "piece_id">) => {
@@ -43,7 +49,7 @@ export function useAiHelp(id: string, flush: () => Promise<void>, written: () =>
         status,
         busy: request.busy,
         proposal: isAside ? undefined : newest,
-        isWaiting: isAside && newest !== undefined,
+        isWaiting,
         openings,
         show: () => setIsAside(false),
         putAside: () => setIsAside(true),
@@ -65,10 +71,14 @@ export function useAiHelp(id: string, flush: () => Promise<void>, written: () =>
             setIsAside(mustWait);
             setProposals((all) => [...all, answer]);
             if (mustWait)
-                notify.info("Hay una propuesta de la IA", "Te espera sobre el texto, sin prisa.", {
-                    label: "Ver la propuesta",
-                    run: () => setIsAside(false),
-                });
+                told.current = notify.info(
+                    "Hay una propuesta de la IA",
+                    "Te espera sobre el texto, sin prisa.",
+                    {
+                        label: "Ver la propuesta",
+                        run: () => setIsAside(false),
+                    },
+                );
             return true;
         },
     };
