@@ -14,11 +14,7 @@ const isSame = (one: AiLinkProposal, other: AiLinkProposal) =>
 // elsewhere.
 export function useProposals(scope: ClaimScope) {
     const status = useMethod("evidence.ai_status", {}, { changes: ["connection", "ai_provider"] });
-    const [proposals, setProposals] = useKept<AiLinkProposal[]>(
-        `propuestas ${idOf(scope)}`,
-        [],
-        ({ length }) => length > 0,
-    );
+    const [proposals, setProposals] = useKept<AiLinkProposal[]>(`propuestas ${idOf(scope)}`, []);
     const request = useAiRequest(
         `fuentes ${idOf(scope)}`,
         (sources: string[]) => rpc("evidence.ai_links_prepare", { ...scope, extra_source_ids: sources }),
