@@ -22,8 +22,9 @@ export function useProposals(scope: ClaimScope) {
     );
 
     async function ask(sources: string[]) {
-        const found = await request.run(sources);
-        if (!found) return;
+        const answer = await request.run(sources);
+        if (!answer) return;
+        const found = answer.filter((one) => !one.was_removed);
         setProposals((known) => [
             ...known.filter((one) => !found.some((other) => isSame(one, other))),
             ...found,
@@ -32,6 +33,11 @@ export function useProposals(scope: ClaimScope) {
             notify.ok(
                 count(found.length, "fuente propuesta", "fuentes propuestas"),
                 "Están en su afirmación. No se enlaza ninguna hasta que la aceptes.",
+            );
+        else if (answer.length > 0)
+            notify.info(
+                "Ninguna fuente nueva",
+                "La IA solo ha propuesto fuentes que ya habías quitado de estas frases. Si ahora te sirven, enlázalas tú.",
             );
         else
             notify.info(
