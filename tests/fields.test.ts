@@ -69,9 +69,88 @@ const forms: Record<string, () => Promise<unknown>> = {
         await page.keyboard.press("Enter");
         await press("Máscara");
     },
+    ...Object.fromEntries(
+        ["Subtítulo", "Título", "Tarjeta", "Capítulo", "Transición", "Zoom", "Región", "Marcador"].map(
+            (kind) => [
+                `/montaje ${kind}`,
+                async () => {
+                    await page.goto(backend.page(await editedPiece()));
+                    await press(kind);
+                },
+            ],
+        ),
+    ),
+    "/montaje recorte": async () => {
+        await page.goto(backend.page(await editedPiece()));
+        await page.getByRole("tab", { name: "Elementos" }).click();
+        await press(/^(Cámara|Pantalla|Imagen|Vídeo)/);
+        await page.getByLabel("Recortar la imagen").click();
+        await page.getByLabel("En un recuadro").click();
+    },
+    "/montaje transcripción": async () => {
+        const session = await backend.call("media.dev_fixture_session", { seconds: 20 });
+        await page.goto(backend.page(`/montaje?sesion=${session.id}&vista=transcripcion`));
+        await page.getByRole("region", { name: "Transcripción" }).focus();
+        for (const key of ["ArrowDown", "ArrowRight", "Shift+ArrowRight", "Delete"])
+            await page.keyboard.press(key);
+        await page.locator(".transcript__chosen input").first().waitFor();
+    },
+    ...Object.fromEntries(
+        ["Título", "Texto", "Viñetas", "Figura", "Tabla", "Cita", "Gráfico", "Llamada", "Forma"].map(
+            (kind) => [
+                `/laminas ${kind}`,
+                async () => {
+                    const { id } = await backend.call("slides.deck_create", {
+                        title: "Sal",
+                        format_id: "CAROUSEL_4X5",
+                    });
+                    await page.goto(backend.page(`/laminas?mazo=${id}`));
+                    await press("Añadir la primera lámina");
+                    await page.getByRole("dialog").getByRole("button", { name: "En blanco" }).click();
+                    await page
+                        .getByRole("toolbar", { name: "Añadir componentes" })
+                        .getByRole("button", { name: kind })
+                        .first()
+                        .click();
+                    if (kind === "Gráfico") await press("Empezar a introducir datos");
+                },
+            ],
+        ),
+    ),
+    "/laminas tema": async () => {
+        const { id } = await backend.call("slides.deck_create", { title: "Sal", format_id: "CAROUSEL_4X5" });
+        await page.goto(backend.page(`/laminas?mazo=${id}`));
+        await page.getByRole("tab", { name: "Tema" }).click();
+    },
+    "/perfil áreas": async () => {
+        await backend.call("library.focus_area_save", {
+            label: "Corazón",
+            mesh_uis: [],
+            keywords: ["heart"],
+            include_guidelines: false,
+        });
+        await page.goto(backend.page("/perfil"));
+        await press(/Ver|Editar|consulta|estrategia/i);
+    },
 };
 
+let edited: string | undefined;
+async function editedPiece() {
+    if (edited) return edited;
+    const session = await backend.call("media.dev_fixture_session", { seconds: 20 });
+    await page.goto(backend.page(`/montaje?sesion=${session.id}`));
+    await press("Crear pieza");
+    await page.getByLabel("Título", { exact: true }).fill("Menos sal");
+    await page.keyboard.press("Enter");
+    await page.getByRole("tab", { name: "Añadir" }).waitFor();
+    const { pathname, search } = new URL(page.url());
+    edited = pathname + search;
+    return edited;
+}
+
 const fields = ".vm-parsed .vm-input:enabled, input[inputmode]:enabled";
+
+const nameOf = (field: Locator) => field.evaluate((it: HTMLInputElement) => it.labels?.[0]?.textContent);
 
 // What a field shows once it is left, and whether it says that it can't take that.
 async function leave(field: Locator, text: string) {
@@ -79,8 +158,8 @@ async function leave(field: Locator, text: string) {
     await field.press("Tab");
     // Some show what is stored, which takes a moment.
     await expect
-        .poll(async () => meansTheSame(await field.inputValue(), text), { timeout: 3_000 })
-        .toBe(true);
+        .poll(() => field.inputValue(), { timeout: 3_000, message: `${text} in ${await nameOf(field)}` })
+        .toSatisfy((shown: string) => meansTheSame(shown, text));
     return {
         shown: await field.inputValue(),
         isRefused: (await field.getAttribute("aria-invalid")) === "true",

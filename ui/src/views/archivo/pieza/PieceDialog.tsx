@@ -8,21 +8,26 @@ import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
 import { useMethod } from "../../../hooks/useMethod";
 import { useOnward } from "../../../hooks/useOnward";
-import { useSavedText } from "../../../hooks/useSavedText";
+import { useSavedValue } from "../../../hooks/useSavedValue";
 import { Badge } from "../../../kit/Badge";
 import { Button, buttonClass } from "../../../kit/Button";
 import { DateField } from "../../../kit/DateField";
 import { Dialog } from "../../../kit/Dialog";
-import { Input } from "../../../kit/Field";
 import { formatDate } from "../../../kit/format";
 import { Loaded } from "../../../kit/Loaded";
 import { Notice } from "../../../kit/Notice";
+import { ParsedField } from "../../../kit/ParsedField";
+import { FieldsOf } from "../../../kit/unread";
 import { addresses } from "../../../labels/addresses";
 import { isPlanned, pieceKinds, whereToOpen, workflowStatuses } from "../../../labels/pieces";
 import { StatusField } from "../StatusField";
 import { TagsField } from "../TagsField";
 import { Dependencies } from "./Dependencies";
 import { PieceHistory } from "./PieceHistory";
+
+const LONGEST_TITLE = 200;
+
+const isTitle = (text: string) => text !== "" && text.length <= LONGEST_TITLE;
 
 function Fields({ piece, reload }: { piece: ContentPiece; reload: () => Promise<unknown> }) {
     const { id } = piece;
@@ -32,13 +37,25 @@ function Fields({ piece, reload }: { piece: ContentPiece; reload: () => Promise<
         notify.ok(told);
     };
     const change = useAction(save);
-    const title = useSavedText(`piece ${id} título`, piece.title, async (text) => {
-        const typed = text.trim();
-        if (typed && typed !== piece.title) await save({ title: typed }, "Título guardado");
-    });
+    const title = useSavedValue(`piece ${id} título`, piece.title, (text) =>
+        save({ title: text }, "Título guardado"),
+    );
+    const day = useSavedValue(`piece ${id} fecha`, piece.scheduled_for, (wanted) =>
+        save({ scheduled_for: wanted ?? "" }, wanted ? "Fecha guardada" : "Fecha quitada"),
+    );
     return (
         <div className="archive-fields">
-            <Input label="Título" maxLength={200} {...title} />
+            <FieldsOf value={id}>
+                <ParsedField
+                    label="Título"
+                    complaint={(text) =>
+                        text ? `Caben ${LONGEST_TITLE} caracteres.` : "La pieza necesita un título."
+                    }
+                    format={String}
+                    parse={(text) => (isTitle(text) ? text : null)}
+                    {...title}
+                />
+            </FieldsOf>
             <StatusField
                 label="Estado"
                 hint="«Aprobada» la fija tu firma en Revisión; «Exportada», una exportación validada."
@@ -46,14 +63,13 @@ function Fields({ piece, reload }: { piece: ContentPiece; reload: () => Promise<
                 disabled={change.busy}
                 onChange={(status) => change.run({ status }, `Estado: ${workflowStatuses[status]}`)}
             />
-            <DateField
-                label="Fecha planificada"
-                hint="Agenda local. Vellamor no publica por ti."
-                value={piece.scheduled_for}
-                onChange={(day) =>
-                    change.run({ scheduled_for: day ?? "" }, day ? "Fecha guardada" : "Fecha quitada")
-                }
-            />
+            <FieldsOf value={id}>
+                <DateField
+                    label="Fecha planificada"
+                    hint="Agenda local. Vellamor no publica por ti."
+                    {...day}
+                />
+            </FieldsOf>
             <ProjectField
                 hint={piece.session_id ? "Se queda donde está su grabación." : undefined}
                 disabled={change.busy || Boolean(piece.session_id)}
