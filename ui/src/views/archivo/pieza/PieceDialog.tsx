@@ -8,15 +8,16 @@ import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
 import { useMethod } from "../../../hooks/useMethod";
 import { useOnward } from "../../../hooks/useOnward";
+import { useSavedText } from "../../../hooks/useSavedText";
 import { useSavedValue } from "../../../hooks/useSavedValue";
 import { Badge } from "../../../kit/Badge";
 import { Button, buttonClass } from "../../../kit/Button";
 import { DateField } from "../../../kit/DateField";
 import { Dialog } from "../../../kit/Dialog";
+import { Input } from "../../../kit/Field";
 import { formatDate } from "../../../kit/format";
 import { Loaded } from "../../../kit/Loaded";
 import { Notice } from "../../../kit/Notice";
-import { ParsedField } from "../../../kit/ParsedField";
 import { FieldsOf } from "../../../kit/unread";
 import { addresses } from "../../../labels/addresses";
 import { isPlanned, pieceKinds, whereToOpen, workflowStatuses } from "../../../labels/pieces";
@@ -24,10 +25,6 @@ import { StatusField } from "../StatusField";
 import { TagsField } from "../TagsField";
 import { Dependencies } from "./Dependencies";
 import { PieceHistory } from "./PieceHistory";
-
-const LONGEST_TITLE = 200;
-
-const isTitle = (text: string) => text !== "" && text.length <= LONGEST_TITLE;
 
 function Fields({ piece, reload }: { piece: ContentPiece; reload: () => Promise<unknown> }) {
     const { id } = piece;
@@ -37,25 +34,21 @@ function Fields({ piece, reload }: { piece: ContentPiece; reload: () => Promise<
         notify.ok(told);
     };
     const change = useAction(save);
-    const title = useSavedValue(`piece ${id} título`, piece.title, (text) =>
-        save({ title: text }, "Título guardado"),
-    );
+    const title = useSavedText(`piece ${id} título`, piece.title, async (text) => {
+        const typed = text.trim();
+        if (typed && typed !== piece.title) await save({ title: typed }, "Título guardado");
+    });
     const day = useSavedValue(`piece ${id} fecha`, piece.scheduled_for, (wanted) =>
         save({ scheduled_for: wanted ?? "" }, wanted ? "Fecha guardada" : "Fecha quitada"),
     );
     return (
         <div className="archive-fields">
-            <FieldsOf value={id}>
-                <ParsedField
-                    label="Título"
-                    complaint={(text) =>
-                        text ? `Caben ${LONGEST_TITLE} caracteres.` : "La pieza necesita un título."
-                    }
-                    format={String}
-                    parse={(text) => (isTitle(text) ? text : null)}
-                    {...title}
-                />
-            </FieldsOf>
+            <Input
+                label="Título"
+                maxLength={200}
+                error={!title.value.trim() && "Sin un título nuevo, se queda el que tenía."}
+                {...title}
+            />
             <StatusField
                 label="Estado"
                 hint="«Aprobada» la fija tu firma en Revisión; «Exportada», una exportación validada."
